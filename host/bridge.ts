@@ -1,0 +1,153 @@
+import type { authOperations } from './handlers/auth.ts';
+import type { shellOperations } from './handlers/shell.ts';
+import type { ErrorReply } from './lib/handlers.ts';
+import type { SessionContext } from './lib/session.ts';
+import { pack, unpack } from './wire.ts';
+
+/** Every operation of the host, by domain. The types of `api` follow from the handlers. */
+type Operations = {
+  shell: typeof shellOperations;
+  auth: typeof authOperations;
+};
+
+/**
+ * How a method's arguments become the one value of its request: a list of names packs them into one record;
+ * `{}` is sent when the argument is absent. Methods that aren't listed send their one argument as it is.
+ */
+export const PACKING = {
+  shell: { openExternal: ['url'] },
+} as const satisfies {
+  [G in keyof Operations]?: { [M in keyof Operations[G]]?: readonly string[] | object };
+};
+
+/** What the host tells the window of its own accord. */
+export type Events = { 'desktopPush.onNavigate': { link: string } };
+
+type Fn = (...args: any[]) => any;
+type Rule<G, M> = G extends keyof typeof PACKING
+  ? M extends keyof (typeof PACKING)[G]
+    ? (typeof PACKING)[G][M]
+    : undefined
+  : undefined;
+type Input<F extends Fn> = Parameters<F> extends [SessionContext, ...infer A] ? A : Parameters<F>;
+type Spread<R, K extends readonly unknown[]> = {
+  -readonly [I in keyof K]: K[I] extends keyof R ? R[K[I]] : never;
+};
+type Arguments<F extends Fn, R> = R extends readonly unknown[]
+  ? Spread<Input<F>[0], R>
+  : R extends object
+    ? Partial<Input<F>>
+    : Input<F>;
+type Method<F, R> = F extends Fn ? (...args: Arguments<F, R>) => Promise<Awaited<ReturnType<F>>> : never;
+
+// A plain `in keyof`: with `& string` added, "Go to definition" no longer reaches the handler.
+export type Api = {
+  [G in keyof Operations]: { [M in keyof Operations[G]]: Method<Operations[G][M], Rule<G, M>> };
+};
+export type OperationName = {
+  [G in keyof Operations]: `${G}.${keyof Operations[G] & string}`;
+}[keyof Operations];
+export type Handler<N extends OperationName> = N extends `${infer G extends keyof Operations}.${infer M}`
+  ? M extends keyof Operations[G]
+    ? Operations[G][M]
+    : never
+  : never;
+
+/** What a failed call rejects with. */
+export interface CallFailure {
+  message: string;
+  code?: string;
+  name: string;
+  details?: unknown;
+}
+
+/** `send` carries one request and settles with its reply. */
+export function createBridge(send: (name: string, value: unknown) => Promise<unknown>): Api {
+  const lookup = <T>(get: (key: string) => T) =>
+    new Proxy({}, { get: (_, key) => (typeof key === 'string' ? get(key) : undefined) });
+  return lookup(group =>
+    lookup(method => (...args: unknown[]) => {
+      const rule = (PACKING as Record<string, Record<string, readonly string[] | object>>)[group]?.[method];
+      const value = Array.isArray(rule)
+        ? Object.fromEntries(rule.map((key, i) => [key, args[i]]))
+        : (args[0] ?? rule ?? args[0]);
+      return send(`${group}.${method}`, value);
+    }),
+  ) as Api;
+}
+
+/** Gives a reply as it is, or fails with what the error reply in its place says. */
+export function unwrap(reply: unknown): unknown {
+  const error = reply as ErrorReply | null | undefined;
+  if (typeof error !== 'object' || error?.__error !== true) return reply;
+  throw {
+    message: error.message || 'Unknown error',
+    ...(error.code !== undefined && { code: error.code }),
+    name: error.name ?? 'Error',
+    ...(error.details !== undefined && { details: error.details }),
+  } satisfies CallFailure;
+}
+
+export interface Connection {
+  /** Sends one request; the reply comes as the host gave it. */
+  request(name: string, value: unknown): Promise<unknown>;
+  /** Calls back for every event of that name; the result ends the subscription. */
+  on(event: string, callback: (payload: any) => void): () => void;
+  close(): void;
+}
+
+/**
+ * Opens the channel to the host. Requests may be sent at once: they wait until the channel is open.
+ * Once it is lost, every call fails, those under way included.
+ */
+export function connect(address: string, key: string): Connection {
+  const socket = new WebSocket(address, ['morvelo', key]);
+  socket.binaryType = 'arraybuffer';
+  const opened = new Promise<void>(resolve =>
+    socket.addEventListener('open', () => resolve(), { once: true }),
+  );
+  const pending = new Map<number, { resolve(reply: unknown): void; reject(failure: CallFailure): void }>();
+  const subscribers = new Map<string, Set<(payload: any) => void>>();
+  let lastId = 0;
+  let lost = false;
+
+  socket.addEventListener('message', ({ data }) => {
+    const [id, content, payload] = unpack(typeof data === 'string' ? data : new Uint8Array(data)) as [
+      number,
+      any,
+      any,
+    ];
+    if (id === 0) for (const callback of subscribers.get(content) ?? []) callback(payload);
+    else {
+      pending.get(id)?.resolve(content);
+      pending.delete(id);
+    }
+  });
+  const failure = (): CallFailure => ({
+    message: 'The connection to the application was lost',
+    name: 'Error',
+  });
+  socket.addEventListener('close', () => {
+    lost = true;
+    for (const call of pending.values()) call.reject(failure());
+    pending.clear();
+  });
+
+  return {
+    request(name, value) {
+      if (lost) return Promise.reject(failure());
+      const id = ++lastId;
+      const message = pack([id, name, value]);
+      const reply = new Promise<unknown>((resolve, reject) => pending.set(id, { resolve, reject }));
+      if (socket.readyState === WebSocket.OPEN) socket.send(message);
+      else void opened.then(() => socket.send(message));
+      return reply;
+    },
+    on(event, callback) {
+      const callbacks = subscribers.get(event) ?? new Set();
+      subscribers.set(event, callbacks.add(callback));
+      return () => callbacks.delete(callback);
+    },
+    close: () => socket.close(),
+  };
+}

@@ -1,0 +1,69 @@
+/**
+ * What an operating system and a window give a desktop application. The rest of the program
+ * sees only these types; `createDesktop` fills them with an app window of a browser that is
+ * on the machine, driven over the browser's debugging pipe.
+ */
+
+export interface Desktop {
+  readonly name: string;
+  readonly version: string;
+  /** A packaged build, or the source tree. */
+  readonly packaged: boolean;
+  /** The per-user folder of the application's own files; it exists. */
+  readonly userData: string;
+  /** Where a packaged build keeps its settings file, icon and other resource files. */
+  readonly resources: string;
+  readonly encryption: Encryption;
+
+  /** False when another copy runs with this user-data folder; that copy is told of the launch. */
+  acquireSingleInstanceLock(onSecondLaunch: () => void): Promise<boolean>;
+  /** Starts the browser without showing anything, so that the window can open at once later. */
+  warmUp(): void;
+  openWindow(options: WindowOptions): Promise<AppWindow>;
+  /** Opens an http or https address in the user's default browser; rejects when it could not. */
+  openExternal(url: string): Promise<void>;
+  showNotification(notice: { title: string; body: string; onClick?: () => void }): void;
+  /** Seconds since the user last touched mouse or keyboard, anywhere in the system. */
+  idleSeconds(): number;
+  isScreenLocked(): boolean;
+  /** Ends the browser and gives the lock back. */
+  close(): Promise<void>;
+}
+
+export interface WindowOptions {
+  url: string;
+  width: number;
+  height: number;
+  /** Asked for every navigation of the window; what it refuses is cancelled and handed to `onBlocked`. */
+  isInternal(url: string): boolean;
+  onBlocked(url: string): void;
+  /** Asked for every key before the page sees it. */
+  interceptKey(key: KeyPress): 'page' | 'swallow' | 'inspector';
+  onClosed(): void;
+  inspector?: boolean;
+}
+
+export interface KeyPress {
+  key: string;
+  ctrl: boolean;
+  shift: boolean;
+  alt: boolean;
+  meta: boolean;
+}
+
+export interface AppWindow {
+  /** Restores the window when it is minimised, shows it and gives it the focus. */
+  focus(): Promise<void>;
+  hasFocus(): boolean;
+  close(): Promise<void>;
+}
+
+/** The operating system's per-user encryption of small strings. */
+export interface Encryption {
+  isAvailable(): Promise<boolean>;
+  /** The key store in use, where the system tells; null without one. */
+  backend(): Promise<string | null>;
+  encrypt(text: string): Promise<Uint8Array>;
+  /** `reencrypt` tells that the key was rotated and the value should be written anew. */
+  decrypt(bytes: Uint8Array): Promise<{ text: string; reencrypt: boolean }>;
+}

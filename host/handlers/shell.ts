@@ -1,0 +1,22 @@
+import { desktop } from '../lib/desktop.ts';
+import { publicHandler } from '../lib/handlers.ts';
+
+export const shellOperations = {
+  /** Never fails: callers that need to know whether the address was opened read `ok`. */
+  async openExternal({ url }: { url: string }): Promise<{ ok: boolean; error?: string }> {
+    const address = String(url ?? '').trim();
+    if (!address) return { ok: false, error: 'url is required' };
+    if (!/^https?:\/\//i.test(address)) return { ok: false, error: 'only http/https URLs are allowed' };
+    try {
+      await desktop.openExternal(address);
+      return { ok: true };
+    } catch (error) {
+      console.error('[shell.openExternal]', error);
+      return { ok: false, error: error instanceof Error ? error.message : String(error) };
+    }
+  },
+};
+
+export function registerShellHandlers() {
+  publicHandler('shell.openExternal', shellOperations.openExternal);
+}

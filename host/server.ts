@@ -1,0 +1,166 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { readFile, writeFile } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, join, normalize, sep } from 'node:path';
+import { type WebSocket, WebSocketServer } from 'ws';
+import type { Events } from './bridge.ts';
+import { answer, serializeError } from './lib/handlers.ts';
+import { screenSettings } from './settings.ts';
+import { pack, unpack } from './wire.ts';
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.webp': 'image/webp',
+  '.woff2': 'font/woff2',
+  '.json': 'application/json',
+};
+
+export interface ServerOptions {
+  /** The folder of the built screens. */
+  screens: string;
+  /** Remembers the port: a page at another address would have lost its local storage. */
+  portFile: string;
+  /** Where the development server serves the screens instead. */
+  developmentOrigin?: string;
+}
+
+export interface Server {
+  origin: string;
+  /** The page's address with the secret that admits the window; it works as long as the host runs. */
+  windowUrl: string;
+  /** The same for a browser that someone opens by hand: its secret works once. */
+  createOneTimeUrl(): string;
+  push<E extends keyof Events>(event: E, payload: Events[E]): void;
+  close(): void;
+}
+
+/**
+ * Serves the screens to the application's window and carries its requests. Every program and every web page on
+ * this computer can reach the port, so a channel opens only for a page of our own origin that knows the secret.
+ */
+export async function startServer({ screens, portFile, developmentOrigin }: ServerOptions): Promise<Server> {
+  const windowKey = process.env.MORVELO_WINDOW_KEY || randomBytes(32).toString('base64url');
+  let oneTimeKey: string | null = null;
+  const windows = new Set<WebSocket>();
+
+  const http = createServer((request, response) => {
+    if (request.headers.host !== host) return void response.writeHead(421).end();
+    serveFile(screens, request, response).catch(() => response.writeHead(500).end());
+  });
+  const sockets = new WebSocketServer({
+    noServer: true,
+    maxPayload: 64 * 1024 * 1024,
+    handleProtocols: () => 'morvelo',
+  });
+
+  http.on('upgrade', (request, socket, head) => {
+    const key = request.headers['sec-websocket-protocol']?.split(',')[1]?.trim() ?? '';
+    const ours =
+      request.headers.host === host && [origin, developmentOrigin].includes(request.headers.origin);
+    const once = oneTimeKey !== null && same(key, oneTimeKey);
+    if (!ours || !(once || same(key, windowKey))) return void socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+    sockets.handleUpgrade(request, socket, head, channel => {
+      windows.add(channel);
+      channel.on('close', () => windows.delete(channel));
+      channel.on('error', () => channel.terminate());
+      channel.on(
+        'message',
+        (data: Buffer, isBinary) => void receive(channel, isBinary ? data : data.toString()),
+      );
+      if (!once) return;
+      oneTimeKey = null;
+      channel.send(pack([0, 'key', windowKey])); // the page keeps it for its own reloads
+    });
+  });
+
+  const port = await listen(http, portFile);
+  const host = `127.0.0.1:${port}`;
+  const origin = `http://${host}`;
+  const address = (key: string) =>
+    developmentOrigin ? `${developmentOrigin}/?bridge=${port}&key=${key}` : `${origin}/?key=${key}`;
+
+  return {
+    origin,
+    windowUrl: address(windowKey),
+    createOneTimeUrl() {
+      oneTimeKey = randomBytes(32).toString('base64url');
+      return address(oneTimeKey);
+    },
+    push(event, payload) {
+      const message = pack([0, event, payload]);
+      for (const channel of windows) channel.send(message);
+    },
+    close() {
+      for (const channel of windows) channel.terminate();
+      http.close();
+    },
+  };
+}
+
+async function receive(channel: WebSocket, message: string | Uint8Array) {
+  const [id, name, value] = unpack(message) as [number, string, unknown];
+  const reply = await answer(name, value);
+  try {
+    channel.send(pack([id, reply]));
+  } catch (error) {
+    channel.send(pack([id, serializeError(error)])); // a handler gave what is no plain data
+  }
+}
+
+async function serveFile(folder: string, request: IncomingMessage, response: ServerResponse) {
+  const path = normalize(decodeURIComponent(new URL(request.url ?? '/', 'http://localhost').pathname));
+  const file = join(folder, path === sep ? 'index.html' : path);
+  const type = TYPES[extname(file)];
+  const content = type ? await readFile(file).catch(() => null) : null;
+  if (!content) return void response.writeHead(404).end();
+
+  const isPage = file.endsWith('.html');
+  response.writeHead(200, {
+    'Content-Type': type,
+    'X-Content-Type-Options': 'nosniff',
+    // Built files carry a hash in their name; the page that names them does not.
+    'Cache-Control': path.startsWith(`${sep}assets`) ? 'max-age=31536000, immutable' : 'no-cache',
+    ...(isPage && { 'Content-Security-Policy': contentSecurityPolicy(request.headers.host ?? '') }),
+  });
+  response.end(isPage ? withSettings(content.toString()) : content);
+}
+
+function contentSecurityPolicy(host: string) {
+  const files = new URL(screenSettings().R2_PUBLIC_URL).origin;
+  return [
+    "default-src 'self'",
+    `connect-src 'self' ws://${host}`,
+    `img-src 'self' data: blob: ${files}`,
+    "style-src 'self' 'unsafe-inline'",
+    "frame-ancestors 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+  ].join('; ');
+}
+
+function withSettings(page: string) {
+  const settings = JSON.stringify(screenSettings()).replaceAll('&', '&amp;').replaceAll('"', '&quot;');
+  return page.replace('</head>', () => `<meta name="morvelo-settings" content="${settings}"></head>`);
+}
+
+function same(a: string, b: string) {
+  const [left, right] = [Buffer.from(a), Buffer.from(b)];
+  return left.length === right.length && timingSafeEqual(left, right);
+}
+
+async function listen(http: ReturnType<typeof createServer>, portFile: string) {
+  const kept = Number(await readFile(portFile, 'utf8').catch(() => 0));
+  const attempt = (port: number) =>
+    new Promise<number>((resolve, reject) => {
+      http.once('error', reject);
+      http.listen(port, '127.0.0.1', () => resolve((http.address() as AddressInfo).port));
+    });
+  const port = await attempt(kept).catch(() => attempt(0));
+  if (port !== kept) await writeFile(portFile, String(port));
+  return port;
+}

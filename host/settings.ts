@@ -1,0 +1,23 @@
+/** The addresses that an installation works with unless its settings file or environment says otherwise. */
+export const DEFAULT_SETTINGS = {
+  CONTROL_SERVICE_URL: 'https://control.morvelo.example',
+  PUBLIC_APP_BASE_URL: 'https://app.morvelo.example',
+  EXAM_PORTAL_URL: 'https://exams.morvelo.example',
+  DOCS_URL: 'https://docs.morvelo.example',
+  R2_PUBLIC_URL: 'https://files.morvelo.example',
+};
+
+export type AddressSetting = keyof typeof DEFAULT_SETTINGS;
+
+/** An address as it stands in this moment, without trailing slashes. */
+export function addressSetting(name: AddressSetting): string {
+  return (process.env[name]?.trim() || DEFAULT_SETTINGS[name]).replace(/\/+$/, '');
+}
+
+/** What the host hands to the screens with their page. */
+export type ScreenSettings = Record<AddressSetting, string>;
+
+export function screenSettings(): ScreenSettings {
+  const names = Object.keys(DEFAULT_SETTINGS) as AddressSetting[];
+  return Object.fromEntries(names.map(name => [name, addressSetting(name)])) as ScreenSettings;
+}

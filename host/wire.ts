@@ -1,0 +1,66 @@
+/**
+ * How plain data travels between window and host: JSON, in which instants and byte arrays keep their kind.
+ * JSON has no place for either, so they become marked texts; the bytes themselves follow the JSON as they are.
+ */
+const MARK = '\u0001';
+
+export function pack(value: unknown): string | Uint8Array<ArrayBuffer> {
+  const blobs: Uint8Array[] = [];
+  const json = JSON.stringify(mark(value, blobs));
+  if (blobs.length === 0) return json;
+
+  const head = new TextEncoder().encode(json);
+  const message = new Uint8Array(4 + head.length + blobs.reduce((sum, blob) => sum + blob.length, 0));
+  new DataView(message.buffer).setUint32(0, head.length);
+  message.set(head, 4);
+  let offset = 4 + head.length;
+  for (const blob of blobs) {
+    message.set(blob, offset);
+    offset += blob.length;
+  }
+  return message;
+}
+
+export function unpack(message: string | Uint8Array): unknown {
+  if (typeof message === 'string') return unmark(message, new Uint8Array());
+  const length = new DataView(message.buffer, message.byteOffset).getUint32(0);
+  const json = new TextDecoder().decode(message.subarray(4, 4 + length));
+  return unmark(json, message.subarray(4 + length));
+}
+
+function mark(value: unknown, blobs: Uint8Array[]): unknown {
+  if (typeof value === 'string') return value.startsWith(MARK) ? `${MARK}s${value}` : value;
+  if (typeof value !== 'object' || value === null) return value;
+  if (value instanceof Date) return `${MARK}d${value.getTime()}`;
+  if (value instanceof Uint8Array) {
+    blobs.push(value);
+    return `${MARK}b${value.length}`;
+  }
+  if (Array.isArray(value)) return value.map(item => mark(item, blobs));
+  const copy: Record<string, unknown> = {};
+  for (const key in value) copy[key] = mark((value as Record<string, unknown>)[key], blobs);
+  return copy;
+}
+
+function unmark(json: string, bytes: Uint8Array): unknown {
+  const value = JSON.parse(json);
+  // Most messages hold no marked text: then there is nothing to walk through.
+  if (!json.includes('\\u0001')) return value;
+  let offset = 0;
+  const read = (text: string) => {
+    if (!text.startsWith(MARK)) return text;
+    if (text[1] === 's') return text.slice(2);
+    if (text[1] === 'd') return new Date(Number(text.slice(2)));
+    const start = offset;
+    offset += Number(text.slice(2));
+    return bytes.slice(start, offset);
+  };
+  const walk = (item: unknown): unknown => {
+    if (typeof item === 'string') return read(item);
+    if (typeof item !== 'object' || item === null) return item;
+    const record = item as Record<string, unknown>;
+    for (const key in record) record[key] = walk(record[key]);
+    return record;
+  };
+  return walk(value);
+}
