@@ -1,0 +1,66 @@
+import { Check, Copy } from 'lucide-react';
+import { type MouseEvent, useEffect, useRef, useState } from 'react';
+import { toast } from 'sonner';
+import { useLanguage } from '../language.tsx';
+import { Button, type ButtonProps } from './button.tsx';
+import { cx } from './cx.ts';
+
+interface CopyButtonProps
+  extends Pick<ButtonProps, 'variant' | 'size' | 'disabled' | 'title' | 'className' | 'aria-label'> {
+  /** The text, or a function that produces it at the moment of the click. */
+  value: string | (() => string | Promise<string>);
+  label?: string;
+  copiedLabel?: string;
+  iconOnly?: boolean;
+  /** No toast on success; a failure is always shown. */
+  silent?: boolean;
+  resetMs?: number;
+}
+
+export function CopyButton({
+  value,
+  label,
+  copiedLabel,
+  iconOnly,
+  silent,
+  resetMs = 1800,
+  size = 'sm',
+  className,
+  ...rest
+}: CopyButtonProps) {
+  const { t } = useLanguage();
+  const [copied, setCopied] = useState(false);
+  const timer = useRef<number>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  async function copy(event: MouseEvent) {
+    event.stopPropagation();
+    try {
+      const text = typeof value === 'function' ? await value() : value;
+      if (!text) return;
+      await navigator.clipboard.writeText(text);
+    } catch (error) {
+      console.error('[CopyButton] copy failed:', error);
+      toast.error(t('common.copy_failed'));
+      return;
+    }
+    setCopied(true);
+    if (!silent) toast.success(t('common.copied'));
+    clearTimeout(timer.current);
+    timer.current = window.setTimeout(() => setCopied(false), resetMs);
+  }
+
+  const text = copied ? (copiedLabel ?? t('common.copied')) : (label ?? t('common.copy'));
+  return (
+    <Button
+      aria-label={text}
+      {...rest}
+      size={size}
+      icon={copied ? Check : Copy}
+      className={cx(iconOnly && 'btn-icon', copied && 'copied', className)}
+      onClick={copy}
+    >
+      {!iconOnly && text}
+    </Button>
+  );
+}

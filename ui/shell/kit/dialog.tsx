@@ -1,0 +1,77 @@
+import { X } from 'lucide-react';
+import { Dialog as Radix } from 'radix-ui';
+import type { ComponentProps } from 'react';
+import { useLanguage } from '../language.tsx';
+import { IconButton } from './button.tsx';
+import { cx } from './cx.ts';
+
+/** The modal root: `open` shows the content, `onOpenChange(false)` is the person's wish to close it. */
+export const Dialog = Radix.Root;
+
+interface DialogContentProps extends ComponentProps<typeof Radix.Content> {
+  allowOutsideClose?: boolean;
+  allowEscapeClose?: boolean;
+  hideClose?: boolean;
+}
+
+/** Stays open on a stray click or Escape, which would lose what was typed, unless it is told otherwise. */
+export function DialogContent({
+  allowOutsideClose = false,
+  allowEscapeClose = false,
+  hideClose = false,
+  onInteractOutside,
+  onPointerDownOutside,
+  onEscapeKeyDown,
+  className,
+  children,
+  ...rest
+}: DialogContentProps) {
+  const { dir } = useLanguage();
+  return (
+    <Radix.Portal>
+      <Radix.Overlay className="scrim">
+        <Radix.Content
+          {...rest}
+          dir={dir}
+          className={cx('dialog', className)}
+          onInteractOutside={closesOnlyIf(allowOutsideClose, onInteractOutside)}
+          onPointerDownOutside={closesOnlyIf(allowOutsideClose, onPointerDownOutside)}
+          onEscapeKeyDown={closesOnlyIf(allowEscapeClose, onEscapeKeyDown)}
+        >
+          {children}
+          {!hideClose && (
+            <Radix.Close asChild>
+              <IconButton icon={X} label="Close" size="sm" className="dialog-close" />
+            </Radix.Close>
+          )}
+        </Radix.Content>
+      </Radix.Overlay>
+    </Radix.Portal>
+  );
+}
+
+const closesOnlyIf =
+  <E extends Event>(allowed: boolean, then?: (event: E) => void) =>
+  (event: E) => {
+    if (!allowed) event.preventDefault();
+    then?.(event);
+  };
+
+export const DialogHeader = ({ className, ...rest }: ComponentProps<'header'>) => (
+  <header {...rest} className={cx('dialog-head', className)} />
+);
+
+export const DialogTitle = (props: ComponentProps<typeof Radix.Title>) => <Radix.Title {...props} />;
+
+export const DialogDescription = (props: ComponentProps<typeof Radix.Description>) => (
+  <Radix.Description {...props} />
+);
+
+/** What scrolls when the window is too low for the whole dialog. */
+export const DialogBody = ({ className, ...rest }: ComponentProps<'div'>) => (
+  <div {...rest} className={cx('dialog-body form', className)} />
+);
+
+export const DialogFooter = ({ className, ...rest }: ComponentProps<'footer'>) => (
+  <footer {...rest} className={cx('dialog-foot', className)} />
+);

@@ -1,0 +1,52 @@
+import { CircleAlert, CircleCheck, Info, LucideProvider, TriangleAlert, X } from 'lucide-react';
+import { Direction, Tooltip } from 'radix-ui';
+import type { ReactNode } from 'react';
+import { Toaster } from 'sonner';
+import { useLanguage } from '../language.tsx';
+import { ConfirmProvider } from './confirm.tsx';
+
+/** What the controls need around them. Mounted once, inside the language's provider. */
+export function KitProvider({ children }: { children: ReactNode }) {
+  const { dir } = useLanguage();
+  return (
+    <LucideProvider className="icon">
+      <Direction.Provider dir={dir}>
+        <Tooltip.Provider delayDuration={400}>
+          <ConfirmProvider>{children}</ConfirmProvider>
+          <AppToaster />
+        </Tooltip.Provider>
+      </Direction.Provider>
+    </LucideProvider>
+  );
+}
+
+/** Shows what `toast.success(…)` and its siblings of sonner are given. */
+export function AppToaster() {
+  const { t, dir } = useLanguage();
+  return (
+    <Toaster
+      position="bottom-right"
+      dir={dir}
+      closeButton
+      icons={{
+        success: <CircleCheck />,
+        error: <CircleAlert />,
+        warning: <TriangleAlert />,
+        info: <Info />,
+        close: <X />,
+      }}
+      toastOptions={{
+        unstyled: true,
+        closeButtonAriaLabel: t('common.close'),
+        classNames: {
+          toast: 'toast',
+          success: 'tone-success',
+          error: 'tone-danger',
+          warning: 'tone-warning',
+          info: 'tone-info',
+          closeButton: 'btn btn-icon btn-ghost btn-sm',
+        },
+      }}
+    />
+  );
+}
