@@ -1,0 +1,16 @@
+/** Small preferences of this device. A browser that refuses to keep them must not stop a screen. */
+export function readStored(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+export function store(key: string, value: string) {
+  try {
+    localStorage.setItem(key, value);
+  } catch {
+    // The choice then holds until the window closes.
+  }
+}
