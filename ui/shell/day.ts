@@ -1,0 +1,28 @@
+/** Days are texts, YYYY-MM-DD, and reckoned in UTC, so that no time zone or summer time can shift them. */
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+const toDay = (time: number) => new Date(time).toISOString().slice(0, 10);
+
+export const addDays = (day: string, count: number) => toDay(Date.parse(day) + count * DAY_MS);
+
+/** The same day of another month, or that month's last day where it is shorter. */
+export function addMonths(day: string, count: number) {
+  const [year = 0, month = 1, date = 1] = day.split('-').map(Number);
+  const lastDate = new Date(Date.UTC(year, month + count, 0)).getUTCDate();
+  return toDay(Date.UTC(year, month - 1 + count, Math.min(date, lastDate)));
+}
+
+/** Today by this computer's clock and time zone. */
+export function today() {
+  const now = new Date();
+  return toDay(Date.UTC(now.getFullYear(), now.getMonth(), now.getDate()));
+}
+
+/** Reads 2026-10-12, 12/10/2026 and 12-10-2026; null when the text names no real day. */
+export function parseDay(text: string) {
+  const [, first = '', month = '', last = ''] = text.trim().match(/^(\d+)\D(\d+)\D(\d+)$/) ?? [];
+  const [year, date] = first.length === 4 ? [first, last] : [last, first];
+  const day = `${year}-${month.padStart(2, '0')}-${date.padStart(2, '0')}`;
+  const time = Date.parse(`${day}T00:00Z`);
+  return year.length === 4 && time && toDay(time) === day ? day : null;
+}
