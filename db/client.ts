@@ -1,42 +1,29 @@
-import { drizzle, type NodePgDatabase } from 'drizzle-orm/node-postgres';
-import { Pool } from 'pg';
-import * as schema from './schema/index.ts';
+import type { Pool } from 'pg';
+import { openPool } from './connection.ts';
+import { type Database, Handle } from './handle.ts';
 
-export { schema };
-
-/** The query handle, or a transaction on it. */
-export type Database = Pick<
-  NodePgDatabase<typeof schema>,
-  | 'select'
-  | 'selectDistinct'
-  | 'selectDistinctOn'
-  | 'insert'
-  | 'update'
-  | 'delete'
-  | 'execute'
-  | 'transaction'
-  | 'query'
-  | '$count'
-  | 'with'
-  | '$with'
->;
+export { connectionOptions } from './connection.ts';
+export { StatementError } from './errors.ts';
+export type { Database } from './handle.ts';
+export * as schema from './schema/index.ts';
 
 let pool: Pool | undefined;
-let db: NodePgDatabase<typeof schema> | undefined;
+let db: Database | undefined;
 
 export function getPool() {
   if (pool) return pool;
-  const connectionString = process.env.DATABASE_URL;
-  if (!connectionString) throw new Error('DATABASE_URL is not set');
-  pool = new Pool({ connectionString, max: 5 });
+  if (!process.env.DATABASE_URL) throw new Error('DATABASE_URL is not set');
+  pool = openPool(process.env.DATABASE_URL);
   return pool;
 }
 
+/** Ask for it anew in every operation: the connection string behind it can change. */
 export function getDb() {
-  db ??= drizzle(getPool(), { schema, casing: 'snake_case' });
+  db ??= new Handle(getPool());
   return db;
 }
 
+/** The next operation connects with what `DATABASE_URL` holds by then; running statements finish. */
 export function resetPool() {
   const old = pool;
   pool = undefined;

@@ -1,0 +1,22 @@
+import { type ClientConfig, Pool } from 'pg';
+import { parseIntoClientConfig } from 'pg-connection-string';
+
+/** Servers of the managed database provider are reached over verified TLS, whatever the string asks for. */
+export function connectionOptions(connectionString: string): ClientConfig {
+  const options = parseIntoClientConfig(connectionString);
+  return isManaged(options.host) ? { ...options, ssl: { rejectUnauthorized: true } } : options;
+}
+
+function isManaged(host = '') {
+  const domain = process.env.DATABASE_TLS_DOMAIN || 'db.morvelo.example';
+  return `.${host}`.toLowerCase().endsWith(`.${domain}`);
+}
+
+export function openPool(connectionString: string) {
+  const pool = new Pool({ ...connectionOptions(connectionString), max: 5 });
+  // Unheard, a connection that drops would end the process: `error` is the pool's voice for the idle
+  // ones, and a connection's own for those in use, whose statements fail and tell their callers.
+  pool.on('error', error => console.warn('[db] an idle connection was lost:', error.message));
+  pool.on('connect', connection => connection.on('error', () => {}));
+  return pool;
+}

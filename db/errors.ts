@@ -1,0 +1,30 @@
+import { DrizzleQueryError } from 'drizzle-orm';
+import { DatabaseError } from 'pg';
+
+/** A statement that PostgreSQL refused: what callers act on, and none of the values it carried. */
+export class StatementError extends Error {
+  readonly code: string | undefined;
+  readonly constraint: string | undefined;
+  readonly table: string | undefined;
+  readonly column: string | undefined;
+
+  constructor(refusal: DatabaseError) {
+    super(isDataException(refusal) ? `A value was refused (SQLSTATE ${refusal.code})` : refusal.message);
+    this.code = refusal.code;
+    this.constraint = refusal.constraint;
+    this.table = refusal.table;
+    this.column = refusal.column;
+  }
+}
+
+/** The one class of errors whose messages quote the offending value. */
+const isDataException = (refusal: DatabaseError) => refusal.code?.startsWith('22');
+
+/** The error behind the query builder's own, whose message lists the statement's values. */
+export function plainError(error: unknown): unknown {
+  const cause = error instanceof DrizzleQueryError ? error.cause : error;
+  if (cause instanceof DatabaseError) return new StatementError(cause);
+  // A host name with several addresses fails once for each, under an empty message.
+  if (cause instanceof AggregateError) return cause.errors[0];
+  return cause;
+}

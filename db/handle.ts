@@ -1,0 +1,84 @@
+import { createTableRelationsHelpers, extractTablesRelationalConfig, sql } from 'drizzle-orm';
+import {
+  NodePgDatabase,
+  type NodePgQueryResultHKT,
+  NodePgSession,
+  NodePgTransaction,
+} from 'drizzle-orm/node-postgres';
+import {
+  type PgDatabase,
+  PgDialect,
+  type PgTransactionConfig,
+  type PreparedQueryConfig,
+} from 'drizzle-orm/pg-core';
+import type { Pool, PoolClient } from 'pg';
+import { plainError } from './errors.ts';
+import * as schema from './schema/index.ts';
+
+/** What a function that touches the database takes first: the query handle, or a transaction on it. */
+export type Database = PgDatabase<NodePgQueryResultHKT, typeof schema>;
+
+export const dialect = new PgDialect({ casing: 'snake_case' });
+
+const { tables, tableNamesMap } = extractTablesRelationalConfig<Tables>(schema, createTableRelationsHelpers);
+const relations = { fullSchema: schema, schema: tables, tableNamesMap };
+
+type Tables = Database['_']['schema'] & {};
+
+/** Drizzle's session, whose errors are the database's own. */
+class Session extends NodePgSession<typeof schema, Tables> {
+  constructor(client: Pool | PoolClient) {
+    super(client, dialect, relations);
+  }
+
+  override prepareQuery<T extends PreparedQueryConfig>(
+    ...query: Parameters<NodePgSession<typeof schema, Tables>['prepareQuery']>
+  ) {
+    const prepared = super.prepareQuery<T>(...query);
+    const execute = prepared.execute.bind(prepared);
+    prepared.execute = async values => {
+      try {
+        return await execute(values);
+      } catch (error) {
+        throw plainError(error);
+      }
+    };
+    return prepared;
+  }
+}
+
+/** Drizzle's handle, whose transactions always give their connection back and never end half done unnoticed. */
+export class Handle extends NodePgDatabase<typeof schema> {
+  readonly #pool: Pool;
+
+  constructor(pool: Pool) {
+    super(dialect, new Session(pool), relations);
+    this.#pool = pool;
+  }
+
+  override async transaction<T>(
+    work: (db: NodePgTransaction<typeof schema, Tables>) => Promise<T>,
+    config?: PgTransactionConfig,
+  ) {
+    const connection = await this.#pool.connect();
+    const db = new NodePgTransaction<typeof schema, Tables>(dialect, new Session(connection), relations);
+    let broken = false;
+    try {
+      await db.execute(sql`begin`);
+      if (config) await db.setTransaction(config);
+      const result = await work(db);
+      // A failed statement whose error was swallowed turns the commit into a rollback without an error.
+      const { command } = await db.execute(sql`commit`);
+      if (command !== 'COMMIT')
+        throw new Error('The transaction was rolled back: a statement in it had failed');
+      return result;
+    } catch (error) {
+      await db.execute(sql`rollback`).catch(() => {
+        broken = true;
+      });
+      throw error;
+    } finally {
+      connection.release(broken);
+    }
+  }
+}
