@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { toE164Phone } from '../../ui/shell/phone.ts';
-import { normalizePhone } from './phone.ts';
+import { normalizePhone } from '../host/lib/phone.ts';
+import { toE164Phone } from '../ui/shell/phone.ts';
 
 test.each([
   ['01001234567', '+201001234567'],
