@@ -21,21 +21,23 @@ interface PostOptions {
 /** Asks the control service and answers what its reply holds; undefined when that is empty or no JSON. */
 export async function postJson<T>(name: string, body: object, { timeoutMs = 10_000 }: PostOptions = {}) {
   const url = `${addressSetting('CONTROL_SERVICE_URL')}/api/public/${name}`;
-  const { status, ok, text } = await exchange(url, body, timeoutMs);
+  const request = {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+  };
+  const { status, ok, text } = await exchange(url, request, timeoutMs);
   const reply = parseJson(text);
   if (ok) return reply as T | undefined;
   const { code, message } = (reply as { error?: Partial<ControlError> } | undefined)?.error ?? {};
   throw new ControlError(message || text || `HTTP ${status}`, code || `HTTP_${status}`, status);
 }
 
-async function exchange(url: string, body: object, timeoutMs: number) {
+/** One request and its whole reply, within the time given. */
+export async function exchange(url: string, request: RequestInit, timeoutMs: number) {
   try {
-    const response = await fetch(url, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(body),
-      signal: AbortSignal.timeout(timeoutMs), // holds for reading the reply too
-    });
+    // The signal ends the reading of the reply too.
+    const response = await fetch(url, { ...request, signal: AbortSignal.timeout(timeoutMs) });
     return { status: response.status, ok: response.ok, text: await response.text() };
   } catch (error) {
     // The failure's own code is dropped: on a screen it would look like a refusal of the service.
@@ -56,24 +58,25 @@ let deviceId: string | undefined;
 
 /** By which the service recognises this installation. Random, so that it tells nothing about the computer. */
 function deviceIdentifier() {
-  const path = userFile('device-id');
-  deviceId ??= readText(path) || undefined;
-  if (!deviceId) {
-    deviceId = randomUUID();
-    replaceFile(path, deviceId);
-  }
+  deviceId ??= readText(userFile('device-id')) || createDeviceIdentifier();
   return deviceId;
 }
 
-/** Posts on behalf of the installation, for one centre. */
+function createDeviceIdentifier() {
+  const id = randomUUID();
+  replaceFile(userFile('device-id'), id);
+  return id;
+}
+
+/** Asks on behalf of the installation, for one centre. */
 export async function postForTenant<T>(
-  path: string,
-  tenantId: string,
-  fields: object,
+  name: string,
+  tenantId: string | null,
+  fields: object = {},
   options?: PostOptions,
 ) {
   if (!tenantId) throw new Error('tenantId is required');
-  return postJson<T>(path, { tenantId, machineFingerprint: deviceIdentifier(), ...fields }, options);
+  return postJson<T>(name, { tenantId, machineFingerprint: deviceIdentifier(), ...fields }, options);
 }
 
 interface SignedIn {
