@@ -76,6 +76,13 @@ export function tenantIdFor(ctx?: WithUser | null) {
   return ctx?.user?.tenantId || getActiveTenantId();
 }
 
+/** The same, for operations that can do nothing without one. */
+export function requireTenant(ctx?: WithUser | null) {
+  const tenantId = tenantIdFor(ctx);
+  if (!tenantId) throw new Error('No active tenant');
+  return tenantId;
+}
+
 /** Refuses a row that an id from the screens has led to, unless it belongs to the caller's tenant. */
 export function assertTenantOwns<T extends { tenantId: string | null }>(
   ctx: WithUser | null,
