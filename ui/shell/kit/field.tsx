@@ -52,3 +52,6 @@ export function Field({ label, required, hint, error, children }: FieldProps) {
     </div>
   );
 }
+
+/** Two fields side by side, one below the other in a narrow window. */
+export const FieldRow = ({ children }: { children: ReactNode }) => <div className="form-row">{children}</div>;

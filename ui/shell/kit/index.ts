@@ -1,6 +1,7 @@
 export * from './badge.tsx';
 export * from './button.tsx';
 export * from './card.tsx';
+export * from './chart-tooltip.tsx';
 export * from './checks.tsx';
 export * from './confirm.tsx';
 export * from './copy.tsx';
@@ -13,6 +14,7 @@ export * from './input.tsx';
 export * from './menu.tsx';
 export * from './page.tsx';
 export * from './pager.tsx';
+export * from './paper.tsx';
 export * from './phone-input.tsx';
 export * from './pills.tsx';
 export * from './popover.tsx';

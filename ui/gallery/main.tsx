@@ -1,0 +1,33 @@
+import '../styles/index.css';
+import { createRoot } from 'react-dom/client';
+import { KitProvider } from '../shell/kit/index.ts';
+import { LanguageProvider, useLanguage } from '../shell/language.tsx';
+import { store } from '../shell/storage.ts';
+import { ThemeProvider } from '../shell/theme.tsx';
+import * as samples from './samples.tsx';
+
+const wanted = new URLSearchParams(location.search);
+store('morvelo_lang', wanted.get('lang') ?? 'ar');
+document.documentElement.classList.toggle('dark', wanted.get('theme') !== 'light');
+
+/** Every control of the kit, in `?lang=ar|en&theme=dark|light`. */
+function Gallery() {
+  const { dir } = useLanguage();
+  return (
+    <main dir={dir} className="page grid grid-cols-1 items-start gap-4 lg:grid-cols-2">
+      {Object.entries(samples).map(([name, Sample]) => (
+        <Sample key={name} />
+      ))}
+    </main>
+  );
+}
+
+createRoot(document.getElementById('root') as HTMLElement).render(
+  <ThemeProvider>
+    <LanguageProvider>
+      <KitProvider>
+        <Gallery />
+      </KitProvider>
+    </LanguageProvider>
+  </ThemeProvider>,
+);
