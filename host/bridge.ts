@@ -1,13 +1,18 @@
 import type { authOperations } from './handlers/auth.ts';
+import type { semesterOperations } from './handlers/semesters.ts';
 import type { shellOperations } from './handlers/shell.ts';
+import type { updateOperations } from './handlers/updates.ts';
 import type { ErrorReply } from './lib/handlers.ts';
 import type { SessionContext } from './lib/session.ts';
+import type { UpdateState } from './lib/updater.ts';
 import { pack, unpack } from './wire.ts';
 
 /** Every operation of the host, by domain. The types of `api` follow from the handlers. */
 type Operations = {
   shell: typeof shellOperations;
   auth: typeof authOperations;
+  semesters: typeof semesterOperations;
+  updates: typeof updateOperations;
 };
 
 /**
@@ -16,12 +21,17 @@ type Operations = {
  */
 export const PACKING = {
   shell: { openExternal: ['url'] },
+  semesters: { update: ['id', 'patch'] },
+  updates: { check: {} },
 } as const satisfies {
   [G in keyof Operations]?: { [M in keyof Operations[G]]?: readonly string[] | object };
 };
 
 /** What the host tells the window of its own accord. */
-export type Events = { 'desktopPush.onNavigate': { link: string } };
+export type Events = {
+  'desktopPush.onNavigate': { link: string };
+  'updates.onStatus': UpdateState;
+};
 
 type Fn = (...args: any[]) => any;
 type Rule<G, M> = G extends keyof typeof PACKING

@@ -1,0 +1,83 @@
+import { and, desc, eq } from 'drizzle-orm';
+import { type Database, getDb, schema } from '../../db/client.ts';
+import type { Semester } from '../../db/schema/index.ts';
+import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/permissions.ts';
+import { fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
+import type { SessionContext } from '../lib/session.ts';
+import { requireTenant } from '../lib/tenant.ts';
+
+const { groups, semesters } = schema;
+const rows = ownedRows(semesters, 'Semester');
+
+const FIELDS = ['name', 'startDate', 'endDate', 'status'] as const;
+export type SemesterInput = Pick<Semester, 'name' | 'startDate' | 'endDate'> & {
+  status?: Semester['status'];
+};
+
+export const semesterOperations = {
+  list: (ctx: SessionContext) => listSemesters(ctx, 'active'),
+  listArchived: (ctx: SessionContext) => listSemesters(ctx, 'inactive'),
+  listAll: (ctx: SessionContext) => listSemesters(ctx),
+  get: (ctx: SessionContext, id: string) => rows.get(getDb(), ctx, id),
+  countGroups: (ctx: SessionContext, id: string) => countGroups(getDb(), ctx, id),
+
+  async create(ctx: SessionContext, input: SemesterInput) {
+    await requirePermission(ctx, 'semesters.create');
+    const { status, ...fields } = fieldsOf(input, FIELDS);
+    const values = { ...fields, status: status ?? 'active', tenantId: requireTenant(ctx) };
+    const [semester] = await getDb().insert(semesters).values(values).returning();
+    return semester as Semester;
+  },
+
+  async update(ctx: SessionContext, { id, patch }: { id: string; patch: Partial<SemesterInput> }) {
+    await requirePermission(ctx, 'semesters.edit');
+    return rows.update(getDb(), ctx, id, fieldsOf(patch, FIELDS));
+  },
+
+  async archive(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'semesters.edit');
+    return rows.update(getDb(), ctx, id, { status: 'inactive' });
+  },
+
+  async restore(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'semesters.edit');
+    return rows.update(getDb(), ctx, id, { status: 'active' });
+  },
+
+  async delete(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'semesters.delete');
+    return getDb().transaction(async db => {
+      // Locked first: a group that is being linked at this moment is either counted below or refused.
+      await rows.lock(db, ctx, id);
+      if (await countGroups(db, ctx, id)) throw new Error('Cannot delete: semester has groups linked to it');
+      await db.delete(semesters).where(and(eq(semesters.id, id), ofTenant(ctx, semesters)));
+      return { ok: true };
+    });
+  },
+};
+
+export function registerSemestersHandlers() {
+  authedHandler('semesters.list', semesterOperations.list);
+  authedHandler('semesters.listArchived', semesterOperations.listArchived);
+  authedHandler('semesters.listAll', semesterOperations.listAll);
+  authedHandler('semesters.get', semesterOperations.get);
+  mutationHandler('semesters.create', semesterOperations.create);
+  mutationHandler('semesters.update', semesterOperations.update);
+  mutationHandler('semesters.archive', semesterOperations.archive);
+  mutationHandler('semesters.restore', semesterOperations.restore);
+  mutationHandler('semesters.delete', semesterOperations.delete);
+  authedHandler('semesters.countGroups', semesterOperations.countGroups);
+}
+
+function listSemesters(ctx: SessionContext, status?: Semester['status']) {
+  return getDb()
+    .select()
+    .from(semesters)
+    .where(and(ofTenant(ctx, semesters), status && eq(semesters.status, status)))
+    .orderBy(desc(semesters.startDate), semesters.name);
+}
+
+function countGroups(db: Database, ctx: SessionContext, id: string) {
+  return db.$count(groups, and(ofTenant(ctx, groups), eq(groups.semesterId, id)));
+}
