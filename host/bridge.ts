@@ -1,6 +1,11 @@
 import type { authOperations } from './handlers/auth.ts';
+import type { diagnosticsOperations } from './handlers/diagnostics.ts';
+import type { authzOperations, permissionOperations } from './handlers/permissions.ts';
+import type { searchOperations } from './handlers/search.ts';
 import type { semesterOperations } from './handlers/semesters.ts';
 import type { shellOperations } from './handlers/shell.ts';
+import type { storageOperations } from './handlers/storage.ts';
+import type { tenantOperations } from './handlers/tenants.ts';
 import type { updateOperations } from './handlers/updates.ts';
 import type { ErrorReply } from './lib/handlers.ts';
 import type { SessionContext } from './lib/session.ts';
@@ -10,9 +15,14 @@ import { pack, unpack } from './wire.ts';
 /** Every operation of the host, by domain. The types of `api` follow from the handlers. */
 type Operations = {
   shell: typeof shellOperations;
-  auth: typeof authOperations;
-  semesters: typeof semesterOperations;
+  search: typeof searchOperations;
+  diagnostics: typeof diagnosticsOperations;
   updates: typeof updateOperations;
+  auth: typeof authOperations;
+  authz: typeof authzOperations;
+  permissions: typeof permissionOperations;
+  semesters: typeof semesterOperations;
+  storage: typeof storageOperations;
 };
 
 /**
@@ -21,6 +31,8 @@ type Operations = {
  */
 export const PACKING = {
   shell: { openExternal: ['url'] },
+  auth: { forgetPassword: ['email', 'locale'], resetPassword: ['token', 'newPassword'] },
+  permissions: { saveRolePermissions: ['role', 'permissionKeys'] },
   semesters: { update: ['id', 'patch'] },
   updates: { check: {} },
 } as const satisfies {

@@ -1,12 +1,20 @@
 import { registerAuthHandlers } from './auth.ts';
+import { registerDiagnosticsHandlers } from './diagnostics.ts';
+import { registerPermissionHandlers } from './permissions.ts';
+import { registerSearchHandlers } from './search.ts';
 import { registerSemestersHandlers } from './semesters.ts';
 import { registerShellHandlers } from './shell.ts';
+import { registerStorageHandlers } from './storage.ts';
 import { registerUpdateHandlers } from './updates.ts';
 
 /** Registers every operation of the bridge, domain by domain. Called once, before the window opens. */
 export function registerAllHandlers() {
   registerAuthHandlers();
-  registerUpdateHandlers();
+  registerPermissionHandlers();
   registerSemestersHandlers();
+  registerStorageHandlers();
+  registerUpdateHandlers();
+  registerSearchHandlers();
+  registerDiagnosticsHandlers();
   registerShellHandlers();
 }

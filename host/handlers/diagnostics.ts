@@ -1,0 +1,74 @@
+import { readFile, stat } from 'node:fs/promises';
+import { desktop } from '../lib/desktop.ts';
+import { publicHandler } from '../lib/handlers.ts';
+import { decryptString } from '../lib/secure-store.ts';
+import { getCurrentSession } from '../lib/session.ts';
+import { getActiveTenantId, getActiveTenantName } from '../lib/tenant.ts';
+import { userFile } from '../lib/user-files.ts';
+
+/** The encrypted files of this installation, and when each of them comes to be. */
+const FILES = {
+  'session.bin': 'sign-in',
+  'dbcred.bin': 'sign-in',
+  'integkey.bin': 'first Zoom/Teams use',
+};
+
+interface FileState {
+  exists: boolean;
+  size?: number;
+  mtime?: string;
+  /** Null when the system's encryption can't be used. */
+  decryptable?: boolean | null;
+  error?: string;
+  expectedAfter: string;
+}
+
+export const diagnosticsOperations = {
+  /** What support needs to know of an installation whose user can't get in or is signed out. Changes nothing. */
+  async snapshot() {
+    const available = await desktop.encryption.isAvailable();
+    const files: Record<string, FileState> = {};
+    for (const [name, expectedAfter] of Object.entries(FILES))
+      files[name] = { ...(await inspect(userFile(name), available)), expectedAfter };
+    const user = getCurrentSession()?.user;
+    return {
+      appVersion: desktop.version,
+      userDataPath: desktop.userData,
+      osEncryption: { available, backend: await desktop.encryption.backend() },
+      tenant: { activeId: getActiveTenantId(), activeName: getActiveTenantName() },
+      session: {
+        signedIn: Boolean(user),
+        userEmail: user?.email ?? null,
+        userTenantId: user?.tenantId ?? null,
+      },
+      files,
+      capturedAt: new Date().toISOString(),
+    };
+  },
+};
+
+export function registerDiagnosticsHandlers() {
+  publicHandler('diagnostics.snapshot', diagnosticsOperations.snapshot);
+}
+
+async function inspect(path: string, encryptionAvailable: boolean) {
+  try {
+    const { size, mtime } = await stat(path);
+    const bytes = await readFile(path);
+    // Without the path: a file under a rotated key is not to be rewritten here.
+    const decrypts = () =>
+      decryptString(bytes).then(
+        () => true,
+        () => false,
+      );
+    return {
+      exists: true,
+      size,
+      mtime: mtime.toISOString(),
+      decryptable: encryptionAvailable ? await decrypts() : null,
+    };
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException;
+    return code === 'ENOENT' ? { exists: false } : { exists: true, error: message || 'read failed' };
+  }
+}

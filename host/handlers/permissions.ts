@@ -1,0 +1,77 @@
+import { and, eq } from 'drizzle-orm';
+import { getDb, schema } from '../../db/client.ts';
+import { authedHandler } from '../lib/handlers.ts';
+import type { GrantedRole, PermissionKey } from '../lib/permission-catalog.ts';
+import { loadAccess } from '../lib/permissions.ts';
+import { ofTenant } from '../lib/rows.ts';
+import type { SessionContext } from '../lib/session.ts';
+import { requireTenant } from '../lib/tenant.ts';
+
+const { permissions, rolePermissions, tenants } = schema;
+
+export const authzOperations = {
+  /** What the screens show and hide things by; the one entry `*` stands for everything. */
+  async getMine(ctx: SessionContext) {
+    const { role, permissions } = await loadAccess(ctx);
+    return { role, permissions: permissions === 'all' ? ['*'] : [...permissions] };
+  },
+};
+
+export const permissionOperations = {
+  async listAll(_ctx: SessionContext) {
+    return getDb().select().from(permissions).orderBy(permissions.category);
+  },
+
+  async listRolePermissions(ctx: SessionContext) {
+    return getDb().select().from(rolePermissions).where(ofTenant(ctx, rolePermissions));
+  },
+
+  async setRolePermission(
+    ctx: SessionContext,
+    { role, permissionKey, granted }: { role: GrantedRole; permissionKey: PermissionKey; granted: boolean },
+  ) {
+    const tenantId = tenantOfOwner(ctx);
+    const db = getDb();
+    if (granted)
+      await db.insert(rolePermissions).values({ tenantId, role, permissionKey }).onConflictDoNothing();
+    else
+      await db
+        .delete(rolePermissions)
+        .where(and(grantsOf(tenantId, role), eq(rolePermissions.permissionKey, permissionKey)));
+    return { ok: true };
+  },
+
+  async saveRolePermissions(
+    ctx: SessionContext,
+    { role, permissionKeys }: { role: GrantedRole; permissionKeys: PermissionKey[] },
+  ) {
+    const tenantId = tenantOfOwner(ctx);
+    await getDb().transaction(async db => {
+      // One save after the other: two at once would leave the role with a mixture of both.
+      await db.select().from(tenants).where(eq(tenants.id, tenantId)).for('no key update');
+      await db.delete(rolePermissions).where(grantsOf(tenantId, role));
+      if (permissionKeys?.length)
+        await db
+          .insert(rolePermissions)
+          .values(permissionKeys.map(permissionKey => ({ tenantId, role, permissionKey })));
+    });
+    return { ok: true };
+  },
+};
+
+export function registerPermissionHandlers() {
+  authedHandler('authz.getMine', authzOperations.getMine);
+  authedHandler('permissions.listAll', permissionOperations.listAll);
+  authedHandler('permissions.listRolePermissions', permissionOperations.listRolePermissions);
+  authedHandler('permissions.setRolePermission', permissionOperations.setRolePermission);
+  authedHandler('permissions.saveRolePermissions', permissionOperations.saveRolePermissions);
+}
+
+function tenantOfOwner(ctx: SessionContext) {
+  if (ctx.user.role !== 'super_admin') throw new Error('Only super_admin can manage role permissions');
+  return requireTenant(ctx);
+}
+
+function grantsOf(tenantId: string, role: GrantedRole) {
+  return and(eq(rolePermissions.tenantId, tenantId), eq(rolePermissions.role, role));
+}

@@ -1,0 +1,166 @@
+import { eq } from 'drizzle-orm';
+import { getDb, schema } from '../../db/client.ts';
+import { mutationHandler, publicHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/permissions.ts';
+import { ownedRows } from '../lib/rows.ts';
+import type { SessionContext } from '../lib/session.ts';
+import {
+  buildPublicUrl,
+  deleteObject,
+  getPublicBaseUrl,
+  imageStillReferenced,
+  putObject,
+} from '../lib/storage.ts';
+import { assertTenantOwns } from '../lib/tenant.ts';
+
+const { bankQuestions, examQuestions, exams, questionBanks } = schema;
+const teachers = ownedRows(schema.teachers, 'Teacher');
+
+interface ImageFile {
+  fileName: string;
+  contentType: string;
+  bytes: Uint8Array<ArrayBuffer>;
+}
+
+/** Where a question lies, by the screens' name for it. */
+const SOURCES = {
+  exam: {
+    permission: 'exams.edit',
+    folder: 'exam-questions',
+    label: 'Exam',
+    questions: examQuestions,
+    parents: exams,
+    parentId: examQuestions.examId,
+  },
+  bank: {
+    permission: 'banks.edit',
+    folder: 'bank-questions',
+    label: 'Question bank',
+    questions: bankQuestions,
+    parents: questionBanks,
+    parentId: bankQuestions.bankId,
+  },
+} as const;
+
+interface QuestionRef {
+  source: keyof typeof SOURCES;
+  questionId: string;
+}
+
+/*
+ * The row always changes before the image that it no longer names is deleted: a failure in between leaves an
+ * object that nobody needs, never a row whose image is gone.
+ */
+export const storageOperations = {
+  async getPublicBaseUrl() {
+    try {
+      return getPublicBaseUrl();
+    } catch {
+      return null;
+    }
+  },
+
+  async uploadTeacherAvatar(ctx: SessionContext, { teacherId, ...file }: ImageFile & { teacherId: string }) {
+    await requirePermission(ctx, 'teachers.edit');
+    if (!teacherId) throw new Error('teacherId is required');
+    if (!file.bytes) throw new Error('file bytes are required');
+    const { tenantId, imagePath: old } = await teachers.find(getDb(), ctx, teacherId);
+    const { key, url } = await storeImage(tenantId, `teachers/${teacherId}`, file);
+    const teacher = await teachers.update(getDb(), ctx, teacherId, { imagePath: key });
+    if (old !== key) await discard('old avatar', () => deleteObject(tenantId, old));
+    return { teacher, url };
+  },
+
+  async deleteTeacherAvatar(ctx: SessionContext, teacherId: string) {
+    await requirePermission(ctx, 'teachers.edit');
+    const { tenantId, imagePath } = await teachers.find(getDb(), ctx, teacherId);
+    const teacher = await teachers.update(getDb(), ctx, teacherId, { imagePath: null });
+    await discard('avatar', () => deleteObject(tenantId, imagePath));
+    return teacher;
+  },
+
+  async uploadQuestionImage(ctx: SessionContext, { source, questionId, ...file }: ImageFile & QuestionRef) {
+    if (!questionId) throw new Error('questionId is required');
+    if (!file.bytes) throw new Error('file bytes are required');
+    const { permission, folder } = sourceOf(source);
+    await requirePermission(ctx, permission);
+    const question = await findQuestion(ctx, { source, questionId });
+    if (!question) throw new Error('Question not found');
+    const { key, url } = await storeImage(question.tenantId, `${folder}/${questionId}`, file);
+    await setQuestionImage({ source, questionId }, key);
+    if (question.imagePath !== key) await discardQuestionImage('old question image', question);
+    return { imagePath: key, url };
+  },
+
+  async deleteQuestionImage(ctx: SessionContext, ref: QuestionRef) {
+    await requirePermission(ctx, sourceOf(ref.source).permission);
+    const question = await findQuestion(ctx, ref);
+    if (question) {
+      await setQuestionImage(ref, null);
+      await discardQuestionImage('question image', question);
+    }
+    return { ok: true };
+  },
+};
+
+export function registerStorageHandlers() {
+  publicHandler('storage.getPublicBaseUrl', storageOperations.getPublicBaseUrl);
+  mutationHandler('storage.uploadTeacherAvatar', storageOperations.uploadTeacherAvatar);
+  mutationHandler('storage.deleteTeacherAvatar', storageOperations.deleteTeacherAvatar);
+  mutationHandler('storage.uploadQuestionImage', storageOperations.uploadQuestionImage);
+  mutationHandler('storage.deleteQuestionImage', storageOperations.deleteQuestionImage);
+}
+
+async function storeImage(tenantId: string, folder: string, { fileName, contentType, bytes }: ImageFile) {
+  const key = `tenants/${tenantId}/${folder}/${Date.now()}.${extensionOf(fileName, contentType)}`;
+  const url = buildPublicUrl(key); // fails before anything is stored when no address is configured
+  await putObject(key, bytes, contentType);
+  return { key, url };
+}
+
+function extensionOf(fileName = '', contentType = '') {
+  const ending = fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase();
+  if (/^[a-z0-9]{2,5}$/.test(ending)) return ending;
+  const [, subtype] = /^image\/([\w.+-]+)/.exec(contentType) ?? [];
+  return subtype?.replace('jpeg', 'jpg') ?? 'bin';
+}
+
+function sourceOf(source: QuestionRef['source']) {
+  if (!Object.hasOwn(SOURCES, source)) throw new Error('source must be "exam" or "bank"');
+  return SOURCES[source];
+}
+
+async function findQuestion(ctx: SessionContext, { source, questionId }: QuestionRef) {
+  const { questions, parents, parentId, label } = sourceOf(source);
+  const [question] = await getDb()
+    .select({ imagePath: questions.imagePath, tenantId: parents.tenantId })
+    .from(questions)
+    .innerJoin(parents, eq(parents.id, parentId))
+    .where(eq(questions.id, questionId));
+  if (question) assertTenantOwns(ctx, question, label);
+  return question;
+}
+
+async function setQuestionImage({ source, questionId }: QuestionRef, imagePath: string | null) {
+  const { questions } = sourceOf(source);
+  await getDb().update(questions).set({ imagePath }).where(eq(questions.id, questionId));
+}
+
+function discardQuestionImage(
+  what: string,
+  { tenantId, imagePath }: { tenantId: string; imagePath: string | null },
+) {
+  return discard(what, async () => {
+    if (imagePath && !(await imageStillReferenced(getDb(), imagePath)))
+      await deleteObject(tenantId, imagePath);
+  });
+}
+
+/** Best effort: what stays in the storage harms nobody. */
+async function discard(what: string, remove: () => Promise<void>) {
+  try {
+    await remove();
+  } catch (error) {
+    console.warn(`[storage] failed to delete ${what}:`, (error as Error).message);
+  }
+}
