@@ -1,0 +1,24 @@
+import { desktop } from '../lib/desktop.ts';
+import { publicHandler } from '../lib/handlers.ts';
+import { checkForUpdates, downloadUpdate, getUpdateState, installUpdateAndRestart } from '../lib/updater.ts';
+
+export const updateOperations = {
+  getStatus: getUpdateState,
+  check({ download }: { download?: boolean }) {
+    return checkForUpdates({ forceDownload: download !== false });
+  },
+  download: downloadUpdate,
+  install() {
+    installUpdateAndRestart();
+    return { ok: true };
+  },
+  appVersion: () => ({ version: desktop.version }),
+};
+
+export function registerUpdateHandlers() {
+  publicHandler('updates.getStatus', updateOperations.getStatus);
+  publicHandler('updates.check', updateOperations.check);
+  publicHandler('updates.download', updateOperations.download);
+  publicHandler('updates.install', updateOperations.install);
+  publicHandler('updates.appVersion', updateOperations.appVersion);
+}

@@ -1,0 +1,116 @@
+import { createHash, generateKeyPairSync } from 'node:crypto';
+import { once } from 'node:events';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { gzipSync } from 'node:zlib';
+import { packTar } from 'modern-tar';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { PLATFORM, RELEASE_LIST, type Release, signReleaseList } from './feed.ts';
+import { Updater } from './index.ts';
+
+const maker = generateKeyPairSync('ed25519');
+const stranger = generateKeyPairSync('ed25519');
+const signed = (date: string, releases: Release[], { privateKey } = maker) =>
+  signReleaseList({ date, releases }, privateKey);
+
+const files = new Map<string, string | Buffer>();
+const server = createServer((request, response) => {
+  const content = files.get(request.url?.slice(1) ?? '');
+  response.writeHead(content ? 200 : 404).end(content);
+});
+const archive = async (name: string) => gzipSync(await packTar([{ header: { name, size: 3 }, body: 'new' }]));
+
+let installation: string;
+let good: Buffer;
+let updater: Updater;
+
+beforeAll(async () => {
+  good = await archive('application/versions/1.10.0/program');
+  installation = await mkdtemp(join(tmpdir(), 'installation-'));
+  await mkdir(join(installation, 'versions/1.9.0'), { recursive: true });
+  await writeFile(join(installation, 'versions/1.9.0/program'), 'old');
+  await writeFile(join(installation, 'current'), '1.9.0');
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  updater = new Updater({
+    installation,
+    version: '1.9.0',
+    program: 'program',
+    feed: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    publicKey: maker.publicKey.export({ type: 'spki', format: 'pem' }).toString(),
+    quit() {},
+  });
+  updater.installOnQuit = false;
+});
+afterAll(async () => {
+  server.close();
+  await rm(installation, { recursive: true });
+});
+
+const installed = (file: string) => readFile(join(installation, file), 'utf8');
+
+function release(content: Buffer, version = '1.10.0'): Release {
+  const sha512 = createHash('sha512').update(content).digest('hex');
+  return { version, date: '', platform: PLATFORM, file: 'archive', size: content.length, sha512 };
+}
+
+/** Puts a release on the feed, lets the application look for it, and tells how that ended. */
+function outcome(list: string, content = good) {
+  files.set(RELEASE_LIST, list).set('archive', content);
+  return new Promise<string>(resolve => {
+    updater.once('not-available', () => resolve('not-available'));
+    updater.once('downloaded', ({ version }) => resolve(version));
+    updater.once('error', error => resolve(error.message));
+    void updater.check();
+  });
+}
+
+interface Offer {
+  releases?: Release[];
+  list?: string;
+  content?: Buffer;
+  told: RegExp;
+}
+const refusals: Record<string, () => Offer | Promise<Offer>> = {
+  'the running version': () => ({ releases: [release(good, '1.9.0')], told: /^not-available$/ }),
+  'an older version': () => ({ releases: [release(good, '1.2.0')], told: /^not-available$/ }),
+  'a version for another system': () => ({
+    releases: [{ ...release(good), platform: 'another' }],
+    told: /^not-available$/,
+  }),
+  'a list signed by someone else': () => ({
+    list: signed('1', [release(good)], stranger),
+    told: /signature/,
+  }),
+  'a list changed after signing': () => ({
+    list: signed('1', [release(good)]).replace('1.10.0', '1.11.0'),
+    told: /signature/,
+  }),
+  'an archive changed on its way': () => ({ content: Buffer.from(good).fill(0, 20), told: /tampered/ }),
+  'an archive cut short': () => ({ content: good.subarray(0, -9), told: /tampered/ }),
+  'an archive that goes on': () => ({ content: Buffer.concat([good, good]), told: /tampered/ }),
+  'an archive that cannot be read': () => {
+    const content = gzipSync('no archive');
+    return { releases: [release(content)], content, told: /./ };
+  },
+  'an archive that writes elsewhere': async () => {
+    const content = await archive('application/versions/1.10.0/../../current');
+    return { releases: [release(content)], content, told: /outside/ };
+  },
+};
+
+test.each(Object.entries(refusals))('%s changes nothing', async (_, offer) => {
+  const { releases = [release(good)], list = signed('1', releases), content, told } = await offer();
+  expect(await outcome(list, content)).toMatch(told);
+  expect(await installed('current')).toBe('1.9.0');
+  expect(await installed('versions/1.9.0/program')).toBe('old');
+});
+
+test('a newer version lies ready beside the running one, and an older list is refused from then on', async () => {
+  expect(await outcome(signed('2', [release(good, '1.2.0'), release(good)]))).toBe('1.10.0');
+  expect(await installed('versions/1.10.0/program')).toBe('new');
+  expect(await installed('current')).toBe('1.9.0');
+  expect(await outcome(signed('1', [release(good)]))).toMatch('older than one seen before');
+});
