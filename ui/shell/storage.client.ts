@@ -1,0 +1,38 @@
+import { api } from './api.ts';
+import { settings } from './settings.ts';
+
+const BUNDLED = 'bundled:';
+
+export async function uploadTeacherAvatarFile(teacherId: string, file: File) {
+  const { teacher, url } = await api.storage.uploadTeacherAvatar({ teacherId, ...(await contentOf(file)) });
+  return { url, path: teacher.imagePath ?? '' };
+}
+
+export async function uploadQuestionImageFile(source: 'exam' | 'bank', questionId: string, file: File) {
+  const image = { source, questionId, ...(await contentOf(file)) };
+  const { imagePath, url } = await api.storage.uploadQuestionImage(image);
+  return { url, path: imagePath };
+}
+
+async function contentOf(file: File) {
+  return {
+    fileName: file.name,
+    contentType: file.type || 'application/octet-stream',
+    bytes: new Uint8Array(await file.arrayBuffer()),
+  };
+}
+
+/** Where a teacher's picture is shown from: the storage, or the application's own files. */
+export function resolveStorageUrl(path: string | null | undefined) {
+  if (!path?.startsWith(BUNDLED)) return publicObjectUrl(path);
+  const file = withoutLeadingSlash(path.slice(BUNDLED.length));
+  return `/${file.split('/').map(encodeURIComponent).join('/')}`;
+}
+
+/** Where a stored image is shown from; empty without one. */
+export function publicObjectUrl(path: string | null | undefined) {
+  const base = settings.R2_PUBLIC_URL;
+  return path && base ? `${base}/${withoutLeadingSlash(path)}` : '';
+}
+
+const withoutLeadingSlash = (path: string) => path.replace(/^\//, '');
