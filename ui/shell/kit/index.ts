@@ -19,6 +19,7 @@ export * from './phone-input.tsx';
 export * from './pills.tsx';
 export * from './popover.tsx';
 export * from './provider.tsx';
+export * from './record-card.tsx';
 export * from './select.tsx';
 export * from './states.tsx';
 export * from './table.tsx';

@@ -26,5 +26,10 @@ export function PageHeader({ title, subtitle, icon, tone = 'primary', actions }:
   );
 }
 
+/** The actions of a page that stands inside another one and has no header of its own. */
+export const PageActions = ({ children }: { children: ReactNode }) => (
+  <div className="page-actions">{children}</div>
+);
+
 /** The row of search field, selects and pills between the page's header and its list. */
 export const Filters = ({ children }: { children: ReactNode }) => <div className="filters">{children}</div>;

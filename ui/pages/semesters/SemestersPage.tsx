@@ -1,0 +1,108 @@
+import { Archive, Calendar, Eye, Pencil, Plus, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { useNavigate } from 'react-router-dom';
+import type { Semester } from '../../../db/schema/index.ts';
+import { api } from '../../shell/api.ts';
+import {
+  Button,
+  CardGrid,
+  Filters,
+  MenuItem,
+  PageActions,
+  PageHeader,
+  Pagination,
+  SearchField,
+  StatusBadge,
+} from '../../shell/kit/index.ts';
+import { useVerticalT } from '../../shell/language.tsx';
+import { useList } from '../../shell/list.ts';
+import { useAction, useOperation } from '../../shell/operations.ts';
+import { Pending } from '../../shell/Pending.tsx';
+import { SemesterCard } from './SemesterCard.tsx';
+import { SemesterDetails } from './SemesterDetails.tsx';
+import { SemesterForm } from './SemesterForm.tsx';
+import { useDeleteSemester } from './useDeleteSemester.ts';
+
+/** `embedded`: in a tab of another page, whose header stands above. */
+export function SemestersPage({ embedded = false }: { embedded?: boolean }) {
+  const t = useVerticalT();
+  const navigate = useNavigate();
+  const [edited, setEdited] = useState<Semester | 'new'>();
+  const [shown, setShown] = useState<Semester>();
+
+  const semesters = useOperation(api.semesters.list, [], { failed: 'semesters.toast.load_failed' });
+  const list = useList(semesters.data, semester => semester.name, 8);
+
+  const archive = useAction(({ id }: Semester) => api.semesters.archive(id).then(semesters.reload), {
+    done: 'semesters.toast.archived',
+    failed: 'semesters.toast.archive_failed',
+  });
+  const remove = useDeleteSemester(semesters.reload, {
+    question: 'semesters.delete_confirm',
+    hasGroups: 'semesters.toast.has_groups',
+    done: 'semesters.toast.deleted',
+    failed: 'semesters.toast.delete_failed',
+  });
+
+  if (!semesters.data) return <Pending operation={semesters} />;
+
+  const actions = (
+    <>
+      <Button icon={Archive} onClick={() => navigate('/semesters/archive')}>
+        {t('semesters.archived_btn')}
+      </Button>
+      <Button variant="primary" icon={Plus} onClick={() => setEdited('new')}>
+        {t('semesters.add_btn')}
+      </Button>
+    </>
+  );
+  return (
+    <>
+      {embedded ? (
+        <PageActions>{actions}</PageActions>
+      ) : (
+        <PageHeader
+          icon={Calendar}
+          title={t('semesters.page_title')}
+          subtitle={t('semesters.page_subtitle')}
+          actions={actions}
+        />
+      )}
+      <Filters>
+        <SearchField {...list.search} placeholder={t('semesters.search_placeholder')} />
+      </Filters>
+      <CardGrid>
+        {list.paged.map(semester => (
+          <SemesterCard
+            key={semester.id}
+            semester={semester}
+            badge={<StatusBadge variant="success">{t('common.active')}</StatusBadge>}
+          >
+            <MenuItem icon={Eye} onSelect={() => setShown(semester)}>
+              {t('common.view_details')}
+            </MenuItem>
+            <MenuItem icon={Pencil} onSelect={() => setEdited(semester)}>
+              {t('common.edit')}
+            </MenuItem>
+            <MenuItem icon={Archive} onSelect={() => archive(semester)}>
+              {t('common.archive')}
+            </MenuItem>
+            <MenuItem icon={Trash2} danger onSelect={() => remove(semester)}>
+              {t('common.delete')}
+            </MenuItem>
+          </SemesterCard>
+        ))}
+      </CardGrid>
+      <Pagination {...list.pager} />
+
+      {edited && (
+        <SemesterForm
+          semester={edited === 'new' ? undefined : edited}
+          onSaved={semesters.reload}
+          onClose={() => setEdited(undefined)}
+        />
+      )}
+      {shown && <SemesterDetails semester={shown} onClose={() => setShown(undefined)} />}
+    </>
+  );
+}

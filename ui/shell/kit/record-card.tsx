@@ -1,0 +1,54 @@
+import type { LucideIcon } from 'lucide-react';
+import { Fragment, type ReactNode } from 'react';
+
+interface RecordCardProps {
+  title: string;
+  subtitle?: ReactNode;
+  /** The `Menu` of what can be done with it. */
+  menu?: ReactNode;
+  /** `Fact`s, one a line. */
+  children: ReactNode;
+}
+
+/** One record of a list that people recognise by several facts. */
+export const RecordCard = ({ title, subtitle, menu, children }: RecordCardProps) => (
+  <article className="card record">
+    <header>
+      <div>
+        <h2 className="truncate" title={title}>
+          {title}
+        </h2>
+        {subtitle && <p className="truncate">{subtitle}</p>}
+      </div>
+      {menu}
+    </header>
+    <ul>{children}</ul>
+  </article>
+);
+
+interface FactProps {
+  icon: LucideIcon;
+  /** Stands at the far end of the line. */
+  end?: ReactNode;
+  children: ReactNode;
+}
+
+export const Fact = ({ icon: Icon, end, children }: FactProps) => (
+  <li>
+    <Icon />
+    <span className="truncate">{children}</span>
+    {end && <span className="end">{end}</span>}
+  </li>
+);
+
+/** The facts of one record, each behind its name. */
+export const Details = ({ facts }: { facts: [name: string, value: ReactNode][] }) => (
+  <dl className="details">
+    {facts.map(([name, value]) => (
+      <Fragment key={name}>
+        <dt>{name}</dt>
+        <dd>{value}</dd>
+      </Fragment>
+    ))}
+  </dl>
+);
