@@ -1,4 +1,4 @@
-import { type ClientConfig, Pool } from 'pg';
+import { Client, type ClientConfig, Pool } from 'pg';
 import { parseIntoClientConfig } from 'pg-connection-string';
 
 /** Servers of the managed database provider are reached over verified TLS, whatever the string asks for. */
@@ -19,4 +19,18 @@ export function openPool(connectionString: string) {
   pool.on('error', error => console.warn('[db] an idle connection was lost:', error.message));
   pool.on('connect', connection => connection.on('error', () => {}));
   return pool;
+}
+
+/** Does a piece of work on a connection of its own, all of it or nothing. */
+export async function asOneTransaction<T>(connectionString: string, work: (client: Client) => Promise<T>) {
+  const client = new Client(connectionOptions(connectionString));
+  await client.connect();
+  try {
+    await client.query('begin');
+    const result = await work(client);
+    await client.query('commit');
+    return result;
+  } finally {
+    await client.end();
+  }
 }

@@ -1,31 +1,27 @@
 import { is, SQL, sql } from 'drizzle-orm';
 import { toSnakeCase } from 'drizzle-orm/casing';
 import { type ForeignKey, getTableConfig, type Index, type PgColumn } from 'drizzle-orm/pg-core';
-import { Client, escapeIdentifier as quoted } from 'pg';
-import { connectionOptions } from './connection.ts';
+import { type Client, escapeIdentifier as quoted } from 'pg';
+import { asOneTransaction } from './connection.ts';
 import { dialect } from './handle.ts';
 import * as schema from './schema/index.ts';
 
 const tables = Object.values(schema).map(getTableConfig);
 
 /** Creates every table in an empty database, or none at all. Says whether there was anything to do. */
-export async function createSchema(connectionString: string) {
-  const client = new Client(connectionOptions(connectionString));
-  await client.connect();
-  try {
-    await client.query('begin; select pg_advisory_xact_lock(66)');
+export function createSchema(connectionString: string) {
+  return asOneTransaction(connectionString, async client => {
+    await client.query('select pg_advisory_xact_lock(66)');
     const present = await countTables(client);
-    if (present > 0 && present < tables.length) {
+    if (present === tables.length) return false;
+    if (present > 0) {
       throw new Error(
         `The database has ${present} of the ${tables.length} tables: neither empty nor complete`,
       );
     }
-    if (present === 0) await client.query(definition());
-    await client.query('commit');
-    return present === 0;
-  } finally {
-    await client.end();
-  }
+    await client.query(definition());
+    return true;
+  });
 }
 
 async function countTables(client: Client): Promise<number> {
