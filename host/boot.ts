@@ -1,9 +1,36 @@
+import { ensureDbCredential } from './lib/credential.ts';
+import {
+  migratePermissionsCatalog,
+  reconcileExplicitRoleBackfills,
+  reconcileRoleDefaults,
+  seedPermissionsIfEmpty,
+  seedTenantRoleDefaultsIfEmpty,
+} from './lib/permission-seed.ts';
+import { restoreSessionFromDisk } from './lib/session-restore.ts';
+import { resolveActiveTenant } from './lib/tenant.ts';
 import type { Server } from './server.ts';
 
 const BOOT_TIMEOUT_MS = 20_000;
 
-/** Prepares what the first operations need: database credential, bound tenant, permissions, saved session. */
-async function boot() {}
+/** Prepares what the first operations need. Without its centre an installation has nothing else to prepare. */
+async function boot() {
+  await ensureDbCredential();
+  await resolveActiveTenant();
+  await seedPermissions();
+  await restoreSessionFromDisk();
+}
+
+async function seedPermissions() {
+  try {
+    await seedPermissionsIfEmpty();
+    await migratePermissionsCatalog();
+    await seedTenantRoleDefaultsIfEmpty();
+    await reconcileRoleDefaults();
+    await reconcileExplicitRoleBackfills();
+  } catch (error) {
+    console.error('[seed] permissions auto-seed failed:', (error as Error).message);
+  }
+}
 
 /** Waits for the boot step, but never keeps the window from opening. What comes late takes effect when it comes. */
 export async function bootWithinTimeout() {

@@ -15,6 +15,7 @@ import { pack, unpack } from './wire.ts';
 /** Every operation of the host, by domain. The types of `api` follow from the handlers. */
 type Operations = {
   shell: typeof shellOperations;
+  tenants: typeof tenantOperations;
   search: typeof searchOperations;
   diagnostics: typeof diagnosticsOperations;
   updates: typeof updateOperations;

@@ -1,12 +1,186 @@
-import { publicHandler } from '../lib/handlers.ts';
-import { getCurrentSession } from '../lib/session.ts';
+import { and, eq, sql } from 'drizzle-orm';
+import { getDb, schema } from '../../db/client.ts';
+import { recordActivity } from '../lib/activity.ts';
+import {
+  appChangePasswordRemote,
+  appCreateFirstAdminRemote,
+  appForgotPasswordRemote,
+  appSignInRemote,
+  appSignOutRemote,
+} from '../lib/control.ts';
+import { ensureDbCredential } from '../lib/credential.ts';
+import { authedHandler, publicHandler } from '../lib/handlers.ts';
+import { ensureTenantPermissions } from '../lib/permission-seed.ts';
+import { ofTenant } from '../lib/rows.ts';
+import {
+  announceSessionChange,
+  clearCurrentSession,
+  clearPersistedSession,
+  getCurrentSession,
+  persistSessionToken,
+  type SessionContext,
+  type SessionUser,
+  setCurrentSession,
+} from '../lib/session.ts';
+import {
+  getActiveTenantId,
+  isOfOtherTenant,
+  keepTenantId,
+  readTenantName,
+  requireTenant,
+  setActiveTenant,
+} from '../lib/tenant.ts';
+
+const { tenants, user: users } = schema;
+const MIN_PASSWORD_LENGTH = 8;
 
 export const authOperations = {
+  async signIn({ email, password }: { email: string; password: string }) {
+    announceSessionChange();
+    const { token, user } = (await appSignInRemote({ email, password })) ?? {};
+    if (!token || !user) throw new Error('No session token returned');
+    try {
+      await bindInstallation(user);
+    } catch (error) {
+      await appSignOutRemote(token).catch(() => {});
+      throw error;
+    }
+    await startSession(user, token);
+    await recordActivity({ user }, 'auth.signin', `${user.email} signed in`);
+    return { user };
+  },
+
+  /** Creates the owner of a centre that has no users yet. */
+  async createFirstAdmin({ email, password, name }: { email: string; password: string; name?: string }) {
+    if (!email || typeof email !== 'string') throw new Error('Email is required');
+    if (isTooShort(password)) throw new Error('Password must be at least 8 characters');
+    const tenantId = requireTenant();
+
+    announceSessionChange();
+    const reply = await appCreateFirstAdminRemote({ tenantId, email, password, name: name || email });
+    const { token, user, autoSignedIn } = reply ?? {};
+    if (!token || !user?.id) return { user: user ?? { email }, autoSignedIn: Boolean(autoSignedIn) };
+    await startSession(user, token);
+    await recordActivity({ user }, 'auth.first_admin_created', `${user.email} created as the first admin`);
+    return { user, autoSignedIn: true };
+  },
+
+  /** Whether the centre still waits for its owner. While nobody can tell, the screens go on to the login. */
+  async getFirstAdminStatus() {
+    const tenantId = getActiveTenantId();
+    try {
+      const status = tenantId && (await readFirstAdminStatus(tenantId));
+      if (status) return status;
+    } catch (error) {
+      console.warn('[auth] first administrator: the database gave no answer:', (error as Error).message);
+    }
+    return { needed: false, tenantName: '', ownerEmail: null };
+  },
+
+  async signOut() {
+    announceSessionChange();
+    const session = getCurrentSession();
+    // Before the service is told, which can take long: whoever signs in meanwhile must stay signed in.
+    clearCurrentSession();
+    clearPersistedSession();
+    if (session) {
+      await recordActivity(session, 'auth.signout', `${session.user.email} signed out`);
+      await appSignOutRemote(session.token).catch(() => {});
+    }
+    return { ok: true };
+  },
+
+  async forgetPassword({ email, locale }: { email: string; locale?: string }) {
+    if (!email) throw new Error('Email is required');
+    return appForgotPasswordRemote({ email, locale });
+  },
+
+  async resetPassword(_retired: { token: string; newPassword: string }): Promise<never> {
+    throw codedError(
+      'RESET_FLOW_RETIRED',
+      'This password-reset method is no longer supported. Use "Forgot password" to receive a reset link by email.',
+    );
+  },
+
   async getSession() {
     return { user: getCurrentSession()?.user ?? null };
   },
+
+  async me(ctx: SessionContext) {
+    return ctx.user;
+  },
+
+  async changePassword(
+    ctx: SessionContext,
+    { currentPassword, newPassword }: { currentPassword: string; newPassword: string },
+  ) {
+    if (!currentPassword) throw new Error('Current password is required');
+    if (isTooShort(newPassword)) throw new Error('New password must be at least 8 characters');
+    await appChangePasswordRemote({ token: ctx.token, currentPassword, newPassword });
+    return { ok: true };
+  },
+
+  async updateProfile(ctx: SessionContext, { name }: { name?: string | null }) {
+    const { id, email, role, isActive, createdAt } = users;
+    const [profile] = await getDb()
+      .update(users)
+      .set({ name, updatedAt: new Date() })
+      .where(and(eq(users.id, ctx.user.id), ofTenant(ctx, users)))
+      .returning({ id, email, name: users.name, role, isActive, createdAt });
+    return profile;
+  },
 };
 
+/** From now on this installation works for the user's centre, unless it works for another one already. */
+async function bindInstallation(user: SessionUser) {
+  if (isOfOtherTenant(user)) {
+    throw new Error('This account belongs to a different organization than this installation.');
+  }
+  const { tenantId } = user;
+  if (!tenantId) throw codedError('USER_HAS_NO_TENANT', 'This account is not linked to any tenant.');
+
+  keepTenantId(tenantId);
+  await ensureDbCredential();
+  try {
+    setActiveTenant(tenantId, (await readTenantName(tenantId)) ?? '');
+  } catch (error) {
+    console.warn('[tenant] the tenant could not be read:', (error as Error).message);
+  }
+  await ensureTenantPermissions();
+}
+
+async function startSession(user: SessionUser, token: string) {
+  setCurrentSession({ user, session: null, token });
+  await persistSessionToken(token);
+}
+
+async function readFirstAdminStatus(tenantId: string) {
+  const db = getDb();
+  const staff = db.select({ id: users.id }).from(users).where(eq(users.tenantId, tenantId));
+  const [status] = await db
+    .select({
+      needed: sql<boolean>`not exists ${staff}`,
+      tenantName: tenants.name,
+      ownerEmail: tenants.ownerEmail,
+    })
+    .from(tenants)
+    .where(eq(tenants.id, tenantId));
+  return status;
+}
+
+const isTooShort = (password: string | undefined) => (password ?? '').length < MIN_PASSWORD_LENGTH;
+
+const codedError = (code: string, message: string) => Object.assign(new Error(message), { code });
+
 export function registerAuthHandlers() {
+  publicHandler('auth.signIn', authOperations.signIn);
+  publicHandler('auth.createFirstAdmin', authOperations.createFirstAdmin);
+  publicHandler('auth.getFirstAdminStatus', authOperations.getFirstAdminStatus);
+  publicHandler('auth.signOut', authOperations.signOut);
+  publicHandler('auth.forgetPassword', authOperations.forgetPassword);
+  publicHandler('auth.resetPassword', authOperations.resetPassword);
   publicHandler('auth.getSession', authOperations.getSession);
+  authedHandler('auth.me', authOperations.me);
+  authedHandler('auth.changePassword', authOperations.changePassword);
+  authedHandler('auth.updateProfile', authOperations.updateProfile);
 }

@@ -5,10 +5,12 @@ import { registerSearchHandlers } from './search.ts';
 import { registerSemestersHandlers } from './semesters.ts';
 import { registerShellHandlers } from './shell.ts';
 import { registerStorageHandlers } from './storage.ts';
+import { registerTenantsHandlers } from './tenants.ts';
 import { registerUpdateHandlers } from './updates.ts';
 
 /** Registers every operation of the bridge, domain by domain. Called once, before the window opens. */
 export function registerAllHandlers() {
+  registerTenantsHandlers();
   registerAuthHandlers();
   registerPermissionHandlers();
   registerSemestersHandlers();

@@ -71,7 +71,7 @@ function createDeviceIdentifier() {
 /** Asks on behalf of the installation, for one centre. */
 export async function postForTenant<T>(
   name: string,
-  tenantId: string | null,
+  tenantId: string,
   fields: object = {},
   options?: PostOptions,
 ) {
@@ -163,7 +163,6 @@ const doorTokens = new Map<string, string>();
 
 /** The token of a session's door display; the service never changes it. */
 export async function attendanceDoorTokenRemote(tenantId: string, sessionId: string) {
-  if (!tenantId) throw new Error('tenantId is required');
   if (!sessionId) throw new Error('sessionId is required');
   const known = doorTokens.get(sessionId);
   if (known) return known;

@@ -1,3 +1,5 @@
+import { secretFile } from './secure-store.ts';
+
 export type Role = 'super_admin' | 'admin' | 'moderator' | 'teacher' | 'staff';
 
 /** The user as the control service describes it; kept unchanged while the session lasts. */
@@ -28,4 +30,23 @@ export function setCurrentSession(session: SessionContext) {
 
 export function clearCurrentSession() {
   current = null;
+}
+
+export const {
+  read: loadPersistedSessionToken,
+  write: persistSessionToken,
+  remove: clearPersistedSession,
+} = secretFile('session.bin');
+
+let changes = 0;
+
+/** Announced by everything that signs someone in or out, before it begins. */
+export function announceSessionChange() {
+  changes++;
+}
+
+/** Tells, from now on, whether someone has begun to sign in or out. */
+export function watchSessionChanges() {
+  const seen = changes;
+  return () => changes !== seen;
 }

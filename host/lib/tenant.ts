@@ -43,6 +43,11 @@ export function boundTenantId() {
   return active.id ?? (kept === goneTenantId ? null : kept);
 }
 
+export function isOfOtherTenant({ tenantId }: Pick<SessionUser, 'tenantId'>) {
+  const bound = boundTenantId();
+  return Boolean(bound && tenantId && tenantId !== bound);
+}
+
 /** Learns from the database which centre the installation works for. */
 export async function resolveActiveTenant() {
   if (active.id) return active.id;

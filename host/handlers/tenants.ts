@@ -1,0 +1,26 @@
+import { eq } from 'drizzle-orm';
+import { getDb, schema } from '../../db/client.ts';
+import { authedHandler } from '../lib/handlers.ts';
+import type { SessionContext } from '../lib/session.ts';
+import { tenantIdFor } from '../lib/tenant.ts';
+
+const { students, tenants } = schema;
+
+export const tenantOperations = {
+  /** Which wording the centre uses, and what its settings say about the last switch. */
+  async getVertical(ctx: SessionContext) {
+    const tenantId = tenantIdFor(ctx);
+    const [tenant] = tenantId ? await getDb().select().from(tenants).where(eq(tenants.id, tenantId)) : [];
+    return {
+      vertical: tenant?.vertical || 'school',
+      changedAt: tenant?.verticalChangedAt?.toISOString() ?? null,
+      changedCount: tenant?.verticalChangedCount ?? 0,
+      studentCount: tenant ? await getDb().$count(students, eq(students.tenantId, tenant.id)) : 0,
+      tenantCreatedAt: tenant?.createdAt.toISOString() ?? null,
+    };
+  },
+};
+
+export function registerTenantsHandlers() {
+  authedHandler('tenants.getVertical', tenantOperations.getVertical);
+}
