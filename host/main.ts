@@ -1,11 +1,13 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { getPool } from '../db/client.ts';
 import manifest from '../package.json' with { type: 'json' };
 import { bootWithinTimeout, startBackgroundWork, stopBackgroundWork } from './boot.ts';
 import { createDesktop } from './desktop/create.ts';
 import type { AppWindow, KeyPress } from './desktop/index.ts';
 import { registerAllHandlers } from './handlers/index.ts';
+import { pruneOldActivity } from './lib/activity.ts';
 import { desktop, setDesktop } from './lib/desktop.ts';
 import { type Server, startServer } from './server.ts';
 
@@ -41,6 +43,7 @@ async function run() {
     developmentOrigin: development ? `http://localhost:${process.env.MORVELO_DEV_PORT || 5173}` : undefined,
   });
   await bootWithinTimeout();
+  void pruneOldActivity();
   if (!windowless) window = await openWindow(server);
   startBackgroundWork(server);
   process.send?.({ ready: true, url: windowless ? server.createOneTimeUrl() : null });
@@ -80,13 +83,18 @@ function interceptKey({ key, ctrl, shift, alt }: KeyPress) {
 
 async function quit() {
   stopBackgroundWork();
+  // A statement that hangs must not keep us alive without a window: the next launch would give way to us.
+  await Promise.race([endPool(), wait(2000)]);
+  await desktop.close();
+  process.exit(0);
+}
+
+async function endPool() {
   try {
     await getPool().end();
   } catch {
     // Without a database there is nothing to end.
   }
-  await desktop.close();
-  process.exit(0);
 }
 
 function hasDisplay() {
