@@ -8,6 +8,7 @@ import {
 } from './lib/permission-seed.ts';
 import { restoreSessionFromDisk } from './lib/session-restore.ts';
 import { resolveActiveTenant } from './lib/tenant.ts';
+import { bindUpdateBroadcastTarget, startBackgroundChecks } from './lib/updater.ts';
 import type { Server } from './server.ts';
 
 const BOOT_TIMEOUT_MS = 20_000;
@@ -48,6 +49,9 @@ export async function bootWithinTimeout() {
 }
 
 /** Work that goes on beside the window; none of it fails towards start-up. */
-export function startBackgroundWork(_server: Server) {}
+export function startBackgroundWork(server: Server) {
+  bindUpdateBroadcastTarget(state => server.push('updates.onStatus', state));
+  startBackgroundChecks();
+}
 
 export function stopBackgroundWork() {}

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { EventEmitter } from 'node:events';
 import { createReadStream, createWriteStream, renameSync, writeFileSync } from 'node:fs';
-import { open, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { access, open, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { createGunzip } from 'node:zlib';
@@ -126,16 +126,18 @@ export class Updater extends EventEmitter<UpdaterEvents> {
   }
 
   async #fetchVersion(release: Release) {
-    const versions = join(this.#options.installation, 'versions');
+    const { installation, version, program } = this.#options;
+    const versions = join(installation, 'versions');
     const folder = join(versions, release.version);
     const archive = `${folder}.tar.gz`;
-    const inUse = [this.#options.version, this.#ready?.version];
+    const inUse = [version, this.#ready?.version];
     for (const name of await readdir(versions))
       if (!inUse.includes(name)) await rm(join(versions, name), { recursive: true });
 
     try {
       await this.#fetchArchive(release, archive);
       await unpack(archive, folder);
+      await access(join(folder, program));
     } catch (error) {
       await rm(folder, { recursive: true, force: true });
       throw error;
@@ -143,6 +145,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
       await rm(archive, { force: true });
     }
   }
+
   async #fetchArchive({ file, size, sha512 }: Release, archive: string) {
     const response = await fetch(`${this.#options.feed}/${file}`);
     if (!response.ok || !response.body) throw new Error(`The release feed answered ${response.status}`);

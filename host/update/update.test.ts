@@ -59,6 +59,7 @@ function release(content: Buffer, version = '1.10.0'): Release {
 /** Puts a release on the feed, lets the application look for it, and tells how that ended. */
 function outcome(list: string, content = good) {
   files.set(RELEASE_LIST, list).set('archive', content);
+  updater.removeAllListeners();
   return new Promise<string>(resolve => {
     updater.once('not-available', () => resolve('not-available'));
     updater.once('downloaded', ({ version }) => resolve(version));
@@ -91,9 +92,9 @@ const refusals: Record<string, () => Offer | Promise<Offer>> = {
   'an archive changed on its way': () => ({ content: Buffer.from(good).fill(0, 20), told: /tampered/ }),
   'an archive cut short': () => ({ content: good.subarray(0, -9), told: /tampered/ }),
   'an archive that goes on': () => ({ content: Buffer.concat([good, good]), told: /tampered/ }),
-  'an archive that cannot be read': () => {
-    const content = gzipSync('no archive');
-    return { releases: [release(content)], content, told: /./ };
+  'an archive without the program': async () => {
+    const content = await archive('application/versions/1.10.0/another');
+    return { releases: [release(content)], content, told: /ENOENT/ };
   },
   'an archive that writes elsewhere': async () => {
     const content = await archive('application/versions/1.10.0/../../current');
