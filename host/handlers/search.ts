@@ -1,11 +1,10 @@
-import { and, eq, ilike, isNull, ne, or, type SQL } from 'drizzle-orm';
+import { and, eq, ilike, isNull, ne, or } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { getDb, schema } from '../../db/client.ts';
 import { authedHandler } from '../lib/handlers.ts';
 import { ofTenant } from '../lib/rows.ts';
 import type { SessionContext } from '../lib/session.ts';
 
-const { groups, students, subjects, teachers } = schema;
 const PER_KIND = 5;
 
 export const searchOperations = {
@@ -15,57 +14,61 @@ export const searchOperations = {
     if (text.length < 2) return { students: [], teachers: [], subjects: [], groups: [] };
 
     const pattern = `%${text.replace(/[\\%_]/g, '\\$&')}%`;
-    const matching = (
-      table: { tenantId: PgColumn; archivedForVerticalSwitchAt: PgColumn },
-      columns: PgColumn[],
-      condition?: SQL,
-    ) =>
+    const matches = (table: Searchable, ...columns: PgColumn[]) =>
       and(
         ofTenant(ctx, table),
         isNull(table.archivedForVerticalSwitchAt),
-        condition,
         or(...columns.map(column => ilike(column, pattern))),
       );
-
-    const db = getDb();
-    const [foundStudents, foundTeachers, foundSubjects, foundGroups] = await Promise.all([
-      db
-        .select({
-          id: students.id,
-          fullName: students.fullName,
-          phone: students.phone,
-          parentPhone: students.parentPhone,
-          grade: students.grade,
-        })
-        .from(students)
-        .where(matching(students, [students.fullName, students.phone, students.parentPhone, students.grade]))
-        .limit(PER_KIND),
-      db
-        .select({ id: teachers.id, name: teachers.name, specialization: teachers.specialization })
-        .from(teachers)
-        .where(
-          matching(
-            teachers,
-            [teachers.name, teachers.specialization, teachers.email],
-            eq(teachers.active, true),
-          ),
-        )
-        .limit(PER_KIND),
-      db
-        .select({ id: subjects.id, name: subjects.name, level: subjects.level })
-        .from(subjects)
-        .where(matching(subjects, [subjects.name, subjects.level], ne(subjects.status, 'archived')))
-        .limit(PER_KIND),
-      db
-        .select({ id: groups.id, name: groups.name })
-        .from(groups)
-        .where(matching(groups, [groups.name], eq(groups.status, 'active')))
-        .limit(PER_KIND),
+    const [students, teachers, subjects, groups] = await Promise.all([
+      findStudents(matches),
+      findTeachers(matches),
+      findSubjects(matches),
+      findGroups(matches),
     ]);
-    return { students: foundStudents, teachers: foundTeachers, subjects: foundSubjects, groups: foundGroups };
+    return { students, teachers, subjects, groups };
   },
 };
 
 export function registerSearchHandlers() {
   authedHandler('search.global', searchOperations.global);
+}
+
+type Searchable = { tenantId: PgColumn; archivedForVerticalSwitchAt: PgColumn };
+type Matches = (table: Searchable, ...columns: PgColumn[]) => ReturnType<typeof and>;
+
+function findStudents(matches: Matches) {
+  const { id, fullName, phone, parentPhone, grade } = schema.students;
+  return getDb()
+    .select({ id, fullName, phone, parentPhone, grade })
+    .from(schema.students)
+    .where(matches(schema.students, fullName, phone, parentPhone, grade))
+    .limit(PER_KIND);
+}
+
+function findTeachers(matches: Matches) {
+  const { id, name, specialization, email, active } = schema.teachers;
+  return getDb()
+    .select({ id, name, specialization })
+    .from(schema.teachers)
+    .where(and(matches(schema.teachers, name, specialization, email), eq(active, true)))
+    .limit(PER_KIND);
+}
+
+function findSubjects(matches: Matches) {
+  const { id, name, level, status } = schema.subjects;
+  return getDb()
+    .select({ id, name, level })
+    .from(schema.subjects)
+    .where(and(matches(schema.subjects, name, level), ne(status, 'archived')))
+    .limit(PER_KIND);
+}
+
+function findGroups(matches: Matches) {
+  const { id, name, status } = schema.groups;
+  return getDb()
+    .select({ id, name })
+    .from(schema.groups)
+    .where(and(matches(schema.groups, name), eq(status, 'active')))
+    .limit(PER_KIND);
 }
