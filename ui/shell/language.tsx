@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import { readStored, store } from './storage.ts';
 import { type Language, type TextKey, type TextParams, translate } from './texts.ts';
-import { useVertical } from './vertical.tsx';
+import { useVertical } from './vertical.ts';
 
 export type { Language, TextKey } from './texts.ts';
 export type Translate = (key: TextKey, params?: TextParams) => string;

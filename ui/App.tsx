@@ -1,0 +1,86 @@
+import { useEffect, useState } from 'react';
+import { CreateFirstAdminWizard } from './pages/sign-in/CreateFirstAdminWizard.tsx';
+import { DesktopOnlyPage } from './pages/sign-in/DesktopOnlyPage.tsx';
+import { FirstRunSetup, isFirstRunDone } from './pages/sign-in/FirstRunSetup.tsx';
+import { AppRoutes } from './routes.tsx';
+import { api, hasBridge } from './shell/api.ts';
+import { KitProvider } from './shell/kit/index.ts';
+import { LanguageProvider } from './shell/language.tsx';
+import { useOperation } from './shell/operations.ts';
+import { AuthzProvider, UserContext, VerticalProvider } from './shell/session.tsx';
+import { ThemeProvider } from './shell/theme.tsx';
+
+export const App = () =>
+  hasBridge ? (
+    <ThemeProvider>
+      <LanguageProvider>
+        <KitProvider>
+          <Session />
+        </KitProvider>
+      </LanguageProvider>
+    </ThemeProvider>
+  ) : (
+    <DesktopOnlyPage />
+  );
+
+/** Draws nothing until it is known who is signed in, so that no login page flashes up before the application. */
+function Session() {
+  const { data: start, reload } = useOperation(loadStart, []);
+  const user = start?.user ?? null;
+
+  useEffect(() => {
+    const onStorage = ({ key }: StorageEvent) => key === 'morvelo:auth-changed' && reload();
+    window.addEventListener('storage', onStorage);
+    return () => window.removeEventListener('storage', onStorage);
+  }, [reload]);
+
+  useEffect(() => {
+    if (!user) return;
+    window.addEventListener('morvelo:auth-expired', leaveExpiredSession);
+    return () => window.removeEventListener('morvelo:auth-expired', leaveExpiredSession);
+  }, [user]);
+
+  return (
+    start && (
+      <UserContext value={user}>
+        <AppGate firstAdmin={start.firstAdmin} />
+      </UserContext>
+    )
+  );
+}
+
+type FirstAdminStatus = Awaited<ReturnType<typeof api.auth.getFirstAdminStatus>>;
+
+/** Whatever fails here, the screens go on: to the login, where the user can try again. */
+async function loadStart() {
+  let firstAdmin: FirstAdminStatus | undefined;
+  try {
+    firstAdmin = await api.auth.getFirstAdminStatus();
+    const { user } = await api.auth.getSession();
+    return { firstAdmin, user };
+  } catch (error) {
+    console.error('bootstrap failed', error);
+    return { firstAdmin, user: null };
+  }
+}
+
+/** The login page then says why the user finds himself there. */
+async function leaveExpiredSession() {
+  await api.auth.signOut().catch(() => {});
+  window.location.hash = '/login?expired';
+  window.location.reload();
+}
+
+function AppGate({ firstAdmin }: { firstAdmin?: FirstAdminStatus }) {
+  const [firstRunDone, setFirstRunDone] = useState(isFirstRunDone);
+  if (!firstRunDone) return <FirstRunSetup onDone={() => setFirstRunDone(true)} />;
+  if (firstAdmin?.needed)
+    return <CreateFirstAdminWizard {...firstAdmin} onDone={() => window.location.reload()} />;
+  return (
+    <AuthzProvider>
+      <VerticalProvider>
+        <AppRoutes />
+      </VerticalProvider>
+    </AuthzProvider>
+  );
+}

@@ -1,0 +1,22 @@
+import { GraduationCap } from 'lucide-react';
+
+/** For who opened the screens' address by hand. Nothing here is translated: no context and no host are there. */
+export const DesktopOnlyPage = () => (
+  <div className="entry">
+    <main className="card">
+      <header>
+        <span className="icon-tile lg tone-primary">
+          <GraduationCap className="icon icon-lg" />
+        </span>
+        <h1>Morvelo Pro</h1>
+        <p>This is a desktop application.</p>
+      </header>
+      <p>
+        Please open <b>Morvelo Pro</b> from your installed apps. The browser version is not supported.
+      </p>
+      <small>
+        Developers: <code className="code">npm start</code> opens the desktop window by itself.
+      </small>
+    </main>
+  </div>
+);

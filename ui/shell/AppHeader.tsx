@@ -1,0 +1,96 @@
+import { ChevronDown, Languages, LogOut, Moon, Settings, Sun, User } from 'lucide-react';
+import { useNavigate } from 'react-router-dom';
+import { api } from './api.ts';
+import { GlobalSearch } from './GlobalSearch.tsx';
+import { Menu, MenuItem, MenuLine } from './kit/index.ts';
+import { useLanguage } from './language.tsx';
+import { useAction } from './operations.ts';
+import { userInitial } from './presentation.ts';
+import { useUser } from './session.tsx';
+import { store } from './storage.ts';
+import { useTheme } from './theme.tsx';
+
+/** Keeps its order from left to right in both languages. */
+export const AppHeader = () => (
+  <header className="header">
+    <GlobalSearch />
+    <span className="push" />
+    <LanguageButton />
+    <ThemeButton />
+    <span className="divider-v" />
+    <UserMenu />
+  </header>
+);
+
+function LanguageButton() {
+  const { language, setLanguage, t } = useLanguage();
+  const other = language === 'ar' ? 'en' : 'ar';
+  return (
+    <button
+      type="button"
+      className="header-btn"
+      title={t('header.switch_language')}
+      onClick={() => setLanguage(other)}
+    >
+      <Languages />
+      {other.toUpperCase()}
+    </button>
+  );
+}
+
+function ThemeButton() {
+  const { t } = useLanguage();
+  const { theme, toggle } = useTheme();
+  const Icon = theme === 'dark' ? Moon : Sun;
+  return (
+    <button
+      type="button"
+      className="header-btn"
+      title={t(theme === 'dark' ? 'header.switch_to_light' : 'header.switch_to_dark')}
+      aria-label={t('header.toggle_theme')}
+      onClick={toggle}
+    >
+      <Icon key={theme} className="turn-in" />
+    </button>
+  );
+}
+
+function UserMenu() {
+  const { t, dir } = useLanguage();
+  const navigate = useNavigate();
+  const user = useUser();
+  const name = user?.name || user?.email.split('@')[0] || t('common.user_fallback');
+
+  const signOut = useAction(async () => {
+    await api.auth.signOut();
+    store('morvelo:auth-changed', String(Date.now()));
+    navigate('/login');
+    window.location.reload();
+  });
+
+  const button = (
+    <button type="button" className="header-btn user-button" dir={dir}>
+      <span className="avatar sq sm tone-primary">{userInitial(user?.name, user?.email)}</span>
+      <span className="label-1 truncate">{name}</span>
+      <ChevronDown className="icon-sm" />
+    </button>
+  );
+  return (
+    <Menu trigger={button}>
+      <div className="user-card">
+        <b className="truncate">{name}</b>
+        {user?.email && <bdi className="truncate">{user.email}</bdi>}
+      </div>
+      <MenuItem icon={User} onSelect={() => navigate('/profile')}>
+        {t('header.my_profile')}
+      </MenuItem>
+      <MenuItem icon={Settings} onSelect={() => navigate('/settings')}>
+        {t('common.settings')}
+      </MenuItem>
+      <MenuLine />
+      <MenuItem icon={LogOut} danger onSelect={signOut}>
+        {t('common.logout')}
+      </MenuItem>
+    </Menu>
+  );
+}

@@ -1,0 +1,119 @@
+import { Search } from 'lucide-react';
+import { Fragment, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { useNavigate } from 'react-router-dom';
+import { useLanguage } from './language.tsx';
+import { type SearchResult, useSearchResults } from './search-results.ts';
+
+/** Finds pages by their names, and the centre's people, subjects and groups. */
+export function GlobalSearch() {
+  const { t, dir } = useLanguage();
+  const navigate = useNavigate();
+  const field = useRef<HTMLInputElement>(null);
+  const listId = useId();
+  const optionId = (index: number) => `${listId}-${index}`;
+  useShortcut(() => field.current?.focus());
+
+  const [text, setText] = useState('');
+  const [open, setOpen] = useState(false);
+  const groups = useSearchResults(text);
+  const results = groups.flatMap(group => group.results);
+  const [highlighted, setHighlighted] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other results begin with the first one again
+  useEffect(() => setHighlighted(0), [groups.length, results.length]);
+
+  const choose = (result?: SearchResult) => {
+    if (!result) return;
+    setOpen(false);
+    setText('');
+    navigate(result.to);
+  };
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === 'ArrowDown') setHighlighted(Math.min(highlighted + 1, results.length - 1));
+    else if (event.key === 'ArrowUp') setHighlighted(Math.max(highlighted - 1, 0));
+    else if (event.key === 'Enter') choose(results[highlighted]);
+    else if (event.key === 'Escape') field.current?.blur();
+    else return;
+    event.preventDefault();
+  };
+
+  const shown = open && text.trim() !== '';
+  return (
+    <div className="global-search">
+      <label className="input search">
+        <Search />
+        <input
+          ref={field}
+          role="combobox"
+          aria-expanded={shown}
+          aria-controls={listId}
+          aria-activedescendant={shown ? optionId(highlighted) : undefined}
+          aria-label={t('common.search')}
+          placeholder={t('common.search')}
+          value={text}
+          onChange={event => {
+            setText(event.target.value);
+            setOpen(true);
+          }}
+          onFocus={() => setOpen(true)}
+          onBlur={() => setOpen(false)}
+          onKeyDown={onKeyDown}
+        />
+        <kbd className="kbd">⌘K</kbd>
+      </label>
+      {shown && (
+        // A press on the list must leave the field its focus, or the list is gone before the click arrives.
+        <div
+          className="menu floating"
+          id={listId}
+          role="listbox"
+          dir={dir}
+          onMouseDown={e => e.preventDefault()}
+        >
+          {groups.map(group => (
+            <Fragment key={group.title}>
+              <p className="menu-label">{t(group.title)}</p>
+              {group.results.map(result => {
+                const index = results.indexOf(result);
+                return (
+                  <button
+                    key={result.id}
+                    type="button"
+                    tabIndex={-1}
+                    id={optionId(index)}
+                    role="option"
+                    className="menu-item"
+                    aria-selected={index === highlighted}
+                    data-highlighted={index === highlighted || undefined}
+                    onMouseMove={() => setHighlighted(index)}
+                    onClick={() => choose(result)}
+                  >
+                    <result.icon />
+                    <span className="truncate">{result.label}</span>
+                    {result.detail && <bdi className="end truncate">{result.detail}</bdi>}
+                  </button>
+                );
+              })}
+            </Fragment>
+          ))}
+          {results.length === 0 && <p className="menu-label">{t('search.no_results')}</p>}
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** Ctrl+K or Cmd+K, wherever the user is. */
+function useShortcut(act: () => void) {
+  const latest = useRef(act);
+  latest.current = act;
+  useEffect(() => {
+    const onKeyDown = (event: globalThis.KeyboardEvent) => {
+      if (event.key.toLowerCase() !== 'k' || !(event.ctrlKey || event.metaKey)) return;
+      event.preventDefault();
+      latest.current();
+    };
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
+  }, []);
+}

@@ -1,0 +1,27 @@
+import { createContext, useContext } from 'react';
+
+interface Branch {
+  id: string;
+  name: string;
+  isDefault: boolean;
+  isArchived: boolean;
+}
+
+/** Whether the centre has branches, and by which one the screens filter. */
+export const BranchContext = createContext({
+  enabled: false,
+  loading: false,
+  branches: [] as Branch[],
+  defaultBranchId: null as string | null,
+  /** The branch that the signed-in user is bound to. */
+  userBranchId: null as string | null,
+  scopedToBranch: false,
+  /** `null` stands for all branches. */
+  activeBranchId: null as string | null,
+  setActiveBranchId: (_id: string | null) => {},
+  reload: () => {},
+  /** What lists pass to their operations as `branchId`. */
+  branchFilter: undefined as string | undefined,
+});
+
+export const useBranch = () => useContext(BranchContext);

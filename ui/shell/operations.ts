@@ -1,0 +1,103 @@
+import { type DependencyList, useCallback, useEffect, useState } from 'react';
+import { toast } from 'sonner';
+import { errToMessage } from './errors.ts';
+import { useVerticalT } from './language.tsx';
+import type { TextKey, TextParams } from './texts.ts';
+
+/**
+ * What a screen shows of the host: loaded when the screen opens, when one of `deps` changes and on `reload`.
+ * A failure is told (not where `failed` is null), and the data stays as it was.
+ *
+ *     const { data: students = [], loading, reload } = useOperation(
+ *       () => api.students.list({ branchId }), [branchId], { failed: 'students.toast.load_failed' });
+ */
+export function useOperation<T>(
+  load: () => Promise<T>,
+  deps: DependencyList,
+  { failed }: { failed?: TextKey | null } = {},
+) {
+  const t = useVerticalT();
+  const [data, setData] = useState<T>();
+  const [error, setError] = useState<string>();
+  const [loading, setLoading] = useState(true);
+  const [round, setRound] = useState(0);
+  const reload = useCallback(() => setRound(last => last + 1), []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the caller names what `load` depends on
+  useEffect(() => {
+    let overtaken = false;
+    setLoading(true);
+    load()
+      .then(answer => {
+        if (overtaken) return;
+        setData(() => answer);
+        setError(undefined);
+      })
+      .catch(failure => {
+        if (overtaken) return;
+        const message = errToMessage(failure, t, failed ?? undefined);
+        setError(message);
+        if (failed !== null) toast.error(message);
+      })
+      .finally(() => overtaken || setLoading(false));
+    return () => {
+      overtaken = true;
+    };
+  }, [...deps, round]);
+
+  return { data, error, loading, reload };
+}
+
+/**
+ * Something that the user does. Success and failure are told; `busy` is for the button that started it.
+ * `refuse` stops it with a text of the screen; an action that answers `false` did not happen, and nothing is told.
+ *
+ *     const save = useAction(async () => {
+ *       if (!name.trim()) refuse('groups.validation.name_required');
+ *       await api.groups.create({ name });
+ *       close();
+ *     }, { done: 'groups.toast.created', failed: 'groups.toast.save_failed' });
+ *
+ *     <Button onClick={save} busy={save.busy}>
+ */
+export function useAction<A extends unknown[]>(
+  act: (...args: A) => Promise<unknown>,
+  { done, failed, tell = toast.error }: ActionTexts = {},
+) {
+  const t = useVerticalT();
+  const [running, setRunning] = useState(0);
+
+  const run = async (...args: A) => {
+    setRunning(count => count + 1);
+    try {
+      const answer = await act(...args);
+      if (done && answer !== false) toast.success(t(done));
+    } catch (error) {
+      tell(error instanceof Refusal ? t(error.key, error.params) : errToMessage(error, t, failed));
+    } finally {
+      setRunning(count => count - 1);
+    }
+  };
+  return Object.assign(run, { busy: running > 0 });
+}
+
+interface ActionTexts {
+  done?: TextKey;
+  failed?: TextKey;
+  /** Where a form shows its errors itself. */
+  tell?: (message: string) => void;
+}
+
+export function refuse(key: TextKey, params?: TextParams): never {
+  throw new Refusal(key, params);
+}
+
+class Refusal extends Error {
+  readonly key: TextKey;
+  readonly params?: TextParams;
+  constructor(key: TextKey, params?: TextParams) {
+    super(key);
+    this.key = key;
+    this.params = params;
+  }
+}
