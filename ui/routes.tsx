@@ -6,6 +6,8 @@ import { QuietPage } from './shell/QuietPage.tsx';
 import { useAuthz, useUser } from './shell/session.tsx';
 
 const LoginPage = lazy(() => import('./pages/sign-in/LoginPage.tsx'));
+const SemestersPage = lazy(() => import('./pages/semesters/SemestersPage.tsx'));
+const SemestersArchivePage = lazy(() => import('./pages/semesters/SemestersArchivePage.tsx'));
 
 /** Pages that anyone may see, without the shell around them. */
 const PUBLIC_PAGES: Record<string, ComponentType> = {
@@ -26,8 +28,8 @@ const PAGES: Record<string, ComponentType> = {
   '/subjects': QuietPage,
   '/subjects/archive': QuietPage,
   '/academic-structure': QuietPage,
-  '/semesters': QuietPage,
-  '/semesters/archive': QuietPage,
+  '/semesters': SemestersPage,
+  '/semesters/archive': SemestersArchivePage,
   '/groups': QuietPage,
   '/groups/archive': QuietPage,
   '/students': QuietPage,

@@ -22,7 +22,7 @@ import { Pending } from '../../shell/Pending.tsx';
 import { SemesterCard } from './SemesterCard.tsx';
 import { useDeleteSemester } from './useDeleteSemester.ts';
 
-export function SemestersArchivePage() {
+export default function SemestersArchivePage() {
   const t = useVerticalT();
   const navigate = useNavigate();
   const semesters = useOperation(api.semesters.listArchived, [], { failed: 'archive.load_failed' });

@@ -24,7 +24,7 @@ import { SemesterForm } from './SemesterForm.tsx';
 import { useDeleteSemester } from './useDeleteSemester.ts';
 
 /** `embedded`: in a tab of another page, whose header stands above. */
-export function SemestersPage({ embedded = false }: { embedded?: boolean }) {
+export default function SemestersPage({ embedded = false }: { embedded?: boolean }) {
   const t = useVerticalT();
   const navigate = useNavigate();
   const [edited, setEdited] = useState<Semester | 'new'>();
