@@ -9,8 +9,13 @@ export class StatementError extends Error {
   readonly column: string | undefined;
 
   constructor(refusal: DatabaseError) {
-    super(isDataException(refusal) ? `A value was refused (SQLSTATE ${refusal.code})` : refusal.message);
-    this.code = refusal.code;
+    super(
+      isDataException(refusal)
+        ? `A value was refused (${refusal.code}, ${refusal.routine})`
+        : refusal.message,
+    );
+    // Since version 18 a foreign key that restricts has a code of its own; callers know the older one.
+    this.code = refusal.code === '23001' ? '23503' : refusal.code;
     this.constraint = refusal.constraint;
     this.table = refusal.table;
     this.column = refusal.column;
