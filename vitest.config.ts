@@ -1,5 +1,11 @@
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
-  test: { include: ['{db,host,ui,local,tests}/**/*.test.{ts,tsx}'], testTimeout: 20_000, hookTimeout: 60_000 },
+  test: {
+    include: ['{db,host,ui,local,tests}/**/*.test.{ts,tsx}'],
+    globalSetup: './tests/support/global-setup.ts',
+    setupFiles: './tests/support/setup.ts',
+    testTimeout: 20_000,
+    hookTimeout: 60_000,
+  },
 });

@@ -1,0 +1,140 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Browser, Page } from 'playwright-core';
+import { openPool } from '../../db/connection.ts';
+import { type Reply, startControlService } from '../../local/control.ts';
+import { startMail } from '../../local/mail.ts';
+import { startStorage } from '../../local/storage.ts';
+import { launchBrowser } from './browser.ts';
+import { note } from './failures.ts';
+import { type Environment, type Host, startHost } from './host.ts';
+import { startRelay } from './relay.ts';
+import { copyTemplate, startTemplateServer } from './template.ts';
+
+type Answer = Reply & { delayMs?: number };
+type Answerer = Answer | ((body: any) => Answer | Promise<Answer>);
+
+export interface WindowOptions {
+  language?: 'ar' | 'en';
+  theme?: 'light' | 'dark';
+  /** As on a new installation: nothing was chosen yet. */
+  firstRun?: boolean;
+}
+
+/** A world of its own for one test file: database, outside services, and any number of hosts and windows. */
+export async function startGround() {
+  const folder = await mkdtemp(join(tmpdir(), 'morvelo-ground-'));
+  const sharedServer = process.env.TEST_POSTGRES_URL;
+  const server = sharedServer ? { url: sharedServer, stop: async () => {} } : await startTemplateServer();
+  const database = await copyTemplate(server.url);
+  const pool = openPool(database.url);
+  const relay = await startRelay(Number(new URL(database.url).port));
+  const storage = await startStorage(join(folder, 'storage'));
+  const mail = await startMail();
+
+  const requests: { name: string; body: any; at: Date }[] = [];
+  const answers = new Map<string, Answerer>();
+  const control = await startControlService({
+    databaseUrl: database.url,
+    databasePort: relay.port,
+    storage,
+    mailUrl: mail.url,
+    secret: 'test',
+    async intercept(name, body) {
+      requests.push({ name, body, at: new Date() });
+      const answer = answers.get(name);
+      const reply = typeof answer === 'function' ? await answer(body) : answer;
+      if (reply?.delayMs) await sleep(reply.delayMs);
+      return reply;
+    },
+  });
+
+  const hosts: Host[] = [];
+  let clock: Date | null = null;
+  let browser: Promise<Browser> | undefined;
+
+  return {
+    database: {
+      /** As its owner, who sees every centre. */
+      url: database.url,
+      async query<Row = any>(sql: string, params?: unknown[]): Promise<Row[]> {
+        return (await pool.query(sql, params)).rows;
+      },
+      /** The hosts' line to the database: it hangs, it breaks, it works again. */
+      pause: relay.pause,
+      cut: relay.cut,
+      resume: relay.resume,
+    },
+    control: {
+      url: control.url,
+      requests,
+      /** Answers a call in the service's place; with null it answers as usual again. */
+      answer(name: string, reply: Answerer | null) {
+        if (reply) answers.set(name, reply);
+        else answers.delete(name);
+      },
+    },
+    storage,
+    mail,
+
+    async startHost({ env = {} }: { env?: Environment } = {}) {
+      const userData = await mkdtemp(join(folder, 'host-'));
+      const host = await startHost(userData, {
+        CONTROL_SERVICE_URL: control.url,
+        R2_PUBLIC_URL: storage.url,
+        TEST_KEY_STORE: join(userData, 'test-keys.json'),
+        // Empty, so that a settings file of the developer's own changes nothing here.
+        DATABASE_URL: '',
+        ...env,
+      });
+      hosts.push(host);
+      if (clock) await host.setClock(clock);
+      return host;
+    },
+
+    /** Time goes on from that instant in every host; null: the real time. */
+    async setClock(instant: Date | string | null) {
+      clock = instant === null ? null : new Date(instant);
+      await Promise.all(hosts.map(host => host.setClock(clock)));
+    },
+
+    async openWindow(host: Host, { language = 'ar', theme = 'light', firstRun = false }: WindowOptions = {}) {
+      browser ??= launchBrowser();
+      const launched = await browser;
+      const stored = { morvelo_setup_complete: '1', morvelo_lang: language, morvelo_theme: theme };
+      const localStorage = Object.entries(stored).map(([name, value]) => ({ name, value }));
+      const context = await launched.newContext({
+        viewport: { width: 1400, height: 900 },
+        reducedMotion: 'reduce',
+        storageState: firstRun
+          ? undefined
+          : { cookies: [], origins: [{ origin: host.origin, localStorage }] },
+      });
+      const page = await context.newPage();
+      noteErrors(page);
+      await page.goto(host.pageUrl);
+      return page;
+    },
+
+    async stop() {
+      await (await browser)?.close();
+      await Promise.all(hosts.map(host => host.stop()));
+      await Promise.all([control.stop(), pool.end()]);
+      storage.stop();
+      mail.stop();
+      relay.stop();
+      await database.drop();
+      await server.stop();
+      await rm(folder, { recursive: true, force: true });
+    },
+  };
+}
+
+function noteErrors(page: Page) {
+  page.on('pageerror', error => note(`[page] ${error.stack}\n`));
+  page.on('console', message => {
+    if (message.type() === 'error') note(`[page] ${message.text()}\n`);
+  });
+}

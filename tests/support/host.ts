@@ -1,0 +1,98 @@
+import { spawn } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import {
+  type Connection,
+  connect,
+  createBridge,
+  type Handler,
+  type OperationName,
+  unwrap,
+} from '../../host/bridge.ts';
+import { PASSWORD } from '../../local/sample.ts';
+import { note } from './failures.ts';
+
+const ROOT = join(import.meta.dirname, '../..');
+
+export type Environment = Record<string, string>;
+export type Host = Awaited<ReturnType<typeof startHost>>;
+
+type Answer<N> = N extends OperationName ? Awaited<ReturnType<Handler<N>>> : any;
+
+/** The real host in a process of its own, without a window, called over the page's own channel. */
+export async function startHost(userData: string, settings: Environment) {
+  const key = randomBytes(16).toString('hex');
+  let environment: Environment = {
+    ...settings,
+    MORVELO_USER_DATA: userData,
+    MORVELO_WINDOW: 'none',
+    MORVELO_WINDOW_KEY: key,
+  };
+  let log = '';
+  const addToLog = (text: string) => {
+    log += text;
+    note(text);
+  };
+  let running = await launch(environment, key, addToLog);
+
+  const call = async <N extends string>(name: N, value?: unknown): Promise<Answer<N>> =>
+    unwrap(await running.connection.request(name, value)) as Answer<N>;
+
+  return {
+    userData,
+    get log() {
+      return log;
+    },
+    get origin() {
+      return running.origin;
+    },
+    /** The page's address, with the secret that admits it. */
+    get pageUrl() {
+      return `${running.origin}/?key=${key}`;
+    },
+    /** One request, as the page's bridge sends it. */
+    call,
+    /** The same with the page's own methods: `host.api.groups.create(input)`. */
+    api: createBridge(call),
+    signIn: (email: string, password = PASSWORD) => call('auth.signIn', { email, password }),
+    setClock: (instant: Date | null) => running.setClock(instant),
+    async restart({ env = {} }: { env?: Environment } = {}) {
+      await running.stop();
+      environment = { ...environment, ...env };
+      running = await launch(environment, key, addToLog);
+    },
+    stop: () => running.stop(),
+  };
+}
+
+async function launch(env: Environment, key: string, onOutput: (text: string) => void) {
+  const child = spawn(process.execPath, ['--import', './tests/support/preload.ts', 'host/main.ts'], {
+    cwd: ROOT,
+    env: { PATH: process.env.PATH, HOME: process.env.HOME, ...env },
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+  });
+  const ended = once(child, 'exit');
+  child.stdout?.on('data', data => onOutput(String(data)));
+  child.stderr?.on('data', data => onOutput(String(data)));
+
+  const ready = once(child, 'message');
+  const started = await Promise.race([ready, ended.then(() => null)]);
+  if (!started) throw new Error('The host ended before it was ready; its log says why');
+  const { origin, host } = new URL(started[0].url);
+  const connection: Connection = connect(`ws://${host}`, key);
+
+  return {
+    origin,
+    connection,
+    async setClock(instant: Date | null) {
+      child.send({ clock: instant?.getTime() ?? null });
+      await once(child, 'message');
+    },
+    async stop() {
+      connection.close();
+      child.kill();
+      await ended;
+    },
+  };
+}
