@@ -148,7 +148,7 @@ export function connect(address: string, key: string): Connection {
   });
   const failure = (): CallFailure => ({
     message: 'The connection to the application was lost',
-    name: 'Error',
+    name: 'NetworkError',
   });
   socket.addEventListener('close', () => {
     lost = true;

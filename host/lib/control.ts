@@ -42,7 +42,7 @@ export async function exchange(url: string, request: RequestInit, timeoutMs: num
   } catch (error) {
     // The failure's own code is dropped: on a screen it would look like a refusal of the service.
     const { message, cause } = error as Error;
-    throw new Error((cause as Error | undefined)?.message || message);
+    throw Object.assign(new Error((cause as Error | undefined)?.message || message), { name: 'NetworkError' });
   }
 }
 

@@ -56,7 +56,7 @@ function ThemeButton() {
 }
 
 function UserMenu() {
-  const { t, dir } = useLanguage();
+  const { t } = useLanguage();
   const navigate = useNavigate();
   const user = useUser();
   const name = user?.name || user?.email.split('@')[0] || t('common.user_fallback');
@@ -69,7 +69,7 @@ function UserMenu() {
   });
 
   const button = (
-    <button type="button" className="header-btn user-button" dir={dir}>
+    <button type="button" className="header-btn user-button">
       <span className="avatar sq sm tone-primary">{userInitial(user?.name, user?.email)}</span>
       <span className="label-1 truncate">{name}</span>
       <ChevronDown className="icon-sm" />

@@ -1,7 +1,7 @@
 /** Days are texts, YYYY-MM-DD, and reckoned in UTC, so that no time zone or summer time can shift them. */
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-const toDay = (time: number) => new Date(time).toISOString().slice(0, 10);
+export const toDay = (time: number) => new Date(time).toISOString().slice(0, 10);
 
 export const addDays = (day: string, count: number) => toDay(Date.parse(day) + count * DAY_MS);
 
