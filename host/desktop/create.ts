@@ -1,0 +1,63 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { type Browser, startBrowser } from './browser.ts';
+import { createEncryption } from './encryption.ts';
+import type { Desktop } from './index.ts';
+import { acquireLock } from './lock.ts';
+import { openInBrowser, userDataFolder } from './system.ts';
+import { openWindow, type ShellWindow } from './window.ts';
+
+interface DesktopOptions {
+  name: string;
+  version: string;
+  icon: string;
+  packaged: boolean;
+  resources: string;
+  /** Where the system's convention doesn't suit. */
+  userData?: string;
+}
+
+export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
+  const { name, version, packaged, resources } = options;
+  const userData = options.userData || userDataFolder(name);
+  mkdirSync(userData, { recursive: true, mode: 0o700 });
+
+  let releaseLock: (() => void) | null = null;
+  let starting: Promise<Browser> | undefined;
+  let window: ShellWindow | undefined;
+
+  function browser() {
+    starting ??= startBrowser({ name, profile: join(userData, 'browser') });
+    return starting;
+  }
+
+  return {
+    name,
+    version,
+    packaged,
+    userData,
+    resources,
+    encryption: createEncryption(name, userData),
+
+    async acquireSingleInstanceLock(onSecondLaunch) {
+      releaseLock = await acquireLock(userData, onSecondLaunch);
+      return releaseLock !== null;
+    },
+    warmUp() {
+      browser().catch(() => {}); // whoever opens the window hears of it
+    },
+    async openWindow(windowOptions) {
+      window = await openWindow(await browser(), windowOptions);
+      return window;
+    },
+    openExternal: openInBrowser,
+    showNotification: notice => window?.notify(notice),
+    idleSeconds: () => window?.idleSeconds() ?? 0,
+    isScreenLocked: () => window?.isScreenLocked() ?? false,
+
+    async close() {
+      await (await starting)?.close();
+      releaseLock?.();
+    },
+  };
+}

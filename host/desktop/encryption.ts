@@ -1,0 +1,93 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import type { Encryption } from './index.ts';
+
+const CIPHER = 'aes-256-gcm';
+const KEY_LIFETIME_MS = 365 * 24 * 60 * 60 * 1000;
+/** A locked key store asks its user for a password, who may not be there. */
+const PATIENCE_MS = 5_000;
+const BACKENDS: Record<string, string> = {
+  linux: 'Secret Service',
+  darwin: 'Keychain',
+  win32: 'Credential Manager',
+};
+
+interface Key {
+  id: string;
+  secret: string;
+  created: number;
+}
+
+/**
+ * Encrypts with a random key that the system's key store keeps for this user and this user-data folder.
+ * A value is its key's id (4 bytes), the nonce (12), the tag (16) and the encrypted text.
+ */
+export function createEncryption(name: string, userData: string): Encryption {
+  let loading: Promise<Key[]> | undefined;
+
+  /** Newest first. An answer that comes too late serves the next call. */
+  function keys() {
+    loading ??= loadKeys(name, userData).catch(error => {
+      loading = undefined;
+      throw error;
+    });
+    return withinPatience(loading);
+  }
+
+  const isAvailable = () =>
+    keys().then(
+      () => true,
+      () => false,
+    );
+
+  return {
+    isAvailable,
+    backend: async () => ((await isAvailable()) ? (BACKENDS[process.platform] ?? null) : null),
+
+    async encrypt(text) {
+      const [key] = (await keys()) as [Key];
+      const nonce = randomBytes(12);
+      const cipher = createCipheriv(CIPHER, Buffer.from(key.secret, 'base64'), nonce);
+      const content = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
+      return Buffer.concat([Buffer.from(key.id, 'hex'), nonce, cipher.getAuthTag(), content]);
+    },
+
+    async decrypt(bytes) {
+      const value = Buffer.from(bytes);
+      const id = value.toString('hex', 0, 4);
+      const [newest, ...older] = await keys();
+      const key = [newest, ...older].find(key => key?.id === id);
+      if (!key) throw new Error('the key of this value is no longer in the key store');
+      const decipher = createDecipheriv(CIPHER, Buffer.from(key.secret, 'base64'), value.subarray(4, 16), {
+        authTagLength: 16,
+      }).setAuthTag(value.subarray(16, 32));
+      const text = decipher.update(value.subarray(32), undefined, 'utf8') + decipher.final('utf8');
+      return { text, reencrypt: key !== newest };
+    },
+  };
+}
+
+/** A key serves for a year; the one before it still decrypts. */
+async function loadKeys(name: string, userData: string): Promise<Key[]> {
+  const { AsyncEntry } = await import('@napi-rs/keyring');
+  // On Linux the library would fall back to the kernel's keyring, which forgets at every restart.
+  const entry = new AsyncEntry(name, userData, { linux: { store: 'secret-service' } });
+  const kept: Key[] = JSON.parse((await entry.getPassword()) ?? '[]');
+  if (kept[0] && Date.now() - kept[0].created < KEY_LIFETIME_MS) return kept;
+
+  const fresh = {
+    id: randomBytes(4).toString('hex'),
+    secret: randomBytes(32).toString('base64'),
+    created: Date.now(),
+  };
+  const keys = [fresh, ...kept.slice(0, 1)];
+  await entry.setPassword(JSON.stringify(keys));
+  return keys;
+}
+
+async function withinPatience<T>(answer: Promise<T>) {
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('the key store does not answer')), PATIENCE_MS);
+  });
+  return Promise.race([answer, late]).finally(() => clearTimeout(timer));
+}

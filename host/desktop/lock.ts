@@ -1,0 +1,48 @@
+import { createHash } from 'node:crypto';
+import { rmSync } from 'node:fs';
+import { connect, createServer } from 'node:net';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+
+/**
+ * The lock is an open transaction on an empty database file: the operating system gives it back however its
+ * holder ends, and of several that reach for it at once exactly one gets it.
+ */
+export async function acquireLock(userData: string, onSecondLaunch: () => void) {
+  const lock = new DatabaseSync(join(userData, 'instance.lock'));
+  try {
+    lock.exec('BEGIN EXCLUSIVE');
+  } catch {
+    lock.close();
+    await notifyHolder(userData);
+    return null;
+  }
+
+  const address = noticeAddress(userData);
+  if (process.platform !== 'win32') rmSync(address, { force: true }); // a crashed holder left it behind
+  const notices = createServer(connection => {
+    connection.on('error', () => {}).end();
+    onSecondLaunch();
+  });
+  await new Promise<void>((resolve, reject) => notices.once('error', reject).listen(address, resolve));
+  notices.unref();
+
+  return () => {
+    notices.close();
+    lock.close();
+  };
+}
+
+/** While the holder is still starting there is nobody to tell. */
+function notifyHolder(userData: string) {
+  return new Promise<void>(resolve => {
+    const connection = connect(noticeAddress(userData));
+    connection.once('error', () => resolve()).once('close', () => resolve());
+    connection.resume();
+  });
+}
+
+function noticeAddress(userData: string) {
+  if (process.platform !== 'win32') return join(userData, 'instance.sock');
+  return `\\\\.\\pipe\\morvelo-${createHash('sha256').update(userData).digest('hex')}`;
+}
