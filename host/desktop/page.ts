@@ -2,6 +2,7 @@ import type { KeyPress } from './index.ts';
 
 /** What the page's side of the shell tells the host. */
 export type PageReport =
+  | { ready: true }
   | { focused: boolean }
   | { locked: boolean; idleSince: number | null }
   | { refused: string }
@@ -63,6 +64,9 @@ export function guardPage(verdicts: Verdicts) {
     event.preventDefault();
     tell({ refused: event.destination.url });
   });
+
+  // By then the page's modules have run, and what they asked to be drawn is drawn.
+  addEventListener('DOMContentLoaded', () => requestIdleCallback(() => tell({ ready: true })));
 
   const tellFocus = () => setTimeout(() => tell({ focused: document.hasFocus() }));
   addEventListener('focus', tellFocus);

@@ -17,6 +17,7 @@ export type ShellWindow = Awaited<ReturnType<typeof openWindow>>;
 /** Loads the page into the browser's blank window and shows it, maximised, when the page is ready. */
 export async function openWindow(browser: Browser, options: WindowOptions) {
   const { send, sendPage, setBounds, targetId } = browser;
+  const ready = Promise.withResolvers<void>();
   const clicks: (() => void)[] = [];
   let focused = false;
   let locked = false;
@@ -51,13 +52,13 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     // A minimised page would put off its work.
     sendPage('Emulation.setFocusEmulationEnabled', { enabled: true }),
   ]);
-  const loaded = new Promise<void>(resolve => browser.on('Page.loadEventFired', () => resolve()));
   await sendPage('Page.navigate', { url: options.url });
-  await loaded;
+  await Promise.race([ready.promise, closed]);
   await show();
   if (options.inspector) openInspector();
 
   function receive(report: PageReport) {
+    if ('ready' in report) ready.resolve();
     if ('focused' in report) focused = report.focused;
     if ('locked' in report) locked = report.locked;
     if ('idleSince' in report) idleSince = report.idleSince;
