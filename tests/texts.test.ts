@@ -1,0 +1,90 @@
+import { globSync, readFileSync } from 'node:fs';
+import { basename } from 'node:path';
+import { parseSync, Visitor } from 'vite';
+import { describe, expect, test } from 'vitest';
+import * as arIndex from '../locales/ar/index.ts';
+import * as enIndex from '../locales/en/index.ts';
+
+type Texts = Record<string, string>;
+const read = (file: string) => readFileSync(file, 'utf8');
+
+/** Every text of a language by its whole key. */
+function readTexts(language: string): Texts {
+  const texts: Texts = {};
+  const collect = (value: object | string, key: string) => {
+    if (typeof value === 'string') texts[key] = value;
+    else for (const [name, inner] of Object.entries(value)) collect(inner, `${key}.${name}`);
+  };
+  for (const file of globSync(`locales/${language}/*.json`)) {
+    collect(JSON.parse(read(file)), basename(file, '.json'));
+  }
+  return texts;
+}
+
+const en = readTexts('en');
+const ar = readTexts('ar');
+const placeholders = (text = '') => (text.match(/\{\w+\}/g) ?? []).sort();
+
+describe('text tables', () => {
+  test('hold the same keys in both languages', () => {
+    expect(Object.keys(ar).sort()).toEqual(Object.keys(en).sort());
+  });
+
+  test('are all listed in the index of their language', () => {
+    const namespaces = globSync('locales/en/[!_]*.json').map(file => basename(file, '.json'));
+    expect(Object.keys(enIndex).sort()).toEqual(namespaces.sort());
+    expect(Object.keys(arIndex).sort()).toEqual(namespaces);
+  });
+
+  test('take the same placeholders in both languages', () => {
+    const differing = Object.keys(en).filter(
+      key => placeholders(en[key]).join() !== placeholders(ar[key]).join(),
+    );
+    expect(differing).toEqual([]);
+  });
+
+  test('have a plain text beside every academic one', () => {
+    const alone = Object.keys(en).filter(
+      key => key.endsWith('__academic') && !(key.replace(/__academic$/, '') in en),
+    );
+    expect(alone).toEqual([]);
+  });
+});
+
+const SCREENS = globSync('ui/**/*.{ts,tsx}').filter(file => !/^ui\/gallery|\.test\./.test(file));
+
+test('no digits but 0 to 9 are written anywhere', () => {
+  const files = [...SCREENS, ...globSync('locales/*/*.json')];
+  expect(files.filter(file => /[\u0660-\u0669\u06F0-\u06F9]/.test(read(file)))).toEqual([]);
+});
+
+test('screens take every visible text from the tables', () => {
+  // Where no language is chosen yet, where no translator is there, and the names of countries.
+  const ownTexts = /FirstRunSetup|DesktopOnlyPage|phone\.ts/;
+  const written = SCREENS.filter(file => !ownTexts.test(file)).flatMap(file =>
+    visibleTexts(file).map(text => `${file}: ${text}`),
+  );
+  expect(written).toEqual([]);
+});
+
+const SPOKEN = ['alt', 'aria-label', 'description', 'hint', 'label', 'placeholder', 'subtitle', 'title'];
+/** What reads alike in both languages. */
+const SAME_EVERYWHERE = /^(Morvelo Pro|Close|⌘K|\S+@example\.com)$/;
+
+/** Letters between tags and in the attributes that people read or hear, and Arabic wherever it stands. */
+function visibleTexts(file: string) {
+  const found: string[] = [];
+  const check = (text: string, letters: RegExp) => {
+    const trimmed = text.trim();
+    if (letters.test(trimmed) && !SAME_EVERYWHERE.test(trimmed)) found.push(trimmed);
+  };
+  new Visitor({
+    JSXText: ({ value }) => check(value, /\p{L}/u),
+    JSXAttribute({ name, value }) {
+      if (value?.type !== 'Literal' || !SPOKEN.includes(String(name.name))) return;
+      check(String(value.value), /\p{L}/u);
+    },
+    Literal: ({ value }) => check(String(value), /\p{Script=Arabic}/u),
+  }).visit(parseSync(file, read(file)).program);
+  return found;
+}
