@@ -30,9 +30,12 @@ let managedDbUrl: string | undefined;
 
 /** The centre whose own login a connection string holds; null for the login that all centres share. */
 export function tenantIdOfDbUrl(url: string) {
-  if (!URL.canParse(url)) return null;
-  const login = TENANT_ROLE_RE.exec(decodeURIComponent(new URL(url).username));
-  return login ? login.slice(1).join('-') : null;
+  try {
+    const login = TENANT_ROLE_RE.exec(decodeURIComponent(new URL(url).username));
+    return login ? login.slice(1).join('-') : null;
+  } catch {
+    return null;
+  }
 }
 
 export const isSharedDesktopCredential = (url: string) => tenantIdOfDbUrl(url) === null;

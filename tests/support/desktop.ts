@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
+import type { Desktop } from '../../host/desktop/index.ts';
 import { setDesktop } from '../../host/lib/desktop.ts';
 
 /** What a single module sees of the system: a folder of its own, and a key store whose key can rotate or fail. */
@@ -19,6 +20,6 @@ export function useTestDesktop() {
       return { text: Buffer.from(text, 'base64').toString(), reencrypt: Number(key) !== keys.current };
     },
   };
-  setDesktop({ userData, encryption } as Parameters<typeof setDesktop>[0]);
+  setDesktop({ userData, encryption } as unknown as Desktop);
   return { userData, keys };
 }
