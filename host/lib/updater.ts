@@ -75,7 +75,7 @@ function prepareUpdater() {
     new Updater({
       installation: dirname(desktop.resources),
       version: desktop.version,
-      program: 'host/main.js',
+      program: 'host/main.mjs',
       feed: addressSetting('UPDATE_FEED_URL'),
       publicKey: process.env.UPDATE_PUBLIC_KEY ?? '', // packaging puts the key in this place
       quit: () => process.emit('SIGTERM'),

@@ -4,6 +4,7 @@ import { EventEmitter } from 'node:events';
 import { createReadStream, createWriteStream, renameSync, writeFileSync } from 'node:fs';
 import { access, open, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { createGunzip } from 'node:zlib';
 import { unpackTar } from 'modern-tar/fs';
@@ -101,9 +102,8 @@ export class Updater extends EventEmitter<UpdaterEvents> {
 
   async #findUpdate(): Promise<Release | null> {
     const { installation, version, feed, publicKey } = this.#options;
-    const response = await fetch(`${feed}/${RELEASE_LIST}`, { signal: AbortSignal.timeout(30_000) });
-    if (!response.ok) throw new Error(`The release feed answered ${response.status}`);
-    const { date, releases } = readReleaseList(await response.text(), publicKey);
+    const list = await text(await get(`${feed}/${RELEASE_LIST}`, AbortSignal.timeout(30_000)));
+    const { date, releases } = readReleaseList(list, publicKey);
 
     // Without this, an old list with its good signature could offer a version whose faults are known.
     const seenFile = join(installation, 'feed-date');
@@ -136,7 +136,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
 
     try {
       await this.#fetchArchive(release, archive);
-      await unpack(archive, folder);
+      await unpack(archive, release.version, folder);
       await access(join(folder, program));
     } catch (error) {
       await rm(folder, { recursive: true, force: true });
@@ -147,9 +147,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
   }
 
   async #fetchArchive({ file, size, sha512 }: Release, archive: string) {
-    const response = await fetch(`${this.#options.feed}/${file}`);
-    if (!response.ok || !response.body) throw new Error(`The release feed answered ${response.status}`);
-
+    const content = await get(`${this.#options.feed}/${file}`);
     const hash = createHash('sha512');
     const report = this.#progressReport(size);
     const examine = async function* (chunks: AsyncIterable<Uint8Array>) {
@@ -162,7 +160,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
         yield chunk;
       }
     };
-    await pipeline(response.body, examine, createWriteStream(archive));
+    await pipeline(content, examine, createWriteStream(archive));
     if (hash.digest('hex') !== sha512)
       throw new Error('The downloaded update is damaged or was tampered with');
   }
@@ -204,14 +202,26 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     spawn(join(folder, basename(process.execPath)), [join(folder, program)], {
       detached: true,
       stdio: 'ignore',
+      windowsHide: true,
       env: environment,
     }).unref();
   }
 }
 
-async function unpack(archive: string, folder: string) {
-  // The archive holds a whole installation: <application>/versions/<version>/…
-  await pipeline(createReadStream(archive), createGunzip(), unpackTar(folder, { strip: 3 }));
+async function get(url: string, signal?: AbortSignal) {
+  const response = await fetch(url, { signal }).catch(cause => {
+    throw new Error('The release feed cannot be reached', { cause });
+  });
+  if (!response.ok || !response.body) throw new Error(`The release feed answered ${response.status}`);
+  return response.body;
+}
+
+async function unpack(archive: string, version: string, folder: string) {
+  // The archive holds a whole installation, of which the launcher and the resources stay as they are.
+  const content = unpackTar(folder, {
+    map: header => ({ ...header, name: header.name.split(`/versions/${version}/`)[1] ?? '' }),
+  });
+  await pipeline(createReadStream(archive), createGunzip(), content);
   for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
     if (!entry.isFile()) continue;
     // A power cut after the switch would otherwise leave empty files.
