@@ -13,6 +13,9 @@ import { type Environment, type Host, startHost } from './host.ts';
 import { startRelay } from './relay.ts';
 import { copyTemplate, startTemplateServer } from './template.ts';
 
+export type Ground = Awaited<ReturnType<typeof startGround>>;
+export type { Host };
+
 type Answer = Reply & { delayMs?: number };
 type Answerer = Answer | ((body: any) => Answer | Promise<Answer>);
 

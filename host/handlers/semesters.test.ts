@@ -1,0 +1,98 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Ground, type Host, startGround } from '../../tests/support/ground.ts';
+
+let ground: Ground;
+let host: Host;
+
+beforeAll(async () => {
+  ground = await startGround();
+  host = await ground.startHost();
+  await host.signIn('admin@alpha.test');
+});
+afterAll(() => ground.stop());
+
+const create = (name: string, startDate: string, endDate = startDate) =>
+  host.call('semesters.create', { name, startDate, endDate });
+const names = async (operation: string) =>
+  (await host.call(operation)).map((row: { name: string }) => row.name);
+
+test('semesters are listed latest first, and an archived one only in the archive', async () => {
+  await create('خريف 2024', '2024-09-01');
+  const spring = await create('ربيع 2025', '2025-02-01');
+  await create('خريف 2025', '2025-09-01', '2025-08-01');
+  expect(await names('semesters.list')).toEqual(['خريف 2025', 'ربيع 2025', 'خريف 2024']);
+
+  await host.call('semesters.archive', spring.id);
+  expect(await names('semesters.list')).toEqual(['خريف 2025', 'خريف 2024']);
+  expect(await names('semesters.listArchived')).toEqual(['ربيع 2025']);
+  expect(await names('semesters.listAll')).toHaveLength(3);
+
+  expect(await host.call('semesters.restore', spring.id)).toMatchObject({ status: 'active' });
+  expect(await names('semesters.listArchived')).toEqual([]);
+});
+
+test('a change touches only the fields that were sent, in either spelling', async () => {
+  const before = await host.call('semesters.create', {
+    name: ' Term 1 ',
+    start_date: '2026-01-10',
+    startDate: '2020-01-01',
+    end_date: '2026-05-20',
+    status: null,
+  });
+  expect(before).toMatchObject({
+    name: ' Term 1 ',
+    startDate: '2026-01-10',
+    endDate: '2026-05-20',
+    status: 'active',
+  });
+
+  const change = (patch: object) => host.call('semesters.update', { id: before.id, patch });
+  expect(await change({ end_date: '2026-06-01' })).toMatchObject({ name: ' Term 1 ', endDate: '2026-06-01' });
+  const after = await change({});
+  expect(after).toEqual({ ...before, endDate: '2026-06-01', updatedAt: after.updatedAt });
+  expect(after.updatedAt.getTime()).toBeGreaterThan(before.updatedAt.getTime());
+});
+
+test('a semester with groups stays, even if the group is being linked at the very moment of the deletion', async () => {
+  const { id, tenantId } = await create('Linked', '2026-02-01');
+  const linking = ground.database.query(`
+    begin;
+    insert into groups (tenant_id, name, semester_id) values ('${tenantId}', 'Physics', '${id}');
+    select pg_sleep(0.5);
+    commit`);
+  const sleeping =
+    "select 1 from pg_stat_activity where query like '%pg_sleep(0.5)%' and wait_event = 'PgSleep'";
+  await expect.poll(() => ground.database.query(sleeping)).toHaveLength(1);
+
+  expect(await host.call('semesters.countGroups', id)).toBe(0);
+  await expect(host.call('semesters.delete', id)).rejects.toMatchObject({
+    message: 'Cannot delete: semester has groups linked to it',
+  });
+  await linking;
+  expect(await host.call('semesters.countGroups', id)).toBe(1);
+
+  await ground.database.query('delete from groups where semester_id = $1', [id]);
+  expect(await host.call('semesters.delete', id)).toEqual({ ok: true });
+  expect(await host.call('semesters.get', id)).toBeNull();
+});
+
+test('another centre neither sees nor changes them, and a teacher changes none', async () => {
+  const { id } = await create('Ours', '2026-04-01');
+  // With a login that sees every centre, so that only the operations themselves keep them apart.
+  const beta = await ground.startHost({ env: { DATABASE_URL: ground.database.url } });
+  await beta.signIn('owner@beta.test');
+  const foreign = { message: 'Semester does not belong to your tenant' };
+  expect(await beta.call('semesters.listAll')).toEqual([]);
+  expect(await beta.call('semesters.countGroups', id)).toBe(0);
+  await expect(beta.call('semesters.get', id)).rejects.toMatchObject(foreign);
+  await expect(beta.call('semesters.archive', id)).rejects.toMatchObject(foreign);
+  await expect(beta.call('semesters.delete', id)).rejects.toMatchObject(foreign);
+
+  const teacher = await ground.startHost();
+  await teacher.signIn('teacher@alpha.test');
+  await expect(teacher.call('semesters.archive', id)).rejects.toMatchObject({
+    code: 'PERMISSION_DENIED',
+    message: 'Permission required: semesters.edit',
+  });
+  expect(await teacher.call('semesters.get', id)).toMatchObject({ status: 'active' });
+});
