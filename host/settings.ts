@@ -5,6 +5,7 @@ export const DEFAULT_SETTINGS = {
   EXAM_PORTAL_URL: 'https://exams.morvelo.example',
   DOCS_URL: 'https://docs.morvelo.example',
   R2_PUBLIC_URL: 'https://files.morvelo.example',
+  UPDATE_FEED_URL: 'https://updates.morvelo.example',
 };
 
 export type AddressSetting = keyof typeof DEFAULT_SETTINGS;

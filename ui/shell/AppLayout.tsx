@@ -3,6 +3,7 @@ import { useLocation, useOutlet } from 'react-router-dom';
 import { AppHeader } from './AppHeader.tsx';
 import { useLanguage } from './language.tsx';
 import { Sidebar } from './Sidebar.tsx';
+import { UpdateToast } from './updates.tsx';
 
 /** What stands around every page of a signed-in user. */
 export const AppLayout = () => (
@@ -12,6 +13,7 @@ export const AppLayout = () => (
       <AppHeader />
       <PageArea />
     </div>
+    <UpdateToast />
   </div>
 );
 
