@@ -6,6 +6,7 @@ import manifest from '../package.json' with { type: 'json' };
 import { bootWithinTimeout, startBackgroundWork, stopBackgroundWork } from './boot.ts';
 import { createDesktop } from './desktop/create.ts';
 import type { AppWindow, KeyPress } from './desktop/index.ts';
+import { hasDisplay } from './desktop/system.ts';
 import { registerAllHandlers } from './handlers/index.ts';
 import { pruneOldActivity } from './lib/activity.ts';
 import { desktop, setDesktop } from './lib/desktop.ts';
@@ -46,6 +47,8 @@ async function run() {
   void pruneOldActivity();
   if (!windowless) window = await openWindow(server);
   startBackgroundWork(server);
+  process.once('SIGTERM', quit);
+  process.once('disconnect', quit); // whoever started the host has ended
   process.send?.({ ready: true, url: windowless ? server.createOneTimeUrl() : null });
 }
 
@@ -95,10 +98,6 @@ async function endPool() {
   } catch {
     // Without a database there is nothing to end.
   }
-}
-
-function hasDisplay() {
-  return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
 
 /** Values that the environment already holds win over the file. */

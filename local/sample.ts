@@ -1,5 +1,6 @@
 import { type Database, schema } from '../db/client.ts';
 import { createAccount } from './accounts.ts';
+import { fillCentre, SIZES } from './centre.ts';
 
 export const PASSWORD = 'Passw0rd!';
 
@@ -11,10 +12,21 @@ const ROLES = {
   staff: 'staff',
 } as const;
 
+/** The centre that is open for trying things out. */
+export const ALPHA = 'a1a1a1a1-0000-4000-8000-000000000001';
+
+/** A centre that has yet to create its first user. */
+export const NEW_CENTRE = {
+  id: 'c3c3c3c3-0000-4000-8000-000000000003',
+  name: 'سنتر النور',
+  slug: 'el-nour',
+  ownerEmail: 'owner@el-nour.test',
+};
+
 /** Two centres, each with one staff user for each role: owner@alpha.test, admin@alpha.test and so on. */
 const CENTRES = [
   {
-    id: 'a1a1a1a1-0000-4000-8000-000000000001',
+    id: ALPHA,
     name: 'Alpha',
     staff: ['محمود عبد العزيز', 'نورهان السيد', 'كريم فتحي', 'هبة مصطفى', 'أحمد شوقي'],
   },
@@ -32,10 +44,21 @@ export async function createCentres(db: Database) {
     await db
       .insert(schema.tenants)
       .values({ id, name, slug, ownerEmail: address('owner'), contactPhone: '01001234567' });
-    await Promise.all(
-      Object.entries(ROLES).map(([user, role], i) =>
-        createAccount(db, { email: address(user), password: PASSWORD, name: staff[i], role, tenantId: id }),
-      ),
-    );
+    for (const [i, [user, role]] of Object.entries(ROLES).entries()) {
+      await createAccount(db, {
+        email: address(user),
+        password: PASSWORD,
+        name: staff[i],
+        role,
+        tenantId: id,
+      });
+    }
   }
+}
+
+/** What a machine starts with: both centres, one of them at work, and one without users. */
+export async function createSample(db: Database) {
+  await createCentres(db);
+  await db.insert(schema.tenants).values(NEW_CENTRE);
+  await fillCentre(db, ALPHA, SIZES);
 }

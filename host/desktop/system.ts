@@ -32,3 +32,7 @@ const OPENERS: Record<string, string[]> = {
   win32: ['rundll32.exe', 'url.dll,FileProtocolHandler'],
   darwin: ['open'],
 };
+
+export function hasDisplay() {
+  return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+}

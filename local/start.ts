@@ -1,0 +1,41 @@
+import { spawn } from 'node:child_process';
+import { join, relative } from 'node:path';
+import { hasDisplay } from '../host/desktop/system.ts';
+import { ensureBrowser } from './browser.ts';
+import { NEW_CENTRE, PASSWORD } from './sample.ts';
+import { buildScreens } from './screens.ts';
+import { DATA, startServices } from './services.ts';
+
+const forNewCentre = process.argv.includes('--new-centre');
+
+if (hasDisplay()) ensureBrowser();
+const [services] = await Promise.all([startServices(), buildScreens()]);
+
+const host = spawn(process.execPath, ['host/main.ts'], {
+  cwd: join(import.meta.dirname, '..'),
+  env: {
+    ...process.env,
+    ...services.settings,
+    MORVELO_USER_DATA: join(DATA, forNewCentre ? 'new-centre' : 'user'),
+    ...(forNewCentre && { TENANT_ID: NEW_CENTRE.id }),
+  },
+  stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+});
+
+host.on('message', ({ url }: { url: string | null }) => {
+  console.log(`
+Morvelo Pro runs, with PostgreSQL and its outside services on this machine. Its data is in ${relative('', DATA)}.
+${forNewCentre ? 'The centre has no users yet: create its first administrator.' : signInHint()}
+${url ? `There is no display here. Open this address in a browser on this machine; it works once:\n${url}` : ''}`);
+});
+
+function signInHint() {
+  return `Sign in as owner@alpha.test, admin@, moderator@, teacher@ or staff@alpha.test, with the password ${PASSWORD}`;
+}
+
+// The application ends in order, and everything else after it.
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => host.kill(signal));
+host.on('exit', async code => {
+  await services.stop();
+  process.exit(code ?? 0);
+});
