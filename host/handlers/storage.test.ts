@@ -1,0 +1,169 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type Ground, type Host, startGround } from '../../tests/support/ground.ts';
+
+const bytes = new Uint8Array([137, 80, 78, 71]);
+const photo = { fileName: 'Photo.PNG', contentType: 'image/png', bytes };
+
+let ground: Ground;
+let host: Host;
+let alpha: string;
+let beta: string;
+let teacherId: string;
+
+beforeAll(async () => {
+  ground = await startGround();
+  // A login that sees every centre: the refusals below are the operations' own.
+  host = await ground.startHost({ env: { DATABASE_URL: ground.database.url } });
+  await host.signIn('admin@alpha.test');
+  [alpha, beta] = (await ground.database.query('select id from tenants order by name')).map(row => row.id);
+});
+
+beforeEach(async () => {
+  ground.storage.objects.length = 0;
+  ground.control.requests.length = 0;
+  teacherId = await insert('teachers', { tenant_id: alpha, name: 'Mona' });
+});
+
+afterAll(() => ground?.stop());
+
+async function insert(table: string, row: Record<string, unknown>) {
+  const columns = Object.keys(row);
+  const places = columns.map((_, i) => `$${i + 1}`);
+  const statement = `insert into ${table} (${columns}) values (${places}) returning id`;
+  const [inserted] = await ground.database.query(statement, Object.values(row));
+  return inserted.id as string;
+}
+
+const stored = () => ground.storage.objects.map(object => object.key);
+const asked = (name: string) => ground.control.requests.filter(request => request.name === name);
+
+async function imageOf(table: string, id: string) {
+  const [row] = await ground.database.query(`select image_path from ${table} where id = $1`, [id]);
+  return row.image_path;
+}
+
+test('a new photo takes the place of the old one, and is removed on request', async () => {
+  const upload = () => host.call('storage.uploadTeacherAvatar', { teacherId, ...photo });
+  const first = await upload();
+  expect(first.teacher.imagePath).toMatch(new RegExp(`^tenants/${alpha}/teachers/${teacherId}/\\d+\\.png$`));
+  expect(Buffer.from(await (await fetch(first.url)).arrayBuffer())).toEqual(Buffer.from(bytes));
+
+  const second = await upload();
+  expect(stored()).toEqual([second.teacher.imagePath]);
+  expect(await host.call('storage.deleteTeacherAvatar', teacherId)).toMatchObject({ imagePath: null });
+  expect(stored()).toEqual([]);
+});
+
+test.each([
+  ['x.JPEG', 'image/png', 'jpeg'],
+  ['photo', 'image/jpeg', 'photo'],
+  ['صورة', 'image/jpeg', 'jpg'],
+  ['a.b c', 'image/svg+xml', 'svg+xml'],
+  ['صورة', 'image/../../../x', '..'],
+  ['صورة', '', 'bin'],
+])('the name %j and the type %j end a key in .%s', async (fileName, contentType, ending) => {
+  const { teacher } = await host.call('storage.uploadTeacherAvatar', {
+    teacherId,
+    fileName,
+    contentType,
+    bytes,
+  });
+  expect(teacher.imagePath.split('/').at(-1)).toMatch(new RegExp(`^\\d+\\.${ending.replace('+', '\\+')}$`));
+});
+
+test.each([
+  [
+    'the service refuses',
+    'storage-presign',
+    { status: 403, body: { error: { code: 'NO', message: 'No' } } },
+    { code: 'NO' },
+  ],
+  [
+    'the service gives no address',
+    'storage-presign',
+    { body: {} },
+    { message: 'The control service returned no upload address' },
+  ],
+])('when %s, the old photo stays', async (_, name, reply, failure) => {
+  const { teacher } = await host.call('storage.uploadTeacherAvatar', { teacherId, ...photo });
+  ground.control.answer(name, reply);
+  await expect(host.call('storage.uploadTeacherAvatar', { teacherId, ...photo })).rejects.toMatchObject(
+    failure,
+  );
+  ground.control.answer(name, null);
+  expect(await imageOf('teachers', teacherId)).toBe(teacher.imagePath);
+  expect(stored()).toEqual([teacher.imagePath]);
+});
+
+test("another centre's objects and shipped pictures are never deleted", async () => {
+  const foreign = `tenants/${beta}/teachers/1/1.png`;
+  for (const path of [foreign, 'bundled:teacher-avatars/Male 1.webp', `tenants/${alpha}`]) {
+    await ground.database.query('update teachers set image_path = $1 where id = $2', [path, teacherId]);
+    await host.call('storage.deleteTeacherAvatar', teacherId);
+    expect(await imageOf('teachers', teacherId)).toBeNull();
+  }
+  expect(asked('storage-delete')).toEqual([]);
+});
+
+test('an image that copies of its question still show stays until the last is gone', async () => {
+  const bankId = await insert('question_banks', { tenant_id: alpha, name: 'Algebra' });
+  const question = (position: number) =>
+    insert('bank_questions', { bank_id: bankId, position, question_type: 'essay' });
+  const [original, copy] = [await question(1), await question(2)];
+  const { imagePath } = await host.call('storage.uploadQuestionImage', {
+    source: 'bank',
+    questionId: original,
+    ...photo,
+  });
+  expect(imagePath).toMatch(`tenants/${alpha}/bank-questions/${original}/`);
+  await ground.database.query('update bank_questions set image_path = $1 where id = $2', [imagePath, copy]);
+
+  await host.call('storage.deleteQuestionImage', { source: 'bank', questionId: original });
+  expect(await imageOf('bank_questions', original)).toBeNull();
+  expect(stored()).toEqual([imagePath]);
+  await host.call('storage.deleteQuestionImage', { source: 'bank', questionId: copy });
+  expect(stored()).toEqual([]);
+});
+
+test('a deletion that the service refuses does not fail the operation', async () => {
+  await host.call('storage.uploadTeacherAvatar', { teacherId, ...photo });
+  ground.control.answer('storage-delete', { status: 500 });
+  expect(await host.call('storage.deleteTeacherAvatar', teacherId)).toMatchObject({ imagePath: null });
+  ground.control.answer('storage-delete', null);
+  expect(stored()).toHaveLength(1);
+});
+
+test('wrong requests are refused before anything is stored', async () => {
+  const foreigner = await insert('teachers', { tenant_id: beta, name: 'Hany' });
+  const foreignBank = await insert('question_banks', { tenant_id: beta, name: 'Physics' });
+  const foreignQuestion = await insert('bank_questions', {
+    bank_id: foreignBank,
+    position: 1,
+    question_type: 'essay',
+  });
+  const question = { source: 'bank', questionId: foreignQuestion, ...photo };
+  const refusals: [string, object, string][] = [
+    ['uploadTeacherAvatar', { ...photo }, 'teacherId is required'],
+    ['uploadTeacherAvatar', { teacherId }, 'file bytes are required'],
+    ['uploadTeacherAvatar', { teacherId: alpha, ...photo }, 'Teacher not found'],
+    ['uploadTeacherAvatar', { teacherId: foreigner, ...photo }, 'Teacher does not belong to your tenant'],
+    ['uploadQuestionImage', question, 'Question bank does not belong to your tenant'],
+    ['uploadQuestionImage', { ...question, source: 'exam' }, 'Question not found'],
+    ['uploadQuestionImage', { ...question, source: 'constructor' }, 'source must be "exam" or "bank"'],
+  ];
+  for (const [method, value, message] of refusals)
+    await expect(host.call(`storage.${method}`, value)).rejects.toMatchObject({ message });
+  expect(asked('storage-presign')).toEqual([]);
+});
+
+test('without a public address nothing is stored', async () => {
+  const unconfigured = await ground.startHost({ env: { R2_PUBLIC_URL: '' } });
+  await unconfigured.signIn('owner@alpha.test');
+  expect(await unconfigured.call('storage.getPublicBaseUrl')).toBeNull();
+  await expect(
+    unconfigured.call('storage.uploadTeacherAvatar', { teacherId, ...photo }),
+  ).rejects.toMatchObject({
+    message: 'R2_PUBLIC_URL not configured in .env',
+  });
+  expect(stored()).toEqual([]);
+});
