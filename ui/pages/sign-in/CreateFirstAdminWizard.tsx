@@ -50,7 +50,6 @@ export function CreateFirstAdminWizard({ tenantName, ownerEmail, onDone }: Creat
             size="lg"
             icon={User}
             placeholder={t('first_admin.name_placeholder')}
-            autoFocus
             value={name}
             onChange={setName}
             disabled={busy}

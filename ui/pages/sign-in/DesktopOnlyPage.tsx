@@ -14,9 +14,9 @@ export const DesktopOnlyPage = () => (
       <p>
         Please open <b>Morvelo Pro</b> from your installed apps. The browser version is not supported.
       </p>
-      <small>
+      <footer>
         Developers: <code className="code">npm start</code> opens the desktop window by itself.
-      </small>
+      </footer>
     </main>
   </div>
 );

@@ -51,7 +51,6 @@ export function ForgotFace({ onBack }: { onBack: () => void }) {
           icon={Mail}
           placeholder={t('login.email_placeholder_alt')}
           aria-label={t('common.email')}
-          autoFocus
           value={email}
           onChange={setEmail}
           disabled={send.busy}

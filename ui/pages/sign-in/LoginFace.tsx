@@ -47,7 +47,6 @@ export function LoginFace({ onForgot }: { onForgot: () => void }) {
           placeholder={t('login.email_placeholder')}
           aria-label={t('common.email')}
           autoComplete="username"
-          autoFocus
           value={email}
           onChange={setEmail}
           disabled={busy}
