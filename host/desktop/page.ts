@@ -9,7 +9,10 @@ export type PageReport =
   | { clicked: number }
   | { inspector: true };
 
-type Verdicts = Record<string, 'swallow' | 'inspector'>;
+interface KeyRule extends KeyPress {
+  /** `quiet`: the page gets the key, the browser doesn't. */
+  verdict: 'quiet' | 'swallow' | 'inspector';
+}
 
 declare const tellDesktop: (report: string) => void;
 declare const IdleDetector: new () => EventTarget & {
@@ -22,19 +25,26 @@ declare const IdleDetector: new () => EventTarget & {
  * Runs in the page before the page's own scripts. It is handed over as text, so it uses nothing from outside
  * itself but the binding to the host.
  */
-export function guardPage(verdicts: Verdicts) {
+export function guardPage(keyRules: KeyRule[]) {
   const IDLE_AFTER_MS = 60_000; // the least that the detector takes
   const tell = (report: PageReport) => tellDesktop(JSON.stringify(report));
 
   function interceptKey(event: KeyboardEvent) {
-    const { ctrlKey, shiftKey, altKey, metaKey, code } = event;
     // Ctrl+R is Ctrl+ق on an Arabic keyboard; the browser goes by the key's place, and so do we.
-    const key = /^Key[A-Z]$/.test(code) && event.key > '~' ? code.slice(3) : event.key;
-    const verdict = verdicts[[key.toLowerCase(), ctrlKey, shiftKey, altKey, metaKey].join()];
-    if (!verdict) return;
+    const latin = event.key > '~' && /^Key([A-Z])$/.exec(event.code)?.[1];
+    const key = (latin || event.key).toLowerCase();
+    const rule = keyRules.find(
+      rule =>
+        rule.key.toLowerCase() === key &&
+        rule.ctrl === event.ctrlKey &&
+        rule.shift === event.shiftKey &&
+        rule.alt === event.altKey &&
+        rule.meta === event.metaKey,
+    );
+    if (!rule) return;
     event.preventDefault();
-    event.stopImmediatePropagation();
-    if (verdict === 'inspector' && event.type === 'keydown') tell({ inspector: true });
+    if (rule.verdict !== 'quiet') event.stopImmediatePropagation();
+    if (rule.verdict === 'inspector' && event.type === 'keydown') tell({ inspector: true });
   }
   for (const type of ['keydown', 'keypress', 'keyup'] as const) addEventListener(type, interceptKey, true);
 
@@ -92,24 +102,24 @@ const KEYS = [
   ...Array.from({ length: 12 }, (_, index) => `F${index + 1}`),
   ...['Escape', 'Enter', 'Tab', 'Backspace', 'Delete', 'Insert', 'Home', 'End', 'PageUp', 'PageDown'],
 ];
+const MODIFIERS = Array.from({ length: 16 }, (_, bits) => ({
+  ctrl: (bits & 1) > 0,
+  shift: (bits & 2) > 0,
+  alt: (bits & 4) > 0,
+  meta: (bits & 8) > 0,
+}));
 
-/**
- * The page cannot wait for the host's word on a key, so every key is asked for beforehand, alone and with
- * each combination of modifiers.
- */
-export function keyVerdicts(interceptKey: (key: KeyPress) => 'page' | 'swallow' | 'inspector') {
-  const verdicts: Verdicts = {};
-  for (const key of KEYS) {
-    for (let modifiers = 0; modifiers < 16; modifiers++) {
-      const [ctrl, shift, alt, meta] = [1, 2, 4, 8].map(bit => (modifiers & bit) !== 0) as [
-        boolean,
-        boolean,
-        boolean,
-        boolean,
-      ];
-      const verdict = interceptKey({ key, ctrl, shift, alt, meta });
-      if (verdict !== 'page') verdicts[[key.toLowerCase(), ctrl, shift, alt, meta].join()] = verdict;
-    }
-  }
-  return verdicts;
+/** A key event cannot wait for the host's word, so the host is asked for every key beforehand. */
+export function keyRules(interceptKey: (key: KeyPress) => 'page' | 'swallow' | 'inspector'): KeyRule[] {
+  const presses = KEYS.flatMap(key => MODIFIERS.map(modifiers => ({ key, ...modifiers })));
+  return presses.flatMap(press => {
+    const verdict = interceptKey(press);
+    if (verdict !== 'page') return { ...press, verdict };
+    return isForBrowser(press) ? { ...press, verdict: 'quiet' } : [];
+  });
+}
+
+/** Saving or printing the page, new windows and tabs, downloads, caret browsing, the browser's task manager. */
+function isForBrowser({ key, ctrl, shift, meta }: KeyPress) {
+  return ((ctrl || meta) && 'jnopst'.includes(key)) || key === 'F7' || (shift && key === 'Escape');
 }

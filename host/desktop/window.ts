@@ -1,6 +1,6 @@
 import type { Browser } from './browser.ts';
 import type { WindowOptions } from './index.ts';
-import { guardPage, keyVerdicts, type PageReport, showNotice } from './page.ts';
+import { guardPage, keyRules, type PageReport, showNotice } from './page.ts';
 
 const PERMISSIONS = [
   'notifications',
@@ -47,14 +47,14 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     sendPage('Runtime.addBinding', { name: 'tellDesktop' }),
     sendPage('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
     sendPage('Page.addScriptToEvaluateOnNewDocument', {
-      source: `(${guardPage})(${JSON.stringify(keyVerdicts(options.interceptKey))})`,
+      source: `(${guardPage})(${JSON.stringify(keyRules(options.interceptKey))})`,
     }),
     // A minimised page would put off its work.
     sendPage('Emulation.setFocusEmulationEnabled', { enabled: true }),
   ]);
   await sendPage('Page.navigate', { url: options.url });
   await Promise.race([ready.promise, closed]);
-  await show();
+  await Promise.all([show(), sendPage('Page.resetNavigationHistory')]); // nobody goes back to the blank page
   if (options.inspector) openInspector();
 
   function receive(report: PageReport) {
