@@ -103,7 +103,10 @@ export async function startGround() {
       await Promise.all(hosts.map(host => host.setClock(clock)));
     },
 
-    async openWindow(host: Host, { language = 'ar', theme = 'light', firstRun = false }: WindowOptions = {}) {
+    async openWindow(
+      host: Pick<Host, 'origin' | 'pageUrl'>,
+      { language = 'ar', theme = 'light', firstRun = false }: WindowOptions = {},
+    ) {
       browser ??= launchBrowser();
       const launched = await browser;
       const stored = { morvelo_setup_complete: '1', morvelo_lang: language, morvelo_theme: theme };
@@ -116,6 +119,7 @@ export async function startGround() {
           : { cookies: [], origins: [{ origin: host.origin, localStorage }] },
       });
       const page = await context.newPage();
+      page.setDefaultTimeout(10_000); // less than a test's, so that a failure names what was waited for
       noteErrors(page);
       await page.goto(host.pageUrl);
       return page;

@@ -1,5 +1,6 @@
 import { CircleAlert } from 'lucide-react';
 import { createContext, type ReactNode, useContext, useId } from 'react';
+import { cx } from './cx.ts';
 
 interface FieldProps {
   label: ReactNode;
@@ -33,8 +34,8 @@ export function Field({ label, required, hint, error, children }: FieldProps) {
   };
   return (
     <div className="field">
-      <label className="label" htmlFor={id}>
-        {label} {required && <span className="req">*</span>}
+      <label className={cx('label', required && 'required')} htmlFor={id}>
+        {label}
       </label>
       <FieldContext value={link}>{children}</FieldContext>
       {error ? (

@@ -1,0 +1,109 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type Ground, type Host, startGround } from '../../../tests/support/ground.ts';
+
+let ground: Ground;
+let host: Host;
+let page: Page;
+
+beforeAll(async () => {
+  ground = await startGround();
+  host = await ground.startHost();
+  await host.signIn('owner@alpha.test');
+  page = await ground.openWindow(host);
+});
+afterAll(() => ground.stop());
+
+beforeEach(async () => {
+  await ground.database.query('delete from semesters');
+});
+
+async function seed(count: number, status = 'active') {
+  await ground.database.query(
+    `insert into semesters (tenant_id, name, start_date, end_date, status)
+     select id, 'فصل ' || n, date '2020-01-01' + n, date '2020-03-01' + n, $2
+     from tenants, generate_series(1, $1) n where slug = 'alpha'`,
+    [count, status],
+  );
+}
+
+async function open(path: string) {
+  await page.goto(`${host.origin}/#/`);
+  await page.goto(`${host.origin}/#${path}`);
+}
+
+const card = (name: string) =>
+  page.getByRole('article').filter({ has: page.getByRole('heading', { name, exact: true }) });
+
+async function choose(name: string, item: string) {
+  await card(name).getByRole('button', { name: 'إجراءات' }).click();
+  await page.getByRole('menuitem', { name: item }).click();
+}
+
+test('a semester is added, corrected, archived, restored and deleted', async () => {
+  await open('/semesters');
+  await page.getByRole('button', { name: 'إضافة فصل دراسي' }).click();
+  const dialog = page.getByRole('dialog');
+  const save = dialog.getByRole('button', { name: 'حفظ' });
+
+  await save.click();
+  await page.getByText('اسم الفصل الدراسي مطلوب').waitFor();
+  await dialog.getByLabel('اسم الفصل الدراسي').fill('الترم الأول');
+  await dialog.getByLabel('تاريخ البداية').fill('2026-09-19');
+  await dialog.getByLabel('تاريخ النهاية').fill('2026-01-22');
+  await save.click();
+  await page.getByText('تاريخ النهاية لازم يكون بعد تاريخ البداية').waitFor();
+  await dialog.getByLabel('تاريخ النهاية').fill('2027-01-22');
+  await save.click();
+  await card('الترم الأول').getByText('Sep 19, 2026 – Jan 22, 2027').waitFor();
+
+  await choose('الترم الأول', 'تعديل');
+  await dialog.getByLabel('اسم الفصل الدراسي').fill('ترم أول 2026');
+  await save.click();
+  await choose('ترم أول 2026', 'أرشفة');
+  await card('ترم أول 2026').waitFor({ state: 'detached' });
+
+  await page.getByRole('button', { name: 'المؤرشفة' }).click();
+  await choose('ترم أول 2026', 'استعادة');
+  await page.getByText('لا توجد فصول دراسية مؤرشفة').waitFor();
+  await page.getByRole('button', { name: 'رجوع للفصول الدراسية' }).click();
+
+  await choose('ترم أول 2026', 'حذف');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء' }).click();
+  await choose('ترم أول 2026', 'حذف');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'حذف' }).click();
+  await card('ترم أول 2026').waitFor({ state: 'detached' });
+  expect(await ground.database.query('select 1 from semesters')).toEqual([]);
+});
+
+test('search and pages show what matches, eight at a time', async () => {
+  await seed(21);
+  await open('/semesters');
+  const cards = page.getByRole('article');
+  await card('فصل 21').waitFor();
+  expect(await cards.count()).toBe(8);
+
+  await page.getByRole('button', { name: 'التالي' }).click();
+  await page.getByRole('button', { name: 'التالي' }).click();
+  await card('فصل 1').waitFor();
+  expect(await cards.count()).toBe(5);
+
+  await page.getByPlaceholder('ابحث في الفصول الدراسية').fill(' 1');
+  await card('فصل 19').waitFor(); // the first page again
+  expect(await cards.count()).toBe(8);
+});
+
+test('a semester with groups is not offered for deletion, and a failure says so', async () => {
+  await seed(1);
+  await ground.database.query(
+    'insert into groups (tenant_id, name, semester_id) select tenant_id, name, id from semesters',
+  );
+  await open('/semesters');
+  await choose('فصل 1', 'حذف');
+  await page.getByText('لا يمكن الحذف: الفصل الدراسي عنده مجموعات').waitFor();
+  expect(await page.getByRole('alertdialog').count()).toBe(0);
+
+  await ground.database.query('delete from semesters');
+  await choose('فصل 1', 'أرشفة');
+  await page.getByText('فشلت الأرشفة').waitFor();
+});
