@@ -4,7 +4,7 @@ import { KitProvider } from '../shell/kit/index.ts';
 import { LanguageProvider, useLanguage } from '../shell/language.tsx';
 import { store } from '../shell/storage.ts';
 import { ThemeProvider } from '../shell/theme.tsx';
-import * as samples from './samples.tsx';
+import { SAMPLES } from './samples.tsx';
 
 const wanted = new URLSearchParams(location.search);
 store('morvelo_lang', wanted.get('lang') ?? 'ar');
@@ -15,8 +15,8 @@ function Gallery() {
   const { dir } = useLanguage();
   return (
     <main dir={dir} className="page grid grid-cols-1 items-start gap-4 lg:grid-cols-2">
-      {Object.entries(samples).map(([name, Sample]) => (
-        <Sample key={name} />
+      {SAMPLES.map(Sample => (
+        <Sample key={Sample.name} />
       ))}
     </main>
   );

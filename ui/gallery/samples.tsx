@@ -75,7 +75,7 @@ function useSay() {
   return (arabic: string, english: string) => (isRTL ? arabic : english);
 }
 
-export function Header() {
+function Header() {
   const say = useSay();
   return (
     <div className="lg:col-span-2">
@@ -98,7 +98,7 @@ export function Header() {
   );
 }
 
-export function Buttons() {
+function Buttons() {
   const say = useSay();
   const { t } = useLanguage();
   const kinds: [ButtonProps['variant'], ButtonProps['icon'], string][] = [
@@ -144,7 +144,7 @@ export function Buttons() {
   );
 }
 
-export function Fields() {
+function Fields() {
   const say = useSay();
   const [name, setName] = useState(say('نورهان سامي', 'Nourhan Samy'));
   const [subject, setSubject] = useState('');
@@ -213,7 +213,7 @@ export function Fields() {
   );
 }
 
-export function Choices() {
+function Choices() {
   const say = useSay();
   const [on, setOn] = useState(true);
   const [tab, setTab] = useState<'details' | 'groups' | 'attendance'>('details');
@@ -281,7 +281,7 @@ export function Choices() {
   );
 }
 
-export function Badges() {
+function Badges() {
   const say = useSay();
   return (
     <Card title={say('الشارات', 'Badges')}>
@@ -309,7 +309,7 @@ export function Badges() {
   );
 }
 
-export function Layers() {
+function Layers() {
   const say = useSay();
   const { t } = useLanguage();
   const confirm = useConfirm();
@@ -325,7 +325,7 @@ export function Layers() {
   return (
     <Card title={say('الطبقات', 'Layers')}>
       <div className="actions">
-        <Menu trigger={<Button>{say('قائمة', 'Menu')}</Button>}>
+        <Menu align="start" trigger={<Button>{say('قائمة', 'Menu')}</Button>}>
           <MenuLabel>{say('إجراءات المجموعة', 'Group actions')}</MenuLabel>
           <MenuItem icon={Pencil} onSelect={() => setAnswer('edit')}>
             {t('common.edit')}
@@ -411,7 +411,7 @@ function SaleDialog({ open, onOpenChange }: { open: boolean; onOpenChange: (open
   );
 }
 
-export function Rows() {
+function Rows() {
   const say = useSay();
   const { t } = useLanguage();
   const { page, setPage, paged, total, pageSize } = usePagination(STUDENTS, 5);
@@ -463,7 +463,7 @@ const STUDENTS = Array.from({ length: 12 }, (_, index) => ({
   email: index % 3 ? 'shafei.family@example.com' : null,
 }));
 
-export function States() {
+function States() {
   const say = useSay();
   return (
     <>
@@ -524,3 +524,5 @@ export function States() {
     </>
   );
 }
+
+export const SAMPLES = [Header, Buttons, Fields, Choices, Badges, Layers, Rows, States];

@@ -77,9 +77,20 @@ export function ConfirmDialog({
   dangerous = false,
 }: ConfirmDialogProps) {
   const { t } = useLanguage();
+  const confirmButton = useRef<HTMLButtonElement>(null);
   return (
     <Dialog open={open} onOpenChange={onCancel}>
-      <DialogContent role="alertdialog" className="confirm" allowOutsideClose allowEscapeClose hideClose>
+      <DialogContent
+        role="alertdialog"
+        className="confirm"
+        allowOutsideClose
+        allowEscapeClose
+        hideClose
+        onOpenAutoFocus={event => {
+          event.preventDefault();
+          confirmButton.current?.focus();
+        }}
+      >
         <DialogHeader>
           <IconTile
             icon={dangerous ? TriangleAlert : CircleQuestionMark}
@@ -95,7 +106,7 @@ export function ConfirmDialog({
         </DialogHeader>
         <DialogFooter>
           <Button onClick={onCancel}>{cancelText ?? t('common.cancel')}</Button>
-          <Button variant={dangerous ? 'danger' : 'primary'} onClick={onConfirm} autoFocus>
+          <Button ref={confirmButton} variant={dangerous ? 'danger' : 'primary'} onClick={onConfirm}>
             {confirmText ?? t('common.confirm')}
           </Button>
         </DialogFooter>

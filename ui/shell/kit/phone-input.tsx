@@ -15,6 +15,7 @@ import {
 import { cx } from './cx.ts';
 import { useField } from './field.tsx';
 import { Flag } from './flags.tsx';
+import { Ltr } from './table.tsx';
 
 interface PhoneInputProps
   extends Pick<
@@ -128,7 +129,7 @@ interface CountryButtonProps {
 }
 
 function CountryButton({ country, disabled, invalid, onChoose }: CountryButtonProps) {
-  const { t, dir } = useLanguage();
+  const { t, dir, isRTL } = useLanguage();
   const [open, setOpen] = useState(false);
   return (
     <Radix.Root open={open} onOpenChange={setOpen}>
@@ -144,7 +145,12 @@ function CountryButton({ country, disabled, invalid, onChoose }: CountryButtonPr
         <ChevronDown />
       </Radix.Trigger>
       <Radix.Portal>
-        <Radix.Content dir={dir} className="menu floating countries" align="start" sideOffset={4}>
+        <Radix.Content
+          dir={dir}
+          className="menu floating countries"
+          align={isRTL ? 'end' : 'start'} // under the button, which stands on the left in both languages
+          sideOffset={4}
+        >
           <CountryList
             selected={country}
             onChoose={chosen => {
@@ -190,10 +196,10 @@ function CountryList({ selected, onChoose }: CountryListProps) {
           >
             <Flag country={country} />
             {country[language]}
-            <bdi dir="ltr" className="end num">
-              {country.dialCode}
-            </bdi>
-            {country === selected && <Check className="selected" />}
+            <span className="end">
+              <Ltr>{country.dialCode}</Ltr>
+            </span>
+            <Check className={country === selected ? 'selected' : 'invisible'} />
           </button>
         ))}
       </div>
