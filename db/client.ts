@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import type { Pool } from 'pg';
 import { openPool } from './connection.ts';
 import { type Database, Handle } from './handle.ts';
@@ -23,10 +24,15 @@ export function getDb() {
   return db;
 }
 
-/** The next operation connects with what `DATABASE_URL` holds by then; running statements finish. */
+/** The next operation connects with what `DATABASE_URL` holds by then; what has begun finishes as it was. */
 export function resetPool() {
-  const old = pool;
+  if (pool) end(pool).catch(() => {});
   pool = undefined;
   db = undefined;
-  old?.end().catch(() => {});
+}
+
+async function end(pool: Pool) {
+  // Once it ends, a pool forgets the statements that still wait for a connection: they would never be answered.
+  while (pool.waitingCount > 0) await once(pool, 'release');
+  await pool.end();
 }

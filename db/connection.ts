@@ -18,8 +18,20 @@ export function openPool(connectionString: string) {
   // ones, and a connection's own for those in use, whose statements fail and tell their callers.
   pool.on('error', error => console.warn('[db] an idle connection was lost:', error.message));
   pool.on('connect', connection => connection.on('error', () => {}));
+  pool.query = keepConnection(pool);
   return pool;
 }
+
+/** The pool's own way to run a statement closes the connection when the statement is refused. */
+const keepConnection = (pool: Pool) =>
+  (async (statement: string, values?: unknown[]) => {
+    const connection = await pool.connect();
+    try {
+      return await connection.query(statement, values);
+    } finally {
+      connection.release();
+    }
+  }) as Pool['query'];
 
 /** Does a piece of work on a connection of its own, all of it or nothing. */
 export async function asOneTransaction<T>(connectionString: string, work: (client: Client) => Promise<T>) {

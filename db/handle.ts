@@ -60,7 +60,9 @@ export class Handle extends NodePgDatabase<typeof schema> {
     work: (db: NodePgTransaction<typeof schema, Tables>) => Promise<T>,
     config?: PgTransactionConfig,
   ) {
-    const connection = await this.#pool.connect();
+    const connection = await this.#pool.connect().catch(error => {
+      throw plainError(error);
+    });
     const db = new NodePgTransaction<typeof schema, Tables>(dialect, new Session(connection), relations);
     let broken = false;
     try {

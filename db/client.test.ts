@@ -1,0 +1,104 @@
+import { inspect } from 'node:util';
+import { eq, sql } from 'drizzle-orm';
+import type { PoolClient } from 'pg';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { startDatabase } from '../tests/support/database.ts';
+import { type Database, getDb, getPool, resetPool, schema } from './client.ts';
+
+const { bookingRequests, grades, tenants } = schema;
+const tenantId = crypto.randomUUID();
+const centre = { id: tenantId, name: 'Gamma', slug: 'gamma', ownerEmail: 'owner@gamma.test' };
+
+let url: string;
+beforeAll(async () => {
+  const database = await startDatabase();
+  await database.db.insert(tenants).values(centre);
+  url = database.url;
+  return database.stop;
+});
+beforeEach(() => {
+  process.env.DATABASE_URL = url;
+});
+afterEach(resetPool);
+
+test('a new connection string counts from the next reset on, and statements that have begun are answered', async () => {
+  const first = getPool();
+  delete process.env.DATABASE_URL;
+  expect(getPool()).toBe(first);
+
+  const moreThanConnections = Array.from({ length: 12 }, () => first.query('select pg_sleep(0.01)'));
+  resetPool();
+  expect(getPool).toThrow('DATABASE_URL is not set');
+  await Promise.all(moreThanConnections);
+  await vi.waitFor(() => expect(first.ended).toBe(true));
+});
+
+test('servers of the managed provider are reached over TLS, whatever the connection string says', async () => {
+  process.env.DATABASE_TLS_DOMAIN = 'localhost';
+  process.env.DATABASE_URL = `${url.replace('127.0.0.1', 'localhost')}?sslmode=disable`;
+  await expect(getDb().select().from(grades)).rejects.toThrow('The server does not support SSL connections');
+  delete process.env.DATABASE_TLS_DOMAIN;
+});
+
+const secret = 'Mona Adel';
+
+test.each<[code: string, constraint: string | undefined, (db: Database) => PromiseLike<unknown>]>([
+  ['23505', 'tenants_slug_key', db => db.insert(tenants).values({ ...centre, id: undefined, name: secret })],
+  [
+    '23503',
+    'grades_tenant_id_fkey',
+    db => db.insert(grades).values({ tenantId: crypto.randomUUID(), name: secret }),
+  ],
+  [
+    '23514',
+    'booking_requests_student_gender_check',
+    db =>
+      db
+        .insert(bookingRequests)
+        .values({ tenantId, studentName: secret, parentPhone: '010', studentGender: 'mixed' as 'male' }),
+  ],
+  ['22P02', undefined, db => db.select().from(grades).where(eq(grades.id, secret))],
+])(
+  'a statement refused with %s, %s tells none of its values and keeps its connection',
+  async (code, constraint, run) => {
+    const error = await run(getDb()).then(
+      () => {},
+      error => error,
+    );
+    expect(error).toMatchObject({ code, constraint });
+    expect(inspect(error, { depth: null, showHidden: true })).not.toContain(secret);
+    expect(getPool().idleCount).toBe(1);
+  },
+);
+
+test('a transaction that swallowed a failed statement says that it stored nothing', async () => {
+  const work = getDb().transaction(async db => {
+    await db.insert(grades).values({ tenantId, name: 'One' });
+    await db
+      .insert(tenants)
+      .values(centre)
+      .catch(() => {});
+  });
+  await expect(work).rejects.toThrow('rolled back');
+  expect(await getDb().$count(grades)).toBe(0);
+});
+
+test('lost connections end neither the process nor the pool', async () => {
+  const pool = getPool();
+  const breakConnection = (client: PoolClient & { connection?: { stream: { destroy(): void } } }) =>
+    client.connection?.stream.destroy();
+  pool.on('acquire', breakConnection);
+  for (let i = 0; i < pool.options.max; i++) {
+    await expect(getDb().transaction(async () => {})).rejects.toThrow('Connection terminated');
+  }
+  pool.off('acquire', breakConnection);
+
+  const killOthers = sql`select pg_terminate_backend(pid) from pg_stat_activity
+    where datname = current_database() and pid <> pg_backend_pid()`;
+  await getDb()
+    .transaction(async () => {
+      await getDb().execute(killOthers);
+    })
+    .catch(() => {});
+  expect(await getDb().$count(tenants)).toBe(3);
+});

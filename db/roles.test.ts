@@ -1,0 +1,93 @@
+import { eq } from 'drizzle-orm';
+import type { PgTable } from 'drizzle-orm/pg-core';
+import type { Pool } from 'pg';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startDatabase, type TestDatabase } from '../tests/support/database.ts';
+import { fillTables, type Row } from '../tests/support/fill.ts';
+import { schema } from './client.ts';
+import { openPool } from './connection.ts';
+import { Handle } from './handle.ts';
+import { createSharedLogin, createTenantLogin } from './roles.ts';
+
+let database: TestDatabase;
+let own: Map<PgTable, Row>;
+let others: Map<PgTable, Row>;
+let pool: Pool;
+let db: Handle;
+beforeAll(async () => {
+  database = await startDatabase();
+  own = await fillTables(database.db);
+  others = await fillTables(database.db);
+  const url = await createTenantLogin(database.url, own.get(schema.tenants)?.id as string, 'a password: 50%');
+  pool = openPool(url);
+  db = new Handle(pool);
+});
+afterAll(async () => {
+  await pool.end();
+  await database.stop();
+});
+
+const { permissions } = schema;
+const webApplications: PgTable[] = [
+  schema.tenantDbRoles,
+  schema.downloadEvents,
+  schema.session,
+  schema.account,
+  schema.verification,
+  schema.bookings,
+  schema.meetingAttendanceEvents,
+  schema.adminAuditLog,
+  schema.parentSessions,
+  schema.parentMagicLinks,
+  schema.adminRoles,
+  schema.adminRolePermissions,
+  schema.adminUsers,
+  schema.adminInvites,
+  schema.adminSessions,
+  schema.adminBackupCodes,
+  schema.appPasswordResetTokens,
+  schema.publicReviews,
+  schema.featureRequests,
+  schema.featureRequestVotes,
+  schema.feedbackOtps,
+  schema.supportTickets,
+  schema.supportTicketMessages,
+  schema.pushSubscriptions,
+  schema.inboxNotifications,
+];
+const centresOwn = Object.values<PgTable>(schema).filter(
+  table => table !== permissions && !webApplications.includes(table),
+);
+const refused = { code: '42501' };
+
+test("a centre's login reaches its own rows in every table, and no other centre's", async () => {
+  for (const table of centresOwn) {
+    const row = own.get(table) ?? {};
+    expect(await db.select().from(table)).toEqual([row]);
+    await expect(db.insert(table).values(others.get(table) ?? {})).rejects.toMatchObject(refused);
+    if (table !== schema.emailLog) expect(await db.update(table).set(row).returning()).toEqual([row]);
+  }
+});
+
+test('the catalogue that all centres share can be read and added to, but only the shared login removes from it', async () => {
+  const entry = { key: 'new.key', label: 'New', category: 'core' };
+  await db.insert(permissions).values([entry, entry]).onConflictDoNothing();
+  expect(await db.$count(permissions)).toBe(3);
+  await expect(db.delete(permissions)).rejects.toMatchObject(refused);
+
+  const sharedPool = openPool(await createSharedLogin(database.url, 'another'));
+  const sharedDb = new Handle(sharedPool);
+  await sharedDb.delete(permissions).where(eq(permissions.key, entry.key));
+  expect(await sharedDb.$count(schema.students)).toBe(2);
+  await sharedPool.end();
+});
+
+test('the tables of the web applications are out of reach', async () => {
+  for (const table of webApplications) await expect(db.$count(table)).rejects.toMatchObject(refused);
+});
+
+test('logins can be made at the same moment', async () => {
+  const tenantId = crypto.randomUUID();
+  const logins = Array.from({ length: 8 }, () => createTenantLogin(database.url, tenantId, 'the same'));
+  expect(new Set(await Promise.all(logins)).size).toBe(1);
+});

@@ -1,0 +1,107 @@
+import type { PgTable } from 'drizzle-orm/pg-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startDatabase, type TestDatabase } from '../tests/support/database.ts';
+import { fillTables, type Row } from '../tests/support/fill.ts';
+import { schema } from './client.ts';
+import { createSchema } from './create.ts';
+
+let database: TestDatabase;
+beforeAll(async () => {
+  database = await startDatabase();
+  await fillTables(database.db);
+});
+afterAll(() => database.stop());
+
+test('creating the schema a second time changes nothing', async () => {
+  const catalogue = async () =>
+    (await database.db.execute('select oid, xmin from pg_class order by oid')).rows;
+  const before = await catalogue();
+  expect(await createSchema(database.url)).toBe(false);
+  expect(await catalogue()).toEqual(before);
+});
+
+const { branches, lessonScheduleOverrides, membershipTiers, studentMemberships, students, subscriptions } =
+  schema;
+
+test.each<[constraint: string, PgTable, stored: Row, refused: Row, accepted: Row]>([
+  [
+    'uniq_active_subscription_per_student_group',
+    subscriptions,
+    { status: 'active' },
+    {},
+    { status: 'cancelled' },
+  ],
+  [
+    'uniq_subscriptions_attendance_code_per_tenant',
+    subscriptions,
+    { status: 'cancelled', attendanceCode: 'AB2CD3' },
+    {},
+    { attendanceCode: 'AB2CD4' },
+  ],
+  ['uniq_student_memberships_active', studentMemberships, { status: 'active' }, {}, { status: 'expired' }],
+  ['uniq_membership_tiers_rank', membershipTiers, { rank: 7 }, { name: 'other' }, { archived: true }],
+  [
+    'uniq_membership_tiers_name',
+    membershipTiers,
+    { name: 'Gold' },
+    { name: 'GOLD', rank: 8 },
+    { archived: true },
+  ],
+  ['uniq_branches_tenant_default', branches, { isDefault: true }, {}, { isDefault: false }],
+  [
+    'uniq_lesson_overrides_active_slot',
+    lessonScheduleOverrides,
+    { supersedesId: null },
+    {},
+    { supersedesId: crypto.randomUUID() },
+  ],
+  [
+    'uniq_students_identity_per_tenant',
+    students,
+    { fullName: 'Mona', phone: null },
+    { fullName: 'MONA' },
+    { phone: '010' },
+  ],
+])('%s', async (constraint, table, stored, refused, accepted) => {
+  const attempt = database.db.transaction(async db => {
+    const [{ id, ...row } = {}] = await db.update(table).set(stored).returning();
+    const second = db.transaction(savepoint => savepoint.insert(table).values({ ...row, ...refused }));
+    await expect(second).rejects.toMatchObject({ code: '23505', constraint });
+    await db.insert(table).values({ ...row, ...accepted });
+    db.rollback();
+  });
+  await expect(attempt).rejects.toThrow('Rollback');
+});
+
+test('a centre stays while it has support tickets, then takes its rows with it', async () => {
+  const { db } = database;
+  await expect(db.delete(schema.tenants)).rejects.toMatchObject({ code: '23503', table: 'support_tickets' });
+  await db.delete(schema.supportTickets);
+  await db.delete(schema.tenants);
+
+  const left = new Set<PgTable>();
+  for (const table of Object.values(schema)) if (await db.$count(table)) left.add(table);
+  const outliveIt = [
+    schema.emailLog,
+    schema.publicReviews,
+    schema.featureRequests,
+    schema.featureRequestVotes,
+  ];
+  const nobodysOwn = [
+    schema.permissions,
+    schema.verification,
+    schema.downloadEvents,
+    schema.adminAuditLog,
+    schema.parentSessions,
+    schema.parentMagicLinks,
+    schema.feedbackOtps,
+    schema.adminRoles,
+    schema.adminRolePermissions,
+    schema.adminUsers,
+    schema.adminInvites,
+    schema.adminSessions,
+    schema.adminBackupCodes,
+    schema.appPasswordResetTokens,
+  ];
+  expect(left).toEqual(new Set([...outliveIt, ...nobodysOwn]));
+});
