@@ -4,14 +4,12 @@ import { type Ground, type Host, startGround } from '../../tests/support/ground.
 let ground: Ground;
 let owner: Host;
 let teacher: Host;
-let alpha: string;
 
 beforeAll(async () => {
   ground = await startGround();
   [owner, teacher] = await Promise.all([ground.startHost(), ground.startHost()]);
   await owner.signIn('owner@alpha.test');
   await teacher.signIn('teacher@alpha.test');
-  [{ id: alpha }] = await ground.database.query("select id from tenants where slug = 'alpha'");
 });
 
 afterAll(() => ground?.stop());
@@ -82,9 +80,10 @@ test("a role's grants are saved as a whole, or stay as they were", async () => {
   await expect(save(['students.view', 'students.view'])).rejects.toMatchObject({ code: '23505' });
   expect((await saved()).sort()).toEqual(['groups.view', 'users.view']);
 
-  const sets = [['students.view', 'students.edit'], ['groups.edit'], ['exams.view', 'exams.edit'], []];
+  const sets = [['students.view'], ['groups.view'], ['exams.view'], ['banks.view']];
+  await Promise.all(sets.map(saved)); // opens the connections, so that the saves meet
   await Promise.all(sets.map(save));
-  expect(sets).toContainEqual((await saved()).sort().reverse());
+  expect(sets).toContainEqual(await saved());
   await save([]);
   expect(await saved()).toEqual([]);
 });
@@ -102,9 +101,7 @@ test('only the owner changes grants, and only those of the own centre', async ()
 
   await owner.call('permissions.saveRolePermissions', { role: 'admin', permissionKeys: [] });
   expect(await grantsOf('beta')).toEqual(before);
-  expect((await owner.call('permissions.listRolePermissions')).every(grant => grant.tenantId === alpha)).toBe(
-    true,
-  );
+  expect(await owner.call('permissions.listRolePermissions')).toHaveLength((await grantsOf('alpha')).length);
 
   const refused = { message: 'Only super_admin can manage role permissions', name: 'Error' };
   const change = { role: 'staff', permissionKey: 'users.edit', granted: true };

@@ -62,13 +62,9 @@ test.each([
   ['صورة', 'image/../../../x', '..'],
   ['صورة', '', 'bin'],
 ])('the name %j and the type %j end a key in .%s', async (fileName, contentType, ending) => {
-  const { teacher } = await host.call('storage.uploadTeacherAvatar', {
-    teacherId,
-    fileName,
-    contentType,
-    bytes,
-  });
-  expect(teacher.imagePath.split('/').at(-1)).toMatch(new RegExp(`^\\d+\\.${ending.replace('+', '\\+')}$`));
+  const file = { fileName, contentType, bytes };
+  const { url } = await host.call('storage.uploadTeacherAvatar', { teacherId, ...file });
+  expect(url.replace(/.*\/\d+\./, '')).toBe(ending);
 });
 
 test.each([
