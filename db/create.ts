@@ -11,7 +11,7 @@ const tables = Object.values(schema).map(getTableConfig);
 /** Creates every table in an empty database, or none at all. Says whether there was anything to do. */
 export function createSchema(connectionString: string) {
   return asOneTransaction(connectionString, async client => {
-    await client.query('select pg_advisory_xact_lock(66)');
+    await client.query('select pg_advisory_xact_lock(66)'); // two starts at the same moment take turns
     const present = await countTables(client);
     if (present === tables.length) return false;
     if (present > 0) {
