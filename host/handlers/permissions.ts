@@ -12,8 +12,8 @@ const { permissions, rolePermissions, tenants } = schema;
 export const authzOperations = {
   /** What the screens show and hide things by; the one entry `*` stands for everything. */
   async getMine(ctx: SessionContext) {
-    const { role, permissions } = await loadAccess(ctx);
-    return { role, permissions: permissions === 'all' ? ['*'] : [...permissions] };
+    const { role, permissions: held } = await loadAccess(ctx);
+    return { role, permissions: held === 'all' ? ['*'] : [...held] };
   },
 };
 
