@@ -1,3 +1,5 @@
+import type { StaffRole } from '../../db/schema/auth.ts';
+
 /**
  * Everything that a role can be allowed to do: category, label and description of each key. Keys end in their
  * action; the screens group them by category and split them there.
@@ -116,7 +118,7 @@ export const PERMISSION_CATALOG = PERMISSION_KEYS.map(key => {
 });
 
 /** The roles that have grants; the owner needs none. */
-export type GrantedRole = 'admin' | 'moderator' | 'teacher' | 'staff';
+export type GrantedRole = Exclude<StaffRole, 'super_admin'>;
 
 /** What a role may do in a new centre. */
 export const ROLE_DEFAULTS: Record<GrantedRole, PermissionKey[]> = {

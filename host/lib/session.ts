@@ -1,13 +1,12 @@
+import type { StaffRole } from '../../db/schema/auth.ts';
 import { secretFile } from './secure-store.ts';
-
-export type Role = 'super_admin' | 'admin' | 'moderator' | 'teacher' | 'staff';
 
 /** The user as the control service describes it; kept unchanged while the session lasts. */
 export interface SessionUser {
   id: string;
   email: string;
   name: string | null;
-  role: Role;
+  role: StaffRole;
   tenantId: string | null;
   isActive: boolean;
   createdAt: string;
