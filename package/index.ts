@@ -19,27 +19,31 @@ const root = join(import.meta.dirname, '..');
 const manifestFile = join(root, 'package.json');
 const { name, productName } = manifest;
 
-export interface PackageOptions {
+export interface Packaging {
   version: string;
-  /** Receives the installation and the folder `releases`, which is the feed. */
   output: string;
   /** Signs the list of releases; the build trusts its public half. */
   key: KeyObject;
 }
 
 /**
- * Makes a self-contained installation for this machine's own platform, and publishes it on the feed.
- * An installation is a launcher, its folder of resources, and the versions with the file that names the current one.
+ * Makes a self-contained application for this machine's own platform and answers its folder: the launcher, the
+ * resources, and the versions beside the file that names the current one. Updates bring further versions.
  */
-export async function packageApplication({ version, output, key }: PackageOptions) {
-  const application = join(output, process.platform === 'darwin' ? `${productName}.app` : name);
-  const installation = process.platform === 'darwin' ? join(application, 'Contents') : application;
+export async function buildApplication({ version, output, key }: Packaging) {
+  const isMac = process.platform === 'darwin';
+  const application = join(output, isMac ? `${productName}.app` : name);
+  const installation = isMac ? join(application, 'Contents') : application;
   await rm(application, { recursive: true, force: true });
   await cp(join(import.meta.dirname, process.platform), installation, { recursive: true });
   await cp(join(root, 'host/desktop/icon.png'), join(installation, 'resources/icon.png'));
   await writeFile(join(installation, 'current'), version);
   await buildVersion(join(installation, 'versions', version), version, key);
+  return application;
+}
 
+/** Packs the application and puts it on the release feed, a folder that any web server can serve. */
+export async function publishRelease(application: string, { version, output, key }: Packaging) {
   const feed = join(output, 'releases');
   const archive = join(feed, `${name}-${version}-${PLATFORM}.tar.gz`);
   await mkdir(feed, { recursive: true });
@@ -48,11 +52,11 @@ export async function packageApplication({ version, output, key }: PackageOption
     createGzip(),
     createWriteStream(archive),
   );
-  await publish(archive, version, key);
-  return { installation, archive };
+  await listRelease(archive, version, key);
+  return feed;
 }
 
-/** A version holds its own Node.js, the host in a few files, the screens, and the packages that are no JavaScript. */
+/** A version holds its own Node.js, the host in a few files, the built screens, and the packages that are no JavaScript. */
 async function buildVersion(folder: string, version: string, key: KeyObject) {
   const publicKey = createPublicKey(key).export({ type: 'spki', format: 'pem' });
   await Promise.all([
@@ -72,6 +76,7 @@ async function buildVersion(folder: string, version: string, key: KeyObject) {
       build: {
         ssr: 'host/main.ts',
         outDir: join(folder, 'host'),
+        emptyOutDir: true,
         target: 'node24',
         rolldownOptions: {
           external: [/^@napi-rs\//, 'pg-native', 'bufferutil', 'utf-8-validate'],
@@ -79,19 +84,15 @@ async function buildVersion(folder: string, version: string, key: KeyObject) {
         },
       },
     }),
-    build({
-      configFile: join(root, 'vite.config.ts'),
-      logLevel: 'warn',
-      build: { outDir: join(folder, 'dist/ui') },
-    }),
+    cp(join(root, 'dist/ui'), join(folder, 'dist/ui'), { recursive: true }),
     cp(join(root, 'node_modules/@napi-rs'), join(folder, 'node_modules/@napi-rs'), { recursive: true }),
     cp(process.execPath, join(folder, basename(process.execPath))),
   ]);
   await cp(join(root, 'host/desktop/icon.png'), join(folder, 'host/desktop/icon.png'));
 }
 
-/** Puts the archive on the feed's signed list, in the place of an earlier build of the same version. */
-async function publish(archive: string, version: string, key: KeyObject) {
+/** An earlier build of the same version gives way. */
+async function listRelease(archive: string, version: string, key: KeyObject) {
   const listFile = join(dirname(archive), RELEASE_LIST);
   const published = await readFile(listFile, 'utf8').catch(() => null);
   const { releases } = published ? readReleaseList(published, createPublicKey(key)) : { releases: [] };
@@ -127,10 +128,8 @@ async function releaseKey() {
 }
 
 if (import.meta.main) {
-  const { installation, archive } = await packageApplication({
-    version: manifest.version,
-    output: join(root, 'dist'),
-    key: await releaseKey(),
-  });
-  console.log(`Installation: ${installation}\nRelease feed: ${dirname(archive)}`);
+  const packaging = { version: manifest.version, output: join(root, 'dist'), key: await releaseKey() };
+  const application = await buildApplication(packaging);
+  console.log(`Application: ${application}`);
+  console.log(`Release feed: ${await publishRelease(application, packaging)}`);
 }

@@ -1,0 +1,107 @@
+import { spawn } from 'node:child_process';
+import { generateKeyPairSync } from 'node:crypto';
+import { once } from 'node:events';
+import { mkdtemp, readdir, readFile, readlink, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { connect, createBridge, unwrap } from '../host/bridge.ts';
+import type { UpdateState } from '../host/lib/updater.ts';
+import { PASSWORD } from '../local/sample.ts';
+import { buildApplication, publishRelease } from '../package/index.ts';
+import { type Ground, startGround } from './support/ground.ts';
+
+const KEY = 'window';
+const PATIENCE = 20_000;
+const { privateKey: key } = generateKeyPairSync('ed25519');
+let ground: Ground;
+let folder: string;
+let application: string;
+let tampered = false;
+
+const feed = createServer(async (request, response) => {
+  const content = await readFile(join(folder, 'next/releases', request.url ?? ''));
+  if (tampered && request.url?.endsWith('.gz')) content.fill(0, 100, 200);
+  response.end(content);
+});
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'morvelo-updates-'));
+  const next = { version: '1.10.0', output: join(folder, 'next'), key };
+  [ground, application] = await Promise.all([
+    startGround(),
+    buildApplication({ version: '1.9.0', output: folder, key }),
+    buildApplication(next).then(built => publishRelease(built, next)),
+    once(feed.listen(0, '127.0.0.1'), 'listening'),
+  ]);
+  const settings = {
+    CONTROL_SERVICE_URL: ground.control.url,
+    R2_PUBLIC_URL: ground.storage.url,
+    UPDATE_FEED_URL: `http://127.0.0.1:${(feed.address() as AddressInfo).port}`,
+  };
+  const lines = Object.entries(settings).map(([name, value]) => `${name}=${value}\n`);
+  await writeFile(join(application, 'resources/.env'), lines.join(''));
+});
+
+afterAll(async () => {
+  await endApplication();
+  feed.close();
+  await ground.stop();
+  await rm(folder, { recursive: true });
+});
+
+test('a packaged application finds the next version, stays when it was tampered with, and restarts as it', async () => {
+  tampered = true;
+  const origin = await startApplication();
+  const { api, events } = open(origin);
+  await api.auth.signIn({ email: 'owner@alpha.test', password: PASSWORD });
+  const page = await ground.openWindow({ origin, pageUrl: `${origin}/?key=${KEY}` });
+  const refused = { status: 'error', error: expect.stringContaining('tampered') };
+  await vi.waitFor(async () => expect(await api.updates.getStatus()).toMatchObject(refused), PATIENCE);
+
+  tampered = false;
+  await api.updates.check({});
+  await page.getByRole('button', { name: 'أعد التشغيل الآن' }).click({ timeout: PATIENCE });
+  expect(events.filter(({ status }) => status === 'downloading').length).toBeGreaterThan(5);
+
+  await vi.waitFor(async () => {
+    const { api } = open(origin);
+    expect(await api.updates.appVersion()).toEqual({ version: '1.10.0' });
+    expect(await api.auth.getSession()).toMatchObject({ user: { email: 'owner@alpha.test' } });
+  }, PATIENCE);
+}, 60_000);
+
+/** As a user starts it, on a computer without Node.js. */
+async function startApplication() {
+  const child = spawn(join(application, 'morvelo-pro'), {
+    env: {
+      PATH: '/usr/bin:/bin',
+      HOME: folder,
+      MORVELO_WINDOW: 'none',
+      MORVELO_WINDOW_KEY: KEY,
+      NODE_OPTIONS: `--import ${join(import.meta.dirname, 'support/preload.ts')}`,
+      TEST_KEY_STORE: join(folder, 'keys.json'),
+      TEST_CLOCK_OFFSET: '0',
+    },
+    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+  });
+  const [{ url }] = await once(child, 'message');
+  return new URL(url).origin;
+}
+
+function open(origin: string) {
+  const connection = connect(origin.replace('http', 'ws'), KEY);
+  const events: UpdateState[] = [];
+  connection.on('updates.onStatus', state => events.push(state));
+  return { api: createBridge(async (name, value) => unwrap(await connection.request(name, value))), events };
+}
+
+/** After its restart the application is no child of ours. */
+async function endApplication() {
+  for (const id of await readdir('/proc')) {
+    const program = await readlink(`/proc/${id}/exe`).catch(() => '');
+    if (program.startsWith(folder)) process.kill(Number(id));
+  }
+}
