@@ -1,0 +1,148 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { PASSWORD } from '../local/sample.ts';
+import { type Ground, type Host, startGround } from './support/ground.ts';
+
+let ground: Ground;
+let host: Host;
+
+beforeAll(async () => {
+  ground = await startGround();
+  host = await ground.startHost();
+  await ground.database.query(
+    `insert into students (tenant_id, full_name, phone) select id, 'سلمى عادل منصور', '01001234567' from tenants`,
+  );
+});
+beforeEach(() => host.call('auth.signOut'));
+afterAll(() => ground?.stop());
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const link = (page: Page, name: string) => page.getByRole('link', { name, exact: true });
+const currentLink = (page: Page, name: string) => link(page, name).and(page.locator('[aria-current=page]'));
+const field = (page: Page, name: string) => page.getByRole('textbox', { name });
+const sees = (page: Page, text: string) => page.getByText(text, { exact: true }).waitFor();
+
+async function signIn(page: Page, email: string, password = PASSWORD) {
+  await field(page, 'البريد الإلكتروني').fill(email);
+  await page.getByLabel('كلمة المرور', { exact: true }).fill(password);
+  await page.keyboard.press('Enter');
+}
+
+test('a new user finds the way from the first start to signing out', async () => {
+  const page = await ground.openWindow(host, { firstRun: true });
+  await button(page, 'English').click();
+  await sees(page, 'Welcome to Morvelo');
+  await button(page, 'العربية').click();
+  await button(page, 'فاتح').click();
+  await button(page, 'يلا نبدأ').click();
+  await signIn(page, 'owner@alpha.test');
+
+  await link(page, 'لوحة التحكم').waitFor();
+  await page.keyboard.press('Control+k');
+  await page.keyboard.type('سلمى');
+  await page.getByRole('option', { name: /سلمى عادل منصور.*01001234567/ }).waitFor();
+  await page.keyboard.press('Enter');
+  await page.waitForURL(/#\/students\/[\w-]{36}$/);
+  await currentLink(page, 'الطلاب').waitFor();
+
+  await button(page, 'تغيير المظهر').click();
+  await page.locator('html.dark').waitFor();
+  await page.getByTitle('تغيير اللغة').click();
+  await sees(page, 'Education Platform');
+  await button(page, 'Collapse sidebar').click();
+  await button(page, 'Expand sidebar').waitFor();
+  expect(await page.getByText('Education Platform').isVisible()).toBe(false);
+
+  await page.reload();
+  await sees(page, 'Education Platform');
+  await page.getByRole('button', { name: 'محمود عبد العزيز' }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await sees(page, 'Welcome back');
+  expect(await host.call('auth.getSession')).toEqual({ user: null });
+});
+
+test('the login tells what went wrong, and sends a reset link', async () => {
+  const page = await ground.openWindow(host);
+  const refusals = [
+    ['', PASSWORD, 'ادخل الإيميل وكلمة المرور'],
+    ['owner@alpha.test', 'wrong', 'الإيميل أو كلمة المرور غير صحيحة.'],
+  ] as const;
+  for (const [email, password, message] of refusals) {
+    await signIn(page, email, password);
+    await sees(page, message);
+  }
+
+  ground.control.answer('app-signin', { status: 502, body: 'Bad gateway' });
+  await signIn(page, 'owner@alpha.test');
+  await sees(page, 'فشل تسجيل الدخول');
+  ground.control.answer('app-signin', null);
+
+  await button(page, 'نسيت كلمة المرور؟').click();
+  await page.keyboard.type(' owner@alpha.test ');
+  await page.keyboard.press('Enter');
+  await page.getByText('لو owner@alpha.test مطابق').waitFor();
+  expect(ground.control.requests.at(-1)).toMatchObject({
+    name: 'app-forgot-password',
+    body: { email: 'owner@alpha.test', locale: 'ar' },
+  });
+  await button(page, 'رجوع لتسجيل الدخول').click();
+  expect(await field(page, 'البريد الإلكتروني').inputValue()).toBe('owner@alpha.test');
+});
+
+test('an expired session ends at the login, which says so', async () => {
+  await host.signIn('owner@alpha.test');
+  const page = await ground.openWindow(host);
+  await link(page, 'لوحة التحكم').waitFor();
+  await host.call('auth.signOut');
+  await link(page, 'المجموعات').click();
+  await page.keyboard.press('Control+k');
+  await page.keyboard.type('سلمى');
+  await sees(page, 'الجلسة انتهت. سجّل دخول تاني.');
+  expect(page.url()).toContain('#/login');
+});
+
+test('a user sees and reaches only what his permissions allow', async () => {
+  await host.signIn('teacher@alpha.test');
+  const page = await ground.openWindow(host);
+  await link(page, 'الجدول').waitFor();
+  expect(await link(page, 'المستخدمين').count()).toBe(0);
+
+  await page.goto(`${host.origin}/#/users`);
+  await page.waitForURL(/#\/$/);
+  await page.goto(`${host.origin}/#/schedule`);
+  await currentLink(page, 'الجدول').waitFor();
+  await page.goto(`${host.origin}/#/no/such/page`);
+  await page.waitForURL(/#\/$/);
+});
+
+test('the owner of a new centre creates his account', async () => {
+  const [centre] = await ground.database.query(
+    `insert into tenants (name, slug, owner_email) values ('سنتر النور', 'el-nour', 'owner@el-nour.test') returning id`,
+  );
+  const fresh = await ground.startHost({ env: { TENANT_ID: centre.id } });
+  const page = await ground.openWindow(fresh);
+  await sees(page, 'سنتر النور');
+  expect(await page.getByLabel('الإيميل').inputValue()).toBe('owner@el-nour.test');
+
+  const entries = [
+    ['اسمك', 'منى عادل', 'كلمة السر لازم تكون 8 حروف على الأقل'],
+    ['كلمة السر', PASSWORD, 'كلمتا السر غير متطابقتين'],
+  ] as const;
+  for (const [label, text, missing] of entries) {
+    await page.getByLabel(label, { exact: true }).fill(text);
+    await page.keyboard.press('Enter');
+    await sees(page, missing);
+  }
+  await page.getByLabel('تأكيد كلمة السر').fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'منى عادل' }).waitFor();
+});
+
+test('the window says when the application behind it is gone', async () => {
+  const lone = await ground.startHost();
+  const page = await ground.openWindow(lone);
+  await button(page, 'تسجيل الدخول').waitFor();
+  await lone.stop();
+  await signIn(page, 'owner@alpha.test');
+  await sees(page, 'خطأ في الاتصال. حاول مرة أخرى.');
+});
