@@ -13,12 +13,12 @@ import type { Server } from './server.ts';
 
 const BOOT_TIMEOUT_MS = 20_000;
 
-/** Prepares what the first operations need. Without its centre an installation has nothing else to prepare. */
+/** Prepares what the first operations need. Without its centre, nothing after it would make sense. */
 async function boot() {
   await ensureDbCredential();
   await resolveActiveTenant();
-  await seedPermissions();
-  await restoreSessionFromDisk();
+  // Side by side: neither needs the other, and the window waits for both.
+  await Promise.all([seedPermissions(), restoreSessionFromDisk()]);
 }
 
 async function seedPermissions() {

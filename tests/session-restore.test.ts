@@ -60,15 +60,19 @@ it.each([
   ['still has the session', SESSION],
   ['has no such session', { body: { user: null } }],
 ])('leaves the last word to whoever signs in or out meanwhile when the service %s', async (_, reply) => {
-  ground.control.answer('app-session', { ...reply, delayMs: 500 });
-  const late = restore();
-  const teacher = await auth.signIn({ email: 'teacher@alpha.test', password: 'Passw0rd!' });
-  expect(await late).toBeNull();
-  expect(await auth.getSession()).toEqual(teacher);
+  const answerAfter = async (change: () => Promise<unknown>) => {
+    const answer = Promise.withResolvers<typeof reply>();
+    ground.control.answer('app-session', () => answer.promise);
+    const restored = restore();
+    await change();
+    answer.resolve(reply);
+    expect(await restored).toBeNull();
+  };
+
+  await answerAfter(() => auth.signIn({ email: 'teacher@alpha.test', password: 'Passw0rd!' }));
+  expect((await auth.getSession()).user?.email).toBe('teacher@alpha.test');
   expect(await session.loadPersistedSessionToken()).toBe(session.getCurrentSession()?.token);
 
-  const later = restore();
-  await auth.signOut();
-  expect(await later).toBeNull();
+  await answerAfter(() => auth.signOut());
   expect(await auth.getSession()).toEqual({ user: null });
 });
