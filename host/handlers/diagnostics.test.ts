@@ -1,16 +1,17 @@
 import { readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Ground, startGround } from '../../tests/support/ground.ts';
+import { type Ground, type Host, startGround } from '../../tests/support/ground.ts';
 
 let ground: Ground;
+let host: Host;
 beforeAll(async () => {
   ground = await startGround();
+  host = await ground.startHost();
 });
 afterAll(() => ground?.stop());
 
 test('the snapshot tells what the installation has, and changes none of it', async () => {
-  const host = await ground.startHost();
   const fresh = await host.call('diagnostics.snapshot');
   expect(fresh).toMatchObject({
     userDataPath: host.userData,

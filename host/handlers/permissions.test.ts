@@ -4,12 +4,18 @@ import { type Ground, type Host, startGround } from '../../tests/support/ground.
 let ground: Ground;
 let owner: Host;
 let teacher: Host;
+let betaAdmin: Host;
 
 beforeAll(async () => {
   ground = await startGround();
-  [owner, teacher] = await Promise.all([ground.startHost(), ground.startHost()]);
+  [owner, teacher, betaAdmin] = await Promise.all([
+    ground.startHost(),
+    ground.startHost(),
+    ground.startHost(),
+  ]);
   await owner.signIn('owner@alpha.test');
   await teacher.signIn('teacher@alpha.test');
+  await betaAdmin.signIn('admin@beta.test');
 });
 
 afterAll(() => ground?.stop());
@@ -94,8 +100,6 @@ test('only the owner changes grants, and only those of the own centre', async ()
       'select role, permission_key from role_permissions where tenant_id = (select id from tenants where slug = $1)',
       [slug],
     );
-  const beta = await ground.startHost();
-  await beta.signIn('admin@beta.test');
   const before = await grantsOf('beta');
   expect(before).toHaveLength(168);
 
@@ -105,6 +109,6 @@ test('only the owner changes grants, and only those of the own centre', async ()
 
   const refused = { message: 'Only super_admin can manage role permissions', name: 'Error' };
   const change = { role: 'staff', permissionKey: 'users.edit', granted: true };
-  await expect(beta.call('permissions.setRolePermission', change)).rejects.toEqual(refused);
-  await expect(beta.call('permissions.saveRolePermissions', { role: 'staff' })).rejects.toEqual(refused);
+  await expect(betaAdmin.call('permissions.setRolePermission', change)).rejects.toEqual(refused);
+  await expect(betaAdmin.call('permissions.saveRolePermissions', { role: 'staff' })).rejects.toEqual(refused);
 });

@@ -153,12 +153,9 @@ test('wrong requests are refused before anything is stored', async () => {
 });
 
 test('without a public address nothing is stored', async () => {
-  const unconfigured = await ground.startHost({ env: { R2_PUBLIC_URL: '' } });
-  await unconfigured.signIn('owner@alpha.test');
-  expect(await unconfigured.call('storage.getPublicBaseUrl')).toBeNull();
-  await expect(
-    unconfigured.call('storage.uploadTeacherAvatar', { teacherId, ...photo }),
-  ).rejects.toMatchObject({
+  await host.restart({ env: { R2_PUBLIC_URL: '' } }); // still signed in
+  expect(await host.call('storage.getPublicBaseUrl')).toBeNull();
+  await expect(host.call('storage.uploadTeacherAvatar', { teacherId, ...photo })).rejects.toMatchObject({
     message: 'R2_PUBLIC_URL not configured in .env',
   });
   expect(stored()).toEqual([]);

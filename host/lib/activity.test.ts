@@ -1,14 +1,15 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Ground, startGround } from '../../tests/support/ground.ts';
+import { type Ground, type Host, startGround } from '../../tests/support/ground.ts';
 
 let ground: Ground;
+let host: Host;
 beforeAll(async () => {
   ground = await startGround();
+  host = await ground.startHost();
 });
 afterAll(() => ground?.stop());
 
 test("what a user does is in the centre's log, and a log that can't be written stops nobody", async () => {
-  const host = await ground.startHost();
   await host.signIn('staff@alpha.test');
   const [entry] = await ground.database.query(
     'select a.*, t.slug from activity_log a join tenants t on t.id = a.tenant_id',
@@ -34,7 +35,7 @@ test('entries are kept for 30 days, whatever the clock of a desktop says', async
     insert into activity_log (tenant_id, action, description, created_at)
     select id, 'settings.update', age, now() - age::interval from tenants, unnest('{31 days,29 days}'::text[]) age`);
   await ground.setClock('2050-01-01');
-  const host = await ground.startHost({ env: { DATABASE_URL: ground.database.url } });
+  await host.restart({ env: { DATABASE_URL: ground.database.url } });
   await expect.poll(() => host.log).toContain('[activity] pruned 2 rows older than 30 days');
   expect(await ground.database.query('select description from activity_log')).toEqual([
     { description: '29 days' },
