@@ -1,4 +1,3 @@
-import { simpleParser } from 'mailparser';
 import { SMTPServer } from 'smtp-server';
 import { listen } from './listen.ts';
 
@@ -19,6 +18,7 @@ export async function startMail(onMessage?: (message: Message) => void) {
     disabledCommands: ['STARTTLS'],
     onAuth: ({ username }, _session, done) => done(null, { user: username }),
     async onData(stream, { envelope }, done) {
+      const { simpleParser } = await import('mailparser');
       const { from, subject = '', text = '', html } = await simpleParser(stream);
       const to = envelope.rcptTo.map(recipient => recipient.address).join(', ');
       const message = { from: from?.text ?? '', to, subject, text, html: html || '' };

@@ -1,5 +1,7 @@
-import { chromium } from 'playwright-core';
 import { findBrowser } from '../../host/desktop/browser.ts';
 
 /** The browser that the application's own window uses, without a window. */
-export const launchBrowser = () => chromium.launch({ executablePath: findBrowser() });
+export async function launchBrowser() {
+  const { chromium } = await import('playwright-core'); // most test files open no window
+  return chromium.launch({ executablePath: findBrowser() });
+}

@@ -55,7 +55,7 @@ export async function startGround() {
   });
 
   const hosts: Host[] = [];
-  let clock: Date | null = null;
+  let clockOffset = 0;
   let browser: Promise<Browser> | undefined;
 
   return {
@@ -88,19 +88,19 @@ export async function startGround() {
         CONTROL_SERVICE_URL: control.url,
         R2_PUBLIC_URL: storage.url,
         TEST_KEY_STORE: join(userData, 'test-keys.json'),
+        TEST_CLOCK_OFFSET: String(clockOffset),
         // Empty, so that a settings file of the developer's own changes nothing here.
         DATABASE_URL: '',
         ...env,
       });
       hosts.push(host);
-      if (clock) await host.setClock(clock);
       return host;
     },
 
     /** Time goes on from that instant in every host; null: the real time. */
     async setClock(instant: Date | string | null) {
-      clock = instant === null ? null : new Date(instant);
-      await Promise.all(hosts.map(host => host.setClock(clock)));
+      clockOffset = instant === null ? 0 : new Date(instant).getTime() - Date.now();
+      await Promise.all(hosts.map(host => host.setClockOffset(clockOffset)));
     },
 
     async openWindow(

@@ -24,6 +24,7 @@ type Answer<N> = N extends OperationName ? Awaited<ReturnType<Handler<N>>> : any
 export async function startHost(userData: string, settings: Environment) {
   const key = randomBytes(16).toString('hex');
   let environment: Environment = {
+    TEST_CLOCK_OFFSET: '0',
     ...settings,
     MORVELO_USER_DATA: userData,
     MORVELO_WINDOW: 'none',
@@ -56,7 +57,10 @@ export async function startHost(userData: string, settings: Environment) {
     /** The same with the page's own methods: `host.api.groups.create(input)`. */
     api: createBridge(call),
     signIn: (email: string, password = PASSWORD) => call('auth.signIn', { email, password }),
-    setClock: (instant: Date | null) => running.setClock(instant),
+    async setClockOffset(offset: number) {
+      environment.TEST_CLOCK_OFFSET = String(offset);
+      await running.setClockOffset(offset);
+    },
     async restart({ env = {} }: { env?: Environment } = {}) {
       await running.stop();
       environment = { ...environment, ...env };
@@ -73,20 +77,24 @@ async function launch(env: Environment, key: string, onOutput: (text: string) =>
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   });
   const ended = once(child, 'exit');
-  child.stdout?.on('data', data => onOutput(String(data)));
-  child.stderr?.on('data', data => onOutput(String(data)));
+  let output = '';
+  for (const stream of [child.stdout, child.stderr]) {
+    stream?.on('data', data => {
+      output += data;
+      onOutput(String(data));
+    });
+  }
 
-  const ready = once(child, 'message');
-  const started = await Promise.race([ready, ended.then(() => null)]);
-  if (!started) throw new Error('The host ended before it was ready; its log says why');
-  const { origin, host } = new URL(started[0].url);
+  const ready = await Promise.race([once(child, 'message'), ended.then(() => null)]);
+  if (!ready) throw new Error(`The host ended before it was ready:\n${output}`);
+  const { origin, host } = new URL(ready[0].url);
   const connection: Connection = connect(`ws://${host}`, key);
 
   return {
     origin,
     connection,
-    async setClock(instant: Date | null) {
-      child.send({ clock: instant?.getTime() ?? null });
+    async setClockOffset(clockOffset: number) {
+      child.send({ clockOffset });
       await once(child, 'message');
     },
     async stop() {

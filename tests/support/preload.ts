@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { registerHooks } from 'node:module';
 
 /*
@@ -7,7 +7,7 @@ import { registerHooks } from 'node:module';
  */
 
 const SystemDate = Date;
-let offset = 0;
+let offset = Number(process.env.TEST_CLOCK_OFFSET);
 
 globalThis.Date = class extends SystemDate {
   constructor(...values: [number]) {
@@ -18,53 +18,36 @@ globalThis.Date = class extends SystemDate {
   }
 } as DateConstructor;
 
-function setClock(instant: number | null) {
-  offset = instant === null ? 0 : instant - SystemDate.now();
-}
-
-if (process.env.TEST_CLOCK) setClock(Number(process.env.TEST_CLOCK));
-process.on('message', ({ clock }: { clock: number | null }) => {
-  setClock(clock);
-  process.send?.({ clock });
+process.on('message', ({ clockOffset }: { clockOffset: number }) => {
+  offset = clockOffset;
+  process.send?.({ clockOffset });
 });
-process.on('disconnect', () => process.exit()); // the test process is gone
 
 const keyStore = process.env.TEST_KEY_STORE ?? '';
 
-/** Stands in for the operating system's key store; the file holds one test's keys. */
-class Entry {
+/** The part of `@napi-rs/keyring` that the host uses, over a file with one test's keys. */
+class AsyncEntry {
   readonly #name: string;
   constructor(service: string, username: string) {
     if (keyStore === 'none') throw new Error('No key store');
     this.#name = `${service}/${username}`;
   }
-  getPassword() {
+  async getPassword() {
     return readKeys()[this.#name] ?? null;
   }
-  setPassword(password: string) {
+  async setPassword(password: string) {
     writeFileSync(keyStore, JSON.stringify({ ...readKeys(), [this.#name]: password }));
-  }
-  deletePassword() {
-    const { [this.#name]: found, ...others } = readKeys();
-    writeFileSync(keyStore, JSON.stringify(others));
-    return found !== undefined;
   }
 }
 
 function readKeys(): Record<string, string> {
-  try {
-    return JSON.parse(readFileSync(keyStore, 'utf8'));
-  } catch {
-    return {};
-  }
+  return existsSync(keyStore) ? JSON.parse(readFileSync(keyStore, 'utf8')) : {};
 }
 
-Object.assign(globalThis, { testKeyring: { Entry, AsyncEntry: Entry } });
-const KEYRING = 'export const { Entry, AsyncEntry } = globalThis.testKeyring;';
+Object.assign(globalThis, { testKeyring: { AsyncEntry } });
+const KEYRING = 'data:text/javascript,export const { AsyncEntry } = globalThis.testKeyring;';
 
 registerHooks({
   resolve: (specifier, context, next) =>
-    specifier === '@napi-rs/keyring'
-      ? { url: `data:text/javascript,${encodeURIComponent(KEYRING)}`, shortCircuit: true }
-      : next(specifier, context),
+    specifier === '@napi-rs/keyring' ? { url: KEYRING, shortCircuit: true } : next(specifier, context),
 });
