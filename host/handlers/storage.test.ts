@@ -68,25 +68,19 @@ test.each([
 });
 
 test.each([
+  ['refuses', { status: 403, body: { error: { code: 'NO', message: 'No' } } }, { code: 'NO', message: 'No' }],
+  ['gives no address', { body: {} }, { message: 'The control service returned no upload address' }],
   [
-    'the service refuses',
-    'storage-presign',
-    { status: 403, body: { error: { code: 'NO', message: 'No' } } },
-    { code: 'NO' },
+    'gives a wrong address',
+    () => ({ body: { url: `${ground.storage.url}/x` } }),
+    { message: 'R2 upload failed: HTTP 403 SignatureDoesNotMatch' },
   ],
-  [
-    'the service gives no address',
-    'storage-presign',
-    { body: {} },
-    { message: 'The control service returned no upload address' },
-  ],
-])('when %s, the old photo stays', async (_, name, reply, failure) => {
-  const { teacher } = await host.call('storage.uploadTeacherAvatar', { teacherId, ...photo });
-  ground.control.answer(name, reply);
-  await expect(host.call('storage.uploadTeacherAvatar', { teacherId, ...photo })).rejects.toMatchObject(
-    failure,
-  );
-  ground.control.answer(name, null);
+])('when the service %s, the old photo stays', async (_, reply, failure) => {
+  const upload = () => host.call('storage.uploadTeacherAvatar', { teacherId, ...photo });
+  const { teacher } = await upload();
+  ground.control.answer('storage-presign', reply);
+  await expect(upload()).rejects.toEqual({ name: 'Error', ...failure });
+  ground.control.answer('storage-presign', null);
   expect(await imageOf('teachers', teacherId)).toBe(teacher.imagePath);
   expect(stored()).toEqual([teacher.imagePath]);
 });
