@@ -5,6 +5,7 @@ export default defineConfig({
     include: ['{db,host,ui,local,tests}/**/*.test.{ts,tsx}'],
     globalSetup: './tests/support/global-setup.ts',
     setupFiles: './tests/support/setup.ts',
+    silent: 'passed-only',
     testTimeout: 20_000,
     hookTimeout: 60_000,
   },

@@ -49,7 +49,7 @@ async function run() {
   startBackgroundWork(server);
   process.once('SIGTERM', quit);
   process.once('disconnect', quit); // whoever started the host has ended
-  process.send?.({ ready: true, url: windowless ? server.createOneTimeUrl() : null });
+  process.send?.({ ready: true, origin: server.origin, url: windowless ? server.createOneTimeUrl() : null });
 }
 
 function openWindow(server: Server) {

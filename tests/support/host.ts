@@ -25,9 +25,9 @@ export async function startHost(userData: string, settings: Environment) {
   const key = randomBytes(16).toString('hex');
   let environment: Environment = {
     TEST_CLOCK_OFFSET: '0',
+    MORVELO_WINDOW: 'none',
     ...settings,
     MORVELO_USER_DATA: userData,
-    MORVELO_WINDOW: 'none',
     MORVELO_WINDOW_KEY: key,
   };
   let log = '';
@@ -44,6 +44,9 @@ export async function startHost(userData: string, settings: Environment) {
     userData,
     get log() {
       return log;
+    },
+    get pid() {
+      return running.pid;
     },
     get origin() {
       return running.origin;
@@ -87,11 +90,12 @@ async function launch(env: Environment, key: string, onOutput: (text: string) =>
 
   const ready = await Promise.race([once(child, 'message'), ended.then(() => null)]);
   if (!ready) throw new Error(`The host ended before it was ready:\n${output}`);
-  const { origin, host } = new URL(ready[0].url);
-  const connection: Connection = connect(`ws://${host}`, key);
+  const { origin } = ready[0];
+  const connection: Connection = connect(origin.replace('http', 'ws'), key);
 
   return {
-    origin,
+    pid: child.pid as number,
+    origin: origin as string,
     connection,
     async setClockOffset(clockOffset: number) {
       child.send({ clockOffset });

@@ -1,0 +1,13 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { hasDisplay } from '../host/desktop/system.ts';
+
+/** A display that nobody sees, for a machine without one: the settings that lead a window there. */
+export async function startDisplay(): Promise<{ settings: Record<string, string>; stop(): void }> {
+  if (hasDisplay()) return { settings: {}, stop() {} };
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
+  const [number] = await once(server.stdio[3] as NodeJS.ReadableStream, 'data');
+  return { settings: { DISPLAY: `:${String(number).trim()}` }, stop: () => void server.kill() };
+}
