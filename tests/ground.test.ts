@@ -64,7 +64,8 @@ test('the clock reaches the host, and a restart keeps clock, session and address
   );
   const file = { fileName: 'mona.png', contentType: 'image/png', bytes: new Uint8Array([1, 2, 3]) };
   const { url } = await host.api.storage.uploadTeacherAvatar({ teacherId: teacher.id, ...file });
-  expect(url).toMatch(/\/19355\d+\.png$/); // the milliseconds of that day
+  const uploadedAt = new Date(Number(/(\d+)\.png$/.exec(url)?.[1]));
+  expect(uploadedAt.toISOString()).toMatch(/^2031-05-01T10:00/);
   expect(ground.storage.objects).toMatchObject([{ contentType: 'image/png', bytes: Buffer.from([1, 2, 3]) }]);
   await expect(fetch(url).then(reply => reply.bytes())).resolves.toEqual(file.bytes);
 });

@@ -1,0 +1,59 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, statSync } from 'node:fs';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { Client } from 'pg';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startPostgres } from './postgres.ts';
+
+let dataDir: string;
+beforeAll(async () => {
+  dataDir = await mkdtemp(join(tmpdir(), 'morvelo-postgres-'));
+});
+afterAll(() => rm(dataDir, { recursive: true, force: true }));
+
+async function query(url: string, sql: string) {
+  const client = new Client(url);
+  await client.connect();
+  return client.query(sql).finally(() => client.end());
+}
+
+test('a second start finds the running server, and a later one its data', async () => {
+  const first = await startPostgres({ dataDir });
+  const second = await startPostgres({ dataDir });
+  expect(second.url).toBe(first.url);
+  await query(first.url, 'create table kept (id int)');
+  await first.stop();
+
+  const later = await startPostgres({ dataDir });
+  await query(later.url, 'select * from kept');
+  await later.stop();
+});
+
+test('the server ends with whoever started it, even if that is killed', async () => {
+  const script = `import { startPostgres } from './local/postgres.ts';
+    console.log((await startPostgres({ dataDir: ${JSON.stringify(dataDir)} })).url);
+    setInterval(() => {}, 1000);`;
+  const parent = spawn(process.execPath, ['--input-type=module', '-e', script]);
+  await once(parent.stdout, 'data');
+  parent.kill('SIGKILL');
+  await expect.poll(() => existsSync(join(dataDir, 'cluster/postmaster.pid'))).toBe(false);
+});
+
+test.skipIf(process.platform === 'win32')('a lock that a killed server left is no obstacle', async () => {
+  const lock = join(dataDir, 'cluster/postmaster.pid');
+  const killed = await startPostgres({ dataDir });
+  const [pid, ...rest] = (await readFile(lock, 'utf8')).split('\n');
+  process.kill(Number(pid), 'SIGKILL');
+  await expect(query(killed.url, 'select 1')).rejects.toThrow();
+  // Its number belongs to another process of the same account by now.
+  const sleeper = spawn('sleep', ['60'], { uid: statSync(lock).uid });
+  await writeFile(lock, [sleeper.pid, ...rest].join('\n'));
+
+  const server = await startPostgres({ dataDir });
+  await query(server.url, 'select * from kept');
+  await server.stop();
+  sleeper.kill();
+});
