@@ -53,7 +53,7 @@ export const authOperations = {
   /** Creates the owner of a centre that has no users yet. */
   async createFirstAdmin({ email, password, name }: { email: string; password: string; name?: string }) {
     if (!email || typeof email !== 'string') throw new Error('Email is required');
-    if (isTooShort(password)) throw new Error('Password must be at least 8 characters');
+    checkLength('Password', password);
     const tenantId = requireTenant();
 
     announceSessionChange();
@@ -84,8 +84,10 @@ export const authOperations = {
     clearCurrentSession();
     clearPersistedSession();
     if (session) {
-      await recordActivity(session, 'auth.signout', `${session.user.email} signed out`);
-      await appSignOutRemote(session.token).catch(() => {});
+      await Promise.all([
+        recordActivity(session, 'auth.signout', `${session.user.email} signed out`),
+        appSignOutRemote(session.token).catch(() => {}),
+      ]);
     }
     return { ok: true };
   },
@@ -115,7 +117,7 @@ export const authOperations = {
     { currentPassword, newPassword }: { currentPassword: string; newPassword: string },
   ) {
     if (!currentPassword) throw new Error('Current password is required');
-    if (isTooShort(newPassword)) throw new Error('New password must be at least 8 characters');
+    checkLength('New password', newPassword);
     await appChangePasswordRemote({ token: ctx.token, currentPassword, newPassword });
     return { ok: true };
   },
@@ -168,7 +170,11 @@ async function readFirstAdminStatus(tenantId: string) {
   return status;
 }
 
-const isTooShort = (password: string | undefined) => (password ?? '').length < MIN_PASSWORD_LENGTH;
+function checkLength(label: string, password = '') {
+  if (password.length < MIN_PASSWORD_LENGTH) {
+    throw new Error(`${label} must be at least ${MIN_PASSWORD_LENGTH} characters`);
+  }
+}
 
 const codedError = (code: string, message: string) => Object.assign(new Error(message), { code });
 
