@@ -42,7 +42,8 @@ export async function exchange(url: string, request: RequestInit, timeoutMs: num
   } catch (error) {
     // The failure's own code is dropped: on a screen it would look like a refusal of the service.
     const { message, cause } = error as Error;
-    throw Object.assign(new Error((cause as Error | undefined)?.message || message), { name: 'NetworkError' });
+    const failure = new Error((cause as Error | undefined)?.message || message);
+    throw Object.assign(failure, { name: 'NetworkError' });
   }
 }
 
