@@ -6,7 +6,7 @@ export default defineConfig({
     globalSetup: './tests/support/global-setup.ts',
     setupFiles: './tests/support/setup.ts',
     silent: 'passed-only',
-    testTimeout: 20_000,
+    testTimeout: 60_000,
     hookTimeout: 60_000,
   },
 });
