@@ -67,7 +67,7 @@ async function loadStart() {
 /** The login page then says why the user finds himself there. */
 async function leaveExpiredSession() {
   await api.auth.signOut().catch(() => {});
-  window.location.hash = '/login?expired';
+  window.history.replaceState(null, '', '#/login?expired');
   window.location.reload();
 }
 

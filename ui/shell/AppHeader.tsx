@@ -64,8 +64,7 @@ function UserMenu() {
   const signOut = useAction(async () => {
     await api.auth.signOut();
     store('morvelo:auth-changed', String(Date.now()));
-    navigate('/login');
-    window.location.reload();
+    window.location.reload(); // without a user it opens the login
   });
 
   const button = (

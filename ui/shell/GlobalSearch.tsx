@@ -1,5 +1,5 @@
 import { Search } from 'lucide-react';
-import { Fragment, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { Fragment, type KeyboardEvent, type RefObject, useEffect, useId, useRef, useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import { useLanguage } from './language.tsx';
 import { type SearchResult, useSearchResults } from './search-results.ts';
@@ -11,11 +11,11 @@ export function GlobalSearch() {
   const field = useRef<HTMLInputElement>(null);
   const listId = useId();
   const optionId = (index: number) => `${listId}-${index}`;
-  useShortcut(() => field.current?.focus());
+  useShortcut(field);
 
   const [text, setText] = useState('');
   const [open, setOpen] = useState(false);
-  const groups = useSearchResults(text);
+  const { groups, searching } = useSearchResults(text);
   const results = groups.flatMap(group => group.results);
   const [highlighted, setHighlighted] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: other results begin with the first one again
@@ -37,7 +37,8 @@ export function GlobalSearch() {
     event.preventDefault();
   };
 
-  const shown = open && text.trim() !== '';
+  // "No results" only once that is known.
+  const shown = open && text.trim() !== '' && (results.length > 0 || !searching);
   return (
     <div className="global-search">
       <label className="input search">
@@ -104,16 +105,14 @@ export function GlobalSearch() {
 }
 
 /** Ctrl+K or Cmd+K, wherever the user is. */
-function useShortcut(act: () => void) {
-  const latest = useRef(act);
-  latest.current = act;
+function useShortcut(field: RefObject<HTMLInputElement | null>) {
   useEffect(() => {
     const onKeyDown = (event: globalThis.KeyboardEvent) => {
       if (event.key.toLowerCase() !== 'k' || !(event.ctrlKey || event.metaKey)) return;
       event.preventDefault();
-      latest.current();
+      field.current?.focus();
     };
     window.addEventListener('keydown', onKeyDown);
     return () => window.removeEventListener('keydown', onKeyDown);
-  }, []);
+  }, [field]);
 }

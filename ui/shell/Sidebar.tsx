@@ -48,6 +48,7 @@ function Sections({ collapsed }: { collapsed: boolean }) {
   const { t } = useLanguage();
   const vt = useVerticalT();
   const { pathname } = useLocation();
+  const { role, loading } = useAuthz();
   const isShown = useVisibility();
   const [folded, setFolded] = useState(readFolded);
 
@@ -57,6 +58,8 @@ function Sections({ collapsed }: { collapsed: boolean }) {
     store(FOLDED, JSON.stringify(next));
   };
 
+  // Rather nothing for a moment than items that jump apart when the permissions arrive.
+  if (loading && !role) return null;
   return NAV_SECTIONS.map(({ key, titleKey, icon: Icon, items }) => {
     const shown = items.filter(isShown);
     if (shown.length === 0) return null;

@@ -20,17 +20,21 @@ interface ResultGroup {
 }
 
 /** Pages answer to every letter at once, the centre's records once the typing pauses. */
-export function useSearchResults(text: string): ResultGroup[] {
-  const pages: ResultGroup = { title: 'search.group_pages', results: usePages(text.trim().toLowerCase()) };
-  return [pages, ...useRecords(text.trim())].filter(group => group.results.length > 0);
+export function useSearchResults(text: string) {
+  const query = text.trim();
+  const pages: ResultGroup = { title: 'search.group_pages', results: usePages(query.toLowerCase()) };
+  const { records, searching } = useRecords(query);
+  const groups = [pages, ...toGroups(records)].filter(group => group.results.length > 0);
+  return { groups, searching };
 }
 
 /** Both wordings find a page: who came from another centre still says "teachers" for "doctors". */
-function usePages(text: string): SearchResult[] {
+function usePages(query: string): SearchResult[] {
   const { t } = useLanguage();
   const vt = useVerticalT();
+  if (!query) return [];
   return SEARCH_PAGES.filter(({ labelKey }) =>
-    [vt(labelKey), t(labelKey)].some(label => label.toLowerCase().includes(text)),
+    [vt(labelKey), t(labelKey)].some(label => label.toLowerCase().includes(query)),
   )
     .slice(0, 5)
     .map(({ labelKey, to, icon }) => ({ id: to, label: vt(labelKey), to, icon }));
@@ -39,23 +43,27 @@ function usePages(text: string): SearchResult[] {
 type Records = Awaited<ReturnType<typeof api.search.global>>;
 const NONE: Records = { students: [], teachers: [], subjects: [], groups: [] };
 
-function useRecords(text: string): ResultGroup[] {
+function useRecords(query: string) {
   const [asked, setAsked] = useState('');
   useEffect(() => {
-    const pause = setTimeout(() => setAsked(text), text.length < 2 ? 0 : 300);
+    const pause = setTimeout(() => setAsked(query), query.length < 2 ? 0 : 300);
     return () => clearTimeout(pause);
-  }, [text]);
+  }, [query]);
 
-  const { data = NONE } = useOperation(
+  const { data = NONE, loading } = useOperation(
     async () => (asked.length < 2 ? NONE : await api.search.global(asked)),
     [asked],
     { failed: null },
   );
+  return { records: data, searching: loading || asked !== query };
+}
+
+function toGroups(records: Records): ResultGroup[] {
   const { students, teachers, subjects, groups } = PAGES;
   return [
     {
       title: 'search.group_students',
-      results: data.students.map(({ id, fullName, phone, parentPhone, grade }) => ({
+      results: records.students.map(({ id, fullName, phone, parentPhone, grade }) => ({
         id,
         label: fullName,
         detail: [phone, parentPhone].filter(Boolean).join(' / ') || grade,
@@ -65,7 +73,7 @@ function useRecords(text: string): ResultGroup[] {
     },
     {
       title: 'search.group_teachers',
-      results: data.teachers.map(({ id, name, specialization }) => ({
+      results: records.teachers.map(({ id, name, specialization }) => ({
         id,
         label: name,
         detail: specialization,
@@ -75,7 +83,7 @@ function useRecords(text: string): ResultGroup[] {
     },
     {
       title: 'search.group_subjects',
-      results: data.subjects.map(({ id, name, level }) => ({
+      results: records.subjects.map(({ id, name, level }) => ({
         id,
         label: name,
         detail: level,
@@ -85,7 +93,7 @@ function useRecords(text: string): ResultGroup[] {
     },
     {
       title: 'search.group_groups',
-      results: data.groups.map(({ id, name }) => ({ id, label: name, to: groups.to, icon: groups.icon })),
+      results: records.groups.map(({ id, name }) => ({ id, label: name, to: groups.to, icon: groups.icon })),
     },
   ];
 }

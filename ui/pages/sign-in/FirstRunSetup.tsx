@@ -2,12 +2,20 @@ import { Moon, Sun } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '../../shell/kit/index.ts';
 import { useLanguage } from '../../shell/language.tsx';
-import { readStored, store } from '../../shell/storage.ts';
+import { store } from '../../shell/storage.ts';
 import { useTheme } from '../../shell/theme.tsx';
 import { EntryCard } from './EntryCard.tsx';
 
 const FIRST_RUN = 'morvelo_setup_complete';
-export const isFirstRunDone = () => Boolean(readStored(FIRST_RUN));
+
+/** Also where nothing can be stored: the question would come back at every start. */
+export function isFirstRunDone() {
+  try {
+    return Boolean(localStorage.getItem(FIRST_RUN));
+  } catch {
+    return true;
+  }
+}
 
 /** The texts stand here and not in the tables: this is where the language is chosen. */
 const TEXTS = {
