@@ -91,7 +91,11 @@ export function GlobalSearch() {
                   >
                     <result.icon />
                     <span className="truncate">{result.label}</span>
-                    {result.detail && <bdi className="end truncate">{result.detail}</bdi>}
+                    {result.detail && (
+                      <span className="end truncate">
+                        <bdi>{result.detail}</bdi>
+                      </span>
+                    )}
                   </button>
                 );
               })}
