@@ -20,10 +20,7 @@ export async function startBrowser({ name, profile }: { name: string; profile: s
   );
   const pipe = connectPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
 
-  const targetId = await Promise.race([
-    firstPage(),
-    ended.then(() => Promise.reject(new Error(`${executable} did not start`))),
-  ]);
+  const targetId = await firstPage();
   const { windowId, bounds } = await pipe.send<Window>('Browser.getWindowForTarget', { targetId });
   // Some window managers pull a window that is parked outside the screen back into view.
   if (bounds.left > -1000) await setBounds({ windowState: 'minimized' });
@@ -95,10 +92,12 @@ const FLAGS = [
   '--disable-default-apps',
   '--disable-domain-reliability',
   '--disable-extensions',
-  '--disable-quic',
   '--disable-search-engine-choice-screen',
   '--disable-sync',
-  '--disable-features=Translate,OptimizationHints,MediaRouter',
+  '--disable-features=Translate,OptimizationHints,MediaRouter,NetworkTimeServiceQuerying',
+  // Two that no switch turns off ask nobody instead: for a Google account, and for parts of the browser.
+  '--gaia-url=http://127.0.0.1:9',
+  '--component-updater=url-source=http://127.0.0.1:9',
   // It stores no passwords, so it need not ask for the system's key store.
   '--password-store=basic',
   '--use-mock-keychain',

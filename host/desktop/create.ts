@@ -56,8 +56,10 @@ export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
     isScreenLocked: () => window?.isScreenLocked() ?? false,
 
     async close() {
-      await (await starting)?.close();
+      const running = await starting?.catch(() => undefined); // it may never have started
+      await running?.close();
       releaseLock?.();
+      releaseLock = null;
     },
   };
 }

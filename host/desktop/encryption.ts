@@ -1,4 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Encryption } from './index.ts';
 
 const CIPHER = 'aes-256-gcm';
@@ -22,15 +23,14 @@ interface Key {
  * A value is its key's id (4 bytes), the nonce (12), the tag (16) and the encrypted text.
  */
 export function createEncryption(name: string, userData: string): Encryption {
-  let loading: Promise<Key[]> | undefined;
+  let loaded: Promise<Key[]> | undefined;
+  let tooLate: Promise<never> | undefined;
 
-  /** Newest first. An answer that comes too late serves the next call. */
+  /** Newest first. The key store is asked once; what it answers too late serves the calls after that. */
   function keys() {
-    loading ??= loadKeys(name, userData).catch(error => {
-      loading = undefined;
-      throw error;
-    });
-    return withinPatience(loading);
+    loaded ??= loadKeys(name, userData);
+    tooLate ??= endOfPatience();
+    return Promise.race([loaded, tooLate]);
   }
 
   const isAvailable = () =>
@@ -54,14 +54,14 @@ export function createEncryption(name: string, userData: string): Encryption {
     async decrypt(bytes) {
       const value = Buffer.from(bytes);
       const id = value.toString('hex', 0, 4);
-      const [newest, ...older] = await keys();
-      const key = [newest, ...older].find(key => key?.id === id);
+      const known = await keys();
+      const key = known.find(key => key.id === id);
       if (!key) throw new Error('the key of this value is no longer in the key store');
       const decipher = createDecipheriv(CIPHER, Buffer.from(key.secret, 'base64'), value.subarray(4, 16), {
         authTagLength: 16,
       }).setAuthTag(value.subarray(16, 32));
       const text = decipher.update(value.subarray(32), undefined, 'utf8') + decipher.final('utf8');
-      return { text, reencrypt: key !== newest };
+      return { text, reencrypt: key !== known[0] };
     },
   };
 }
@@ -84,10 +84,7 @@ async function loadKeys(name: string, userData: string): Promise<Key[]> {
   return keys;
 }
 
-async function withinPatience<T>(answer: Promise<T>) {
-  let timer: NodeJS.Timeout | undefined;
-  const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('the key store does not answer')), PATIENCE_MS);
-  });
-  return Promise.race([answer, late]).finally(() => clearTimeout(timer));
+async function endOfPatience(): Promise<never> {
+  await wait(PATIENCE_MS, undefined, { ref: false });
+  throw new Error('the key store does not answer');
 }

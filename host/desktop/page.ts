@@ -2,12 +2,20 @@ import type { KeyPress } from './index.ts';
 
 /** What the page's side of the shell tells the host. */
 export type PageReport =
-  | { ready: true }
+  | { ready: true; screen: Area }
   | { focused: boolean }
   | { locked: boolean; idleSince: number | null }
   | { refused: string }
   | { clicked: number }
   | { inspector: true };
+
+/** The part of the screen that windows can take. */
+export interface Area {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
 
 interface KeyRule extends KeyPress {
   /** `quiet`: the page gets the key, the browser doesn't. */
@@ -75,8 +83,20 @@ export function guardPage(keyRules: KeyRule[]) {
     tell({ refused: event.destination.url });
   });
 
+  function tellReady() {
+    const {
+      availLeft: left,
+      availTop: top,
+      availWidth: width,
+      availHeight: height,
+    } = screen as Screen & {
+      availLeft: number;
+      availTop: number;
+    };
+    tell({ ready: true, screen: { left, top, width, height } });
+  }
   // By then the page's modules have run, and what they asked to be drawn is drawn.
-  addEventListener('DOMContentLoaded', () => requestIdleCallback(() => tell({ ready: true })));
+  addEventListener('DOMContentLoaded', () => requestIdleCallback(tellReady));
 
   const tellFocus = () => setTimeout(() => tell({ focused: document.hasFocus() }));
   addEventListener('focus', tellFocus);

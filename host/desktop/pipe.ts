@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import type { Readable, Writable } from 'node:stream';
 
-const ENDED = 'the browser has ended';
+const ENDED = 'the browser that shows the window has ended';
 
 export type Pipe = ReturnType<typeof connectPipe>;
 

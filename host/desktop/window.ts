@@ -1,6 +1,6 @@
 import type { Browser } from './browser.ts';
 import type { WindowOptions } from './index.ts';
-import { guardPage, keyRules, type PageReport, showNotice } from './page.ts';
+import { type Area, guardPage, keyRules, type PageReport, showNotice } from './page.ts';
 
 const PERMISSIONS = [
   'notifications',
@@ -14,78 +14,34 @@ const PERMISSIONS = [
 
 export type ShellWindow = Awaited<ReturnType<typeof openWindow>>;
 
-/** Loads the page into the browser's blank window and shows it, maximised, when the page is ready. */
+/** Loads the page into the browser's hidden window and shows it, maximised, when the page is ready. */
 export async function openWindow(browser: Browser, options: WindowOptions) {
   const { send, sendPage, setBounds, targetId } = browser;
-  const ready = Promise.withResolvers<void>();
+  const page = { focused: false, locked: false, idleSince: null as number | null };
+  const ready = Promise.withResolvers<Area>();
   const clicks: (() => void)[] = [];
-  let focused = false;
-  let locked = false;
-  let idleSince: number | null = null;
 
-  browser.on<{ payload: string }>('Runtime.bindingCalled', ({ payload }) => receive(JSON.parse(payload)));
-  browser.on<PausedRequest>('Fetch.requestPaused', decideNavigation);
-  browser.on<{ targetInfo: { type: string; targetId: string } }>('Target.targetCreated', ({ targetInfo }) => {
-    if (targetInfo.type === 'page') attempt(send('Target.closeTarget', { targetId: targetInfo.targetId }));
+  listen(browser, report => {
+    if ('ready' in report) ready.resolve(report.screen);
+    else if ('refused' in report) refuse(report.refused);
+    else if ('clicked' in report) clicks[report.clicked]?.();
+    else if ('inspector' in report) openInspector();
+    else Object.assign(page, report);
   });
-  const closed = new Promise<void>(resolve => {
-    browser.on<{ targetId: string }>('Target.targetDestroyed', target => {
-      if (target.targetId === targetId) resolve();
-    });
-    browser.ended.then(resolve);
-  });
+  vetoNavigation(browser, options);
+  vetoWindows(browser);
+  browser.on('Inspector.targetCrashed', () => attempt(sendPage('Page.reload')));
+  const closed = hasClosed(browser);
   closed.then(options.onClosed);
 
-  const { origin } = new URL(options.url);
-  await Promise.all([
-    ...PERMISSIONS.map(name =>
-      // A browser that doesn't know a permission doesn't ask for it either.
-      attempt(send('Browser.setPermission', { permission: { name }, setting: 'granted', origin })),
-    ),
-    sendPage('Page.enable'),
-    sendPage('Runtime.enable'),
-    sendPage('Runtime.addBinding', { name: 'tellDesktop' }),
-    sendPage('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
-    sendPage('Page.addScriptToEvaluateOnNewDocument', {
-      source: `(${guardPage})(${JSON.stringify(keyRules(options.interceptKey))})`,
-    }),
-    // A minimised page would put off its work.
-    sendPage('Emulation.setFocusEmulationEnabled', { enabled: true }),
-  ]);
+  await prepare(browser, options);
   await sendPage('Page.navigate', { url: options.url });
-  await Promise.race([ready.promise, closed]);
-  await Promise.all([show(), sendPage('Page.resetNavigationHistory')]); // nobody goes back to the blank page
+  await show(browser, centre(await ready.promise, options));
   if (options.inspector) openInspector();
-
-  function receive(report: PageReport) {
-    if ('ready' in report) ready.resolve();
-    if ('focused' in report) focused = report.focused;
-    if ('locked' in report) locked = report.locked;
-    if ('idleSince' in report) idleSince = report.idleSince;
-    if ('refused' in report) refuse(report.refused);
-    if ('clicked' in report) clicks[report.clicked]?.();
-    if ('inspector' in report) openInspector();
-  }
-
-  function decideNavigation({ requestId, request, frameId }: PausedRequest) {
-    if (frameId !== targetId || options.isInternal(request.url)) {
-      return attempt(sendPage('Fetch.continueRequest', { requestId }));
-    }
-    attempt(sendPage('Fetch.failRequest', { requestId, errorReason: 'Aborted' }));
-    options.onBlocked(request.url);
-  }
 
   /** The application's own address in a second window is of no use to anyone. */
   function refuse(url: string) {
     if (!options.isInternal(url)) options.onBlocked(url);
-  }
-
-  async function show() {
-    await setBounds({ windowState: 'normal' });
-    await setBounds({ left: 100, top: 50, width: options.width, height: options.height });
-    await setBounds({ windowState: 'maximized' });
-    await sendPage('Emulation.setFocusEmulationEnabled', { enabled: false });
-    await sendPage('Page.bringToFront');
   }
 
   function openInspector() {
@@ -97,18 +53,93 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
       if (await browser.isMinimized()) await setBounds({ windowState: 'normal' });
       await sendPage('Page.bringToFront');
     },
-    hasFocus: () => focused,
+    hasFocus: () => page.focused,
     async close() {
       await sendPage('Page.close');
       await closed;
     },
-    idleSeconds: () => (idleSince ? Math.floor((Date.now() - idleSince) / 1000) : 0),
-    isScreenLocked: () => locked,
+    idleSeconds: () => (page.idleSince ? Math.floor((Date.now() - page.idleSince) / 1000) : 0),
+    isScreenLocked: () => page.locked,
     notify({ title, body, onClick = () => {} }: { title: string; body: string; onClick?: () => void }) {
       const notice = { id: clicks.push(onClick) - 1, title, body };
       attempt(sendPage('Runtime.evaluate', { expression: `(${showNotice})(${JSON.stringify(notice)})` }));
     },
   };
+}
+
+function listen(browser: Browser, receive: (report: PageReport) => void) {
+  browser.on<{ payload: string }>('Runtime.bindingCalled', ({ payload }) => receive(JSON.parse(payload)));
+}
+
+function vetoNavigation({ on, sendPage, targetId }: Browser, { isInternal, onBlocked }: WindowOptions) {
+  on<PausedRequest>('Fetch.requestPaused', ({ requestId, request, frameId }) => {
+    if (frameId !== targetId || isInternal(request.url)) {
+      return attempt(sendPage('Fetch.continueRequest', { requestId }));
+    }
+    attempt(sendPage('Fetch.failRequest', { requestId, errorReason: 'Aborted' }));
+    onBlocked(request.url);
+  });
+}
+
+/** The page refuses new windows itself; this is for those that the browser opens of its own accord. */
+function vetoWindows({ on, send }: Browser) {
+  on<Target>('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
+    if (type === 'page') attempt(send('Target.closeTarget', { targetId }));
+  });
+}
+
+function hasClosed({ on, ended, targetId }: Browser) {
+  return new Promise<void>(resolve => {
+    on<{ targetId: string }>('Target.targetDestroyed', target => {
+      if (target.targetId === targetId) resolve();
+    });
+    ended.then(resolve);
+  });
+}
+
+async function prepare({ send, sendPage }: Browser, { url, interceptKey }: WindowOptions) {
+  const { origin } = new URL(url);
+  await Promise.all([
+    ...PERMISSIONS.map(name =>
+      // A browser that doesn't know a permission doesn't ask for it either.
+      attempt(send('Browser.setPermission', { permission: { name }, setting: 'granted', origin })),
+    ),
+    sendPage('Page.enable'),
+    sendPage('Runtime.enable'),
+    sendPage('Runtime.addBinding', { name: 'tellDesktop' }),
+    sendPage('Page.addScriptToEvaluateOnNewDocument', {
+      source: `(${guardPage})(${JSON.stringify(keyRules(interceptKey))})`,
+    }),
+    sendPage('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
+    // A page that counts as hidden would put off its work.
+    sendPage('Emulation.setFocusEmulationEnabled', { enabled: true }),
+  ]);
+}
+
+async function show({ sendPage, setBounds }: Browser, bounds: Area) {
+  await setBounds({ windowState: 'normal' });
+  await setBounds(bounds);
+  await setBounds({ windowState: 'maximized' });
+  await sendPage('Emulation.setFocusEmulationEnabled', { enabled: false });
+  await sendPage('Page.resetNavigationHistory'); // nobody goes back to the blank page
+  await sendPage('Page.bringToFront');
+}
+
+/** Where the window stands when it isn't maximised. */
+function centre(screen: Area, size: { width: number; height: number }): Area {
+  const width = Math.min(size.width, screen.width);
+  const height = Math.min(size.height, screen.height);
+  return {
+    left: screen.left + Math.round((screen.width - width) / 2),
+    top: screen.top + Math.round((screen.height - height) / 2),
+    width,
+    height,
+  };
+}
+
+/** For calls that may fail: the page or the whole browser can be gone by the time they arrive. */
+function attempt(call: Promise<unknown>) {
+  return call.catch(() => {});
 }
 
 interface PausedRequest {
@@ -117,7 +148,6 @@ interface PausedRequest {
   request: { url: string };
 }
 
-/** For calls that may fail: the page or the whole browser can be gone by the time they arrive. */
-function attempt(call: Promise<unknown>) {
-  return call.catch(() => {});
+interface Target {
+  targetInfo: { type: string; targetId: string };
 }
