@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Link, useLocation } from 'react-router-dom';
 import mark from '../styles/mark.svg';
 import { useLanguage, useVerticalT } from './language.tsx';
-import { isWithin, NAV_SECTIONS, type NavItem, PAGES } from './navigation.ts';
+import { isWithin, NAV_SECTIONS, type NavItem, type NavSection, PAGES } from './navigation.ts';
 import { useAuthz } from './session.tsx';
 import { readStored, store } from './storage.ts';
 
@@ -45,11 +45,7 @@ export function Sidebar() {
 }
 
 function Sections({ collapsed }: { collapsed: boolean }) {
-  const { t } = useLanguage();
-  const vt = useVerticalT();
-  const { pathname } = useLocation();
   const { role, loading } = useAuthz();
-  const isShown = useVisibility();
   const [folded, setFolded] = useState(readFolded);
 
   const flip = (key: string) => {
@@ -60,38 +56,57 @@ function Sections({ collapsed }: { collapsed: boolean }) {
 
   // Rather nothing for a moment than items that jump apart when the permissions arrive.
   if (loading && !role) return null;
-  return NAV_SECTIONS.map(({ key, titleKey, icon: Icon, items }) => {
-    const shown = items.filter(isShown);
-    if (shown.length === 0) return null;
-    const open = collapsed || !folded[key];
-    return (
-      <section key={key} className="nav-section">
-        {!collapsed && (
-          <button
-            type="button"
-            className="nav-head"
-            aria-expanded={open}
-            title={t(open ? 'nav.collapse_section' : 'nav.expand_section')}
-            onClick={() => flip(key)}
-          >
-            <Icon className="icon-sm" />
-            <span>{vt(titleKey)}</span>
-            {!open && items.some(item => isWithin(pathname, item)) && (
-              <span className="nav-dot" title={vt(titleKey)} />
-            )}
-            <ChevronDown className="icon-sm chev" />
-          </button>
-        )}
-        <div className="nav-items" inert={!open}>
-          <div>
-            {shown.map(item => (
-              <SideNavItem key={item.to} item={item} collapsed={collapsed} />
-            ))}
-          </div>
+  return NAV_SECTIONS.map(section => (
+    <Section
+      key={section.key}
+      section={section}
+      collapsed={collapsed}
+      open={collapsed || !folded[section.key]}
+      onFlip={() => flip(section.key)}
+    />
+  ));
+}
+
+interface SectionProps {
+  section: NavSection;
+  collapsed: boolean;
+  open: boolean;
+  onFlip: () => void;
+}
+
+function Section({ section, collapsed, open, onFlip }: SectionProps) {
+  const { t } = useLanguage();
+  const title = useVerticalT()(section.titleKey);
+  const { pathname } = useLocation();
+  const items = section.items.filter(useVisibility());
+  if (items.length === 0) return null;
+
+  const holdsPage = section.items.some(item => isWithin(pathname, item));
+  return (
+    <section className="nav-section">
+      {!collapsed && (
+        <button
+          type="button"
+          className="nav-head"
+          aria-expanded={open}
+          title={t(open ? 'nav.collapse_section' : 'nav.expand_section')}
+          onClick={onFlip}
+        >
+          <section.icon className="icon-sm" />
+          <span>{title}</span>
+          {!open && holdsPage && <span className="nav-dot" title={title} />}
+          <ChevronDown className="icon-sm chev" />
+        </button>
+      )}
+      <div className="nav-items" inert={!open}>
+        <div>
+          {items.map(item => (
+            <SideNavItem key={item.to} item={item} collapsed={collapsed} />
+          ))}
         </div>
-      </section>
-    );
-  });
+      </div>
+    </section>
+  );
 }
 
 function SideNavItem({ item, collapsed }: { item: NavItem; collapsed: boolean }) {

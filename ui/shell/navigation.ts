@@ -19,6 +19,7 @@ import {
   Settings,
   SlidersHorizontal,
   Ticket,
+  User,
   UserCheck,
   UserCog,
   UsersRound,
@@ -36,7 +37,7 @@ export interface NavItem {
   adminOnly?: boolean;
 }
 
-/** The pages that have a name and an icon of their own in the sidebar or the search. */
+/** The pages with a name and an icon of their own. */
 export const PAGES = {
   dashboard: { labelKey: 'nav.dashboard', to: '/', icon: LayoutDashboard, accent: 'sky' },
 
@@ -105,9 +106,10 @@ export const PAGES = {
     perm: 'users.edit',
   },
   settings: { labelKey: 'nav.settings', to: '/settings', icon: Settings, accent: 'sky' },
+  profile: { labelKey: 'header.my_profile', to: '/profile', icon: User, accent: 'sky' },
 } satisfies Record<string, NavItem>;
 
-interface NavSection {
+export interface NavSection {
   key: string;
   titleKey: TextKey;
   icon: LucideIcon;
