@@ -18,6 +18,8 @@ export async function buildScreens() {
   const sources = await Promise.all(SOURCES.map(newestChange));
   if (Math.max(...sources) < built) return;
   const { build } = await import('vite');
+  const { NODE_ENV = '' } = process.env;
+  process.env.NODE_ENV = 'production'; // with a test runner's value the screens would get React's slow half
   // Pages that are open keep the files that they have yet to load.
   await build({
     configFile: join(ROOT, 'vite.config.ts'),
@@ -25,6 +27,7 @@ export async function buildScreens() {
     logLevel: 'warn',
     build: { emptyOutDir: false },
   });
+  process.env.NODE_ENV = NODE_ENV;
 }
 
 async function newestChange(source: string): Promise<number> {
