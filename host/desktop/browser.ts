@@ -4,6 +4,7 @@ import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { connectPipe } from './pipe.ts';
+import { hasDisplay } from './system.ts';
 
 export type Browser = Awaited<ReturnType<typeof startBrowser>>;
 
@@ -105,8 +106,9 @@ const FLAGS = [
 
 function systemFlags(name: string) {
   const flags = [`--class=${name.toLowerCase().replaceAll(' ', '-')}`];
+  if (!hasDisplay()) flags.push('--headless');
   // Wayland lets no program restore or raise its own window; its X server does.
-  if (process.platform === 'linux' && process.env.DISPLAY) flags.push('--ozone-platform=x11');
+  else if (process.platform === 'linux' && process.env.DISPLAY) flags.push('--ozone-platform=x11');
   // The browser's sandbox refuses to work for root; `--test-type` keeps the warning about it out of the window.
   if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
   return flags;

@@ -1,0 +1,112 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { type Browser, startBrowser } from './browser.ts';
+import { openWindow } from './window.ts';
+
+const PAGE = `<!doctype html>
+<a id="link" target="_blank" href="https://example.com/link">link</a>
+<script>
+  const keys = [];
+  addEventListener('keydown', event => keys.push(event.key));
+  fetch('/open');
+</script>`;
+
+const folder = mkdtempSync(join(tmpdir(), 'morvelo-window-'));
+const openPages: ServerResponse[] = [];
+const server = createServer((request, response) => {
+  if (request.url === '/') response.setHeader('Content-Type', 'text/html').end(PAGE);
+  else if (request.url === '/open')
+    openPages.push(response); // as long as the page lives
+  else response.writeHead(404).end();
+});
+const blocked = vi.fn();
+const closed = Promise.withResolvers<void>();
+let url: string;
+let browser: Browser;
+
+beforeAll(async () => {
+  vi.stubEnv('DISPLAY', '');
+  vi.stubEnv('WAYLAND_DISPLAY', '');
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  browser = await startBrowser({ name: 'Test', profile: join(folder, 'window') });
+  await openWindow(browser, {
+    url,
+    width: 1400,
+    height: 900,
+    isInternal: address => address.startsWith(url),
+    onBlocked: blocked,
+    interceptKey: ({ key, ctrl }) => (key === 'F5' || (ctrl && key === 'r') ? 'swallow' : 'page'),
+    onClosed: closed.resolve,
+  });
+});
+
+afterAll(async () => {
+  await browser?.close();
+  server.closeAllConnections();
+  server.close();
+  rmSync(folder, { recursive: true });
+});
+
+async function evaluate(expression: string) {
+  const { result } = await browser.sendPage<{ result: { value: unknown } }>('Runtime.evaluate', {
+    expression,
+    userGesture: true,
+    returnByValue: true,
+  });
+  return result.value;
+}
+
+test.each([
+  ['location.href = "https://example.com/"', 'https://example.com/'],
+  ['location.href = "mailto:someone@example.com"', 'mailto:someone@example.com'],
+  ['open("https://example.com/new")', 'https://example.com/new'],
+  ['document.getElementById("link").click()', 'https://example.com/link'],
+])('%s leaves the page where it is', async (action, address) => {
+  await evaluate(`${action}; null`);
+  await vi.waitFor(() => expect(blocked).toHaveBeenLastCalledWith(address));
+  expect(await evaluate('location.href')).toBe(url);
+});
+
+test('a file dropped on the window does not replace the page', async () => {
+  await browser.sendPage('Page.navigate', { url: 'file:///etc/hosts' });
+  expect(blocked).toHaveBeenLastCalledWith('file:///etc/hosts');
+  expect(await evaluate('location.href')).toBe(url);
+});
+
+test('the page gets every key but those that are kept from it', async () => {
+  const CTRL = 2;
+  const presses = [
+    { key: 'F5', code: 'F5' },
+    { key: 'r', code: 'KeyR', modifiers: CTRL },
+    { key: 'ق', code: 'KeyR', modifiers: CTRL }, // the same key on an Arabic keyboard
+    { key: 'r', code: 'KeyR' },
+    { key: 's', code: 'KeyS', modifiers: CTRL },
+  ];
+  for (const press of presses)
+    await browser.sendPage('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press });
+  expect(await evaluate('keys')).toEqual(['r', 's']);
+});
+
+test('the browser ends when the program that opened it is killed', async () => {
+  const program = `
+    import { startBrowser } from './host/desktop/browser.ts';
+    const browser = await startBrowser({ name: 'Test', profile: ${JSON.stringify(join(folder, 'orphan'))} });
+    await browser.sendPage('Page.navigate', { url: '${url}' });`;
+  const already = openPages.length;
+  const host = spawn(process.execPath, ['--input-type=module', '--eval', program]);
+  const page = await vi.waitUntil(() => openPages[already], { timeout: 30_000 });
+  host.kill('SIGKILL');
+  await once(page, 'close');
+});
+
+test('a crash of the browser counts as closing the window', async () => {
+  browser.send('Browser.crash').catch(() => {});
+  await closed.promise;
+});
