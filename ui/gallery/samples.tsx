@@ -17,7 +17,7 @@ import {
   Upload,
   UsersRound,
 } from 'lucide-react';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { toast } from 'sonner';
 import {
   Banner,
@@ -189,7 +189,7 @@ function Fields() {
           <Field label={say('مبلغ', 'Amount')}>
             <Input type="number" value={amount} onChange={setAmount} affix={say('جنيه', 'EGP')} />
           </Field>
-          <Field label={say('هاتف', 'Phone')}>
+          <Field label={say('هاتف', 'Phone')} hint={<Ltr>{phone}</Ltr>}>
             <PhoneInput value={phone} onChange={setPhone} />
           </Field>
         </FieldRow>
@@ -379,7 +379,7 @@ function SaleDialog({ open, onOpenChange }: { open: boolean; onOpenChange: (open
   const [day, setDay] = useState('2026-10-12');
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent>
+      <DialogContent onSubmit={() => onOpenChange(false)}>
         <DialogHeader>
           <DialogTitle>{say('تغيير شريحة العضوية', 'Change membership tier')}</DialogTitle>
           <DialogDescription>
@@ -402,7 +402,7 @@ function SaleDialog({ open, onOpenChange }: { open: boolean; onOpenChange: (open
         </DialogBody>
         <DialogFooter>
           <Button onClick={() => onOpenChange(false)}>{t('common.cancel')}</Button>
-          <Button variant="primary" onClick={() => onOpenChange(false)}>
+          <Button type="submit" variant="primary">
             {t('common.save')}
           </Button>
         </DialogFooter>
@@ -414,9 +414,19 @@ function SaleDialog({ open, onOpenChange }: { open: boolean; onOpenChange: (open
 function Rows() {
   const say = useSay();
   const { t } = useLanguage();
-  const { page, setPage, paged, total, pageSize } = usePagination(STUDENTS, 5);
+  const [reachable, setReachable] = useState(false);
+  const found = useMemo(() => STUDENTS.filter(student => !reachable || student.email), [reachable]);
+  const { page, setPage, paged, total, pageSize } = usePagination(found, 5);
   return (
     <div className="grid gap-4 lg:col-span-2">
+      <FilterPills>
+        <FilterPill active={!reachable} onClick={() => setReachable(false)}>
+          {t('common.all')}
+        </FilterPill>
+        <FilterPill active={reachable} onClick={() => setReachable(true)}>
+          {say('ليهم إيميل', 'With e-mail')}
+        </FilterPill>
+      </FilterPills>
       <Table>
         <thead>
           <tr>

@@ -1,28 +1,18 @@
 import { type ReactNode, useEffect, useRef } from 'react';
+import { Form } from '../../shell/kit/index.ts';
 
 interface EntryFormProps {
   onSubmit: () => void;
   children: ReactNode;
 }
 
-/**
- * Begins in its first field and is sent by its button or by Enter. What is wrong with the entries the screen tells
- * itself, not the browser.
- */
+/** Begins in its first field. */
 export function EntryForm({ onSubmit, children }: EntryFormProps) {
   const form = useRef<HTMLFormElement>(null);
   useEffect(() => form.current?.querySelector('input')?.focus(), []);
   return (
-    <form
-      ref={form}
-      className="entry-form"
-      noValidate
-      onSubmit={event => {
-        event.preventDefault();
-        onSubmit();
-      }}
-    >
+    <Form ref={form} className="entry-form" onSubmit={onSubmit}>
       {children}
-    </form>
+    </Form>
   );
 }

@@ -4,11 +4,14 @@ import type { ComponentProps } from 'react';
 import { useLanguage } from '../language.tsx';
 import { IconButton } from './button.tsx';
 import { cx } from './cx.ts';
+import { Form } from './form.tsx';
 
 /** The modal root: `open` shows the content, `onOpenChange(false)` is the person's wish to close it. */
 export const Dialog = Radix.Root;
 
-interface DialogContentProps extends ComponentProps<typeof Radix.Content> {
+interface DialogContentProps extends Omit<ComponentProps<typeof Radix.Content>, 'onSubmit'> {
+  /** Makes the dialog a form, sent by its `type="submit"` button or by Enter. */
+  onSubmit?: () => void;
   allowOutsideClose?: boolean;
   allowEscapeClose?: boolean;
   hideClose?: boolean;
@@ -19,6 +22,7 @@ export function DialogContent({
   allowOutsideClose = false,
   allowEscapeClose = false,
   hideClose = false,
+  onSubmit,
   onInteractOutside,
   onPointerDownOutside,
   onEscapeKeyDown,
@@ -38,7 +42,13 @@ export function DialogContent({
           onPointerDownOutside={closesOnlyIf(allowOutsideClose, onPointerDownOutside)}
           onEscapeKeyDown={closesOnlyIf(allowEscapeClose, onEscapeKeyDown)}
         >
-          {children}
+          {onSubmit ? (
+            <Form className="contents" onSubmit={onSubmit}>
+              {children}
+            </Form>
+          ) : (
+            children
+          )}
           {!hideClose && (
             <Radix.Close asChild>
               <IconButton icon={X} label="Close" size="sm" className="dialog-close" />

@@ -9,6 +9,7 @@ export * from './cx.ts';
 export * from './date-input.tsx';
 export * from './dialog.tsx';
 export * from './field.tsx';
+export * from './form.tsx';
 export * from './icon-tile.tsx';
 export * from './input.tsx';
 export * from './menu.tsx';
