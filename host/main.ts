@@ -47,6 +47,7 @@ async function run() {
   void pruneOldActivity();
   if (!windowless) window = await openWindow(server);
   startBackgroundWork(server);
+  process.once('exit', server.close); // an update starts the next version then, which needs the port
   process.once('SIGTERM', quit);
   process.once('disconnect', quit); // whoever started the host has ended
   process.send?.({ ready: true, origin: server.origin, url: windowless ? server.createOneTimeUrl() : null });
