@@ -89,6 +89,7 @@ const FLAGS = [
   '--hide-crash-restore-bubble',
   '--disable-background-networking',
   '--disable-breakpad',
+  '--disable-component-extensions-with-background-pages',
   '--disable-component-update',
   '--disable-default-apps',
   '--disable-domain-reliability',

@@ -24,8 +24,8 @@ export async function acquireLock(userData: string, onSecondLaunch: () => void) 
     connection.on('error', () => {}).end();
     onSecondLaunch();
   });
-  await new Promise<void>((resolve, reject) => notices.once('error', reject).listen(address, resolve));
-  notices.unref();
+  notices.on('error', error => console.warn('[desktop] no notice of further launches:', error.message));
+  notices.listen(address).unref();
 
   return () => {
     notices.close();
