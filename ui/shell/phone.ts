@@ -1,4 +1,4 @@
-import { AsYouType, type CountryCode, parsePhoneNumberFromString } from 'libphonenumber-js/max';
+import { AsYouType, type CountryCode, parseDigits, parsePhoneNumberFromString } from 'libphonenumber-js/max';
 
 export const DEFAULT_PHONE_COUNTRY = 'EG';
 
@@ -59,7 +59,8 @@ export function formatPhoneInternational(value: Value, country?: CountryCode) {
   return phone?.isValid() ? phone.formatInternational() : (value?.trim() ?? '');
 }
 
-export const digitsOnly = (text: string) => text.replace(/\D/g, '');
+/** Digits of other scripts become 0 to 9. */
+export const digitsOnly = (text: string) => parseDigits(text);
 
 /** The number as the phone field shows it beside the country's dial code: grouped, without that code. */
 export function nationalDisplay(value: string, { code, dialCode }: PhoneCountry) {
