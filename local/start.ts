@@ -25,7 +25,7 @@ const host = spawn(process.execPath, ['host/main.ts'], {
 host.on('message', ({ url }: { url: string | null }) => {
   console.log(`
 Morvelo Pro runs, with PostgreSQL and its outside services on this machine. Its data is in ${relative('', DATA)}.
-${forNewCentre ? 'The centre has no users yet: create its first administrator.' : signInHint()}
+${forNewCentre ? 'This centre begins without users: create its first administrator.' : signInHint()}
 ${url ? `There is no display here. Open this address in a browser on this machine; it works once:\n${url}` : ''}`);
 });
 
