@@ -1,110 +1,43 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
-import { getPool } from '../db/client.ts';
 import manifest from '../package.json' with { type: 'json' };
-import { bootWithinTimeout, startBackgroundWork, stopBackgroundWork } from './boot.ts';
 import { createDesktop } from './desktop/create.ts';
-import type { AppWindow, KeyPress } from './desktop/index.ts';
 import { hasDisplay } from './desktop/system.ts';
-import { registerAllHandlers } from './handlers/index.ts';
-import { pruneOldActivity } from './lib/activity.ts';
-import { desktop, setDesktop } from './lib/desktop.ts';
-import { type Server, startServer } from './server.ts';
+import { setDesktop } from './lib/desktop.ts';
 
 const root = join(import.meta.dirname, '..');
-const resources = process.env.MORVELO_RESOURCES ?? root;
-loadSettingsFile([join(resources, '.env'), join(root, '.env')]);
-const development = process.env.MORVELO_MODE === 'development';
 
-let window: AppWindow | undefined;
-setDesktop(
-  await createDesktop({
+start();
+
+/** The browser takes longest to start: it is on its way before the rest of the application is loaded. */
+async function start() {
+  const resources = process.env.MORVELO_RESOURCES ?? root;
+  loadSettingsFile(new Set([join(resources, '.env'), join(root, '.env')]));
+
+  const desktop = await createDesktop({
     name: manifest.productName,
     version: manifest.version,
     icon: join(root, 'host/desktop/icon.png'),
     packaged: process.env.MORVELO_RESOURCES !== undefined,
     resources,
     userData: process.env.MORVELO_USER_DATA,
-  }),
-);
+  });
+  setDesktop(desktop);
+  const application = () => import('./application.ts');
+  const isFirst = await desktop.acquireSingleInstanceLock(async () => (await application()).focusWindow());
+  if (!isFirst) process.exit(0);
 
-if (await desktop.acquireSingleInstanceLock(() => void window?.focus())) await run();
-else process.exit(0);
-
-async function run() {
   // Tests and a computer without a display have no window: they open the page in a browser of their own.
   const windowless = process.env.MORVELO_WINDOW === 'none' || !hasDisplay();
   if (!windowless) desktop.warmUp();
-
-  registerAllHandlers();
-  const server = await startServer({
-    screens: join(root, 'dist/ui'),
-    portFile: join(desktop.userData, 'port'),
-    developmentOrigin: development ? `http://localhost:${process.env.MORVELO_DEV_PORT || 5173}` : undefined,
-  });
-  await bootWithinTimeout();
-  void pruneOldActivity();
-  if (!windowless) window = await openWindow(server);
-  startBackgroundWork(server);
-  process.once('exit', server.close); // an update starts the next version then, which needs the port
-  process.once('SIGTERM', quit);
-  process.once('disconnect', quit); // whoever started the host has ended
-  process.send?.({ ready: true, origin: server.origin, url: windowless ? server.createOneTimeUrl() : null });
-}
-
-function openWindow(server: Server) {
-  return desktop.openWindow({
-    url: server.windowUrl,
-    width: 1400,
-    height: 900,
-    inspector: development && process.env.OPEN_DEVTOOLS === '1',
-    isInternal: url => isInternal(url, server.origin),
-    onBlocked(url) {
-      console.warn('[security] blocked in-app navigation to', url);
-      if (/^https?:\/\//i.test(url))
-        desktop.openExternal(url).catch(error => console.error('[security]', error));
-    },
-    interceptKey: key => (development ? 'page' : interceptKey(key)),
-    onClosed: quit,
-  });
-}
-
-function isInternal(url: string, origin: string) {
-  if (!URL.canParse(url)) return false;
-  const { origin: target, hostname } = new URL(url);
-  return target === origin || (development && hostname === 'localhost');
-}
-
-/** The application is no web page: reloading and inspecting it by accident must not happen. */
-function interceptKey({ key, ctrl, shift, alt }: KeyPress) {
-  const name = key.toLowerCase();
-  if (ctrl && shift && alt && name === 'i') return 'inspector';
-  const inspects = name === 'f12' || (ctrl && shift && ['i', 'j', 'c'].includes(name));
-  const reloads = name === 'f5' || (ctrl && name === 'r');
-  return inspects || reloads ? 'swallow' : 'page';
-}
-
-async function quit() {
-  stopBackgroundWork();
-  // A statement that hangs must not keep us alive without a window: the next launch would give way to us.
-  await Promise.race([endPool(), wait(2000)]);
-  await desktop.close();
-  process.exit(0);
-}
-
-async function endPool() {
-  try {
-    await getPool().end();
-  } catch {
-    // Without a database there is nothing to end.
-  }
+  const { run } = await application();
+  await run({ windowless });
 }
 
 /** Values that the environment already holds win over the file. */
-function loadSettingsFile(candidates: string[]) {
-  const file = candidates.find(existsSync);
-  if (!file) return console.warn('[env] no .env file found in:', candidates.join(', '));
+function loadSettingsFile(candidates: Set<string>) {
+  const file = [...candidates].find(existsSync);
+  if (!file) return console.warn('[env] no .env file found in:', [...candidates].join(', '));
   process.loadEnvFile(file);
   console.log('[env] loaded from', file);
 }

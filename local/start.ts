@@ -16,6 +16,7 @@ const host = spawn(process.execPath, ['host/main.ts'], {
   env: {
     ...process.env,
     ...services.settings,
+    NODE_COMPILE_CACHE: 'node_modules/.cache/node',
     MORVELO_USER_DATA: join(DATA, forNewCentre ? 'new-centre' : 'user'),
     ...(forNewCentre && { TENANT_ID: NEW_CENTRE.id }),
   },

@@ -76,7 +76,12 @@ export async function startHost(userData: string, settings: Environment) {
 async function launch(env: Environment, key: string, onOutput: (text: string) => void) {
   const child = spawn(process.execPath, ['--import', './tests/support/preload.ts', 'host/main.ts'], {
     cwd: ROOT,
-    env: { PATH: process.env.PATH, HOME: process.env.HOME, ...env },
+    env: {
+      PATH: process.env.PATH,
+      HOME: process.env.HOME,
+      NODE_COMPILE_CACHE: 'node_modules/.cache/node', // half the work of starting
+      ...env,
+    },
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   });
   const ended = once(child, 'exit');

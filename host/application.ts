@@ -1,0 +1,83 @@
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { getPool } from '../db/client.ts';
+import { bootWithinTimeout, startBackgroundWork, stopBackgroundWork } from './boot.ts';
+import type { AppWindow, KeyPress } from './desktop/index.ts';
+import { registerAllHandlers } from './handlers/index.ts';
+import { pruneOldActivity } from './lib/activity.ts';
+import { desktop } from './lib/desktop.ts';
+import { type Server, startServer } from './server.ts';
+
+const root = join(import.meta.dirname, '..');
+const development = process.env.MORVELO_MODE === 'development';
+
+let window: AppWindow | undefined;
+
+export function focusWindow() {
+  window?.focus();
+}
+
+export async function run({ windowless }: { windowless: boolean }) {
+  registerAllHandlers();
+  const server = await startServer({
+    screens: join(root, 'dist/ui'),
+    portFile: join(desktop.userData, 'port'),
+    developmentOrigin: development ? `http://localhost:${process.env.MORVELO_DEV_PORT || 5173}` : undefined,
+  });
+  await bootWithinTimeout();
+  void pruneOldActivity();
+  if (!windowless) window = await openWindow(server);
+  startBackgroundWork(server);
+  process.once('exit', server.close); // an update starts the next version then, which needs the port
+  process.once('SIGTERM', quit);
+  process.once('disconnect', quit); // whoever started the host has ended
+  process.send?.({ ready: true, origin: server.origin, url: windowless ? server.createOneTimeUrl() : null });
+}
+
+function openWindow(server: Server) {
+  return desktop.openWindow({
+    url: server.windowUrl,
+    width: 1400,
+    height: 900,
+    inspector: development && process.env.OPEN_DEVTOOLS === '1',
+    isInternal: url => isInternal(url, server.origin),
+    onBlocked(url) {
+      console.warn('[security] blocked in-app navigation to', url);
+      if (/^https?:\/\//i.test(url))
+        desktop.openExternal(url).catch(error => console.error('[security]', error));
+    },
+    interceptKey: key => (development ? 'page' : interceptKey(key)),
+    onClosed: quit,
+  });
+}
+
+function isInternal(url: string, origin: string) {
+  if (!URL.canParse(url)) return false;
+  const { origin: target, hostname } = new URL(url);
+  return target === origin || (development && hostname === 'localhost');
+}
+
+/** The application is no web page: reloading and inspecting it by accident must not happen. */
+function interceptKey({ key, ctrl, shift, alt }: KeyPress) {
+  const name = key.toLowerCase();
+  if (ctrl && shift && alt && name === 'i') return 'inspector';
+  const inspects = name === 'f12' || (ctrl && shift && ['i', 'j', 'c'].includes(name));
+  const reloads = name === 'f5' || (ctrl && name === 'r');
+  return inspects || reloads ? 'swallow' : 'page';
+}
+
+async function quit() {
+  stopBackgroundWork();
+  // A statement that hangs must not keep us alive without a window: the next launch would give way to us.
+  await Promise.race([endPool(), wait(2000)]);
+  await desktop.close();
+  process.exit(0);
+}
+
+async function endPool() {
+  try {
+    await getPool().end();
+  } catch {
+    // Without a database there is nothing to end.
+  }
+}
