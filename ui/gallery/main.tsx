@@ -5,6 +5,7 @@ import { LanguageProvider, useLanguage } from '../shell/language.tsx';
 import { store } from '../shell/storage.ts';
 import { ThemeProvider } from '../shell/theme.tsx';
 import { SAMPLES } from './samples.tsx';
+import { Updates } from './updates.tsx';
 
 const wanted = new URLSearchParams(location.search);
 store('morvelo_lang', wanted.get('lang') ?? 'ar');
@@ -15,7 +16,7 @@ function Gallery() {
   const { dir } = useLanguage();
   return (
     <main dir={dir} className="page grid grid-cols-1 items-start gap-4 lg:grid-cols-2">
-      {SAMPLES.map(Sample => (
+      {[...SAMPLES, Updates].map(Sample => (
         <Sample key={Sample.name} />
       ))}
     </main>

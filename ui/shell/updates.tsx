@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import type { UpdateState } from '../../host/lib/updater.ts';
 import { api, subscribe } from './api.ts';
 import { numberLocale } from './format.ts';
-import { Button, Card, IconButton, Ltr } from './kit/index.ts';
+import { Button, Card, Details, IconButton, Ltr } from './kit/index.ts';
 import { type Translate, useLanguage } from './language.tsx';
 import { useAction } from './operations.ts';
 
@@ -57,35 +57,34 @@ export function UpdatesCard() {
   const download = useAction(() => api.updates.download(), QUIETLY);
   const install = useAction(() => api.updates.install(), QUIETLY);
 
+  const checkedAt = state?.checkedAt && new Date(state.checkedAt).toLocaleString(numberLocale(language));
   return (
     <Card title={t('update.about_title')} description={t('update.about_description')}>
-      <dl className="details">
-        <dt>{t('update.installed_version')}</dt>
-        <dd>
-          <Ltr>{state?.current ?? '—'}</Ltr>
-        </dd>
-        <dt>{t('update.last_checked')}</dt>
-        <dd>
-          {state?.checkedAt
-            ? new Date(state.checkedAt).toLocaleString(numberLocale(language))
-            : t('update.never_checked')}
-        </dd>
-      </dl>
-      <UpdateStatusLine state={state} t={t} />
-      <div className="flex gap-2">
-        <Button icon={RefreshCw} busy={check.busy || state?.status === 'checking'} onClick={check}>
-          {t('update.check_btn')}
-        </Button>
-        {state?.status === 'available' && (
-          <Button variant="primary" icon={ArrowDownToLine} busy={download.busy} onClick={download}>
-            {t('update.download_btn')}
+      <div className="grid gap-4">
+        <div className="rounded-lg bg-surface-2 p-3">
+          <Details
+            facts={[
+              [t('update.installed_version'), <Ltr key="version">{state?.current ?? '—'}</Ltr>],
+              [t('update.last_checked'), checkedAt || t('update.never_checked')],
+            ]}
+          />
+        </div>
+        <UpdateStatusLine state={state} t={t} />
+        <div className="flex gap-2">
+          <Button icon={RefreshCw} busy={check.busy || state?.status === 'checking'} onClick={check}>
+            {t('update.check_btn')}
           </Button>
-        )}
-        {state?.status === 'downloaded' && (
-          <Button variant="primary" icon={RotateCw} onClick={install}>
-            {t('update.restart_btn')}
-          </Button>
-        )}
+          {state?.status === 'available' && (
+            <Button variant="primary" icon={ArrowDownToLine} busy={download.busy} onClick={download}>
+              {t('update.download_btn')}
+            </Button>
+          )}
+          {state?.status === 'downloaded' && (
+            <Button variant="primary" icon={RotateCw} onClick={install}>
+              {t('update.restart_btn')}
+            </Button>
+          )}
+        </div>
       </div>
     </Card>
   );
@@ -125,7 +124,7 @@ export function UpdateStatusLine({ state, t }: StatusLineProps) {
 }
 
 const ProgressBar = ({ percent }: { percent: number }) => (
-  <div className="meter tone-info w-full" role="progressbar" aria-valuenow={percent}>
+  <div className="meter tone-info w-full flex-none" role="progressbar" aria-valuenow={percent}>
     <i style={{ width: `${percent}%` }} />
   </div>
 );
