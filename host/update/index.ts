@@ -44,7 +44,7 @@ interface UpdaterEvents {
   error: [Error];
 }
 
-// As it was before a settings file was read: the next version reads its own.
+// As it was at the start: what the application adds while it runs, secrets among them, is not for the next version.
 const environment = { ...process.env };
 
 /**
