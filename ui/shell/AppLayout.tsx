@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense, useEffect, useState } from 'react';
+import { type ReactNode, Suspense, useMemo, useState } from 'react';
 import { useLocation, useOutlet } from 'react-router-dom';
 import { AppHeader } from './AppHeader.tsx';
 import { useLanguage } from './language.tsx';
@@ -21,30 +21,32 @@ export const AppLayout = () => (
 function PageArea() {
   const { dir } = useLanguage();
   const { pathname } = useLocation();
-  const page = { pathname, outlet: useOutlet() };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another path makes another page
+  const visit = useMemo(() => ++visits, [pathname]);
+  const page = { visit, outlet: useOutlet() };
   const [last, setLast] = useState(page);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another path makes another page
-  useEffect(() => {
-    const transition = setTimeout(() => setLast(page), 360);
-    return () => clearTimeout(transition);
-  }, [pathname]);
-
+  // Both are drawn alike, so that the page that is left stays what it was instead of loading anew.
+  const pages = last.visit === visit ? [page] : [last, page];
   return (
     <div className="pages" dir={dir}>
-      {last.pathname !== pathname && (
-        <div key={last.pathname} className="page leaving" inert>
-          <div className="page-inner">{last.outlet}</div>
-        </div>
-      )}
-      <main key={pathname} className="page">
-        <div className="page-inner">
-          <LoadingBoundary>{page.outlet}</LoadingBoundary>
-        </div>
-      </main>
+      {pages.map(({ visit: key, outlet }) => (
+        <main
+          key={key}
+          className={key === visit ? 'page' : 'page leaving'}
+          inert={key !== visit}
+          onAnimationEnd={({ animationName }) => animationName === 'page-enter' && setLast(page)}
+        >
+          <div className="page-inner">
+            <LoadingBoundary>{outlet}</LoadingBoundary>
+          </div>
+        </main>
+      ))}
     </div>
   );
 }
+
+let visits = 0;
 
 /** Keeps the place of a page whose code is still being loaded. */
 export const LoadingBoundary = ({ children }: { children: ReactNode }) => (
