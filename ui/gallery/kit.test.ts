@@ -181,3 +181,8 @@ test('a typed day is taken in the ways people write it, and what is no day is dr
   await input.blur();
   expect(await input.inputValue()).toBe('2027-01-05');
 });
+
+test('only the paper is printed, once', async () => {
+  const pdf = await page.pdf();
+  expect(pdf.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(1);
+});

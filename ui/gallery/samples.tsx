@@ -377,6 +377,7 @@ function SaleDialog({ open, onOpenChange }: { open: boolean; onOpenChange: (open
   const { t } = useLanguage();
   const [amount, setAmount] = useState('');
   const [day, setDay] = useState('2026-10-12');
+  const [phone, setPhone] = useState('');
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent onSubmit={() => onOpenChange(false)}>
@@ -399,6 +400,9 @@ function SaleDialog({ open, onOpenChange }: { open: boolean; onOpenChange: (open
               <DateInput value={day} onChange={setDay} />
             </Field>
           </FieldRow>
+          <Field label={say('هاتف ولي الأمر', 'Parent’s phone')}>
+            <PhoneInput value={phone} onChange={setPhone} />
+          </Field>
         </DialogBody>
         <DialogFooter>
           <Button onClick={() => onOpenChange(false)}>{t('common.cancel')}</Button>

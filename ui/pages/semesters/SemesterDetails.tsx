@@ -14,7 +14,7 @@ export function SemesterDetails({ semester, onClose }: { semester: Semester; onC
   const t = useVerticalT();
   return (
     <Dialog open onOpenChange={onClose}>
-      <DialogContent aria-describedby={undefined}>
+      <DialogContent>
         <DialogHeader>
           <DialogTitle>{t('semesters.details.title')}</DialogTitle>
         </DialogHeader>

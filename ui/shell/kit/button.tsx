@@ -47,11 +47,11 @@ export interface IconButtonProps extends Omit<ButtonProps, 'children'> {
 export function IconButton({ label, variant = 'ghost', className, ...rest }: IconButtonProps) {
   return (
     <Button
+      title={label}
       {...rest}
       variant={variant}
       className={cx('btn-icon', className)}
       aria-label={label}
-      title={label}
     />
   );
 }

@@ -30,7 +30,7 @@ export function DialogContent({
   children,
   ...rest
 }: DialogContentProps) {
-  const { dir } = useLanguage();
+  const { t, dir } = useLanguage();
   return (
     <Radix.Portal>
       <Radix.Overlay className="scrim">
@@ -51,7 +51,13 @@ export function DialogContent({
           )}
           {!hideClose && (
             <Radix.Close asChild>
-              <IconButton icon={X} label="Close" size="sm" className="dialog-close" />
+              <IconButton
+                icon={X}
+                label="Close"
+                title={t('common.close')}
+                size="sm"
+                className="dialog-close"
+              />
             </Radix.Close>
           )}
         </Radix.Content>
@@ -71,11 +77,9 @@ export const DialogHeader = ({ className, ...rest }: ComponentProps<'header'>) =
   <header {...rest} className={cx('dialog-head', className)} />
 );
 
-export const DialogTitle = (props: ComponentProps<typeof Radix.Title>) => <Radix.Title {...props} />;
+export const DialogTitle = Radix.Title;
 
-export const DialogDescription = (props: ComponentProps<typeof Radix.Description>) => (
-  <Radix.Description {...props} />
-);
+export const DialogDescription = Radix.Description;
 
 /** What scrolls when the window is too low for the whole dialog. */
 export const DialogBody = ({ className, ...rest }: ComponentProps<'div'>) => (
