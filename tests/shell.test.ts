@@ -71,6 +71,9 @@ test('the login tells what went wrong, and sends a reset link', async () => {
     await signIn(page, email, password);
     await sees(page, message);
   }
+  // The next attempt begins where the last one ended.
+  await page.keyboard.type('!');
+  expect(await page.getByLabel('كلمة المرور', { exact: true }).inputValue()).toBe('wrong!');
 
   ground.control.answer('app-signin', { status: 502, body: 'Bad gateway' });
   await signIn(page, 'owner@alpha.test');

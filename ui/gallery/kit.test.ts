@@ -141,7 +141,7 @@ test('the caret of the phone field stays where a digit was put in', async () => 
   const input = page.getByLabel('هاتف');
   await input.fill('1005550142');
   await input.press('Home');
-  await page.keyboard.type('12');
+  await page.keyboard.type('12x');
   expect(await input.evaluate(element => (element as HTMLInputElement).selectionStart)).toBe(2);
 });
 
@@ -179,7 +179,7 @@ test('a typed day is taken in the ways people write it, and what is no day is dr
   expect(await input.inputValue()).toBe('2027-01-05');
   await input.fill('31/2/2027');
   await input.blur();
-  expect(await input.inputValue()).toBe('2027-01-05');
+  expect(await input.inputValue()).toBe('');
 });
 
 test('only the paper is printed, once', async () => {

@@ -48,7 +48,7 @@ export function SemesterForm({ semester, onSaved, onClose }: SemesterFormProps) 
 
   return (
     <Dialog open onOpenChange={onClose}>
-      <DialogContent onSubmit={save}>
+      <DialogContent>
         <DialogHeader>
           <DialogTitle>
             {t(semester ? 'semesters.form.title_edit' : 'semesters.form.title_create')}
@@ -70,7 +70,7 @@ export function SemesterForm({ semester, onSaved, onClose }: SemesterFormProps) 
         </DialogBody>
         <DialogFooter>
           <Button onClick={onClose}>{t('common.cancel')}</Button>
-          <Button type="submit" variant="primary" busy={save.busy}>
+          <Button variant="primary" onClick={save} busy={save.busy}>
             {t(save.busy ? 'common.saving' : 'common.save')}
           </Button>
         </DialogFooter>

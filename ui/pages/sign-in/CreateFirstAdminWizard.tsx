@@ -43,7 +43,7 @@ export function CreateFirstAdminWizard({ tenantName, ownerEmail, onDone }: Creat
 
   return (
     <EntryCard title={t('first_admin.title')} subtitle={t('first_admin.subtitle')}>
-      <EntryForm onSubmit={create}>
+      <EntryForm onSubmit={create} busy={busy}>
         {tenantName && <StatusBadge icon={Building2}>{tenantName}</StatusBadge>}
         <Field label={t('first_admin.name_label')}>
           <Input

@@ -3,15 +3,27 @@ import { Form } from '../../shell/kit/index.ts';
 
 interface EntryFormProps {
   onSubmit: () => void;
+  /** The fields are disabled meanwhile, which takes the focus from them. */
+  busy: boolean;
   children: ReactNode;
 }
 
-/** Begins in its first field. */
-export function EntryForm({ onSubmit, children }: EntryFormProps) {
+/** Begins in its first field, and goes on where the person was when an attempt has failed. */
+export function EntryForm({ onSubmit, busy, children }: EntryFormProps) {
   const form = useRef<HTMLFormElement>(null);
-  useEffect(() => form.current?.querySelector('input')?.focus(), []);
+  const lastField = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (!busy) (lastField.current ?? form.current?.querySelector('input'))?.focus();
+  }, [busy]);
   return (
-    <Form ref={form} className="entry-form" onSubmit={onSubmit}>
+    <Form
+      ref={form}
+      className="entry-form"
+      onSubmit={onSubmit}
+      onFocus={({ target }) => {
+        if (target instanceof HTMLInputElement) lastField.current = target;
+      }}
+    >
       {children}
     </Form>
   );

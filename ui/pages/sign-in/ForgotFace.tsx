@@ -43,7 +43,7 @@ export function ForgotFace({ onBack }: { onBack: () => void }) {
   }
   return (
     <EntryCard title={t('login.forgot_title')} subtitle={t('login.forgot_subtitle')}>
-      <EntryForm onSubmit={send}>
+      <EntryForm onSubmit={send} busy={send.busy}>
         {error && <Banner tone="danger">{error}</Banner>}
         <Input
           type="email"

@@ -26,6 +26,7 @@ export function LoginFace({ onForgot }: { onForgot: () => void }) {
       const { user } = await api.auth.signIn({ email, password }).catch(refuseInLoginWords);
       if (!user) refuse('login.err_no_user_returned');
       window.location.reload();
+      await new Promise(() => {}); // stays busy until the new page is there
     },
     { failed: 'login.err_login_failed', tell: setError },
   );
@@ -38,7 +39,7 @@ export function LoginFace({ onForgot }: { onForgot: () => void }) {
 
   return (
     <EntryCard title={t('login.title')} subtitle={t('login.subtitle_short')}>
-      <EntryForm onSubmit={submitLogin}>
+      <EntryForm onSubmit={submitLogin} busy={busy}>
         {error && <Banner tone="danger">{error}</Banner>}
         <Input
           type="email"

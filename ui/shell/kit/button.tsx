@@ -28,6 +28,7 @@ export function Button({
       type={type}
       className={cx('btn', `btn-${variant}`, size && `btn-${size}`, className)}
       aria-busy={busy}
+      aria-disabled={busy}
       onClick={busy ? ignoreClick : onClick}
     >
       {Icon && <Icon className={busy ? 'spin' : undefined} />}

@@ -15,18 +15,12 @@ interface DateInputProps {
   'aria-label'?: string;
 }
 
-/** A day, typed or picked. A text that names no day is dropped on leaving: what is shown is what is saved. */
+/** A day, typed or picked. A text that names no day counts as none, and goes when the field is left. */
 export function DateInput({ value, onChange, disabled, ...rest }: DateInputProps) {
   const { t, dir } = useLanguage();
   const link = useField();
   const [typed, setTyped] = useState<string | null>(null);
   const [open, setOpen] = useState(false);
-
-  function type(text: string) {
-    setTyped(text);
-    const day = text.trim() ? parseDay(text) : '';
-    if (day !== null) onChange(day);
-  }
 
   return (
     <Radix.Root open={open} onOpenChange={setOpen}>
@@ -39,7 +33,10 @@ export function DateInput({ value, onChange, disabled, ...rest }: DateInputProps
           placeholder={t('common.date_input.placeholder')}
           disabled={disabled}
           value={typed ?? value}
-          onChange={event => type(event.target.value)}
+          onChange={event => {
+            setTyped(event.target.value);
+            onChange(parseDay(event.target.value) ?? '');
+          }}
           onBlur={() => setTyped(null)}
         />
         <Radix.Trigger aria-label={t('common.date_input.choose')} disabled={disabled}>

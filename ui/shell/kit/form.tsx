@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
 
-interface FormProps extends Pick<ComponentProps<'form'>, 'ref' | 'className' | 'children'> {
+interface FormProps extends Pick<ComponentProps<'form'>, 'ref' | 'className' | 'children' | 'onFocus'> {
   onSubmit: () => void;
 }
 

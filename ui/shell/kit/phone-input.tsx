@@ -1,6 +1,6 @@
 import { Check, ChevronDown } from 'lucide-react';
 import { Popover as Radix } from 'radix-ui';
-import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useState } from 'react';
 import { useLanguage } from '../language.tsx';
 import {
   DEFAULT_PHONE_COUNTRY,
@@ -107,17 +107,16 @@ function useCountry(value: string, defaultCountry: PhoneCountry['code']) {
 
 /** Regrouping the digits would throw the caret to the end: it stays behind the digit it was behind. */
 function useCaretAmongDigits() {
-  const typed = useRef<{ input: HTMLInputElement; digits: number }>(undefined);
+  const [typed, setTyped] = useState<{ input: HTMLInputElement; digits: number }>();
   useLayoutEffect(() => {
-    if (!typed.current) return;
-    const { input, digits } = typed.current;
-    typed.current = undefined;
+    if (!typed) return;
+    const { input, digits } = typed;
     const caret = input.value.match(new RegExp(`^(?:\\D*\\d){${digits}}`))?.[0].length ?? input.value.length;
     input.setSelectionRange(caret, caret);
-  });
+  }, [typed]);
   return (input: HTMLInputElement) => {
     const before = input.value.slice(0, input.selectionStart ?? undefined);
-    typed.current = { input, digits: digitsOnly(before).length };
+    setTyped({ input, digits: digitsOnly(before).length });
   };
 }
 
