@@ -3,6 +3,7 @@ import { accessSync, constants, mkdirSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
 import { connectPipe } from './pipe.ts';
 import { hasDisplay } from './system.ts';
 
@@ -23,8 +24,10 @@ export async function startBrowser({ name, profile }: { name: string; profile: s
 
   const targetId = await firstPage();
   const { windowId, bounds } = await pipe.send<Window>('Browser.getWindowForTarget', { targetId });
-  // Some window managers pull a window that is parked outside the screen back into view.
-  if (bounds.left > -1000) await setBounds({ windowState: 'minimized' });
+  // The window starts parked outside the screen. Where a window manager pulls it back into view, it was too small
+  // to be noticed, and waits minimised.
+  const isParked = bounds.left < -1000;
+  await setBounds(isParked ? { width: 1400, height: 900 } : { windowState: 'minimized' });
   const { sessionId } = await pipe.send<{ sessionId: string }>('Target.attachToTarget', {
     targetId,
     flatten: true,
@@ -43,6 +46,11 @@ export async function startBrowser({ name, profile }: { name: string; profile: s
     return pipe.send('Browser.setWindowBounds', { windowId, bounds });
   }
 
+  async function isMinimized() {
+    const window = await pipe.send<Window>('Browser.getWindowForTarget', { targetId });
+    return window.bounds.windowState === 'minimized';
+  }
+
   return {
     targetId,
     ended,
@@ -52,9 +60,11 @@ export async function startBrowser({ name, profile }: { name: string; profile: s
     /** Calls the page in the window. */
     sendPage: <Result>(method: string, params?: object) => pipe.send<Result>(method, params, sessionId),
     setBounds,
-    async isMinimized() {
-      const window = await pipe.send<Window>('Browser.getWindowForTarget', { targetId });
-      return window.bounds.windowState === 'minimized';
+    /** Brings a minimised window back, for which the window manager takes its time. */
+    async restore() {
+      if (!(await isMinimized())) return;
+      await setBounds({ windowState: 'normal' });
+      for (let tries = 0; tries < 100 && (await isMinimized()); tries++) await wait(20);
     },
     async close() {
       pipe.send('Browser.close').catch(() => {}); // ending is what was asked for
@@ -81,6 +91,7 @@ const FLAGS = [
   '--remote-debugging-pipe',
   '--app=data:text/html,',
   '--window-position=-32000,0',
+  '--window-size=1,1',
   '--disable-backgrounding-occluded-windows', // a parked window paints too
   // No bubbles, no questions, and no traffic of the browser's own.
   '--no-first-run',

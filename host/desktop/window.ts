@@ -16,7 +16,7 @@ export type ShellWindow = Awaited<ReturnType<typeof openWindow>>;
 
 /** Loads the page into the browser's hidden window and shows it, maximised, when the page is ready. */
 export async function openWindow(browser: Browser, options: WindowOptions) {
-  const { send, sendPage, setBounds, targetId } = browser;
+  const { send, sendPage, targetId } = browser;
   const page = { focused: false, locked: false, idleSince: null as number | null };
   const ready = Promise.withResolvers<Area>();
   const clicks: (() => void)[] = [];
@@ -50,7 +50,7 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
 
   return {
     async focus() {
-      if (await browser.isMinimized()) await setBounds({ windowState: 'normal' });
+      await browser.restore();
       await sendPage('Page.bringToFront');
     },
     hasFocus: () => page.focused,
@@ -116,10 +116,10 @@ async function prepare({ send, sendPage }: Browser, { url, interceptKey }: Windo
   ]);
 }
 
-async function show({ sendPage, setBounds }: Browser, bounds: Area) {
-  await setBounds({ windowState: 'normal' });
-  await setBounds(bounds);
-  await setBounds({ windowState: 'maximized' });
+async function show({ sendPage, setBounds, restore }: Browser, bounds: Area) {
+  await restore();
+  await attempt(setBounds(bounds));
+  await attempt(setBounds({ windowState: 'maximized' }));
   await sendPage('Emulation.setFocusEmulationEnabled', { enabled: false });
   await sendPage('Page.resetNavigationHistory'); // nobody goes back to the blank page
   await sendPage('Page.bringToFront');
@@ -137,7 +137,7 @@ function centre(screen: Area, size: { width: number; height: number }): Area {
   };
 }
 
-/** For calls that may fail: the page or the whole browser can be gone by the time they arrive. */
+/** For calls that may fail: a system can refuse them, and page or browser can be gone by the time they arrive. */
 function attempt(call: Promise<unknown>) {
   return call.catch(() => {});
 }
