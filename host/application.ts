@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { getPool } from '../db/client.ts';
-import { bootWithinTimeout, startBackgroundWork, stopBackgroundWork } from './boot.ts';
+import { bootWithinTimeout, startBackgroundWork } from './boot.ts';
 import type { AppWindow, KeyPress } from './desktop/index.ts';
 import { registerAllHandlers } from './handlers/index.ts';
 import { pruneOldActivity } from './lib/activity.ts';
@@ -67,7 +67,6 @@ function interceptKey({ key, ctrl, shift, alt }: KeyPress) {
 }
 
 async function quit() {
-  stopBackgroundWork();
   // A statement that hangs must not keep us alive without a window: the next launch would give way to us.
   await Promise.race([endPool(), wait(2000)]);
   await desktop.close();

@@ -53,5 +53,3 @@ export function startBackgroundWork(server: Server) {
   bindUpdateBroadcastTarget(state => server.push('updates.onStatus', state));
   startBackgroundChecks();
 }
-
-export function stopBackgroundWork() {}
