@@ -5,6 +5,7 @@ export default defineConfig({
     include: ['{db,host,ui,local,tests}/**/*.test.{ts,tsx}'],
     globalSetup: './tests/support/global-setup.ts',
     setupFiles: './tests/support/setup.ts',
+    maxWorkers: '50%', // beside most of them work a host and a browser
     silent: 'passed-only',
     testTimeout: 60_000,
     hookTimeout: 60_000,
