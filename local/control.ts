@@ -63,9 +63,10 @@ export async function startControlService(options: ControlOptions) {
     try {
       return { body: await call(name, body) };
     } catch (error) {
-      const { status = 500, code = 'INTERNAL_ERROR', message } = error as Refusal;
       if (!(error instanceof Refusal)) console.error('[control]', name, error);
-      return { status: error instanceof Refusal ? status : 500, body: { error: { code, message } } };
+      const { status, code, message } =
+        error instanceof Refusal ? error : new Refusal(500, 'INTERNAL_ERROR', String(error));
+      return { status, body: { error: { code, message } } };
     }
   }
 
@@ -167,7 +168,7 @@ function installationCalls(db: Database, options: ControlOptions): Calls {
       return {};
     },
 
-    async 'notifications-unread'({ tenantId = '', userId = '', sinceMs }) {
+    async 'notifications-unread'({ tenantId = '', userId = '', sinceMs = '0' }) {
       const { rows } = await db.execute(sql`select floor(extract(epoch from now()) * 1000)::float8 as now`);
       const serverTimeMs = rows[0]?.now as number;
       const { title, body, i18nKey, i18nParams, link, createdAt } = inboxNotifications;
