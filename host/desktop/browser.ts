@@ -134,6 +134,8 @@ function writePreferences(profile: string) {
     browser: { custom_chrome_frame: false },
     autofill: { profile_enabled: false, credit_card_enabled: false },
     credentials_enable_service: false,
+    download: { prompt_for_download: true },
+    download_bubble: { partial_view_enabled: false },
     translate: { enabled: false },
   };
   try {

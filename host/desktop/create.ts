@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Browser, startBrowser } from './browser.ts';
 import { createEncryption } from './encryption.ts';
@@ -10,6 +10,7 @@ import { openWindow, type ShellWindow } from './window.ts';
 interface DesktopOptions {
   name: string;
   version: string;
+  /** A PNG file. */
   icon: string;
   packaged: boolean;
   resources: string;
@@ -51,7 +52,9 @@ export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
       return window;
     },
     openExternal: openInBrowser,
-    showNotification: notice => window?.notify(notice),
+    showNotification(notice) {
+      window?.notify({ ...notice, icon: `data:image/png;base64,${readFileSync(options.icon, 'base64')}` });
+    },
     idleSeconds: () => window?.idleSeconds() ?? 0,
     isScreenLocked: () => window?.isScreenLocked() ?? false,
 

@@ -113,8 +113,17 @@ export function guardPage(keyRules: KeyRule[]) {
 }
 
 /** Runs in the page, like the guard. */
-export function showNotice({ id, title, body }: { id: number; title: string; body: string }) {
-  new Notification(title, { body }).onclick = () => tellDesktop(JSON.stringify({ clicked: id }));
+export function showNotice({
+  id,
+  title,
+  ...options
+}: {
+  id: number;
+  title: string;
+  body: string;
+  icon: string;
+}) {
+  new Notification(title, options).onclick = () => tellDesktop(JSON.stringify({ clicked: id }));
 }
 
 const KEYS = [

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 
@@ -10,22 +11,20 @@ export function userDataFolder(name: string) {
 }
 
 /** Without a shell in between, and only for what can be nothing but an address. */
-export function openInBrowser(url: string) {
-  if (!URL.canParse(url) || !/^https?:\/\//i.test(url)) {
-    return Promise.reject(new Error('only http/https URLs are allowed'));
-  }
+export async function openInBrowser(url: string) {
+  if (!URL.canParse(url) || !/^https?:\/\//i.test(url)) throw new Error('only http/https URLs are allowed');
+  const address = url.replace(/[\s"]/g, encodeURIComponent); // nothing in it can end the argument
   const [command, ...options] = OPENERS[process.platform] ?? ['xdg-open'];
-  const opener = spawn(command as string, [...options, url], { stdio: 'ignore', detached: true });
+  const opener = spawn(command as string, [...options, address], { stdio: 'ignore', detached: true });
   opener.unref();
-  return new Promise<void>((resolve, reject) => {
-    opener.once('error', reject);
-    opener.once('exit', code => {
-      if (code === 0) resolve();
-      else reject(new Error(`the browser could not be opened (${command}: ${code})`));
-    });
-    // Some openers stay as long as the browser that they started.
-    setTimeout(resolve, 3_000).unref();
+
+  // Some openers stay as long as the browser that they started.
+  const signal = AbortSignal.timeout(3_000);
+  const [code] = await once(opener, 'exit', { signal }).catch(error => {
+    if (signal.aborted) return [0];
+    throw error;
   });
+  if (code !== 0) throw new Error(`the browser could not be opened (${command}: ${code})`);
 }
 
 const OPENERS: Record<string, string[]> = {

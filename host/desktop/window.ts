@@ -49,10 +49,7 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   }
 
   return {
-    async focus() {
-      await browser.restore();
-      await sendPage('Page.bringToFront');
-    },
+    focus: () => attempt(raise(browser)),
     hasFocus: () => page.focused,
     async close() {
       await sendPage('Page.close');
@@ -60,8 +57,8 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     },
     idleSeconds: () => (page.idleSince ? Math.floor((Date.now() - page.idleSince) / 1000) : 0),
     isScreenLocked: () => page.locked,
-    notify({ title, body, onClick = () => {} }: { title: string; body: string; onClick?: () => void }) {
-      const notice = { id: clicks.push(onClick) - 1, title, body };
+    notify({ title, body, icon, onClick = () => {} }: Notice) {
+      const notice = { id: clicks.push(onClick) - 1, title, body, icon };
       attempt(sendPage('Runtime.evaluate', { expression: `(${showNotice})(${JSON.stringify(notice)})` }));
     },
   };
@@ -116,12 +113,18 @@ async function prepare({ send, sendPage }: Browser, { url, interceptKey }: Windo
   ]);
 }
 
-async function show({ sendPage, setBounds, restore }: Browser, bounds: Area) {
+async function show(browser: Browser, bounds: Area) {
+  const { restore, sendPage, setBounds } = browser;
   await restore();
   await attempt(setBounds(bounds));
   await attempt(setBounds({ windowState: 'maximized' }));
   await sendPage('Emulation.setFocusEmulationEnabled', { enabled: false });
   await sendPage('Page.resetNavigationHistory'); // nobody goes back to the blank page
+  await raise(browser);
+}
+
+async function raise({ restore, sendPage }: Browser) {
+  await restore();
   await sendPage('Page.bringToFront');
 }
 
@@ -138,8 +141,15 @@ function centre(screen: Area, size: { width: number; height: number }): Area {
 }
 
 /** For calls that may fail: a system can refuse them, and page or browser can be gone by the time they arrive. */
-function attempt(call: Promise<unknown>) {
-  return call.catch(() => {});
+async function attempt(call: Promise<unknown>) {
+  await call.catch(() => {});
+}
+
+interface Notice {
+  title: string;
+  body: string;
+  icon: string;
+  onClick?: () => void;
 }
 
 interface PausedRequest {

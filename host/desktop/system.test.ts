@@ -1,0 +1,27 @@
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { openInBrowser } from './system.ts';
+
+test.runIf(process.platform === 'linux')(
+  'an address reaches the default browser as it is, or fails',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'morvelo-open-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    vi.stubEnv('PATH', folder);
+    const opener = join(folder, 'xdg-open');
+    const opened = join(folder, 'opened');
+
+    await expect(openInBrowser('https://example.com')).rejects.toThrow('ENOENT');
+
+    writeFileSync(opener, `#!/bin/sh\necho "$# $1" > ${opened}`);
+    chmodSync(opener, 0o755);
+    await openInBrowser('HTTPS://Example.com/a?b=$(id)&c="d e"');
+    expect(readFileSync(opened, 'utf8')).toBe('1 HTTPS://Example.com/a?b=$(id)&c=%22d%20e%22\n');
+
+    writeFileSync(opener, '#!/bin/sh\nexit 3');
+    await expect(openInBrowser('https://example.com')).rejects.toThrow('could not be opened');
+    await expect(openInBrowser('file:///etc/hosts')).rejects.toThrow('only http/https');
+  },
+);
