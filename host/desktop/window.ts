@@ -114,17 +114,17 @@ async function prepare({ send, sendPage }: Browser, { url, interceptKey }: Windo
 }
 
 async function show(browser: Browser, bounds: Area) {
-  const { restore, sendPage, setBounds } = browser;
-  await restore();
-  await attempt(setBounds(bounds));
-  await attempt(setBounds({ windowState: 'maximized' }));
+  const { sendPage, window } = browser;
+  await window.restore();
+  await attempt(window.setBounds(bounds));
+  await attempt(window.setBounds({ windowState: 'maximized' }));
   await sendPage('Emulation.setFocusEmulationEnabled', { enabled: false });
   await sendPage('Page.resetNavigationHistory'); // nobody goes back to the blank page
   await raise(browser);
 }
 
-async function raise({ restore, sendPage }: Browser) {
-  await restore();
+async function raise({ sendPage, window }: Browser) {
+  await window.restore();
   await sendPage('Page.bringToFront');
 }
 

@@ -1,0 +1,61 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { hasDisplay } from './system.ts';
+
+const FLAGS = [
+  '--remote-debugging-pipe',
+  '--app=data:text/html,',
+  '--window-position=-32000,0',
+  '--window-size=1,1',
+  '--disable-backgrounding-occluded-windows', // a parked window paints too
+  // No bubbles, no questions, and no traffic of the browser's own.
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--no-pings',
+  '--hide-crash-restore-bubble',
+  '--disable-background-networking',
+  '--disable-breakpad',
+  '--disable-component-extensions-with-background-pages',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-extensions',
+  '--disable-search-engine-choice-screen',
+  '--disable-sync',
+  '--disable-features=Translate,OptimizationHints,MediaRouter,NetworkTimeServiceQuerying',
+  // Two that no switch turns off ask nobody instead: for a Google account, and for parts of the browser.
+  '--gaia-url=http://127.0.0.1:9',
+  '--component-updater=url-source=http://127.0.0.1:9',
+  // It stores no passwords, so it need not ask for the system's key store.
+  '--password-store=basic',
+  '--use-mock-keychain',
+];
+
+export function browserFlags(name: string) {
+  const flags = [...FLAGS, `--class=${name.toLowerCase().replaceAll(' ', '-')}`];
+  if (!hasDisplay()) flags.push('--headless');
+  // Wayland lets no program restore or raise its own window; its X server does.
+  else if (process.platform === 'linux' && process.env.DISPLAY) flags.push('--ozone-platform=x11');
+  // The browser's sandbox refuses to work for root; `--test-type` keeps the warning about it out of the window.
+  if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
+  return flags;
+}
+
+/** What no flag can say, written before the browser writes its own. */
+export function writePreferences(profile: string) {
+  const folder = join(profile, 'Default');
+  mkdirSync(folder, { recursive: true });
+  const preferences = {
+    browser: { custom_chrome_frame: false },
+    autofill: { profile_enabled: false, credit_card_enabled: false },
+    credentials_enable_service: false,
+    download: { prompt_for_download: true },
+    download_bubble: { partial_view_enabled: false },
+    translate: { enabled: false },
+  };
+  try {
+    writeFileSync(join(folder, 'Preferences'), JSON.stringify(preferences), { flag: 'wx' });
+  } catch {
+    // The profile is in use since an earlier start.
+  }
+}
