@@ -1,10 +1,12 @@
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { hasDisplay } from '../host/desktop/system.ts';
+import { installPackage } from './debian.ts';
 
 /** A display that nobody sees, for a machine without one: the settings that lead a window there. */
 export async function startDisplay(): Promise<{ settings: Record<string, string>; stop(): void }> {
   if (hasDisplay()) return { settings: {}, stop() {} };
+  if (spawnSync('Xvfb', ['-help']).error) installPackage('xvfb');
   const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   });
