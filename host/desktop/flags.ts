@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { hasDisplay } from './system.ts';
 
+const NOBODY = 'http://127.0.0.1:9';
 const FLAGS = [
   '--remote-debugging-pipe',
   '--app=data:text/html,',
@@ -23,9 +24,9 @@ const FLAGS = [
   '--disable-search-engine-choice-screen',
   '--disable-sync',
   '--disable-features=Translate,OptimizationHints,MediaRouter,NetworkTimeServiceQuerying',
-  // Two that no switch turns off ask nobody instead: for a Google account, and for parts of the browser.
-  '--gaia-url=http://127.0.0.1:9',
-  '--component-updater=url-source=http://127.0.0.1:9',
+  // Its questions for a Google account and for newer parts cannot be turned off: they reach nobody.
+  `--gaia-config-contents=${JSON.stringify({ urls: { gaia_url: { url: NOBODY } } })}`,
+  `--component-updater=url-source=${NOBODY}`,
   // It stores no passwords, so it need not ask for the system's key store.
   '--password-store=basic',
   '--use-mock-keychain',

@@ -23,7 +23,7 @@ export interface Desktop {
   /** Opens an http or https address in the user's default browser; rejects when it could not. */
   openExternal(url: string): Promise<void>;
   showNotification(notice: { title: string; body: string; onClick?: () => void }): void;
-  /** Seconds since the user last touched mouse or keyboard, anywhere in the system. */
+  /** Seconds since the user last touched mouse or keyboard, anywhere in the system; 0 within the first minute. */
   idleSeconds(): number;
   isScreenLocked(): boolean;
   /** Ends the browser and gives the lock back. */
@@ -37,7 +37,7 @@ export interface WindowOptions {
   /** Asked for every navigation of the window; what it refuses is cancelled and handed to `onBlocked`. */
   isInternal(url: string): boolean;
   onBlocked(url: string): void;
-  /** Asked for every key before the page sees it. */
+  /** Asked once for every key and combination, when the window opens; the page never sees what it keeps. */
   interceptKey(key: KeyPress): 'page' | 'swallow' | 'inspector';
   onClosed(): void;
   inspector?: boolean;
