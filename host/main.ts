@@ -14,7 +14,7 @@ async function start() {
   const resources = process.env.MORVELO_RESOURCES ?? root;
   loadSettingsFile(new Set([join(resources, '.env'), join(root, '.env')]));
 
-  const desktop = await createDesktop({
+  const desktop = createDesktop({
     name: manifest.productName,
     version: manifest.version,
     icon: join(root, 'host/desktop/icon.png'),

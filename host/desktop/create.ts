@@ -18,7 +18,7 @@ interface DesktopOptions {
   userData?: string;
 }
 
-export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
+export function createDesktop(options: DesktopOptions): Desktop {
   const { name, version, packaged, resources } = options;
   const userData = options.userData || userDataFolder(name);
   mkdirSync(userData, { recursive: true, mode: 0o700 });
