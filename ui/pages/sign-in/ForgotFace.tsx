@@ -7,27 +7,27 @@ import { refuse, useAction } from '../../shell/operations.ts';
 import { EntryCard } from './EntryCard.tsx';
 import { EntryForm } from './EntryForm.tsx';
 
-export function ForgotFace({ onBack }: { onBack: () => void }) {
+interface ForgotFaceProps {
+  email: string;
+  onChange: (email: string) => void;
+  error: string;
+  onError: (message: string) => void;
+  onBack: () => void;
+}
+
+export function ForgotFace({ email, onChange, error, onError, onBack }: ForgotFaceProps) {
   const { t, language } = useLanguage();
-  const [email, setEmail] = useState('');
   const [sent, setSent] = useState(false);
-  const [error, setError] = useState('');
 
   const send = useAction(
     async () => {
-      setError('');
+      onError('');
       if (!email.trim()) refuse('login.err_email_required');
       await api.auth.forgetPassword(email.trim(), language);
       setSent(true);
     },
-    { failed: 'login.err_send_reset_failed', tell: setError },
+    { failed: 'login.err_send_reset_failed', tell: onError },
   );
-
-  const leave = () => {
-    setError('');
-    setSent(false);
-    onBack();
-  };
 
   if (sent) {
     return (
@@ -35,7 +35,7 @@ export function ForgotFace({ onBack }: { onBack: () => void }) {
         title={t('login.reset_sent_title')}
         subtitle={t('login.reset_sent_body', { email: email.trim() })}
       >
-        <Button size="lg" icon={ArrowLeft} className="btn-block" onClick={leave}>
+        <Button size="lg" icon={ArrowLeft} className="btn-block" onClick={onBack}>
           {t('login.back_to_login')}
         </Button>
       </EntryCard>
@@ -52,13 +52,13 @@ export function ForgotFace({ onBack }: { onBack: () => void }) {
           placeholder={t('login.email_placeholder_alt')}
           aria-label={t('common.email')}
           value={email}
-          onChange={setEmail}
+          onChange={onChange}
           disabled={send.busy}
         />
         <Button type="submit" variant="primary" size="lg" className="btn-block" busy={send.busy}>
           {t(send.busy ? 'login.sending' : 'login.send_reset_btn')}
         </Button>
-        <Button variant="link" icon={ArrowLeft} onClick={leave}>
+        <Button variant="link" icon={ArrowLeft} onClick={onBack}>
           {t('login.back')}
         </Button>
       </EntryForm>

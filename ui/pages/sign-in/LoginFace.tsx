@@ -1,6 +1,5 @@
 import { Lock, Mail } from 'lucide-react';
 import { useState } from 'react';
-import { useSearchParams } from 'react-router-dom';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { api } from '../../shell/api.ts';
 import { Banner, Button, Input } from '../../shell/kit/index.ts';
@@ -11,31 +10,36 @@ import { EntryCard } from './EntryCard.tsx';
 import { EntryForm } from './EntryForm.tsx';
 import { PasswordVisibilityToggle } from './PasswordVisibilityToggle.tsx';
 
-export function LoginFace({ onForgot }: { onForgot: () => void }) {
+interface Credentials {
+  email: string;
+  password: string;
+}
+
+interface LoginFaceProps {
+  credentials: Credentials;
+  onChange: (credentials: Credentials) => void;
+  error: string;
+  onError: (message: string) => void;
+  onForgot: () => void;
+}
+
+export function LoginFace({ credentials, onChange, error, onError, onForgot }: LoginFaceProps) {
   const { t } = useLanguage();
-  const [params] = useSearchParams();
-  const [email, setEmail] = useState('');
-  const [password, setPassword] = useState('');
+  const { email, password } = credentials;
   const [passwordShown, setPasswordShown] = useState(false);
-  const [error, setError] = useState(params.has('expired') ? t('errors.auth_required') : '');
 
   const submitLogin = useAction(
     async () => {
-      setError('');
+      onError('');
       if (!email || !password) refuse('login.err_email_password_required');
-      const { user } = await api.auth.signIn({ email, password }).catch(refuseInLoginWords);
+      const { user } = await api.auth.signIn(credentials).catch(refuseInLoginWords);
       if (!user) refuse('login.err_no_user_returned');
       window.location.reload();
       await new Promise(() => {}); // stays busy until the new page is there
     },
-    { failed: 'login.err_login_failed', tell: setError },
+    { failed: 'login.err_login_failed', tell: onError },
   );
   const { busy } = submitLogin;
-
-  const leave = () => {
-    setError('');
-    onForgot();
-  };
 
   return (
     <EntryCard title={t('login.title')} subtitle={t('login.subtitle_short')}>
@@ -49,7 +53,7 @@ export function LoginFace({ onForgot }: { onForgot: () => void }) {
           aria-label={t('common.email')}
           autoComplete="username"
           value={email}
-          onChange={setEmail}
+          onChange={email => onChange({ email, password })}
           disabled={busy}
         />
         <Input
@@ -61,14 +65,14 @@ export function LoginFace({ onForgot }: { onForgot: () => void }) {
           aria-label={t('login.password_short_placeholder')}
           autoComplete="current-password"
           value={password}
-          onChange={setPassword}
+          onChange={password => onChange({ email, password })}
           disabled={busy}
           affix={<PasswordVisibilityToggle shown={passwordShown} onChange={setPasswordShown} />}
         />
         <Button type="submit" variant="primary" size="lg" className="btn-block" busy={busy}>
           {t(busy ? 'login.signing_in' : 'login.sign_in_btn')}
         </Button>
-        <Button variant="link" onClick={leave}>
+        <Button variant="link" onClick={onForgot}>
           {t('login.forgot_password')}
         </Button>
       </EntryForm>
