@@ -1,4 +1,4 @@
-import { Archive, Calendar, Eye, Pencil, Plus, Trash2 } from 'lucide-react';
+import { Archive, Eye, Pencil, Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import type { Semester } from '../../../db/schema/index.ts';
@@ -16,6 +16,7 @@ import {
 } from '../../shell/kit/index.ts';
 import { useVerticalT } from '../../shell/language.tsx';
 import { useList } from '../../shell/list.ts';
+import { PAGES } from '../../shell/navigation.ts';
 import { useAction, useOperation } from '../../shell/operations.ts';
 import { Pending } from '../../shell/Pending.tsx';
 import { SemesterCard } from './SemesterCard.tsx';
@@ -62,7 +63,8 @@ export default function SemestersPage({ embedded = false }: { embedded?: boolean
         <PageActions>{actions}</PageActions>
       ) : (
         <PageHeader
-          icon={Calendar}
+          icon={PAGES.semesters.icon}
+          tone={PAGES.semesters.accent}
           title={t('semesters.page_title')}
           subtitle={t('semesters.page_subtitle')}
           actions={actions}
