@@ -12,7 +12,6 @@ test('plain data arrives as it was sent, instants and byte arrays too', () => {
     ],
   };
   expect(unpack(pack(value))).toEqual(value);
-  expect(unpack(pack([1, undefined]))).toEqual([1, null]);
 });
 
 test('arguments are packed by the rule of their method', async () => {

@@ -135,14 +135,11 @@ export function connect(address: string, key: string): Connection {
   let lost = false;
 
   socket.addEventListener('message', ({ data }) => {
-    const [id, content, payload] = unpack(typeof data === 'string' ? data : new Uint8Array(data)) as [
-      number,
-      any,
-      any,
-    ];
-    if (id === 0) for (const callback of subscribers.get(content) ?? []) callback(payload);
+    const message = unpack(typeof data === 'string' ? data : new Uint8Array(data)) as Record<string, any>;
+    const { id, reply, event, payload } = message;
+    if (event) for (const callback of subscribers.get(event) ?? []) callback(payload);
     else {
-      pending.get(id)?.resolve(content);
+      pending.get(id)?.resolve(reply);
       pending.delete(id);
     }
   });
@@ -160,7 +157,7 @@ export function connect(address: string, key: string): Connection {
     request(name, value) {
       if (lost) return Promise.reject(failure());
       const id = ++lastId;
-      const message = pack([id, name, value]);
+      const message = pack({ id, name, value }); // a record: in a list, an absent value would arrive as null
       const reply = new Promise<unknown>((resolve, reject) => pending.set(id, { resolve, reject }));
       if (socket.readyState === WebSocket.OPEN) socket.send(message);
       else void opened.then(() => socket.send(message));

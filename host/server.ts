@@ -68,13 +68,13 @@ export async function startServer({ screens, portFile, developmentOrigin }: Serv
       windows.add(channel);
       channel.on('close', () => windows.delete(channel));
       channel.on('error', () => channel.terminate());
-      channel.on(
-        'message',
-        (data: Buffer, isBinary) => void receive(channel, isBinary ? data : data.toString()),
-      );
+      channel.on('message', (data: Buffer, isBinary) => {
+        // Whoever sends what is no request is not our page.
+        receive(channel, isBinary ? data : data.toString()).catch(() => channel.terminate());
+      });
       if (!once) return;
       oneTimeKey = null;
-      channel.send(pack([0, 'key', windowKey])); // the page keeps it for its own reloads
+      channel.send(pack({ event: 'key', payload: windowKey })); // the page keeps it for its own reloads
     });
   });
 
@@ -92,7 +92,7 @@ export async function startServer({ screens, portFile, developmentOrigin }: Serv
       return address(oneTimeKey);
     },
     push(event, payload) {
-      const message = pack([0, event, payload]);
+      const message = pack({ event, payload });
       for (const channel of windows) channel.send(message);
     },
     close() {
@@ -103,12 +103,12 @@ export async function startServer({ screens, portFile, developmentOrigin }: Serv
 }
 
 async function receive(channel: WebSocket, message: string | Uint8Array) {
-  const [id, name, value] = unpack(message) as [number, string, unknown];
+  const { id, name, value } = unpack(message) as { id: number; name: string; value?: unknown };
   const reply = await answer(name, value);
   try {
-    channel.send(pack([id, reply]));
+    channel.send(pack({ id, reply }));
   } catch (error) {
-    channel.send(pack([id, serializeError(error)])); // a handler gave what is no plain data
+    channel.send(pack({ id, reply: serializeError(error) })); // a handler gave what is no plain data
   }
 }
 
@@ -161,6 +161,10 @@ async function listen(http: ReturnType<typeof createServer>, portFile: string) {
       http.listen(port, '127.0.0.1', () => resolve((http.address() as AddressInfo).port));
     });
   const port = await attempt(kept).catch(() => attempt(0));
-  if (port !== kept) await writeFile(portFile, String(port));
+  if (port !== kept) {
+    await writeFile(portFile, String(port)).catch(error =>
+      console.warn('[server] the port will not be kept:', error.message),
+    );
+  }
   return port;
 }

@@ -3,8 +3,8 @@ import { publicHandler } from '../lib/handlers.ts';
 
 export const shellOperations = {
   /** Never fails: callers that need to know whether the address was opened read `ok`. */
-  async openExternal({ url }: { url: string }): Promise<{ ok: boolean; error?: string }> {
-    const address = String(url ?? '').trim();
+  async openExternal(input: { url: string }): Promise<{ ok: boolean; error?: string }> {
+    const address = String(input?.url ?? '').trim();
     if (!address) return { ok: false, error: 'url is required' };
     if (!/^https?:\/\//i.test(address)) return { ok: false, error: 'only http/https URLs are allowed' };
     try {
