@@ -69,7 +69,11 @@ it.each([
     expect(await restored).toBeNull();
   };
 
-  await answerAfter(() => auth.signIn({ email: 'teacher@alpha.test', password: 'Passw0rd!' }));
+  const signIn = () => auth.signIn({ email: 'teacher@alpha.test', password: 'Passw0rd!' });
+  await answerAfter(signIn);
+  expect((await auth.getSession()).user?.email).toBe('teacher@alpha.test');
+  const begunBefore = signIn();
+  await answerAfter(() => begunBefore);
   expect((await auth.getSession()).user?.email).toBe('teacher@alpha.test');
   expect(await session.loadPersistedSessionToken()).toBe(session.getCurrentSession()?.token);
 

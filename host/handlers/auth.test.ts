@@ -61,10 +61,11 @@ it('signs in for this run when the session cannot be kept', async () => {
   expect(host.log).toContain('session.bin could not be written');
   rmSync(sessionFile(), { recursive: true });
 
-  await host.restart({ env: { TEST_KEY_STORE: 'none' } });
   await host.signIn('owner@alpha.test');
-  expect(await whoIsSignedIn()).toBe('owner@alpha.test');
-  expect(existsSync(sessionFile())).toBe(false);
+  await host.restart({ env: { TEST_KEY_STORE: 'none' } });
+  await host.signIn('teacher@alpha.test');
+  expect(await whoIsSignedIn()).toBe('teacher@alpha.test');
+  expect(existsSync(sessionFile())).toBe(false); // nor the owner's, who would be back at the next start
   await host.restart({ env: { TEST_KEY_STORE: join(host.userData, 'test-keys.json') } });
   expect(await whoIsSignedIn()).toBeNull();
 });

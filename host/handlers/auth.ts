@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { and, eq, sql } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
@@ -34,6 +35,9 @@ import {
 const { tenants, user: users } = schema;
 const MIN_PASSWORD_LENGTH = 8;
 
+/** How long a connection that hangs may hold up what works without it. */
+const PATIENCE_MS = 5000;
+
 export const authOperations = {
   async signIn({ email, password }: { email: string; password: string }) {
     announceSessionChange();
@@ -69,7 +73,7 @@ export const authOperations = {
   async getFirstAdminStatus() {
     const tenantId = getActiveTenantId();
     try {
-      const status = tenantId && (await readFirstAdminStatus(tenantId));
+      const status = tenantId && (await Promise.race([readFirstAdminStatus(tenantId), wait(PATIENCE_MS)]));
       if (status) return status;
     } catch (error) {
       console.warn('[auth] first administrator: the database gave no answer:', (error as Error).message);
@@ -78,16 +82,16 @@ export const authOperations = {
   },
 
   async signOut() {
-    announceSessionChange();
     const session = getCurrentSession();
     // Before the service is told, which can take long: whoever signs in meanwhile must stay signed in.
     clearCurrentSession();
     clearPersistedSession();
     if (session) {
-      await Promise.all([
+      const farewell = Promise.all([
         recordActivity(session, 'auth.signout', `${session.user.email} signed out`),
         appSignOutRemote(session.token).catch(() => {}),
       ]);
+      await Promise.race([farewell, wait(PATIENCE_MS)]);
     }
     return { ok: true };
   },
@@ -153,6 +157,7 @@ async function bindInstallation(user: SessionUser) {
 
 async function startSession(user: SessionUser, token: string) {
   setCurrentSession({ user, session: null, token });
+  clearPersistedSession(); // or the next start would sign in the previous user, should this token not be kept
   await persistSessionToken(token);
 }
 
@@ -170,8 +175,8 @@ async function readFirstAdminStatus(tenantId: string) {
   return status;
 }
 
-function checkLength(label: string, password = '') {
-  if (password.length < MIN_PASSWORD_LENGTH) {
+function checkLength(label: string, password: string | null | undefined) {
+  if (!password || password.length < MIN_PASSWORD_LENGTH) {
     throw new Error(`${label} must be at least ${MIN_PASSWORD_LENGTH} characters`);
   }
 }

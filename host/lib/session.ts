@@ -20,15 +20,29 @@ export interface SessionContext {
 }
 
 let current: SessionContext | null = null;
+let changes = 0;
 
 export const getCurrentSession = () => current;
 
 export function setCurrentSession(session: SessionContext) {
+  changes++;
   current = session;
 }
 
 export function clearCurrentSession() {
+  changes++;
   current = null;
+}
+
+/** Announced by whatever is about to sign someone in: it takes a while, and counts from its beginning. */
+export function announceSessionChange() {
+  changes++;
+}
+
+/** Tells, from now on, whether someone has begun to sign in, or has signed in or out. */
+export function watchSessionChanges() {
+  const seen = changes;
+  return () => changes !== seen;
 }
 
 export const {
@@ -36,16 +50,3 @@ export const {
   write: persistSessionToken,
   remove: clearPersistedSession,
 } = secretFile('session.bin');
-
-let changes = 0;
-
-/** Announced by everything that signs someone in or out, before it begins. */
-export function announceSessionChange() {
-  changes++;
-}
-
-/** Tells, from now on, whether someone has begun to sign in or out. */
-export function watchSessionChanges() {
-  const seen = changes;
-  return () => changes !== seen;
-}
