@@ -49,14 +49,14 @@ export async function loadAccess(ctx: SessionContext) {
   if (ctx.user.role === 'super_admin') return OWNER;
 
   const db = getDb();
+  const tenantId = tenantIdFor(ctx);
+  const inCentre = tenantId ? eq(user.tenantId, tenantId) : undefined;
   const [staff] = await db
     .select({ role: user.role })
     .from(user)
-    .where(and(eq(user.id, ctx.user.id), user.isActive));
+    .where(and(eq(user.id, ctx.user.id), user.isActive, inCentre));
   if (!staff) return { role: null, permissions: new Set<string>() };
   if (staff.role === 'super_admin') return OWNER;
-
-  const tenantId = tenantIdFor(ctx);
   if (!tenantId) return { role: staff.role, permissions: new Set<string>() };
 
   const [granted, overrides] = await Promise.all([
