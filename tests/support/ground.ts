@@ -50,7 +50,7 @@ export async function startGround() {
       const answer = answers.get(name);
       const reply = typeof answer === 'function' ? await answer(body) : answer;
       if (reply?.delayMs) await sleep(reply.delayMs);
-      return reply;
+      return reply && ('status' in reply || 'body' in reply) ? reply : undefined; // late, but as usual
     },
   });
 
