@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { useLanguage } from '../language.tsx';
 import { IconButton } from './button.tsx';
 import { cx } from './cx.ts';
@@ -17,8 +17,16 @@ interface DialogContentProps extends Omit<ComponentProps<typeof Radix.Content>, 
   hideClose?: boolean;
 }
 
+export const DialogContent = (props: DialogContentProps) => (
+  <Radix.Portal>
+    <Radix.Overlay className="scrim">
+      <Panel {...props} />
+    </Radix.Overlay>
+  </Radix.Portal>
+);
+
 /** Stays open on a stray click or Escape, which would lose what was typed, unless it is told otherwise. */
-export function DialogContent({
+function Panel({
   allowOutsideClose = false,
   allowEscapeClose = false,
   hideClose = false,
@@ -31,39 +39,41 @@ export function DialogContent({
   ...rest
 }: DialogContentProps) {
   const { t, dir } = useLanguage();
+  const [opener] = useState(findOpener);
   return (
-    <Radix.Portal>
-      <Radix.Overlay className="scrim">
-        <Radix.Content
-          {...rest}
-          dir={dir}
-          className={cx('dialog', className)}
-          onInteractOutside={closesOnlyIf(allowOutsideClose, onInteractOutside)}
-          onPointerDownOutside={closesOnlyIf(allowOutsideClose, onPointerDownOutside)}
-          onEscapeKeyDown={closesOnlyIf(allowEscapeClose, onEscapeKeyDown)}
-        >
-          {onSubmit ? (
-            <Form className="contents" onSubmit={onSubmit}>
-              {children}
-            </Form>
-          ) : (
-            children
-          )}
-          {!hideClose && (
-            <Radix.Close asChild>
-              <IconButton
-                icon={X}
-                label="Close"
-                title={t('common.close')}
-                size="sm"
-                className="dialog-close"
-              />
-            </Radix.Close>
-          )}
-        </Radix.Content>
-      </Radix.Overlay>
-    </Radix.Portal>
+    <Radix.Content
+      {...rest}
+      dir={dir}
+      className={cx('dialog', className)}
+      onInteractOutside={closesOnlyIf(allowOutsideClose, onInteractOutside)}
+      onPointerDownOutside={closesOnlyIf(allowOutsideClose, onPointerDownOutside)}
+      onEscapeKeyDown={closesOnlyIf(allowEscapeClose, onEscapeKeyDown)}
+      onCloseAutoFocus={event => {
+        event.preventDefault();
+        opener?.focus();
+      }}
+    >
+      {onSubmit ? (
+        <Form className="contents" onSubmit={onSubmit}>
+          {children}
+        </Form>
+      ) : (
+        children
+      )}
+      {!hideClose && (
+        <Radix.Close asChild>
+          <IconButton icon={X} label="Close" title={t('common.close')} size="sm" className="dialog-close" />
+        </Radix.Close>
+      )}
+    </Radix.Content>
   );
+}
+
+/** What the focus goes back to: the button that opened the dialog, or whose menu did. */
+function findOpener() {
+  const focused = document.activeElement as HTMLElement | null;
+  const menu = focused?.closest('[role=menu]');
+  return menu ? document.getElementById(menu.getAttribute('aria-labelledby') ?? '') : focused;
 }
 
 const closesOnlyIf =
