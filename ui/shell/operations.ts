@@ -1,4 +1,4 @@
-import { type DependencyList, useCallback, useEffect, useState } from 'react';
+import { type DependencyList, useCallback, useEffect, useRef, useState } from 'react';
 import { toast } from 'sonner';
 import { errToMessage } from './errors.ts';
 import { useVerticalT } from './language.tsx';
@@ -55,23 +55,25 @@ export function useOperation<T>(
  *     const save = useAction(async () => {
  *       if (!name.trim()) refuse('groups.validation.name_required');
  *       await api.groups.create({ name });
- *       close();
- *     }, { done: 'groups.toast.created', failed: 'groups.toast.save_failed' });
+ *     }, { done: 'groups.toast.created', failed: 'groups.toast.save_failed', close: onClose });
  *
  *     <Button onClick={save} busy={save.busy}>
  */
 export function useAction<A extends unknown[]>(
   act: (...args: A) => Promise<unknown>,
-  { done, failed, tell = toast.error }: ActionTexts = {},
+  { done, failed, tell = toast.error, close }: ActionOptions = {},
 ) {
   const t = useVerticalT();
   const [running, setRunning] = useState(0);
+  const isShown = useIsShown();
 
   const run = async (...args: A) => {
     setRunning(count => count + 1);
     try {
       const answer = await act(...args);
-      if (done && answer !== false) toast.success(t(done));
+      if (answer === false) return;
+      if (done) toast.success(t(done));
+      if (isShown()) close?.();
     } catch (error) {
       tell(error instanceof Refusal ? t(error.key, error.params) : errToMessage(error, t, failed));
     } finally {
@@ -81,11 +83,24 @@ export function useAction<A extends unknown[]>(
   return Object.assign(run, { busy: running > 0 });
 }
 
-interface ActionTexts {
+interface ActionOptions {
   done?: TextKey;
   failed?: TextKey;
   /** Where a form shows its errors itself. */
   tell?: (message: string) => void;
+  /** Closes the form that is done with, but not the next one, if the person was faster than the answer. */
+  close?: () => void;
+}
+
+function useIsShown() {
+  const shown = useRef(false);
+  useEffect(() => {
+    shown.current = true;
+    return () => {
+      shown.current = false;
+    };
+  }, []);
+  return () => shown.current;
 }
 
 export function refuse(key: TextKey, params?: TextParams): never {

@@ -38,11 +38,11 @@ export function SemesterForm({ semester, onSaved, onClose }: SemesterFormProps) 
       const values = { name, startDate, endDate, status: semester?.status ?? 'active' };
       await (semester ? api.semesters.update(semester.id, values) : api.semesters.create(values));
       onSaved();
-      onClose();
     },
     {
       done: semester ? 'semesters.toast.updated' : 'semesters.toast.created',
       failed: 'semesters.toast.save_failed',
+      close: onClose,
     },
   );
 

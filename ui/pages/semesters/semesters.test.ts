@@ -93,6 +93,25 @@ test('search and pages show what matches, eight at a time', async () => {
   expect(await cards.count()).toBe(8);
 });
 
+test('a form that was left while it was saving does not close the next one', async () => {
+  await open('/semesters');
+  const add = page.getByRole('button', { name: 'إضافة فصل دراسي' });
+  const dialog = page.getByRole('dialog');
+  const name = dialog.getByLabel('اسم الفصل الدراسي');
+  await add.click();
+  await name.fill('صيف 2026');
+  await dialog.getByLabel('تاريخ البداية').fill('2026-07-01');
+  await dialog.getByLabel('تاريخ النهاية').fill('2026-08-31');
+  ground.database.pause();
+  await dialog.getByRole('button', { name: 'حفظ' }).click();
+  await dialog.getByRole('button', { name: 'إلغاء' }).click();
+  await add.click();
+  await name.fill('خريف 2026');
+  ground.database.resume();
+  await page.getByText('تم إضافة الفصل الدراسي').waitFor();
+  expect(await name.inputValue()).toBe('خريف 2026');
+});
+
 test('a semester with groups is not offered for deletion, and a failure says so', async () => {
   await seed(1);
   await ground.database.query(
