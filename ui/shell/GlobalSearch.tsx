@@ -1,5 +1,5 @@
 import { Search } from 'lucide-react';
-import { Fragment, type KeyboardEvent, type RefObject, useEffect, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useEffect, useId, useRef, useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import { useLanguage } from './language.tsx';
 import { type SearchResult, useSearchResults } from './search-results.ts';
@@ -28,9 +28,15 @@ export function GlobalSearch() {
     navigate(result.to);
   };
 
+  const moveTo = (index: number) => {
+    if (!results[index]) return;
+    setHighlighted(index);
+    document.getElementById(optionId(index))?.scrollIntoView({ block: 'nearest' });
+  };
+
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key === 'ArrowDown') setHighlighted(Math.min(highlighted + 1, results.length - 1));
-    else if (event.key === 'ArrowUp') setHighlighted(Math.max(highlighted - 1, 0));
+    if (event.key === 'ArrowDown') moveTo(highlighted + 1);
+    else if (event.key === 'ArrowUp') moveTo(highlighted - 1);
     else if (event.key === 'Enter') choose(results[highlighted]);
     else if (event.key === 'Escape') field.current?.blur();
     else return;
@@ -48,7 +54,7 @@ export function GlobalSearch() {
           role="combobox"
           aria-expanded={shown}
           aria-controls={listId}
-          aria-activedescendant={shown ? optionId(highlighted) : undefined}
+          aria-activedescendant={shown && results.length > 0 ? optionId(highlighted) : undefined}
           aria-label={t('common.search')}
           placeholder={t('common.search')}
           value={text}
@@ -72,8 +78,11 @@ export function GlobalSearch() {
           onMouseDown={e => e.preventDefault()}
         >
           {groups.map(group => (
-            <Fragment key={group.title}>
-              <p className="menu-label">{t(group.title)}</p>
+            // biome-ignore lint/a11y/useSemanticElements: a group of options, not of fields
+            <div key={group.title} role="group" aria-label={t(group.title)}>
+              <p className="menu-label" aria-hidden>
+                {t(group.title)}
+              </p>
               {group.results.map(result => {
                 const index = results.indexOf(result);
                 return (
@@ -90,16 +99,20 @@ export function GlobalSearch() {
                     onClick={() => choose(result)}
                   >
                     <result.icon />
-                    <span className="truncate">{result.label}</span>
-                    {result.detail && (
-                      <span className="end truncate">
-                        <bdi>{result.detail}</bdi>
+                    <span className="lines">
+                      <span className="truncate" dir="auto">
+                        {result.label}
                       </span>
-                    )}
+                      {result.detail && (
+                        <small className="truncate" dir="auto">
+                          {result.detail}
+                        </small>
+                      )}
+                    </span>
                   </button>
                 );
               })}
-            </Fragment>
+            </div>
           ))}
           {results.length === 0 && <p className="menu-label">{t('search.no_results')}</p>}
         </div>
@@ -108,11 +121,12 @@ export function GlobalSearch() {
   );
 }
 
-/** Ctrl+K or Cmd+K, wherever the user is. */
+/** Ctrl+K or Cmd+K, wherever the user is, and also while the keyboard writes Arabic. */
 function useShortcut(field: RefObject<HTMLInputElement | null>) {
   useEffect(() => {
     const onKeyDown = (event: globalThis.KeyboardEvent) => {
-      if (event.key.toLowerCase() !== 'k' || !(event.ctrlKey || event.metaKey)) return;
+      const isK = event.key.toLowerCase() === 'k' || event.code === 'KeyK';
+      if (!isK || !(event.ctrlKey || event.metaKey)) return;
       event.preventDefault();
       field.current?.focus();
     };
