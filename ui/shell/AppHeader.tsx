@@ -56,7 +56,7 @@ function ThemeButton() {
 }
 
 function UserMenu() {
-  const { t } = useLanguage();
+  const { t, isRTL } = useLanguage();
   const navigate = useNavigate();
   const user = useUser();
   const name = user?.name || user?.email.split('@')[0] || t('common.user_fallback');
@@ -68,17 +68,26 @@ function UserMenu() {
   });
 
   const button = (
-    <button type="button" className="header-btn user-button">
+    <button type="button" className="header-btn user-button" aria-label={name}>
       <span className="avatar sq sm tone-primary">{userInitial(user?.name, user?.email)}</span>
-      <span className="label-1 truncate">{name}</span>
+      <span className="label-1 truncate" dir="auto">
+        {name}
+      </span>
       <ChevronDown className="icon-sm" />
     </button>
   );
   return (
-    <Menu trigger={button}>
+    // Its right edge is the button's in both languages, or it would lie over the sidebar.
+    <Menu trigger={button} align={isRTL ? 'start' : 'end'}>
       <div className="user-card">
-        <b className="truncate">{name}</b>
-        {user?.email && <bdi className="truncate">{user.email}</bdi>}
+        <b className="truncate" dir="auto">
+          {name}
+        </b>
+        {user?.email && (
+          <small className="truncate" dir="auto">
+            {user.email}
+          </small>
+        )}
       </div>
       <MenuItem icon={User} onSelect={() => navigate('/profile')}>
         {t('header.my_profile')}

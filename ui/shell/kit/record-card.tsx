@@ -15,10 +15,14 @@ export const RecordCard = ({ title, subtitle, menu, children }: RecordCardProps)
   <article className="card record">
     <header>
       <div>
-        <h2 className="truncate" title={title}>
+        <h2 className="truncate" dir="auto" title={title}>
           {title}
         </h2>
-        {subtitle && <p className="truncate">{subtitle}</p>}
+        {subtitle && (
+          <p className="truncate" dir="auto">
+            {subtitle}
+          </p>
+        )}
       </div>
       {menu}
     </header>
@@ -36,7 +40,9 @@ interface FactProps {
 export const Fact = ({ icon: Icon, end, children }: FactProps) => (
   <li>
     <Icon />
-    <span className="truncate">{children}</span>
+    <span className="truncate" dir="auto">
+      {children}
+    </span>
     {end && <span className="end">{end}</span>}
   </li>
 );
