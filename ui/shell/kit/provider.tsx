@@ -28,6 +28,7 @@ export function AppToaster() {
       position="bottom-right"
       dir={dir}
       closeButton
+      containerAriaLabel={t('header.notifications')}
       icons={{
         success: <CircleCheck />,
         error: <CircleAlert />,
