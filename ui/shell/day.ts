@@ -18,9 +18,10 @@ export function today() {
   return toDay(Date.UTC(now.getFullYear(), now.getMonth(), now.getDate()));
 }
 
-/** Reads 2026-10-12, 12/10/2026 and 12-10-2026; null when the text names no real day. */
+/** Reads 2026-10-12, 12/10/2026 and 12-10-2026, in Arabic digits too; null when the text names no real day. */
 export function parseDay(text: string) {
-  const [, first = '', month = '', last = ''] = text.trim().match(/^(\d+)\D(\d+)\D(\d+)$/) ?? [];
+  const typed = text.trim().replace(/[\u0660-\u0669\u06F0-\u06F9]/g, digit => `${digit.charCodeAt(0) & 15}`);
+  const [, first = '', month = '', last = ''] = typed.match(/^(\d+)\D+(\d+)\D+(\d+)$/) ?? [];
   const [year, date] = first.length === 4 ? [first, last] : [last, first];
   const day = `${year}-${month.padStart(2, '0')}-${date.padStart(2, '0')}`;
   const time = Date.parse(`${day}T00:00Z`);
