@@ -1,4 +1,4 @@
-import { ChevronDown, Languages, LogOut, Moon, Settings, Sun, User } from 'lucide-react';
+import { ChevronDown, Languages, LoaderCircle, LogOut, Moon, Settings, Sun, User } from 'lucide-react';
 import { useNavigate } from 'react-router-dom';
 import { api } from './api.ts';
 import { GlobalSearch } from './GlobalSearch.tsx';
@@ -73,7 +73,7 @@ function UserMenu() {
       <span className="label-1 truncate" dir="auto">
         {name}
       </span>
-      <ChevronDown className="icon-sm" />
+      {signOut.busy ? <LoaderCircle className="icon-sm spin" /> : <ChevronDown className="icon-sm" />}
     </button>
   );
   return (
