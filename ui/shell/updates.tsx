@@ -19,8 +19,8 @@ export function UpdateToast() {
   const status = state?.status;
 
   useEffect(() => {
-    if (status === 'available' || status === 'downloaded') setDismissed(false);
-  }, [status]);
+    if (state?.status === 'available' || state?.status === 'downloaded') setDismissed(false);
+  }, [state]);
 
   if (dismissed || (status !== 'available' && status !== 'downloading' && status !== 'downloaded'))
     return null;
