@@ -68,8 +68,10 @@ function UserMenu() {
   });
 
   const button = (
-    <button type="button" className="header-btn user-button" aria-label={name}>
-      <span className="avatar sq sm tone-primary">{userInitial(user?.name, user?.email)}</span>
+    <button type="button" className="header-btn user-button" title={name}>
+      <span className="avatar sq sm tone-primary" aria-hidden>
+        {userInitial(user?.name, user?.email)}
+      </span>
       <span className="label-1 truncate" dir="auto">
         {name}
       </span>

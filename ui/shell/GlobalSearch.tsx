@@ -114,7 +114,11 @@ export function GlobalSearch() {
               })}
             </div>
           ))}
-          {results.length === 0 && <p className="menu-label">{t('search.no_results')}</p>}
+          {results.length === 0 && (
+            <div className="menu-label" role="option" aria-disabled aria-selected={false} tabIndex={-1}>
+              {t('search.no_results')}
+            </div>
+          )}
         </div>
       )}
     </div>
