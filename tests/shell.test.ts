@@ -44,6 +44,7 @@ test('a new user finds the way from the first start to signing out', async () =>
   await page.keyboard.press('Enter');
   await page.waitForURL(/#\/students\/[\w-]{36}$/);
   await currentLink(page, 'الطلاب').waitFor();
+  await page.locator('main:focus').waitFor(); // Tab goes on in the page
 
   await button(page, 'تغيير المظهر').click();
   await page.locator('html.dark').waitFor();

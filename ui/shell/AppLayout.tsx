@@ -33,6 +33,8 @@ function PageArea() {
       {pages.map(({ visit: key, outlet }) => (
         <main
           key={key}
+          ref={takeFocus}
+          tabIndex={-1}
           className={key === visit ? 'page' : 'page leaving'}
           inert={key !== visit}
           onAnimationEnd={({ animationName }) => animationName === 'page-enter' && setLast(page)}
@@ -47,6 +49,12 @@ function PageArea() {
 }
 
 let visits = 0;
+
+/** Whoever goes to a page by the keyboard is then in it, and not still among the links before it. */
+function takeFocus(page: HTMLElement | null) {
+  const focused = document.activeElement;
+  if (page && focused !== document.body && !page.contains(focused)) page.focus({ preventScroll: true });
+}
 
 /** Keeps the place of a page whose code is still being loaded. */
 export const LoadingBoundary = ({ children }: { children: ReactNode }) => (
