@@ -53,7 +53,7 @@ export const Details = ({ facts }: { facts: [name: string, value: ReactNode][] }
     {facts.map(([name, value]) => (
       <Fragment key={name}>
         <dt>{name}</dt>
-        <dd>{value}</dd>
+        <dd dir="auto">{value}</dd>
       </Fragment>
     ))}
   </dl>
