@@ -2,6 +2,7 @@ import { parseArgs } from 'node:util';
 import { openPool } from '../db/connection.ts';
 import { Handle } from '../db/handle.ts';
 import { fillCentre, SIZES } from './centre.ts';
+import { inTurn } from './data.ts';
 import { ALPHA } from './sample.ts';
 import { startDatabase } from './services.ts';
 
@@ -10,7 +11,7 @@ const kinds = Object.keys(SIZES) as (keyof typeof SIZES)[];
 const { values } = parseArgs({ options: Object.fromEntries(kinds.map(kind => [kind, { type: 'string' }])) });
 const sizes = Object.fromEntries(Object.entries(values).map(([kind, count]) => [kind, Number(count)]));
 
-const database = await startDatabase();
+const database = await inTurn(startDatabase);
 const pool = openPool(database.url);
 await new Handle(pool).transaction(db => fillCentre(db, ALPHA, sizes));
 await pool.end();

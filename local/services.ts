@@ -5,12 +5,11 @@ import { createSchema } from '../db/create.ts';
 import { Handle } from '../db/handle.ts';
 import { createRoles } from '../db/roles.ts';
 import { startControlService } from './control.ts';
+import { DATA } from './data.ts';
 import { startMail } from './mail.ts';
 import { startPostgres } from './postgres.ts';
 import { createSample } from './sample.ts';
 import { startStorage } from './storage.ts';
-
-export const DATA = join(import.meta.dirname, '../.data');
 
 /** The shared database of this machine, filled with the sample centres the first time. */
 export async function startDatabase() {

@@ -2,14 +2,19 @@ import { spawn } from 'node:child_process';
 import { join, relative } from 'node:path';
 import { hasDisplay } from '../host/desktop/system.ts';
 import { ensureBrowser } from './browser.ts';
-import { NEW_CENTRE, PASSWORD } from './sample.ts';
+import { DATA, inTurn } from './data.ts';
+import { ALPHA, NEW_CENTRE, PASSWORD } from './sample.ts';
 import { buildScreens } from './screens.ts';
-import { DATA, startServices } from './services.ts';
+import { startServices } from './services.ts';
 
 const forNewCentre = process.argv.includes('--new-centre');
 
+// A signal to npm ends only the shell between us; when we end, so does everything that we have started.
+const shell = process.ppid;
+setInterval(() => process.ppid === shell || process.exit(), 500).unref();
+
 if (hasDisplay()) ensureBrowser();
-const [services] = await Promise.all([startServices(), buildScreens()]);
+const [services] = await inTurn(() => Promise.all([startServices(), buildScreens()]));
 
 const host = spawn(process.execPath, ['host/main.ts'], {
   cwd: join(import.meta.dirname, '..'),
@@ -18,12 +23,14 @@ const host = spawn(process.execPath, ['host/main.ts'], {
     ...services.settings,
     NODE_COMPILE_CACHE: 'node_modules/.cache/node',
     MORVELO_USER_DATA: join(DATA, forNewCentre ? 'new-centre' : 'user'),
-    ...(forNewCentre && { TENANT_ID: NEW_CENTRE.id }),
+    TENANT_ID: forNewCentre ? NEW_CENTRE.id : ALPHA,
   },
   stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
 });
 
+let isRunning = false;
 host.on('message', ({ url }: { url: string | null }) => {
+  isRunning = true;
   console.log(`
 Morvelo Pro runs, with PostgreSQL and its outside services on this machine. Its data is in ${relative('', DATA)}.
 ${forNewCentre ? 'This centre begins without users: create its first administrator.' : signInHint()}
@@ -37,6 +44,7 @@ function signInHint() {
 // The application ends in order, and everything else after it.
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => host.kill(signal));
 host.on('exit', async code => {
+  if (code === 0 && !isRunning) console.log('Morvelo Pro runs already.');
   await services.stop();
   process.exit(code ?? 0);
 });
