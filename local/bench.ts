@@ -8,12 +8,10 @@ import { type Ground, type Host, startGround } from '../tests/support/ground.ts'
 import { fillCentre } from './centre.ts';
 import { startDisplay } from './display.ts';
 import { ALPHA } from './sample.ts';
-import { buildScreens } from './screens.ts';
 
 /** `npm run bench`: medians of what people wait for, each beside the least that it could take on this machine. */
 const SEMESTERS = 10_000;
 
-await buildScreens();
 const ground = await startGround();
 const display = await startDisplay();
 Object.assign(process.env, display.settings);

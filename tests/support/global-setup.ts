@@ -1,11 +1,18 @@
 import { ensureBrowser } from '../../local/browser.ts';
+import { inTurn } from '../../local/data.ts';
 import { buildScreens } from '../../local/screens.ts';
 import { startTemplateServer } from './template.ts';
 
-/** One database server for the whole run, which the test files find by the setting, and the screens as they are now. */
-export default async function setup() {
+/** What grounds stand on: a browser, the screens as they are now, and a database server. */
+export async function prepareGrounds() {
   ensureBrowser();
-  const [server] = await Promise.all([startTemplateServer(), buildScreens()]);
+  const [server] = await Promise.all([startTemplateServer(), inTurn(buildScreens)]);
+  return server;
+}
+
+/** All test files of a run share one server, which they find by the setting. */
+export default async function setup() {
+  const server = await prepareGrounds();
   process.env.TEST_POSTGRES_URL = server.url;
   return server.stop;
 }

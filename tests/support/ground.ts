@@ -9,9 +9,10 @@ import { startMail } from '../../local/mail.ts';
 import { startStorage } from '../../local/storage.ts';
 import { launchBrowser } from './browser.ts';
 import { note } from './failures.ts';
+import { prepareGrounds } from './global-setup.ts';
 import { type Environment, type Host, startHost } from './host.ts';
 import { startRelay } from './relay.ts';
-import { copyTemplate, startTemplateServer } from './template.ts';
+import { copyTemplate } from './template.ts';
 
 export type Ground = Awaited<ReturnType<typeof startGround>>;
 export type { Host };
@@ -30,7 +31,7 @@ export interface WindowOptions {
 export async function startGround() {
   const folder = await mkdtemp(join(tmpdir(), 'morvelo-ground-'));
   const sharedServer = process.env.TEST_POSTGRES_URL;
-  const server = sharedServer ? { url: sharedServer, stop: async () => {} } : await startTemplateServer();
+  const server = sharedServer ? { url: sharedServer, stop: async () => {} } : await prepareGrounds();
   const database = await copyTemplate(server.url);
   const pool = openPool(database.url);
   const relay = await startRelay(Number(new URL(database.url).port));
