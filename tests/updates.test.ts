@@ -81,7 +81,7 @@ async function startApplication() {
       HOME: folder,
       MORVELO_WINDOW: 'none',
       MORVELO_WINDOW_KEY: KEY,
-      NODE_OPTIONS: `--import ${join(import.meta.dirname, 'support/preload.ts')}`,
+      NODE_OPTIONS: `--import ${new URL('support/preload.ts', import.meta.url)}`, // its path may hold a space
       TEST_KEY_STORE: join(folder, 'keys.json'),
       TEST_CLOCK_OFFSET: '0',
     },
