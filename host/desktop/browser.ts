@@ -31,6 +31,7 @@ export async function startBrowser({ name, profile }: { name: string; profile: s
   return {
     targetId,
     window,
+    findWindow: (targetId: string) => findWindow(pipe, targetId),
     ended,
     on: pipe.on,
     /** Calls the browser itself. */

@@ -148,7 +148,12 @@ export function keyRules(interceptKey: (key: KeyPress) => 'page' | 'swallow' | '
   });
 }
 
-/** Saving or printing the page, new windows and tabs, downloads, caret browsing, the browser's task manager. */
+/**
+ * Saving or printing the page, new windows and tabs, downloads, caret browsing, the browser's task manager; and
+ * closing the window by a slip beside the letters that one writes with.
+ */
 function isForBrowser({ key, ctrl, shift, meta }: KeyPress) {
-  return ((ctrl || meta) && 'jnopst'.includes(key)) || key === 'F7' || (shift && key === 'Escape');
+  if ((ctrl || meta) && 'jnopst'.includes(key)) return true;
+  if (ctrl && ['w', 'q', 'F4'].includes(key)) return true;
+  return key === 'F7' || (shift && key === 'Escape');
 }

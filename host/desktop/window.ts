@@ -25,7 +25,7 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     if ('ready' in report) ready.resolve(report.screen);
     else if ('refused' in report) refuse(report.refused);
     else if ('clicked' in report) clicks[report.clicked]?.();
-    else if ('inspector' in report) openInspector();
+    else if ('inspector' in report) attempt(openInspector());
     else Object.assign(page, report);
   });
   vetoNavigation(browser, options);
@@ -37,15 +37,20 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   await prepare(browser, options);
   await sendPage('Page.navigate', { url: options.url });
   await show(browser, centre(await ready.promise, options));
-  if (options.inspector) openInspector();
+  if (options.inspector) attempt(openInspector());
 
   /** The application's own address in a second window is of no use to anyone. */
   function refuse(url: string) {
     if (!options.isInternal(url)) options.onBlocked(url);
   }
 
-  function openInspector() {
-    attempt(send('Target.openDevTools', { targetId }));
+  /** Beside the page: by itself it would be as small as the hidden window was. */
+  async function openInspector() {
+    const inspector = (await send('Target.openDevTools', { targetId })) as { targetId: string };
+    const window = await browser.findWindow(inspector.targetId);
+    const { left, top, width, height } = await ready.promise;
+    const half = Math.round(width / 2);
+    await window.setBounds({ left: left + half, top, width: half, height });
   }
 
   return {
