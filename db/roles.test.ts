@@ -7,7 +7,7 @@ import { fillTables, type Row } from '../tests/support/fill.ts';
 import { schema } from './client.ts';
 import { openPool } from './connection.ts';
 import { Handle } from './handle.ts';
-import { createSharedLogin, createTenantLogin } from './roles.ts';
+import { createTenantLogin } from './roles.ts';
 
 let database: TestDatabase;
 let own: Map<PgTable, Row>;
@@ -75,7 +75,8 @@ test('the catalogue that all centres share can be read and added to, but only th
   expect(await db.$count(permissions)).toBe(3);
   await expect(db.delete(permissions)).rejects.toMatchObject(refused);
 
-  const sharedPool = openPool(await createSharedLogin(database.url, 'another'));
+  // Taken on by the owner: its password belongs to all tests that run on this server.
+  const sharedPool = openPool(`${database.url}?options=-c%20role%3Dmorvelo_app`);
   const sharedDb = new Handle(sharedPool);
   await sharedDb.delete(permissions).where(eq(permissions.key, entry.key));
   expect(await sharedDb.$count(schema.students)).toBe(2);

@@ -6,7 +6,7 @@ import { createTransport } from 'nodemailer';
 import { type Database, schema } from '../db/client.ts';
 import { openPool } from '../db/connection.ts';
 import { Handle } from '../db/handle.ts';
-import { createTenantLogin } from '../db/roles.ts';
+import { createSharedLogin, createTenantLogin } from '../db/roles.ts';
 import type { User } from '../db/schema/auth.ts';
 import { changePassword, createAccount, isPasswordOf } from './accounts.ts';
 import { listen } from './listen.ts';
@@ -29,6 +29,8 @@ export interface ControlOptions {
   databaseUrl: string;
   /** Where installations reach it, if that is elsewhere. */
   databasePort?: number;
+  /** Each centre gets a login of its own, instead of the one that all share. */
+  ownLogins?: boolean;
   storage: Storage;
   mailUrl: string;
   /** From which the service derives the keys and tokens that stay the same between runs. */
@@ -148,7 +150,7 @@ function accountCalls(db: Database, { mailUrl }: ControlOptions): Calls {
 
 /** The calls that an installation makes for its centre. */
 function installationCalls(db: Database, options: ControlOptions): Calls {
-  const { databaseUrl, databasePort, storage, secret } = options;
+  const { databaseUrl, databasePort, ownLogins, storage, secret } = options;
   const derive = (...parts: string[]) => createHmac('sha256', secret).update(parts.join(':')).digest('hex');
 
   return {
@@ -211,7 +213,10 @@ function installationCalls(db: Database, options: ControlOptions): Calls {
     },
 
     async 'db-credentials'({ tenantId = '' }) {
-      const url = new URL(await createTenantLogin(databaseUrl, tenantId, derive('login', tenantId)));
+      const login = ownLogins
+        ? await createTenantLogin(databaseUrl, tenantId, derive('login', tenantId))
+        : await createSharedLogin(databaseUrl, derive('login'));
+      const url = new URL(login);
       if (databasePort) url.port = String(databasePort);
       return { url: url.href };
     },

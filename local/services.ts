@@ -36,6 +36,7 @@ export async function startServices() {
     databaseUrl: database.url,
     storage,
     mailUrl: mail.url,
+    ownLogins: true,
     secret: new URL(database.url).password,
   });
   return {

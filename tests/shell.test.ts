@@ -7,7 +7,7 @@ let ground: Ground;
 let host: Host;
 
 beforeAll(async () => {
-  ground = await startGround();
+  ground = await startGround({ ownLogins: true });
   host = await ground.startHost();
   await ground.database.query(
     `insert into students (tenant_id, full_name, phone) select id, 'سلمى عادل منصور', '01001234567' from tenants`,

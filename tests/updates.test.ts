@@ -31,7 +31,7 @@ beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'morvelo-updates-'));
   const next = { version: '1.10.0', output: join(folder, 'next'), key };
   [ground, application] = await Promise.all([
-    startGround(),
+    startGround({ ownLogins: true }),
     buildApplication({ version: '1.9.0', output: folder, key }),
     buildApplication(next).then(built => publishRelease(built, next)),
     once(feed.listen(0, '127.0.0.1'), 'listening'),

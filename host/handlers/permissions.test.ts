@@ -7,7 +7,7 @@ let teacher: Host;
 let betaAdmin: Host;
 
 beforeAll(async () => {
-  ground = await startGround();
+  ground = await startGround({ ownLogins: true });
   [owner, teacher, betaAdmin] = await Promise.all([
     ground.startHost(),
     ground.startHost(),

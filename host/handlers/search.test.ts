@@ -5,7 +5,7 @@ let ground: Ground;
 let search: (text?: string) => Promise<Record<'students' | 'teachers' | 'subjects' | 'groups', object[]>>;
 
 beforeAll(async () => {
-  ground = await startGround();
+  ground = await startGround({ ownLogins: true });
   const host = await ground.startHost();
   await host.signIn('staff@alpha.test');
   search = text => host.call('search.global', text);

@@ -5,7 +5,7 @@ let ground: Ground;
 let host: Host;
 
 beforeAll(async () => {
-  ground = await startGround();
+  ground = await startGround({ ownLogins: true });
   host = await ground.startHost();
   await host.signIn('admin@alpha.test');
 });

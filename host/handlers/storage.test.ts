@@ -11,7 +11,7 @@ let beta: string;
 let teacherId: string;
 
 beforeAll(async () => {
-  ground = await startGround();
+  ground = await startGround({ ownLogins: true });
   // A login that sees every centre: the refusals below are the operations' own.
   host = await ground.startHost({ env: { DATABASE_URL: ground.database.url } });
   await host.signIn('admin@alpha.test');

@@ -3,7 +3,7 @@ import { type Ground, startGround } from '../../tests/support/ground.ts';
 
 let ground: Ground;
 beforeAll(async () => {
-  ground = await startGround();
+  ground = await startGround({ ownLogins: true });
 });
 afterAll(() => ground.stop());
 

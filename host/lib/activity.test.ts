@@ -4,7 +4,7 @@ import { type Ground, type Host, startGround } from '../../tests/support/ground.
 let ground: Ground;
 let host: Host;
 beforeAll(async () => {
-  ground = await startGround();
+  ground = await startGround({ ownLogins: true });
   host = await ground.startHost();
 });
 afterAll(() => ground?.stop());

@@ -27,8 +27,13 @@ export interface WindowOptions {
   firstRun?: boolean;
 }
 
+interface GroundOptions {
+  /** The hosts reach their own centre's rows only, and only what a centre's login may do. */
+  ownLogins?: boolean;
+}
+
 /** A world of its own for one test file: database, outside services, and any number of hosts and windows. */
-export async function startGround() {
+export async function startGround({ ownLogins }: GroundOptions = {}) {
   const folder = await mkdtemp(join(tmpdir(), 'morvelo-ground-'));
   const sharedServer = process.env.TEST_POSTGRES_URL;
   const server = sharedServer ? { url: sharedServer, stop: async () => {} } : await prepareGrounds();
@@ -46,6 +51,7 @@ export async function startGround() {
     storage,
     mailUrl: mail.url,
     secret: 'test',
+    ownLogins,
     async intercept(name, body) {
       requests.push({ name, body, at: new Date() });
       const answer = answers.get(name);

@@ -7,7 +7,7 @@ let host: Host;
 let page: Page;
 
 beforeAll(async () => {
-  ground = await startGround();
+  ground = await startGround({ ownLogins: true });
   host = await ground.startHost();
   await host.signIn('owner@alpha.test');
   page = await ground.openWindow(host);
