@@ -7,6 +7,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { browserFlags, writePreferences } from './flags.ts';
 import { connectPipe, type Pipe } from './pipe.ts';
 
+const isLinux = process.platform === 'linux';
+
 export type Browser = Awaited<ReturnType<typeof startBrowser>>;
 
 /** Starts the browser with one blank app window that nobody sees yet. */
@@ -59,19 +61,13 @@ async function firstPage(pipe: Pipe) {
 async function findWindow(pipe: Pipe, targetId: string) {
   const look = () => pipe.send<Window>('Browser.getWindowForTarget', { targetId });
   const isMinimized = async () => (await look()).bounds.windowState === 'minimized';
-  const { windowId, bounds } = await look();
+  const { windowId } = await look();
   const setBounds = (bounds: object) => pipe.send('Browser.setWindowBounds', { windowId, bounds });
 
   return {
     setBounds,
-    /**
-     * The window starts parked outside the screen, and takes its size there. Where a window manager pulled it back
-     * into view, it was too small to be noticed, and waits minimised.
-     */
-    hide() {
-      const isParked = bounds.left < -1000;
-      return setBounds(isParked ? { width: 1400, height: 900 } : { windowState: 'minimized' });
-    },
+    /** The window starts parked outside the screen. On Linux window managers pull it back, so it waits minimised. */
+    hide: () => setBounds(isLinux ? { windowState: 'minimized' } : { width: 1400, height: 900 }),
     /** Brings a minimised window back, for which the window manager takes its time. */
     async restore() {
       if (!(await isMinimized())) return;
@@ -83,7 +79,7 @@ async function findWindow(pipe: Pipe, targetId: string) {
 
 interface Window {
   windowId: number;
-  bounds: { left: number; windowState: string };
+  bounds: { windowState: string };
 }
 
 interface Target {

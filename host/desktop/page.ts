@@ -2,7 +2,7 @@ import type { KeyPress } from './index.ts';
 
 /** What the page's side of the shell tells the host. */
 export type PageReport =
-  | { ready: true; screen: Area }
+  | { drawn: boolean; screen: Area }
   | { focused: boolean }
   | { locked: boolean; idleSince: number | null }
   | { refused: string }
@@ -83,7 +83,7 @@ export function guardPage(keyRules: KeyRule[]) {
     tell({ refused: event.destination.url });
   });
 
-  function tellReady() {
+  function tellReady(drawn: boolean) {
     const {
       availLeft: left,
       availTop: top,
@@ -93,10 +93,12 @@ export function guardPage(keyRules: KeyRule[]) {
       availLeft: number;
       availTop: number;
     };
-    tell({ ready: true, screen: { left, top, width, height } });
+    tell({ drawn, screen: { left, top, width, height } });
   }
-  // By then the page's modules have run, and what they asked to be drawn is drawn.
-  addEventListener('DOMContentLoaded', () => requestIdleCallback(tellReady));
+  addEventListener('DOMContentLoaded', () => {
+    tellReady(false);
+    requestIdleCallback(() => tellReady(true));
+  });
 
   const tellFocus = () => setTimeout(() => tell({ focused: document.hasFocus() }));
   addEventListener('focus', tellFocus);

@@ -12,6 +12,9 @@ const PERMISSIONS = [
   'local-network',
 ];
 
+/** A minimised window may draw nothing: once the page's modules have run, it is shown after this time anyway. */
+const PATIENCE_MS = 500;
+
 export type ShellWindow = Awaited<ReturnType<typeof openWindow>>;
 
 /** Loads the page into the browser's hidden window and shows it, maximised, when the page is ready. */
@@ -22,7 +25,7 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   const clicks: (() => void)[] = [];
 
   listen(browser, report => {
-    if ('ready' in report) ready.resolve(report.screen);
+    if ('drawn' in report) setTimeout(ready.resolve, report.drawn ? 0 : PATIENCE_MS, report.screen);
     else if ('refused' in report) refuse(report.refused);
     else if ('clicked' in report) clicks[report.clicked]?.();
     else if ('inspector' in report) attempt(openInspector());
