@@ -160,7 +160,9 @@ export class Updater extends EventEmitter<UpdaterEvents> {
         yield chunk;
       }
     };
-    await pipeline(content, examine, createWriteStream(archive));
+    await pipeline(content, examine, createWriteStream(archive)).catch(cause => {
+      throw cause instanceof TypeError ? new Error('The download broke off', { cause }) : cause; // else the disk failed
+    });
     if (hash.digest('hex') !== sha512)
       throw new Error('The downloaded update is damaged or was tampered with');
   }
