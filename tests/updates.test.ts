@@ -3,12 +3,12 @@ import { generateKeyPairSync } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtemp, readdir, readFile, readlink, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { connect, createBridge, unwrap } from '../host/bridge.ts';
 import type { UpdateState } from '../host/lib/updater.ts';
+import { listen } from '../local/listen.ts';
 import { PASSWORD } from '../local/sample.ts';
 import { buildApplication, publishRelease } from '../package/index.ts';
 import { type Ground, startGround } from './support/ground.ts';
@@ -34,12 +34,11 @@ beforeAll(async () => {
     startGround({ ownLogins: true }),
     buildApplication({ version: '1.9.0', output: folder, key }),
     buildApplication(next).then(built => publishRelease(built, next)),
-    once(feed.listen(0, '127.0.0.1'), 'listening'),
   ]);
   const settings = {
     CONTROL_SERVICE_URL: ground.control.url,
     R2_PUBLIC_URL: ground.storage.url,
-    UPDATE_FEED_URL: `http://127.0.0.1:${(feed.address() as AddressInfo).port}`,
+    UPDATE_FEED_URL: `http://127.0.0.1:${await listen(feed)}`,
   };
   const lines = Object.entries(settings).map(([name, value]) => `${name}=${value}\n`);
   await writeFile(join(application, 'resources/.env'), lines.join(''));

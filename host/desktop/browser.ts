@@ -82,7 +82,7 @@ interface Window {
   bounds: { windowState: string };
 }
 
-interface Target {
+export interface Target {
   targetInfo: { type: string; targetId: string };
 }
 

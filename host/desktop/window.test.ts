@@ -2,10 +2,10 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { listen } from '../../local/listen.ts';
 import { type Browser, startBrowser } from './browser.ts';
 import { openWindow } from './window.ts';
 
@@ -33,8 +33,7 @@ let browser: Browser;
 beforeAll(async () => {
   vi.stubEnv('DISPLAY', '');
   vi.stubEnv('WAYLAND_DISPLAY', '');
-  await once(server.listen(0, '127.0.0.1'), 'listening');
-  url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  url = `http://127.0.0.1:${await listen(server)}/`;
   browser = await startBrowser({ name: 'Test', profile: join(folder, 'window') });
   await openWindow(browser, {
     url,

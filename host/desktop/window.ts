@@ -1,4 +1,4 @@
-import type { Browser } from './browser.ts';
+import type { Browser, Target } from './browser.ts';
 import type { WindowOptions } from './index.ts';
 import { type Area, guardPage, keyRules, type PageReport, showNotice } from './page.ts';
 
@@ -164,8 +164,4 @@ interface PausedRequest {
   requestId: string;
   frameId: string;
   request: { url: string };
-}
-
-interface Target {
-  targetInfo: { type: string; targetId: string };
 }

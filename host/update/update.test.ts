@@ -1,13 +1,12 @@
 import { createHash, generateKeyPairSync } from 'node:crypto';
-import { once } from 'node:events';
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { packTar } from 'modern-tar';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { listen } from '../../local/listen.ts';
 import { PLATFORM, RELEASE_LIST, type Release, signReleaseList } from './feed.ts';
 import { Updater } from './index.ts';
 
@@ -33,12 +32,11 @@ beforeAll(async () => {
   await mkdir(join(installation, 'versions/1.9.0'), { recursive: true });
   await writeFile(join(installation, 'versions/1.9.0/program'), 'old');
   await writeFile(join(installation, 'current'), '1.9.0');
-  await once(server.listen(0, '127.0.0.1'), 'listening');
   updater = new Updater({
     installation,
     version: '1.9.0',
     program: 'program',
-    feed: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    feed: `http://127.0.0.1:${await listen(server)}`,
     publicKey: maker.publicKey.export({ type: 'spki', format: 'pem' }).toString(),
     quit() {},
   });

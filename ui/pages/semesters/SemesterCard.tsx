@@ -2,7 +2,7 @@ import { Calendar } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { Semester } from '../../../db/schema/index.ts';
 import { formatDay } from '../../shell/day.ts';
-import { Fact, Menu, RecordCard } from '../../shell/kit/index.ts';
+import { Fact, Ltr, Menu, RecordCard } from '../../shell/kit/index.ts';
 
 interface SemesterCardProps {
   semester: Semester;
@@ -14,9 +14,9 @@ interface SemesterCardProps {
 export const SemesterCard = ({ semester, badge, children }: SemesterCardProps) => (
   <RecordCard title={semester.name} menu={<Menu>{children}</Menu>}>
     <Fact icon={Calendar} end={badge}>
-      <bdi dir="ltr">
+      <Ltr>
         {formatDay(semester.startDate)} – {formatDay(semester.endDate)}
-      </bdi>
+      </Ltr>
     </Fact>
   </RecordCard>
 );

@@ -1,4 +1,4 @@
-import { Building2, Lock, Mail, User } from 'lucide-react';
+import { Building2, Mail, User } from 'lucide-react';
 import { useState } from 'react';
 import { api } from '../../shell/api.ts';
 import { Banner, Button, Field, Input, StatusBadge } from '../../shell/kit/index.ts';
@@ -6,6 +6,7 @@ import { useLanguage } from '../../shell/language.tsx';
 import { refuse, useAction } from '../../shell/operations.ts';
 import { EntryCard } from './EntryCard.tsx';
 import { EntryForm } from './EntryForm.tsx';
+import { PasswordInput } from './PasswordInput.tsx';
 import { PasswordVisibilityToggle } from './PasswordVisibilityToggle.tsx';
 
 interface CreateFirstAdminWizardProps {
@@ -39,7 +40,6 @@ export function CreateFirstAdminWizard({ tenantName, ownerEmail, onDone }: Creat
     { failed: 'first_admin.err_failed', tell: setError },
   );
   const { busy } = create;
-  const passwordType = passwordShown ? 'text' : 'password';
 
   return (
     <EntryCard title={t('first_admin.title')} subtitle={t('first_admin.subtitle')}>
@@ -67,11 +67,8 @@ export function CreateFirstAdminWizard({ tenantName, ownerEmail, onDone }: Creat
           />
         </Field>
         <Field label={t('first_admin.password_label')}>
-          <Input
-            type={passwordType}
-            dir="ltr"
-            size="lg"
-            icon={Lock}
+          <PasswordInput
+            shown={passwordShown}
             placeholder={t('first_admin.password_placeholder')}
             autoComplete="new-password"
             value={password}
@@ -83,11 +80,8 @@ export function CreateFirstAdminWizard({ tenantName, ownerEmail, onDone }: Creat
           />
         </Field>
         <Field label={t('first_admin.confirm_password_label')}>
-          <Input
-            type={passwordType}
-            dir="ltr"
-            size="lg"
-            icon={Lock}
+          <PasswordInput
+            shown={passwordShown}
             placeholder={t('first_admin.confirm_password_placeholder')}
             autoComplete="new-password"
             value={confirmation}

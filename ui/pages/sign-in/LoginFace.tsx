@@ -1,4 +1,4 @@
-import { Lock, Mail } from 'lucide-react';
+import { Mail } from 'lucide-react';
 import { useState } from 'react';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { api } from '../../shell/api.ts';
@@ -8,6 +8,7 @@ import { refuse, useAction } from '../../shell/operations.ts';
 import { isTextKey } from '../../shell/texts.ts';
 import { EntryCard } from './EntryCard.tsx';
 import { EntryForm } from './EntryForm.tsx';
+import { PasswordInput } from './PasswordInput.tsx';
 import { PasswordVisibilityToggle } from './PasswordVisibilityToggle.tsx';
 
 interface Credentials {
@@ -56,11 +57,8 @@ export function LoginFace({ credentials, onChange, error, onError, onForgot }: L
           onChange={email => onChange({ email, password })}
           disabled={busy}
         />
-        <Input
-          type={passwordShown ? 'text' : 'password'}
-          dir="ltr"
-          size="lg"
-          icon={Lock}
+        <PasswordInput
+          shown={passwordShown}
           placeholder={t('login.password_short_placeholder')}
           aria-label={t('login.password_short_placeholder')}
           autoComplete="current-password"

@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react';
 import { useLanguage } from '../language.tsx';
 import { Button } from './button.tsx';
 import { cx } from './cx.ts';
+import { Ltr } from './table.tsx';
 
 /** Pages a list that is loaded whole; `page` counts from 0. */
 export function usePagination<T>(items: readonly T[], pageSize = 10) {
@@ -40,8 +41,11 @@ export function Pagination({
   return (
     <div className={cx('pager', className)} dir={dir}>
       <p>
-        {t('common.showing')} <b>{ltr(`${first}–${last}`)}</b> {t('common.of')} <b>{totalItems}</b>{' '}
-        {itemLabel ?? t('common.results')}
+        {t('common.showing')}{' '}
+        <b>
+          <Ltr>{`${first}–${last}`}</Ltr>
+        </b>{' '}
+        {t('common.of')} <b>{totalItems}</b> {itemLabel ?? t('common.results')}
       </p>
       <nav>
         <Button
@@ -53,7 +57,10 @@ export function Pagination({
           {t('common.previous')}
         </Button>
         <span>
-          {t('common.page')} <b>{ltr(`${currentPage + 1} / ${pages}`)}</b>
+          {t('common.page')}{' '}
+          <b>
+            <Ltr>{`${currentPage + 1} / ${pages}`}</Ltr>
+          </b>
         </span>
         <Button
           size="sm"
@@ -67,5 +74,3 @@ export function Pagination({
     </div>
   );
 }
-
-const ltr = (text: string) => <bdi dir="ltr">{text}</bdi>;
