@@ -119,6 +119,26 @@ test('a user sees and reaches only what his permissions allow', async () => {
   await page.waitForURL(/#\/$/);
 });
 
+test.each([
+  ['fades out above the next one', 'no-preference', 2],
+  ['goes at once where motion is not wanted', 'reduce', 1],
+] as const)('the page that is left %s', async (_, reducedMotion, pagesAtOnce) => {
+  await host.signIn('owner@alpha.test');
+  const page = await ground.openWindow(host);
+  await page.emulateMedia({ reducedMotion });
+  const pages = page.locator('main');
+  const seen = await pages.evaluateHandle(({ parentElement }) => {
+    const area = parentElement as HTMLElement;
+    const counts: number[] = [];
+    new MutationObserver(() => counts.push(area.childElementCount)).observe(area, { childList: true });
+    return counts;
+  });
+
+  await link(page, 'المجموعات').click();
+  await expect.poll(() => pages.allInnerTexts()).toEqual(['المجموعات']);
+  expect(Math.max(...(await seen.jsonValue()))).toBe(pagesAtOnce);
+});
+
 test('the owner of a new centre creates his account', async () => {
   const [centre] = await ground.database.query(
     `insert into tenants (name, slug, owner_email) values ('سنتر النور', 'el-nour', 'owner@el-nour.test') returning id`,

@@ -27,7 +27,7 @@ function PageArea() {
   const [last, setLast] = useState(page);
 
   // Both are drawn alike, so that the page that is left stays what it was instead of loading anew.
-  const pages = last.visit === visit ? [page] : [last, page];
+  const pages = last.visit === visit || reducedMotion.matches ? [page] : [last, page];
   return (
     <div className="pages" dir={dir}>
       {pages.map(({ visit: key, outlet }) => (
@@ -49,6 +49,9 @@ function PageArea() {
 }
 
 let visits = 0;
+
+/** Without motion there is nothing to fade out: the page that is left goes at once. */
+const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
 
 /** Whoever goes to a page by the keyboard is then in it, and not still among the links before it. */
 function takeFocus(page: HTMLElement | null) {
