@@ -9,5 +9,6 @@ export default defineConfig({
     silent: 'passed-only',
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 10_000 } }, // the usual second is too short on a busy machine
   },
 });

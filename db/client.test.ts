@@ -1,7 +1,7 @@
 import { inspect } from 'node:util';
 import { eq, sql } from 'drizzle-orm';
 import type { PoolClient } from 'pg';
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startDatabase } from '../tests/support/database.ts';
 import { type Database, getDb, getPool, resetPool, schema } from './client.ts';
 
@@ -30,7 +30,7 @@ test('a new connection string counts from the next reset on, and statements that
   resetPool();
   expect(getPool).toThrow('DATABASE_URL is not set');
   await Promise.all(moreThanConnections);
-  await vi.waitFor(() => expect(first.ended).toBe(true));
+  await expect.poll(() => first.ended).toBe(true);
 });
 
 test('servers of the managed provider are reached over TLS, whatever the connection string says', async () => {

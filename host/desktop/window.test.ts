@@ -69,7 +69,7 @@ test.each([
   ['document.getElementById("link").click()', 'https://example.com/link'],
 ])('%s leaves the page where it is', async (action, address) => {
   await evaluate(`${action}; null`);
-  await vi.waitFor(() => expect(blocked).toHaveBeenLastCalledWith(address));
+  await expect.poll(() => blocked.mock.lastCall).toEqual([address]);
   expect(await evaluate('location.href')).toBe(url);
 });
 

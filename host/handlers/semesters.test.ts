@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { asOneTransaction } from '../../db/connection.ts';
 import { type Ground, type Host, startGround } from '../../tests/support/ground.ts';
 
 let ground: Ground;
@@ -55,20 +56,16 @@ test('a change touches only the fields that were sent, in either spelling', asyn
 
 test('a semester with groups stays, even if the group is being linked at the very moment of the deletion', async () => {
   const { id, tenantId } = await create('Linked', '2026-02-01');
-  const linking = ground.database.query(`
-    begin;
-    insert into groups (tenant_id, name, semester_id) values ('${tenantId}', 'Physics', '${id}');
-    select pg_sleep(0.5);
-    commit`);
-  const sleeping =
-    "select 1 from pg_stat_activity where query like '%pg_sleep(0.5)%' and wait_event = 'PgSleep'";
-  await expect.poll(() => ground.database.query(sleeping)).toHaveLength(1);
+  const { deletion } = await asOneTransaction(ground.database.url, async linking => {
+    const link = "insert into groups (tenant_id, name, semester_id) values ($1, 'Physics', $2)";
+    await linking.query(link, [tenantId, id]);
+    expect(await host.call('semesters.countGroups', id)).toBe(0);
 
-  expect(await host.call('semesters.countGroups', id)).toBe(0);
-  await expect(host.call('semesters.delete', id)).rejects.toMatchObject({
-    message: 'Cannot delete: semester has groups linked to it',
+    const deletion = host.call('semesters.delete', id).catch(failure => failure);
+    await expect.poll(ground.database.countWaiting).toBe(1);
+    return { deletion };
   });
-  await linking;
+  expect(await deletion).toMatchObject({ message: 'Cannot delete: semester has groups linked to it' });
   expect(await host.call('semesters.countGroups', id)).toBe(1);
 
   await ground.database.query('delete from groups where semester_id = $1', [id]);

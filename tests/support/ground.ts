@@ -25,6 +25,8 @@ export interface WindowOptions {
   theme?: 'light' | 'dark';
   /** As on a new installation: nothing was chosen yet. */
   firstRun?: boolean;
+  /** The page to begin at: `/semesters`. */
+  path?: string;
 }
 
 interface GroundOptions {
@@ -72,6 +74,12 @@ export async function startGround({ ownLogins }: GroundOptions = {}) {
       async query<Row = any>(sql: string, params?: unknown[]): Promise<Row[]> {
         return (await pool.query(sql, params)).rows;
       },
+      /** Statements that wait for another's lock: where two people collide, a test goes on once one does. */
+      async countWaiting() {
+        const waiting = `select from pg_stat_activity
+          where datname = current_database() and wait_event_type = 'Lock'`;
+        return (await pool.query(waiting)).rowCount;
+      },
       /** The hosts' line to the database: it hangs, it breaks, it works again. */
       pause: relay.pause,
       cut: relay.cut,
@@ -112,7 +120,7 @@ export async function startGround({ ownLogins }: GroundOptions = {}) {
 
     async openWindow(
       host: Pick<Host, 'origin' | 'pageUrl'>,
-      { language = 'ar', theme = 'light', firstRun = false }: WindowOptions = {},
+      { language = 'ar', theme = 'light', firstRun = false, path = '/' }: WindowOptions = {},
     ) {
       browser ??= launchBrowser();
       const launched = await browser;
@@ -128,7 +136,7 @@ export async function startGround({ ownLogins }: GroundOptions = {}) {
       const page = await context.newPage();
       page.setDefaultTimeout(10_000); // less than a test's, so that a failure names what was waited for
       noteErrors(page);
-      await page.goto(host.pageUrl);
+      await page.goto(`${host.pageUrl}#${path}`);
       return page;
     },
 

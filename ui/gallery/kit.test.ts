@@ -95,18 +95,21 @@ test('a list that shrinks below its page begins again at the first', async () =>
 });
 
 test('a copy shows for 1.8 seconds after the last one, a failure as a toast', async () => {
-  await page.clock.install();
   const copy = page.getByRole('button', { name: /^(نسخ|تم النسخ)$/ }).first();
-  await copy.click();
-  await button('تم النسخ').first().waitFor();
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('BK-2026-7QX4M1ZD');
-  await page.clock.runFor(1000);
-  await copy.click();
-  await page.clock.runFor(1000);
+  await copy.waitFor();
+  await page.clock.install({ time: '2026-10-12T08:00' });
+  await page.clock.pauseAt('2026-10-12T09:00'); // or the time that the clicks take would count too
+  for (const _ of ['once', 'again']) {
+    await page.evaluate(() => navigator.clipboard.writeText(''));
+    await copy.click();
+    await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('BK-2026-7QX4M1ZD');
+    await page.clock.runFor(1000);
+  }
   expect(await copy.textContent()).toBe('تم النسخ');
   await page.clock.runFor(1800);
   await expect.poll(() => copy.textContent()).toBe('نسخ');
 
+  await page.clock.resume();
   await page.evaluate(() => {
     navigator.clipboard.writeText = () => Promise.reject(new Error('refused'));
   });

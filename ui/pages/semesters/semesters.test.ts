@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { type Ground, type Host, startGround } from '../../../tests/support/ground.ts';
 
 let ground: Ground;
@@ -10,11 +10,12 @@ beforeAll(async () => {
   ground = await startGround({ ownLogins: true });
   host = await ground.startHost();
   await host.signIn('owner@alpha.test');
-  page = await ground.openWindow(host);
 });
 afterAll(() => ground.stop());
 
-beforeEach(async () => {
+afterEach(async () => {
+  ground.database.resume();
+  await page.close();
   await ground.database.query('delete from semesters');
 });
 
@@ -27,9 +28,9 @@ async function seed(count: number, status = 'active') {
   );
 }
 
+/** A window of its own for every test, so that none finds the list, the toasts or the dialogs of the last. */
 async function open(path: string) {
-  await page.goto(`${host.origin}/#/`);
-  await page.goto(`${host.origin}/#${path}`);
+  page = await ground.openWindow(host, { path });
 }
 
 const card = (name: string) =>
