@@ -44,6 +44,9 @@ interface UpdaterEvents {
   error: [Error];
 }
 
+/** In the streams' own small pieces, each of which waits its turn, a busy computer takes three times as long. */
+const PIECE = 1024 * 1024;
+
 // As it was at the start: what the application adds while it runs, secrets among them, is not for the next version.
 const environment = { ...process.env };
 
@@ -160,7 +163,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
         yield chunk;
       }
     };
-    await pipeline(content, examine, createWriteStream(archive)).catch(cause => {
+    await pipeline(content, examine, createWriteStream(archive, { highWaterMark: PIECE })).catch(cause => {
       throw cause instanceof TypeError ? new Error('The download broke off', { cause }) : cause; // else the disk failed
     });
     if (hash.digest('hex') !== sha512)
@@ -223,7 +226,11 @@ async function unpack(archive: string, version: string, folder: string) {
   const content = unpackTar(folder, {
     map: header => ({ ...header, name: header.name.split(`/versions/${version}/`)[1] ?? '' }),
   });
-  await pipeline(createReadStream(archive), createGunzip(), content);
+  await pipeline(
+    createReadStream(archive, { highWaterMark: PIECE }),
+    createGunzip({ chunkSize: PIECE }),
+    content,
+  );
   for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
     if (!entry.isFile()) continue;
     // A power cut after the switch would otherwise leave empty files.
