@@ -14,7 +14,8 @@ import { buildApplication, publishRelease } from '../package/index.ts';
 import { type Ground, startGround } from './support/ground.ts';
 
 const KEY = 'window';
-const PATIENCE = 20_000;
+/** For each step that moves a whole application, Node.js included, while the other tests keep the machine busy. */
+const PATIENCE = 90_000;
 const { privateKey: key } = generateKeyPairSync('ed25519');
 let ground: Ground;
 let folder: string;
@@ -42,7 +43,7 @@ beforeAll(async () => {
   };
   const lines = Object.entries(settings).map(([name, value]) => `${name}=${value}\n`);
   await writeFile(join(application, 'resources/.env'), lines.join(''));
-});
+}, 2 * PATIENCE);
 
 afterAll(async () => {
   await endApplication();
@@ -51,26 +52,30 @@ afterAll(async () => {
   await rm(folder, { recursive: true });
 });
 
-test('a packaged application finds the next version, stays when it was tampered with, and restarts as it', async () => {
-  tampered = true;
-  const origin = await startApplication();
-  const { api, events } = open(origin);
-  await api.auth.signIn({ email: 'owner@alpha.test', password: PASSWORD });
-  const page = await ground.openWindow({ origin, pageUrl: `${origin}/?key=${KEY}` });
-  const refused = { status: 'error', error: expect.stringContaining('tampered') };
-  await vi.waitFor(async () => expect(await api.updates.getStatus()).toMatchObject(refused), PATIENCE);
+test(
+  'a packaged application finds the next version, stays when it was tampered with, and restarts as it',
+  async () => {
+    tampered = true;
+    const origin = await startApplication();
+    const { api, events } = open(origin);
+    await api.auth.signIn({ email: 'owner@alpha.test', password: PASSWORD });
+    const page = await ground.openWindow({ origin, pageUrl: `${origin}/?key=${KEY}` });
+    const refused = { status: 'error', error: expect.stringContaining('tampered') };
+    await vi.waitFor(async () => expect(await api.updates.getStatus()).toMatchObject(refused), PATIENCE);
 
-  tampered = false;
-  await api.updates.check({});
-  await page.getByRole('button', { name: 'أعد التشغيل الآن' }).click({ timeout: PATIENCE });
-  expect(events.filter(({ status }) => status === 'downloading').length).toBeGreaterThan(5);
+    tampered = false;
+    await api.updates.check({});
+    await page.getByRole('button', { name: 'أعد التشغيل الآن' }).click({ timeout: PATIENCE });
+    expect(events.filter(({ status }) => status === 'downloading').length).toBeGreaterThan(5);
 
-  await vi.waitFor(async () => {
-    const { api } = open(origin);
-    expect(await api.updates.appVersion()).toEqual({ version: '1.10.0' });
-    expect(await api.auth.getSession()).toMatchObject({ user: { email: 'owner@alpha.test' } });
-  }, PATIENCE);
-}, 60_000);
+    await vi.waitFor(async () => {
+      const { api } = open(origin);
+      expect(await api.updates.appVersion()).toEqual({ version: '1.10.0' });
+      expect(await api.auth.getSession()).toMatchObject({ user: { email: 'owner@alpha.test' } });
+    }, PATIENCE);
+  },
+  3 * PATIENCE,
+);
 
 /** As a user starts it, on a computer without Node.js. */
 async function startApplication() {

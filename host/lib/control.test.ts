@@ -24,19 +24,22 @@ it.each([
   ['a refusal', send(409, '{"error":{"code":"USER_EXISTS","message":"Taken"}}'), 'USER_EXISTS', 'Taken'],
   ['a page of a proxy', send(502, '<h1>Bad gateway</h1>'), 'HTTP_502', '<h1>Bad gateway</h1>'],
   ['an empty failure', send(500, ''), 'HTTP_500', 'HTTP 500'],
-  ['silence', () => {}, undefined, 'The operation was aborted due to timeout'],
-  [
-    'half a reply',
-    (r: ServerResponse) => r.write('{"token":'),
-    undefined,
-    'The operation was aborted due to timeout',
-  ],
   ['a broken line', (r: ServerResponse) => r.destroy(), undefined, 'other side closed'],
 ])('tells the screens of %s by its code, if the service gave one', async (_, answer, code, message) => {
   reply = answer;
-  const error = await postJson('app-signin', {}, { timeoutMs: 200 }).catch(serializeError);
+  const error = await postJson('app-signin', {}).catch(serializeError);
   expect(error).toMatchObject({ message });
   expect((error as ErrorReply).code).toBe(code);
+});
+
+it.each([
+  ['silence', () => {}],
+  ['half a reply', (response: ServerResponse) => response.write('{"token":')],
+])('gives up on %s, without a code', async (_, answer) => {
+  reply = answer;
+  const error = await postJson('app-signin', {}, { timeoutMs: 200 }).catch(serializeError);
+  expect(error).toMatchObject({ message: 'The operation was aborted due to timeout' });
+  expect((error as ErrorReply).code).toBeUndefined();
 });
 
 it('takes an empty or foreign reply for none', async () => {
