@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { createServer, type ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -50,7 +51,7 @@ afterAll(async () => {
   await browser?.close();
   server.closeAllConnections();
   server.close();
-  rmSync(folder, { recursive: true });
+  await rm(folder, { recursive: true, maxRetries: 10 }); // the helpers of a crashed browser write a moment longer
 });
 
 async function evaluate(expression: string) {
