@@ -1,12 +1,12 @@
-import { spawn, spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { hasDisplay } from '../host/desktop/system.ts';
-import { installPackage } from './debian.ts';
+import { ensureProgram } from './debian.ts';
 
 /** The settings that lead a window to this machine's display, or to one that nobody sees where there is none. */
 export async function startDisplay(): Promise<{ settings: Record<string, string>; stop(): void }> {
   if (hasDisplay()) return { settings: presentDisplay(), stop() {} };
-  if (spawnSync('Xvfb', ['-help']).error) installPackage('xvfb');
+  ensureProgram('Xvfb', 'xvfb');
   const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   });

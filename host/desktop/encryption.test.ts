@@ -1,12 +1,13 @@
-import { execFileSync, spawnSync } from 'node:child_process';
+import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { ensureProgram } from '../../local/debian.ts';
 import { createEncryption } from './encryption.ts';
 
 const onLinux = process.platform === 'linux';
-const hasKeyStore = onLinux && !spawnSync('gnome-keyring-daemon', ['--version']).error;
+const hasKeyStore = onLinux && ensureProgram('gnome-keyring-daemon', 'gnome-keyring');
 
 test.runIf(onLinux)('without a key store nothing is encrypted', async () => {
   vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', 'unix:path=/nowhere');
