@@ -12,8 +12,8 @@ import { createSample } from './sample.ts';
 import { startStorage } from './storage.ts';
 
 /** The shared database of this machine, filled with the sample centres the first time. */
-export async function startDatabase() {
-  const server = await startPostgres({ dataDir: join(DATA, 'postgres') });
+export async function startDatabase(data = DATA) {
+  const server = await startPostgres({ dataDir: join(data, 'postgres') });
   await createSchema(server.url);
   const pool = openPool(server.url);
   const db = new Handle(pool);
@@ -26,9 +26,9 @@ export async function startDatabase() {
 }
 
 /** Everything that the application finds outside of itself, with the settings that lead it there. */
-export async function startServices() {
-  const database = await startDatabase();
-  const storage = await startStorage(join(DATA, 'storage'));
+export async function startServices(data: string) {
+  const database = await startDatabase(data);
+  const storage = await startStorage(join(data, 'storage'));
   const mail = await startMail(({ to, subject, text }) =>
     console.log(`\nMail to ${to}: ${subject}\n${text}`),
   );

@@ -1,5 +1,7 @@
 import { spawn } from 'node:child_process';
-import { join, relative } from 'node:path';
+import { rm } from 'node:fs/promises';
+import { join, relative, resolve } from 'node:path';
+import { parseArgs } from 'node:util';
 import { hasDisplay } from '../host/desktop/system.ts';
 import { ensureBrowser } from './browser.ts';
 import { DATA, inTurn } from './data.ts';
@@ -7,14 +9,21 @@ import { ALPHA, NEW_CENTRE, PASSWORD } from './sample.ts';
 import { buildScreens } from './screens.ts';
 import { startServices } from './services.ts';
 
-const forNewCentre = process.argv.includes('--new-centre');
+const { values } = parseArgs({ options: { 'new-centre': { type: 'boolean' }, data: { type: 'string' } } });
+const forNewCentre = values['new-centre'];
+// Each has a database of its own, which ends with it: both can be open at once.
+const data = resolve(values.data ?? (forNewCentre ? join(DATA, 'new-centre') : DATA));
+const userData = join(data, 'user');
 
 // A signal to npm ends only the shell between us; when we end, so does everything that we have started.
 const shell = process.ppid;
 setInterval(() => process.ppid === shell || process.exit(), 500).unref();
 
 if (hasDisplay()) ensureBrowser();
-const [services] = await inTurn(() => Promise.all([startServices(), buildScreens()]));
+const [services] = await inTurn(() => Promise.all([startServices(data), buildScreens()]));
+
+// The database has another port at every start, and an installation holds on to a login that merely doesn't answer.
+await rm(join(userData, 'dbcred.bin'), { force: true });
 
 const host = spawn(process.execPath, ['host/main.ts'], {
   cwd: join(import.meta.dirname, '..'),
@@ -22,7 +31,7 @@ const host = spawn(process.execPath, ['host/main.ts'], {
     ...process.env,
     ...services.settings,
     NODE_COMPILE_CACHE: 'node_modules/.cache/node',
-    MORVELO_USER_DATA: join(DATA, forNewCentre ? 'new-centre' : 'user'),
+    MORVELO_USER_DATA: userData,
     TENANT_ID: forNewCentre ? NEW_CENTRE.id : ALPHA,
   },
   stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
@@ -32,7 +41,7 @@ let isRunning = false;
 host.on('message', ({ url }: { url: string | null }) => {
   isRunning = true;
   console.log(`
-Morvelo Pro runs, with PostgreSQL and its outside services on this machine. Its data is in ${relative('', DATA)}.
+Morvelo Pro runs, with PostgreSQL and its outside services on this machine. Its data is in ${relative('', data)}.
 ${forNewCentre ? 'This centre begins without users: create its first administrator.' : signInHint()}
 ${url ? `There is no display here. Open this address in a browser on this machine; it works once:\n${url}` : ''}`);
 });

@@ -6,12 +6,12 @@ import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { connect, createBridge, unwrap } from '../host/bridge.ts';
 import type { UpdateState } from '../host/lib/updater.ts';
 import { listen } from '../local/listen.ts';
 import { PASSWORD } from '../local/sample.ts';
 import { buildApplication, publishRelease } from '../package/index.ts';
 import { type Ground, startGround } from './support/ground.ts';
+import { connectTo, ownSystem } from './support/host.ts';
 
 const KEY = 'window';
 /** For each step that moves a whole application, Node.js included, while the other tests keep the machine busy. */
@@ -57,9 +57,12 @@ test(
   async () => {
     tampered = true;
     const origin = await startApplication();
-    const { api, events } = open(origin);
+    const pageUrl = `${origin}/?key=${KEY}`;
+    const { api, connection } = connectTo(pageUrl);
+    const events: UpdateState[] = [];
+    connection.on('updates.onStatus', state => events.push(state));
     await api.auth.signIn({ email: 'owner@alpha.test', password: PASSWORD });
-    const page = await ground.openWindow({ origin, pageUrl: `${origin}/?key=${KEY}` });
+    const page = await ground.openWindow({ origin, pageUrl });
     const refused = { status: 'error', error: expect.stringContaining('tampered') };
     await vi.waitFor(async () => expect(await api.updates.getStatus()).toMatchObject(refused), PATIENCE);
 
@@ -69,7 +72,7 @@ test(
     expect(events.filter(({ status }) => status === 'downloading').length).toBeGreaterThan(5);
 
     await vi.waitFor(async () => {
-      const { api } = open(origin);
+      const { api } = connectTo(pageUrl);
       expect(await api.updates.appVersion()).toEqual({ version: '1.10.0' });
       expect(await api.auth.getSession()).toMatchObject({ user: { email: 'owner@alpha.test' } });
     }, PATIENCE);
@@ -83,23 +86,13 @@ async function startApplication() {
     env: {
       PATH: '/usr/bin:/bin',
       HOME: folder,
-      MORVELO_WINDOW: 'none',
       MORVELO_WINDOW_KEY: KEY,
-      NODE_OPTIONS: `--import ${new URL('support/preload.ts', import.meta.url)}`, // its path may hold a space
-      TEST_KEY_STORE: join(folder, 'keys.json'),
-      TEST_CLOCK_OFFSET: '0',
+      ...ownSystem(folder),
     },
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   });
   const [{ url }] = await once(child, 'message');
   return new URL(url).origin;
-}
-
-function open(origin: string) {
-  const connection = connect(origin.replace('http', 'ws'), KEY);
-  const events: UpdateState[] = [];
-  connection.on('updates.onStatus', state => events.push(state));
-  return { api: createBridge(async (name, value) => unwrap(await connection.request(name, value))), events };
 }
 
 /** After its restart the application is no child of ours. */

@@ -102,7 +102,6 @@ export async function startGround({ ownLogins }: GroundOptions = {}) {
       const host = await startHost(userData, {
         CONTROL_SERVICE_URL: control.url,
         R2_PUBLIC_URL: storage.url,
-        TEST_KEY_STORE: join(userData, 'test-keys.json'),
         TEST_CLOCK_OFFSET: String(clockOffset),
         // Empty, so that a settings file of the developer's own changes nothing here.
         DATABASE_URL: '',

@@ -20,12 +20,29 @@ export type Host = Awaited<ReturnType<typeof startHost>>;
 
 type Answer<N> = N extends OperationName ? Awaited<ReturnType<Handler<N>>> : any;
 
+/** The settings that give a host a clock and a key store of its own, the latter in that folder, and no window. */
+export const ownSystem = (folder: string) => ({
+  NODE_OPTIONS: `--import ${new URL('preload.ts', import.meta.url)}`, // as an address: its path may hold a space
+  TEST_CLOCK_OFFSET: '0',
+  TEST_KEY_STORE: join(folder, 'test-keys.json'),
+  MORVELO_WINDOW: 'none',
+});
+
+/** Reaches a host as the page at that address does. */
+export function connectTo(pageUrl: string) {
+  const { host, searchParams } = new URL(pageUrl);
+  const connection = connect(`ws://${host}`, searchParams.get('key') ?? '');
+  return {
+    connection,
+    api: createBridge(async (name, value) => unwrap(await connection.request(name, value))),
+  };
+}
+
 /** The real host in a process of its own, without a window, called over the page's own channel. */
 export async function startHost(userData: string, settings: Environment) {
   const key = randomBytes(16).toString('hex');
   let environment: Environment = {
-    TEST_CLOCK_OFFSET: '0',
-    MORVELO_WINDOW: 'none',
+    ...ownSystem(userData),
     ...settings,
     MORVELO_USER_DATA: userData,
     MORVELO_WINDOW_KEY: key,
@@ -74,7 +91,7 @@ export async function startHost(userData: string, settings: Environment) {
 }
 
 async function launch(env: Environment, key: string, onOutput: (text: string) => void) {
-  const child = spawn(process.execPath, ['--import', './tests/support/preload.ts', 'host/main.ts'], {
+  const child = spawn(process.execPath, ['host/main.ts'], {
     cwd: ROOT,
     env: {
       PATH: process.env.PATH,
