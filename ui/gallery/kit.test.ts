@@ -176,6 +176,18 @@ test('select, menu and calendar follow the keyboard from right to left', async (
   expect(await page.getByLabel('تاريخ', { exact: true }).inputValue()).toBe('2026-11-06');
 });
 
+test('in a dialog too the calendar opens on its day, and its arrows can be pressed again and again', async () => {
+  const dialog = page.getByRole('dialog');
+  await button('نافذة').click();
+  await dialog.getByLabel('تاريخ الدفع').fill('2027-07-15');
+  await dialog.getByRole('button', { name: 'اختار التاريخ' }).press('Enter');
+  await focusIsOn('15');
+
+  await page.keyboard.press('Shift+Tab'); // the next month
+  for (const key of ['Enter', 'Enter', 'Tab', 'Enter']) await page.keyboard.press(key);
+  expect(await dialog.getByLabel('تاريخ الدفع').inputValue()).toBe('2027-09-15');
+});
+
 test('a typed day is taken in the ways people write it, and what is no day is dropped', async () => {
   const input = page.getByLabel('تاريخ', { exact: true });
   await input.fill('5/1/2027');

@@ -1,6 +1,7 @@
 import { Calendar, ChevronLeft, ChevronRight } from 'lucide-react';
 import { Popover as Radix } from 'radix-ui';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { addDays, addMonths, parseDay, today } from '../day.ts';
 import { numberLocale } from '../format.ts';
 import { useLanguage } from '../language.tsx';
@@ -21,6 +22,7 @@ export function DateInput({ value, onChange, disabled, ...rest }: DateInputProps
   const link = useField();
   const [typed, setTyped] = useState<string | null>(null);
   const [open, setOpen] = useState(false);
+  const focusedButton = useRef<HTMLButtonElement>(null);
 
   return (
     <Radix.Root open={open} onOpenChange={setOpen}>
@@ -44,9 +46,21 @@ export function DateInput({ value, onChange, disabled, ...rest }: DateInputProps
         </Radix.Trigger>
       </Radix.Anchor>
       <Radix.Portal>
-        <Radix.Content dir={dir} className="menu floating" align="end" sideOffset={4} collisionPadding={8}>
+        <Radix.Content
+          dir={dir}
+          className="menu floating"
+          align="end"
+          sideOffset={4}
+          collisionPadding={8}
+          // No earlier than this: a dialog around the field would take the focus back.
+          onOpenAutoFocus={event => {
+            event.preventDefault();
+            focusedButton.current?.focus();
+          }}
+        >
           <MonthGrid
             value={value}
+            focusedButton={focusedButton}
             onChoose={day => {
               setOpen(false);
               onChange(day);
@@ -63,15 +77,14 @@ const WEEK = [0, 1, 2, 3, 4, 5, 6];
 
 interface MonthGridProps {
   value: string;
+  /** Gets the day that the keyboard is on. */
+  focusedButton: RefObject<HTMLButtonElement | null>;
   onChoose: (day: string) => void;
 }
 
-function MonthGrid({ value, onChoose }: MonthGridProps) {
+function MonthGrid({ value, focusedButton, onChoose }: MonthGridProps) {
   const { t, language, isRTL } = useLanguage();
   const [focused, setFocused] = useState(value || today());
-  const focusedButton = useRef<HTMLButtonElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the button is another one for every day
-  useEffect(() => focusedButton.current?.focus(), [focused]);
 
   const format = (day: string, options: Intl.DateTimeFormatOptions) =>
     new Date(day).toLocaleDateString(numberLocale(language), { ...options, timeZone: 'UTC' });
@@ -88,7 +101,8 @@ function MonthGrid({ value, onChoose }: MonthGridProps) {
     }[event.key];
     if (!target) return;
     event.preventDefault();
-    setFocused(target);
+    flushSync(() => setFocused(target)); // in another month its button has yet to be drawn
+    focusedButton.current?.focus();
   }
 
   return (
