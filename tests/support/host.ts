@@ -2,14 +2,7 @@ import { spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { join } from 'node:path';
-import {
-  type Connection,
-  connect,
-  createBridge,
-  type Handler,
-  type OperationName,
-  unwrap,
-} from '../../host/bridge.ts';
+import { connect, createBridge, type Handler, type OperationName, unwrap } from '../../host/bridge.ts';
 import { PASSWORD } from '../../local/sample.ts';
 import { note } from './failures.ts';
 
@@ -70,7 +63,7 @@ export async function startHost(userData: string, settings: Environment) {
     },
     /** The page's address, with the secret that admits it. */
     get pageUrl() {
-      return `${running.origin}/?key=${key}`;
+      return running.pageUrl;
     },
     /** One request, as the page's bridge sends it. */
     call,
@@ -113,11 +106,13 @@ async function launch(env: Environment, key: string, onOutput: (text: string) =>
   const ready = await Promise.race([once(child, 'message'), ended.then(() => null)]);
   if (!ready) throw new Error(`The host ended before it was ready:\n${output}`);
   const { origin } = ready[0];
-  const connection: Connection = connect(origin.replace('http', 'ws'), key);
+  const pageUrl = `${origin}/?key=${key}`;
+  const { connection } = connectTo(pageUrl);
 
   return {
     pid: child.pid as number,
     origin: origin as string,
+    pageUrl,
     connection,
     async setClockOffset(clockOffset: number) {
       child.send({ clockOffset });
