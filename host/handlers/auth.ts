@@ -10,7 +10,7 @@ import {
   appSignOutRemote,
 } from '../lib/control.ts';
 import { ensureDbCredential } from '../lib/credential.ts';
-import { authedHandler, publicHandler } from '../lib/handlers.ts';
+import { authedHandler, codedError, publicHandler } from '../lib/handlers.ts';
 import { ensureTenantPermissions } from '../lib/permission-seed.ts';
 import { ofTenant } from '../lib/rows.ts';
 import {
@@ -180,8 +180,6 @@ function checkLength(label: string, password: string | null | undefined) {
     throw new Error(`${label} must be at least ${MIN_PASSWORD_LENGTH} characters`);
   }
 }
-
-const codedError = (code: string, message: string) => Object.assign(new Error(message), { code });
 
 export function registerAuthHandlers() {
   publicHandler('auth.signIn', authOperations.signIn);

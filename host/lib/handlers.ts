@@ -24,6 +24,9 @@ export class ForbiddenError extends Error {
   }
 }
 
+/** A refusal that the screens tell apart by its code. */
+export const codedError = (code: string, message: string) => Object.assign(new Error(message), { code });
+
 type Run = (value: unknown) => unknown;
 const operations = new Map<string, Run>();
 
@@ -54,7 +57,7 @@ function register(name: string, run: Run) {
 export async function answer(name: string, value: unknown): Promise<unknown> {
   try {
     const run = operations.get(name);
-    if (!run) throw Object.assign(new Error(`Unknown operation: ${name}`), { code: 'UNKNOWN_OPERATION' });
+    if (!run) throw codedError('UNKNOWN_OPERATION', `Unknown operation: ${name}`);
     return await run(value);
   } catch (error) {
     // The trace only: an error's other fields can carry passwords, tokens and rows.
