@@ -56,16 +56,18 @@ test('a change touches only the fields that were sent, in either spelling', asyn
 
 test('a semester with groups stays, even if the group is being linked at the very moment of the deletion', async () => {
   const { id, tenantId } = await create('Linked', '2026-02-01');
-  const { deletion } = await asOneTransaction(ground.database.url, async linking => {
+  const { refused } = await asOneTransaction(ground.database.url, async linking => {
     const link = "insert into groups (tenant_id, name, semester_id) values ($1, 'Physics', $2)";
     await linking.query(link, [tenantId, id]);
     expect(await host.call('semesters.countGroups', id)).toBe(0);
 
-    const deletion = host.call('semesters.delete', id).catch(failure => failure);
+    const refused = expect(host.call('semesters.delete', id)).rejects.toMatchObject({
+      message: 'Cannot delete: semester has groups linked to it',
+    });
     await expect.poll(ground.database.countWaiting).toBe(1);
-    return { deletion };
+    return { refused };
   });
-  expect(await deletion).toMatchObject({ message: 'Cannot delete: semester has groups linked to it' });
+  await refused;
   expect(await host.call('semesters.countGroups', id)).toBe(1);
 
   await ground.database.query('delete from groups where semester_id = $1', [id]);
