@@ -2,7 +2,7 @@ import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
   test: {
-    include: ['{db,host,ui,local,tests}/**/*.test.{ts,tsx}'],
+    include: ['{common,db,host,ui,local,tests}/**/*.test.{ts,tsx}'],
     globalSetup: './tests/support/global-setup.ts',
     setupFiles: './tests/support/setup.ts',
     maxWorkers: '50%', // beside most of them work a host and a browser

@@ -5,7 +5,7 @@ import { bootWithinTimeout, startBackgroundWork } from './boot.ts';
 import type { AppWindow, KeyPress } from './desktop/index.ts';
 import { registerAllHandlers } from './handlers/index.ts';
 import { pruneOldActivity } from './lib/activity.ts';
-import { desktop } from './lib/desktop.ts';
+import { desktop } from './lib/installation/desktop.ts';
 import { type Server, startServer } from './server.ts';
 
 const root = join(import.meta.dirname, '..');

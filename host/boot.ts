@@ -1,14 +1,14 @@
-import { ensureDbCredential } from './lib/credential.ts';
+import { ensureDbCredential } from './lib/control/credential.ts';
 import {
   migratePermissionsCatalog,
   reconcileExplicitRoleBackfills,
   reconcileRoleDefaults,
   seedPermissionsIfEmpty,
   seedTenantRoleDefaultsIfEmpty,
-} from './lib/permission-seed.ts';
-import { restoreSessionFromDisk } from './lib/session-restore.ts';
-import { resolveActiveTenant } from './lib/tenant.ts';
-import { bindUpdateBroadcastTarget, startBackgroundChecks } from './lib/updater.ts';
+} from './lib/identity/permission-seed.ts';
+import { restoreSessionFromDisk } from './lib/identity/session-restore.ts';
+import { resolveActiveTenant } from './lib/identity/tenant.ts';
+import { bindUpdateBroadcastTarget, startBackgroundChecks } from './lib/installation/updater.ts';
 import type { Server } from './server.ts';
 
 const BOOT_TIMEOUT_MS = 20_000;

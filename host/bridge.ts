@@ -8,8 +8,8 @@ import type { storageOperations } from './handlers/storage.ts';
 import type { tenantOperations } from './handlers/tenants.ts';
 import type { updateOperations } from './handlers/updates.ts';
 import type { ErrorReply } from './lib/handlers.ts';
-import type { SessionContext } from './lib/session.ts';
-import type { UpdateState } from './lib/updater.ts';
+import type { SessionContext } from './lib/identity/session.ts';
+import type { UpdateState } from './lib/installation/updater.ts';
 import { pack, unpack } from './wire.ts';
 
 /** Every operation of the host, by domain. The types of `api` follow from the handlers. */

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import manifest from '../package.json' with { type: 'json' };
 import { createDesktop } from './desktop/create.ts';
 import { hasDisplay } from './desktop/system.ts';
-import { setDesktop } from './lib/desktop.ts';
+import { setDesktop } from './lib/installation/desktop.ts';
 
 const root = join(import.meta.dirname, '..');
 

@@ -5,9 +5,9 @@ import { openPool } from '../db/connection.ts';
 import { Handle } from '../db/handle.ts';
 import { findBrowser, startBrowser } from '../host/desktop/browser.ts';
 import { type Ground, type Host, startGround } from '../tests/support/ground.ts';
-import { fillCentre } from './centre.ts';
-import { startDisplay } from './display.ts';
-import { ALPHA } from './sample.ts';
+import { startDisplay } from './machine/display.ts';
+import { fillCentre } from './sample/centre.ts';
+import { ALPHA } from './sample/index.ts';
 
 /** `npm run bench`: medians of what people wait for, each beside the least that it could take on this machine. */
 const SEMESTERS = 10_000;

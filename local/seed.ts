@@ -1,9 +1,9 @@
 import { parseArgs } from 'node:util';
 import { openPool } from '../db/connection.ts';
 import { Handle } from '../db/handle.ts';
-import { fillCentre, SIZES } from './centre.ts';
-import { inTurn } from './data.ts';
-import { ALPHA } from './sample.ts';
+import { inTurn } from './machine/data.ts';
+import { fillCentre, SIZES } from './sample/centre.ts';
+import { ALPHA } from './sample/index.ts';
 import { startDatabase } from './services.ts';
 
 /** `npm run seed -- --semesters 10000` adds as many to the sample centre, whether the application runs or not. */

@@ -4,12 +4,12 @@ import { openPool } from '../db/connection.ts';
 import { createSchema } from '../db/create.ts';
 import { Handle } from '../db/handle.ts';
 import { createRoles } from '../db/roles.ts';
-import { startControlService } from './control.ts';
-import { DATA } from './data.ts';
-import { startMail } from './mail.ts';
-import { startPostgres } from './postgres.ts';
-import { createSample } from './sample.ts';
-import { startStorage } from './storage.ts';
+import { DATA } from './machine/data.ts';
+import { startPostgres } from './machine/postgres.ts';
+import { createSample } from './sample/index.ts';
+import { startControlService } from './stand-ins/control.ts';
+import { startMail } from './stand-ins/mail.ts';
+import { startStorage } from './stand-ins/storage.ts';
 
 /** The shared database of this machine, filled with the sample centres the first time. */
 export async function startDatabase(data = DATA) {

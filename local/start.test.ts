@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { expect, onTestFinished, test } from 'vitest';
 import { connectTo, ownSystem } from '../tests/support/host.ts';
-import { PASSWORD } from './sample.ts';
+import { PASSWORD } from './sample/index.ts';
 
 test('a second start finds the user signed in and his work as he left it', async () => {
   const data = await mkdtemp(join(tmpdir(), 'morvelo-start-'));

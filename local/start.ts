@@ -3,10 +3,10 @@ import { rm } from 'node:fs/promises';
 import { join, relative, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { hasDisplay } from '../host/desktop/system.ts';
-import { ensureBrowser } from './browser.ts';
-import { DATA, inTurn } from './data.ts';
-import { ALPHA, NEW_CENTRE, PASSWORD } from './sample.ts';
-import { buildScreens } from './screens.ts';
+import { ensureBrowser } from './machine/browser.ts';
+import { DATA, inTurn } from './machine/data.ts';
+import { buildScreens } from './machine/screens.ts';
+import { ALPHA, NEW_CENTRE, PASSWORD } from './sample/index.ts';
 import { startServices } from './services.ts';
 
 const { values } = parseArgs({ options: { 'new-centre': { type: 'boolean' }, data: { type: 'string' } } });

@@ -9,18 +9,21 @@ const MAY_LOAD: Record<string, string[]> = {
   'host/bridge.ts': ['host/wire.ts'],
   'host/desktop': [],
   'host/update': ['host/settings.ts'],
-  'host/lib': ['host/settings.ts', 'host/update', 'db'],
+  'host/lib': ['host/settings.ts', 'host/update', 'common', 'db', 'locales'],
   'host/handlers/index.ts': ['host/handlers'],
-  'host/handlers/*': ['host/settings.ts', 'host/lib', 'db'],
-  'ui/shell': ['host/bridge.ts', 'host/settings.ts', 'ui/styles', 'locales'],
-  'ui/pages/*': ['ui/shell', 'ui/styles'],
-  ui: ['host/settings.ts', 'locales'],
+  'host/handlers/*': ['host/settings.ts', 'host/lib', 'common', 'db'],
+  'ui/shell': ['host/bridge.ts', 'host/settings.ts', 'ui/styles', 'common'],
+  'ui/pages/*': ['ui/shell', 'ui/styles', 'common'],
+  ui: ['host/settings.ts', 'common'],
   host: ['db', 'package.json'],
+  common: ['locales'],
   locales: [],
 };
 
 test('every file loads only what its folder may', () => {
-  const files = globSync('{db,host,ui,locales}/**/*.{ts,tsx}').filter(file => !/\.test\.tsx?$/.test(file));
+  const files = globSync('{common,db,host,ui,locales}/**/*.{ts,tsx}').filter(
+    file => !/\.test\.tsx?$/.test(file),
+  );
   const strays = files.flatMap(file =>
     loadedFiles(file)
       .filter(target => !mayLoad(file, target))

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { ALPHA } from '../local/sample.ts';
+import { ALPHA } from '../local/sample/index.ts';
 import { type Ground, startGround } from './support/ground.ts';
 
 const BETA = 'b2b2b2b2-0000-4000-8000-000000000002';
@@ -11,9 +11,9 @@ beforeAll(async () => {
 });
 afterAll(() => ground.stop());
 
-let session: typeof import('../host/lib/session.ts');
-let tenant: typeof import('../host/lib/tenant.ts');
-let restore: typeof import('../host/lib/session-restore.ts').restoreSessionFromDisk;
+let session: typeof import('../host/lib/identity/session.ts');
+let tenant: typeof import('../host/lib/identity/tenant.ts');
+let restore: typeof import('../host/lib/identity/session-restore.ts').restoreSessionFromDisk;
 let auth: typeof import('../host/handlers/auth.ts').authOperations;
 
 beforeEach(async () => {
@@ -22,9 +22,9 @@ beforeEach(async () => {
   vi.stubEnv('CONTROL_SERVICE_URL', ground.control.url);
   const { useTestDesktop } = await import('./support/desktop.ts');
   useTestDesktop();
-  session = await import('../host/lib/session.ts');
-  tenant = await import('../host/lib/tenant.ts');
-  restore = (await import('../host/lib/session-restore.ts')).restoreSessionFromDisk;
+  session = await import('../host/lib/identity/session.ts');
+  tenant = await import('../host/lib/identity/tenant.ts');
+  restore = (await import('../host/lib/identity/session-restore.ts')).restoreSessionFromDisk;
   auth = (await import('../host/handlers/auth.ts')).authOperations;
   await session.persistSessionToken('saved');
   return async () => (await import('../db/client.ts')).resetPool();

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { PASSWORD } from '../local/sample.ts';
+import { PASSWORD } from '../local/sample/index.ts';
 import { type Ground, type Host, startGround } from './support/ground.ts';
 
 let ground: Ground;

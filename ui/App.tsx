@@ -3,12 +3,12 @@ import { CreateFirstAdminWizard } from './pages/sign-in/CreateFirstAdminWizard.t
 import { DesktopOnlyPage } from './pages/sign-in/DesktopOnlyPage.tsx';
 import { FirstRunSetup, isFirstRunDone } from './pages/sign-in/FirstRunSetup.tsx';
 import { AppRoutes } from './routes.tsx';
-import { api, hasBridge } from './shell/api.ts';
+import { LanguageProvider } from './shell/contexts/language.tsx';
+import { AuthzProvider, UserContext, VerticalProvider } from './shell/contexts/session.tsx';
+import { ThemeProvider } from './shell/contexts/theme.tsx';
+import { api, hasBridge } from './shell/data/api.ts';
+import { useOperation } from './shell/data/operations.ts';
 import { KitProvider } from './shell/kit/index.ts';
-import { LanguageProvider } from './shell/language.tsx';
-import { useOperation } from './shell/operations.ts';
-import { AuthzProvider, UserContext, VerticalProvider } from './shell/session.tsx';
-import { ThemeProvider } from './shell/theme.tsx';
 
 export const App = () =>
   hasBridge ? (

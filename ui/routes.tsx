@@ -1,9 +1,9 @@
 import { type ComponentType, lazy, type ReactNode, useEffect } from 'react';
 import { HashRouter, Navigate, Route, Routes, useNavigate } from 'react-router-dom';
-import { AppLayout, LoadingBoundary } from './shell/AppLayout.tsx';
-import { subscribe } from './shell/api.ts';
-import { QuietPage } from './shell/QuietPage.tsx';
-import { useAuthz, useUser } from './shell/session.tsx';
+import { useAuthz, useUser } from './shell/contexts/session.tsx';
+import { subscribe } from './shell/data/api.ts';
+import { AppLayout, LoadingBoundary } from './shell/layout/AppLayout.tsx';
+import { QuietPage } from './shell/layout/QuietPage.tsx';
 
 const LoginPage = lazy(() => import('./pages/sign-in/LoginPage.tsx'));
 const SemestersPage = lazy(() => import('./pages/semesters/SemestersPage.tsx'));

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { ensureProgram } from '../../local/debian.ts';
+import { ensureProgram } from '../../local/machine/debian.ts';
 import { createEncryption } from './encryption.ts';
 
 const onLinux = process.platform === 'linux';

@@ -6,7 +6,7 @@ import { createServer, type ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { listen } from '../../local/listen.ts';
+import { listen } from '../../local/stand-ins/listen.ts';
 import { type Browser, startBrowser } from './browser.ts';
 import { openWindow } from './window.ts';
 

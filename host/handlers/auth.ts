@@ -8,11 +8,10 @@ import {
   appForgotPasswordRemote,
   appSignInRemote,
   appSignOutRemote,
-} from '../lib/control.ts';
-import { ensureDbCredential } from '../lib/credential.ts';
+} from '../lib/control/client.ts';
+import { ensureDbCredential } from '../lib/control/credential.ts';
 import { authedHandler, codedError, publicHandler } from '../lib/handlers.ts';
-import { ensureTenantPermissions } from '../lib/permission-seed.ts';
-import { ofTenant } from '../lib/rows.ts';
+import { ensureTenantPermissions } from '../lib/identity/permission-seed.ts';
 import {
   announceSessionChange,
   clearCurrentSession,
@@ -22,7 +21,7 @@ import {
   type SessionContext,
   type SessionUser,
   setCurrentSession,
-} from '../lib/session.ts';
+} from '../lib/identity/session.ts';
 import {
   getActiveTenantId,
   isOfOtherTenant,
@@ -30,7 +29,8 @@ import {
   readTenantName,
   requireTenant,
   setActiveTenant,
-} from '../lib/tenant.ts';
+} from '../lib/identity/tenant.ts';
+import { ofTenant } from '../lib/rows.ts';
 
 const { tenants, user: users } = schema;
 const MIN_PASSWORD_LENGTH = 8;

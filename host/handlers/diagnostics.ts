@@ -1,10 +1,10 @@
 import { readFile, stat } from 'node:fs/promises';
-import { desktop } from '../lib/desktop.ts';
 import { publicHandler } from '../lib/handlers.ts';
-import { decryptString } from '../lib/secure-store.ts';
-import { getCurrentSession } from '../lib/session.ts';
-import { getActiveTenantId, getActiveTenantName } from '../lib/tenant.ts';
-import { userFile } from '../lib/user-files.ts';
+import { getCurrentSession } from '../lib/identity/session.ts';
+import { getActiveTenantId, getActiveTenantName } from '../lib/identity/tenant.ts';
+import { desktop } from '../lib/installation/desktop.ts';
+import { decryptString } from '../lib/installation/secure-store.ts';
+import { userFile } from '../lib/installation/user-files.ts';
 
 /** The encrypted files of this installation, and when each of them comes to be. */
 const FILES = {

@@ -1,11 +1,11 @@
 import { and, eq } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import { authedHandler } from '../lib/handlers.ts';
-import type { GrantedRole, PermissionKey } from '../lib/permission-catalog.ts';
-import { loadAccess } from '../lib/permissions.ts';
+import type { GrantedRole, PermissionKey } from '../lib/identity/permission-catalog.ts';
+import { loadAccess } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
 import { ofTenant } from '../lib/rows.ts';
-import type { SessionContext } from '../lib/session.ts';
-import { requireTenant } from '../lib/tenant.ts';
 
 const { permissions, rolePermissions, tenants } = schema;
 

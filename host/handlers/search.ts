@@ -2,8 +2,8 @@ import { and, eq, ilike, isNull, ne, or } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { getDb, schema } from '../../db/client.ts';
 import { authedHandler } from '../lib/handlers.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
 import { ofTenant } from '../lib/rows.ts';
-import type { SessionContext } from '../lib/session.ts';
 
 const PER_KIND = 5;
 

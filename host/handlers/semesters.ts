@@ -2,10 +2,10 @@ import { and, desc, eq } from 'drizzle-orm';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Semester } from '../../db/schema/index.ts';
 import { authedHandler, mutationHandler } from '../lib/handlers.ts';
-import { requirePermission } from '../lib/permissions.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
 import { fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
-import type { SessionContext } from '../lib/session.ts';
-import { requireTenant } from '../lib/tenant.ts';
 
 const { groups, semesters } = schema;
 const rows = ownedRows(semesters, 'Semester');

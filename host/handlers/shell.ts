@@ -1,5 +1,5 @@
-import { desktop } from '../lib/desktop.ts';
 import { publicHandler } from '../lib/handlers.ts';
+import { desktop } from '../lib/installation/desktop.ts';
 
 export const shellOperations = {
   /** Never fails: callers that need to know whether the address was opened read `ok`. */

@@ -1,17 +1,17 @@
 import { eq } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
-import { mutationHandler, publicHandler } from '../lib/handlers.ts';
-import { requirePermission } from '../lib/permissions.ts';
-import { ownedRows } from '../lib/rows.ts';
-import type { SessionContext } from '../lib/session.ts';
 import {
   buildPublicUrl,
   deleteObject,
   getPublicBaseUrl,
   imageStillReferenced,
   putObject,
-} from '../lib/storage.ts';
-import { assertTenantOwns } from '../lib/tenant.ts';
+} from '../lib/control/storage.ts';
+import { mutationHandler, publicHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { assertTenantOwns } from '../lib/identity/tenant.ts';
+import { ownedRows } from '../lib/rows.ts';
 
 const { bankQuestions, examQuestions, exams, questionBanks } = schema;
 const teachers = ownedRows(schema.teachers, 'Teacher');

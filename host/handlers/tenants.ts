@@ -1,8 +1,8 @@
 import { eq } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import { authedHandler } from '../lib/handlers.ts';
-import type { SessionContext } from '../lib/session.ts';
-import { tenantIdFor } from '../lib/tenant.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { tenantIdFor } from '../lib/identity/tenant.ts';
 
 const { students, tenants } = schema;
 

@@ -1,6 +1,11 @@
-import { desktop } from '../lib/desktop.ts';
 import { publicHandler } from '../lib/handlers.ts';
-import { checkForUpdates, downloadUpdate, getUpdateState, installUpdateAndRestart } from '../lib/updater.ts';
+import { desktop } from '../lib/installation/desktop.ts';
+import {
+  checkForUpdates,
+  downloadUpdate,
+  getUpdateState,
+  installUpdateAndRestart,
+} from '../lib/installation/updater.ts';
 
 export const updateOperations = {
   getStatus: getUpdateState,

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
-import type { SessionContext } from './session.ts';
-import { getActiveTenantId, tenantIdFor } from './tenant.ts';
+import type { SessionContext } from './identity/session.ts';
+import { getActiveTenantId, tenantIdFor } from './identity/tenant.ts';
 
 const { activityLog } = schema;
 const RETENTION_DAYS = 30;

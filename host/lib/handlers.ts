@@ -1,5 +1,5 @@
 import type { Handler, OperationName } from '../bridge.ts';
-import { getCurrentSession, type SessionContext } from './session.ts';
+import { getCurrentSession, type SessionContext } from './identity/session.ts';
 
 /** What the screens get in place of an error. Nothing else of an error leaves the host. */
 export interface ErrorReply {

@@ -1,8 +1,8 @@
 import { and, eq, type SQL, sql } from 'drizzle-orm';
 import type { PgColumn, PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core';
 import type { Database } from '../../db/client.ts';
-import type { SessionContext } from './session.ts';
-import { assertTenantOwns, tenantIdFor } from './tenant.ts';
+import type { SessionContext } from './identity/session.ts';
+import { assertTenantOwns, tenantIdFor } from './identity/tenant.ts';
 
 /** Keeps a statement inside the caller's centre. Without a centre it finds nothing, never everything. */
 export function ofTenant(ctx: SessionContext, table: { tenantId: PgColumn }): SQL {

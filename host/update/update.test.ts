@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { packTar } from 'modern-tar';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { listen } from '../../local/listen.ts';
+import { listen } from '../../local/stand-ins/listen.ts';
 import { PLATFORM, RELEASE_LIST, type Release, signReleaseList } from './feed.ts';
 import { Updater } from './index.ts';
 

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import type { Desktop } from '../../host/desktop/index.ts';
-import { setDesktop } from '../../host/lib/desktop.ts';
+import { setDesktop } from '../../host/lib/installation/desktop.ts';
 
 /** What a single module sees of the system: a folder of its own, and a key store whose key can rotate or fail. */
 export function useTestDesktop() {

@@ -1,6 +1,6 @@
-import { ensureBrowser } from '../../local/browser.ts';
-import { inTurn } from '../../local/data.ts';
-import { buildScreens } from '../../local/screens.ts';
+import { ensureBrowser } from '../../local/machine/browser.ts';
+import { inTurn } from '../../local/machine/data.ts';
+import { buildScreens } from '../../local/machine/screens.ts';
 import { startTemplateServer } from './template.ts';
 
 /** What grounds stand on: a browser, the screens as they are now, and a database server. */

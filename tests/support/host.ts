@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { connect, createBridge, type Handler, type OperationName, unwrap } from '../../host/bridge.ts';
-import { PASSWORD } from '../../local/sample.ts';
+import { PASSWORD } from '../../local/sample/index.ts';
 import { note } from './failures.ts';
 
 const ROOT = join(import.meta.dirname, '../..');

@@ -1,5 +1,5 @@
 import { connect, createServer, type Socket } from 'node:net';
-import { listen } from '../../local/listen.ts';
+import { listen } from '../../local/stand-ins/listen.ts';
 
 /** Stands between the hosts and the database, so that a test can make the line hang or break. */
 export async function startRelay(port: number) {

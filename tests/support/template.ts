@@ -7,8 +7,8 @@ import { openPool } from '../../db/connection.ts';
 import { createSchema } from '../../db/create.ts';
 import { Handle } from '../../db/handle.ts';
 import { createRoles } from '../../db/roles.ts';
-import { startPostgres } from '../../local/postgres.ts';
-import { createCentres } from '../../local/sample.ts';
+import { startPostgres } from '../../local/machine/postgres.ts';
+import { createCentres } from '../../local/sample/index.ts';
 
 const TEMPLATE = 'template_ground';
 

@@ -1,9 +1,9 @@
 import '../styles/index.css';
 import { createRoot } from 'react-dom/client';
+import { LanguageProvider, useLanguage } from '../shell/contexts/language.tsx';
+import { ThemeProvider } from '../shell/contexts/theme.tsx';
+import { store } from '../shell/data/storage.ts';
 import { KitProvider } from '../shell/kit/index.ts';
-import { LanguageProvider, useLanguage } from '../shell/language.tsx';
-import { store } from '../shell/storage.ts';
-import { ThemeProvider } from '../shell/theme.tsx';
 import { SAMPLES } from './samples.tsx';
 import { Updates } from './updates.tsx';
 

@@ -19,6 +19,7 @@ import {
 } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { toast } from 'sonner';
+import { useLanguage } from '../shell/contexts/language.tsx';
 import {
   Banner,
   Button,
@@ -67,7 +68,6 @@ import {
   useConfirm,
   usePagination,
 } from '../shell/kit/index.ts';
-import { useLanguage } from '../shell/language.tsx';
 
 /** The gallery's own texts stand beside each other here, not in the text tables of the application. */
 function useSay() {

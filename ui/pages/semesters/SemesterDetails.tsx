@@ -1,4 +1,5 @@
 import type { Semester } from '../../../db/schema/index.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import {
   Details,
   Dialog,
@@ -8,7 +9,6 @@ import {
   DialogTitle,
   Ltr,
 } from '../../shell/kit/index.ts';
-import { useVerticalT } from '../../shell/language.tsx';
 
 export function SemesterDetails({ semester, onClose }: { semester: Semester; onClose: () => void }) {
   const t = useVerticalT();

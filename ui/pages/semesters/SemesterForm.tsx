@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import type { Semester } from '../../../db/schema/index.ts';
-import { api } from '../../shell/api.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { refuse, useAction } from '../../shell/data/operations.ts';
 import {
   Button,
   DateInput,
@@ -15,8 +17,6 @@ import {
   FieldRow,
   Input,
 } from '../../shell/kit/index.ts';
-import { useVerticalT } from '../../shell/language.tsx';
-import { refuse, useAction } from '../../shell/operations.ts';
 
 interface SemesterFormProps {
   /** The one to edit; none to create one. */

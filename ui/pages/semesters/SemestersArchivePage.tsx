@@ -2,7 +2,10 @@ import { Archive, ArchiveRestore, ArrowLeft, Eye, Trash2 } from 'lucide-react';
 import { useNavigate } from 'react-router-dom';
 import { toast } from 'sonner';
 import type { Semester } from '../../../db/schema/index.ts';
-import { api } from '../../shell/api.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useList } from '../../shell/data/list.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   Card,
@@ -15,10 +18,7 @@ import {
   SearchField,
   StatusBadge,
 } from '../../shell/kit/index.ts';
-import { useVerticalT } from '../../shell/language.tsx';
-import { useList } from '../../shell/list.ts';
-import { useAction, useOperation } from '../../shell/operations.ts';
-import { Pending } from '../../shell/Pending.tsx';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { SemesterCard } from './SemesterCard.tsx';
 import { useDeleteSemester } from './useDeleteSemester.ts';
 

@@ -2,7 +2,10 @@ import { Archive, Eye, Pencil, Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import type { Semester } from '../../../db/schema/index.ts';
-import { api } from '../../shell/api.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useList } from '../../shell/data/list.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   CardGrid,
@@ -14,11 +17,8 @@ import {
   SearchField,
   StatusBadge,
 } from '../../shell/kit/index.ts';
-import { useVerticalT } from '../../shell/language.tsx';
-import { useList } from '../../shell/list.ts';
-import { PAGES } from '../../shell/navigation.ts';
-import { useAction, useOperation } from '../../shell/operations.ts';
-import { Pending } from '../../shell/Pending.tsx';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { SemesterCard } from './SemesterCard.tsx';
 import { SemesterDetails } from './SemesterDetails.tsx';
 import { SemesterForm } from './SemesterForm.tsx';

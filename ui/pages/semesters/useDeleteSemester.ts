@@ -1,8 +1,8 @@
 import type { Semester } from '../../../db/schema/index.ts';
-import { api } from '../../shell/api.ts';
+import { type TextKey, useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { refuse, useAction } from '../../shell/data/operations.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
-import { type TextKey, useVerticalT } from '../../shell/language.tsx';
-import { refuse, useAction } from '../../shell/operations.ts';
 
 type Texts = Record<'question' | 'hasGroups' | 'done' | 'failed', TextKey>;
 

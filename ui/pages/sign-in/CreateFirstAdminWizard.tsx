@@ -1,9 +1,9 @@
 import { Building2, Mail, User } from 'lucide-react';
 import { useState } from 'react';
-import { api } from '../../shell/api.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { refuse, useAction } from '../../shell/data/operations.ts';
 import { Banner, Button, Field, Input, StatusBadge } from '../../shell/kit/index.ts';
-import { useLanguage } from '../../shell/language.tsx';
-import { refuse, useAction } from '../../shell/operations.ts';
 import { EntryCard } from './EntryCard.tsx';
 import { EntryForm } from './EntryForm.tsx';
 import { PasswordInput } from './PasswordInput.tsx';

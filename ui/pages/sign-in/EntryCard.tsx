@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { useLanguage } from '../../shell/language.tsx';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import mark from '../../styles/mark.svg';
 
 /** The card in the middle of the screens before the application, over a quiet week of lessons. */

@@ -1,9 +1,9 @@
 import { Moon, Sun } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useTheme } from '../../shell/contexts/theme.tsx';
+import { store } from '../../shell/data/storage.ts';
 import { Button } from '../../shell/kit/index.ts';
-import { useLanguage } from '../../shell/language.tsx';
-import { store } from '../../shell/storage.ts';
-import { useTheme } from '../../shell/theme.tsx';
 import { EntryCard } from './EntryCard.tsx';
 
 const FIRST_RUN = 'morvelo_setup_complete';

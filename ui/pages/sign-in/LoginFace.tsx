@@ -1,11 +1,11 @@
 import { Mail } from 'lucide-react';
 import { useState } from 'react';
+import { isTextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
-import { api } from '../../shell/api.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { refuse, useAction } from '../../shell/data/operations.ts';
 import { Banner, Button, Input } from '../../shell/kit/index.ts';
-import { useLanguage } from '../../shell/language.tsx';
-import { refuse, useAction } from '../../shell/operations.ts';
-import { isTextKey } from '../../shell/texts.ts';
 import { EntryCard } from './EntryCard.tsx';
 import { EntryForm } from './EntryForm.tsx';
 import { PasswordInput } from './PasswordInput.tsx';

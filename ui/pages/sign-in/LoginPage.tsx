@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useSearchParams } from 'react-router-dom';
-import { useLanguage } from '../../shell/language.tsx';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { ForgotFace } from './ForgotFace.tsx';
 import { LoginFace } from './LoginFace.tsx';
 

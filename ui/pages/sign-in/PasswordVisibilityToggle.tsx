@@ -1,6 +1,6 @@
 import { Eye, EyeOff } from 'lucide-react';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { IconButton } from '../../shell/kit/index.ts';
-import { useLanguage } from '../../shell/language.tsx';
 
 interface PasswordVisibilityToggleProps {
   shown: boolean;

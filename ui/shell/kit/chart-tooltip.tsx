@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { useLanguage } from '../language.tsx';
+import { useLanguage } from '../contexts/language.tsx';
 
 interface ChartTooltipProps {
   active?: boolean;

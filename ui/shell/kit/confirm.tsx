@@ -1,6 +1,6 @@
 import { CircleQuestionMark, TriangleAlert } from 'lucide-react';
 import { createContext, type ReactNode, useCallback, useContext, useRef, useState } from 'react';
-import { useLanguage } from '../language.tsx';
+import { useLanguage } from '../contexts/language.tsx';
 import { Button } from './button.tsx';
 import {
   Dialog,

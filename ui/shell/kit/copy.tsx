@@ -1,7 +1,7 @@
 import { Check, Copy } from 'lucide-react';
 import { type MouseEvent, useEffect, useRef, useState } from 'react';
 import { toast } from 'sonner';
-import { useLanguage } from '../language.tsx';
+import { useLanguage } from '../contexts/language.tsx';
 import { Button, type ButtonProps } from './button.tsx';
 import { cx } from './cx.ts';
 

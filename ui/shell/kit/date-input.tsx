@@ -2,9 +2,9 @@ import { Calendar, ChevronLeft, ChevronRight } from 'lucide-react';
 import { Popover as Radix } from 'radix-ui';
 import { type KeyboardEvent, type RefObject, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { addDays, addMonths, parseDay, today } from '../day.ts';
-import { numberLocale } from '../format.ts';
-import { useLanguage } from '../language.tsx';
+import { addDays, addMonths, parseDay, today } from '../../../common/day.ts';
+import { useLanguage } from '../contexts/language.tsx';
+import { numberLocale } from '../display/format.ts';
 import { IconButton } from './button.tsx';
 import { useField } from './field.tsx';
 

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
 import { type ComponentProps, useState } from 'react';
-import { useLanguage } from '../language.tsx';
+import { useLanguage } from '../contexts/language.tsx';
 import { IconButton } from './button.tsx';
 import { cx } from './cx.ts';
 import { Form } from './form.tsx';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { PhoneCountry } from '../phone.ts';
+import type { PhoneCountry } from '../../../common/phone.ts';
 
 /** Drawn, because Windows has no flags among its emoji. */
 export const Flag = ({ country }: { country: PhoneCountry }) => (

@@ -1,7 +1,7 @@
 import { Check, EllipsisVertical, type LucideIcon } from 'lucide-react';
 import { DropdownMenu as Radix } from 'radix-ui';
 import type { ReactElement, ReactNode } from 'react';
-import { useLanguage } from '../language.tsx';
+import { useLanguage } from '../contexts/language.tsx';
 import { IconButton } from './button.tsx';
 import { cx } from './cx.ts';
 

@@ -1,7 +1,6 @@
 import { Check, ChevronDown } from 'lucide-react';
 import { Popover as Radix } from 'radix-ui';
 import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useState } from 'react';
-import { useLanguage } from '../language.tsx';
 import {
   DEFAULT_PHONE_COUNTRY,
   digitsOnly,
@@ -11,7 +10,8 @@ import {
   type PhoneCountry,
   parsePhone,
   searchCountries,
-} from '../phone.ts';
+} from '../../../common/phone.ts';
+import { useLanguage } from '../contexts/language.tsx';
 import { cx } from './cx.ts';
 import { useField } from './field.tsx';
 import { Flag } from './flags.tsx';

@@ -1,6 +1,6 @@
 import { Popover as RadixPopover, Tooltip as RadixTooltip } from 'radix-ui';
 import type { ReactElement, ReactNode } from 'react';
-import { useLanguage } from '../language.tsx';
+import { useLanguage } from '../contexts/language.tsx';
 
 interface PopoverProps {
   trigger: ReactElement;

@@ -2,7 +2,7 @@ import { CircleAlert, CircleCheck, Info, LucideProvider, TriangleAlert, X } from
 import { Direction, Tooltip } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { Toaster } from 'sonner';
-import { useLanguage } from '../language.tsx';
+import { useLanguage } from '../contexts/language.tsx';
 import { ConfirmProvider } from './confirm.tsx';
 
 /** What the controls need around them. Mounted once, inside the language's provider. */

@@ -1,6 +1,6 @@
 import { CircleAlert, Info, LoaderCircle, type LucideIcon, RotateCw, TriangleAlert } from 'lucide-react';
 import type { CSSProperties, ReactNode } from 'react';
-import { useLanguage } from '../language.tsx';
+import { useLanguage } from '../contexts/language.tsx';
 import { Button } from './button.tsx';
 import { IconTile } from './icon-tile.tsx';
 

@@ -1,6 +1,6 @@
 import { Tabs as Radix } from 'radix-ui';
 import type { ReactNode } from 'react';
-import { useLanguage } from '../language.tsx';
+import { useLanguage } from '../contexts/language.tsx';
 
 interface TabsProps<Id extends string> {
   value: Id;

@@ -1,0 +1,79 @@
+// The full numbering data: with the smaller sets a number that lacks a digit can pass.
+import { AsYouType, type CountryCode, parseDigits, parsePhoneNumberFromString } from 'libphonenumber-js/max';
+
+/** A number written without a country code is read as one of this country. */
+export const DEFAULT_PHONE_COUNTRY = 'EG';
+
+/** The countries that a phone field offers, in its order. */
+export const PHONE_COUNTRIES = [
+  { code: 'EG', dialCode: '+20', en: 'Egypt', ar: 'مصر' },
+  { code: 'SA', dialCode: '+966', en: 'Saudi Arabia', ar: 'السعودية' },
+  { code: 'AE', dialCode: '+971', en: 'UAE', ar: 'الإمارات' },
+  { code: 'KW', dialCode: '+965', en: 'Kuwait', ar: 'الكويت' },
+  { code: 'QA', dialCode: '+974', en: 'Qatar', ar: 'قطر' },
+  { code: 'BH', dialCode: '+973', en: 'Bahrain', ar: 'البحرين' },
+  { code: 'OM', dialCode: '+968', en: 'Oman', ar: 'عُمان' },
+  { code: 'JO', dialCode: '+962', en: 'Jordan', ar: 'الأردن' },
+  { code: 'LB', dialCode: '+961', en: 'Lebanon', ar: 'لبنان' },
+  { code: 'MA', dialCode: '+212', en: 'Morocco', ar: 'المغرب' },
+  { code: 'DZ', dialCode: '+213', en: 'Algeria', ar: 'الجزائر' },
+  { code: 'TN', dialCode: '+216', en: 'Tunisia', ar: 'تونس' },
+  { code: 'IQ', dialCode: '+964', en: 'Iraq', ar: 'العراق' },
+  { code: 'YE', dialCode: '+967', en: 'Yemen', ar: 'اليمن' },
+  { code: 'SD', dialCode: '+249', en: 'Sudan', ar: 'السودان' },
+  { code: 'PS', dialCode: '+970', en: 'Palestine', ar: 'فلسطين' },
+  { code: 'SY', dialCode: '+963', en: 'Syria', ar: 'سوريا' },
+  { code: 'LY', dialCode: '+218', en: 'Libya', ar: 'ليبيا' },
+] as const satisfies readonly { code: CountryCode; dialCode: string; en: string; ar: string }[];
+
+export type PhoneCountry = (typeof PHONE_COUNTRIES)[number];
+
+/** A country that is not offered counts as Egypt. */
+export const findCountry = (code: string | undefined): PhoneCountry =>
+  PHONE_COUNTRIES.find(country => country.code === code) ?? PHONE_COUNTRIES[0];
+
+export function searchCountries(search: string) {
+  const wanted = search.trim().toLowerCase();
+  return PHONE_COUNTRIES.filter(({ code, dialCode, en, ar }) =>
+    [en, ar, dialCode, code].some(text => text.toLowerCase().includes(wanted)),
+  );
+}
+
+type Value = string | null | undefined;
+
+export const parsePhone = (value: Value, country: CountryCode = DEFAULT_PHONE_COUNTRY) =>
+  parsePhoneNumberFromString(String(value ?? '').trim(), country);
+
+export const isValidPhone = (value: Value, country?: CountryCode) =>
+  parsePhone(value, country)?.isValid() ?? false;
+
+export const isValidOptionalPhone = (value: Value, country?: CountryCode) =>
+  !value?.trim() || isValidPhone(value, country);
+
+/** The one form in which phone numbers are compared (E.164), or null for what is no valid number. */
+export function normalizePhone(value: Value, country?: CountryCode) {
+  const phone = parsePhone(value, country);
+  return phone?.isValid() ? phone.number : null;
+}
+
+export function formatPhoneInternational(value: Value, country?: CountryCode) {
+  const phone = parsePhone(value, country);
+  return phone?.isValid() ? phone.formatInternational() : (value?.trim() ?? '');
+}
+
+/** Digits of other scripts become 0 to 9. */
+export const digitsOnly = (text: string) => parseDigits(text);
+
+/** The number as the phone field shows it beside the country's dial code: grouped, without that code. */
+export function nationalDisplay(value: string, { code, dialCode }: PhoneCountry) {
+  const text = value.trim();
+  const format = (digits: string) => new AsYouType(code).input(digits);
+  if (text.startsWith('+')) return withoutPrefix(format(text), [dialCode]).trim();
+  const dialDigits = dialCode.slice(1);
+  return format(withoutPrefix(text, [`00${dialDigits}`, dialDigits]));
+}
+
+function withoutPrefix(text: string, prefixes: string[]) {
+  const prefix = prefixes.find(each => text.startsWith(each)) ?? '';
+  return text.slice(prefix.length);
+}

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import type { Translate } from '../ui/shell/contexts/language.tsx';
+import { errToMessage } from '../ui/shell/data/errors.ts';
+import { type TextKey, translate } from './texts.ts';
+
+const t: Translate = (key, params) => translate('en', key, params);
+
+test.each([
+  ['en', 'login.reset_sent_title', undefined, 'Check your email'],
+  ['ar', 'common.showing_range', { from: 1, to: 10 }, 'عرض 1-10 من {total}'],
+  ['ar', 'action.save_settings', undefined, 'حفظ الإعدادات'],
+  ['en', 'no.such.text', { name: 'x' }, 'no.such.text'],
+  ['en', 'login', undefined, 'login'],
+] as const)('%s %s', (language, key, params, text) => {
+  expect(translate(language, key, params)).toBe(text);
+});
+
+test.each<[object | null, TextKey | undefined, string]>([
+  [{ code: 'GROUP_FULL', message: 'x' }, 'login.err_login_failed', 'This group is full.'],
+  [{ code: 'OTP_TOKEN_INVALID' }, undefined, 'That code is not correct.'],
+  [{ code: 'HTTP_502', message: 'x' }, 'login.err_login_failed', 'Login failed'],
+  [{ message: 'Branch not found' }, undefined, 'Branch not found'],
+  [{ name: 'NetworkError', message: 'x' }, 'login.err_login_failed', 'Network error. Please try again.'],
+  [{ message: '' }, undefined, 'Something went wrong. Please try again.'],
+  [null, undefined, 'Something went wrong. Please try again.'],
+])('%o is told as its code, the screen or the host says it', (error, fallback, message) => {
+  expect(errToMessage(error, t, fallback)).toBe(message);
+});

@@ -1,0 +1,48 @@
+import arFallback from '../locales/ar/_fallback.json' with { type: 'json' };
+import * as ar from '../locales/ar/index.ts';
+import enFallback from '../locales/en/_fallback.json' with { type: 'json' };
+import * as en from '../locales/en/index.ts';
+
+export type Language = 'ar' | 'en';
+
+/** The dotted path of every text. Academic twins are left out: `useVerticalT` finds them by itself. */
+export type TextKey = Exclude<Paths<typeof en> | keyof typeof enFallback, `${string}__academic`>;
+type Paths<T> = {
+  [K in keyof T & string]: T[K] extends string ? K : `${K}.${Paths<T[K]>}`;
+}[keyof T & string];
+
+export type TextParams = Record<string, string | number>;
+
+type Table = { readonly [name: string]: string | Table };
+const english: Table[] = [en, enFallback];
+const TABLES: Record<Language, Table[]> = { en: english, ar: [ar, arFallback, ...english] };
+
+/** The text in that language, else the English one, else the key itself. */
+export function translate(language: Language, key: string, params?: TextParams): string {
+  const text = findText(language, key);
+  return text === undefined ? key : interpolate(text, params);
+}
+
+/** For keys that are put together while the application runs: `isTextKey(key) ? t(key) : …`. */
+export const isTextKey = (key: string): key is TextKey => findText('en', key) !== undefined;
+
+function findText(language: Language, key: string) {
+  for (const table of TABLES[language]) {
+    const text = lookupTranslation(table, key);
+    if (text !== undefined) return text;
+  }
+}
+
+/** A name may hold dots itself (`student.create` in `activity.action`): the deepest record that has it wins. */
+function lookupTranslation(table: Table, key: string): string | undefined {
+  const dot = key.indexOf('.');
+  const inner = dot > 0 ? table[key.slice(0, dot)] : undefined;
+  const text = typeof inner === 'object' ? lookupTranslation(inner, key.slice(dot + 1)) : undefined;
+  const leaf = table[key];
+  return text ?? (typeof leaf === 'string' ? leaf : undefined);
+}
+
+function interpolate(text: string, params?: TextParams) {
+  if (!params) return text;
+  return text.replace(/\{(\w+)\}/g, (placeholder, name) => String(params[name] ?? placeholder));
+}

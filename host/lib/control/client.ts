@@ -1,0 +1,181 @@
+import { randomUUID } from 'node:crypto';
+import { addressSetting } from '../../settings.ts';
+import type { SessionUser } from '../identity/session.ts';
+import { readText, replaceFile, userFile } from '../installation/user-files.ts';
+
+/** A refusal of the control service. */
+export class ControlError extends Error {
+  readonly code: string;
+  readonly status: number;
+  constructor(message: string, code: string, status: number) {
+    super(message);
+    this.code = code;
+    this.status = status;
+  }
+}
+
+interface PostOptions {
+  timeoutMs?: number;
+}
+
+/** Asks the control service and answers what its reply holds; undefined when that is empty or no JSON. */
+export async function postJson<T>(name: string, body: object, { timeoutMs = 10_000 }: PostOptions = {}) {
+  const url = `${addressSetting('CONTROL_SERVICE_URL')}/api/public/${name}`;
+  const request = {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+  };
+  const { status, ok, text } = await exchange(url, request, timeoutMs);
+  const reply = parseJson(text);
+  if (ok) return reply as T | undefined;
+  const { code, message } = (reply as { error?: Partial<ControlError> } | undefined)?.error ?? {};
+  throw new ControlError(message || text || `HTTP ${status}`, code || `HTTP_${status}`, status);
+}
+
+/** One request and its whole reply, within the time given. */
+export async function exchange(url: string, request: RequestInit, timeoutMs: number) {
+  try {
+    // The signal ends the reading of the reply too.
+    const response = await fetch(url, { ...request, signal: AbortSignal.timeout(timeoutMs) });
+    return { status: response.status, ok: response.ok, text: await response.text() };
+  } catch (error) {
+    // The failure's own code is dropped: on a screen it would look like a refusal of the service.
+    const { message, cause } = error as Error;
+    const failure = new Error((cause as Error | undefined)?.message || message);
+    throw Object.assign(failure, { name: 'NetworkError' });
+  }
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+let deviceId: string | undefined;
+
+/** By which the service recognises this installation. Random, so that it tells nothing about the computer. */
+function deviceIdentifier() {
+  deviceId ??= readText(userFile('device-id')) || createDeviceIdentifier();
+  return deviceId;
+}
+
+function createDeviceIdentifier() {
+  const id = randomUUID();
+  replaceFile(userFile('device-id'), id);
+  return id;
+}
+
+/** Asks on behalf of the installation, for one centre. */
+export async function postForTenant<T>(
+  name: string,
+  tenantId: string,
+  fields: object = {},
+  options?: PostOptions,
+) {
+  if (!tenantId) throw new Error('tenantId is required');
+  return postJson<T>(name, { tenantId, machineFingerprint: deviceIdentifier(), ...fields }, options);
+}
+
+interface SignedIn {
+  token?: string;
+  user?: SessionUser;
+}
+
+export function appSignInRemote({ email, password }: { email: string; password: string }) {
+  return postJson<SignedIn>('app-signin', { email, password });
+}
+
+/** `user` is null when the service definitely has no session for the token. */
+export function appSessionRemote(token: string) {
+  return postJson<{ user: SessionUser | null; session?: Record<string, unknown> }>('app-session', {
+    token,
+  });
+}
+
+export async function appSignOutRemote(token: string) {
+  return token ? postJson('app-signout', { token }) : { ok: true };
+}
+
+export function appChangePasswordRemote(input: {
+  token: string;
+  currentPassword: string;
+  newPassword: string;
+}) {
+  return postJson('app-change-password', input);
+}
+
+interface Account {
+  tenantId: string;
+  email: string;
+  password: string;
+  name?: string | null;
+}
+
+export function appCreateFirstAdminRemote({ tenantId, email, password, name }: Account) {
+  return postForTenant<SignedIn & { autoSignedIn?: boolean }>('app-create-first-admin', tenantId, {
+    email,
+    password,
+    name: name || null,
+  });
+}
+
+export function appCreateUserRemote({ tenantId, email, password, name }: Account) {
+  return postForTenant('app-create-user', tenantId, { email, password, name: name || null });
+}
+
+/** Has a reset link mailed. Whether that worked is nobody's business: it would tell who has an account. */
+export async function appForgotPasswordRemote({ email, locale }: { email: string; locale?: string }) {
+  const body = { email, locale: locale === 'ar' ? 'ar' : 'en' };
+  try {
+    if (email) await postJson('app-forgot-password', body, { timeoutMs: 12_000 });
+  } catch (error) {
+    console.warn('[appForgotPasswordRemote] relay failed:', (error as Error).message);
+  }
+  return { ok: true };
+}
+
+interface UnreadNotice {
+  title: string;
+  body: string | null;
+  i18nKey: string | null;
+  i18nParams: Record<string, unknown> | null;
+  link: string | null;
+}
+
+/** The user's notices since an instant of the service's clock, newest first. */
+export async function notificationsUnreadRemote(input: {
+  tenantId: string;
+  userId: string;
+  sinceMs?: number;
+}) {
+  const { tenantId, userId, sinceMs = 0 } = input;
+  if (!userId) throw new Error('userId is required');
+  return postForTenant<{ rows: UnreadNotice[]; serverTimeMs: number }>('notifications-unread', tenantId, {
+    userId,
+    sinceMs,
+  });
+}
+
+const doorTokens = new Map<string, string>();
+
+/** The token of a session's door display; the service never changes it. */
+export async function attendanceDoorTokenRemote(tenantId: string, sessionId: string) {
+  if (!sessionId) throw new Error('sessionId is required');
+  const known = doorTokens.get(sessionId);
+  if (known) return known;
+  const reply = await postForTenant<{ token?: unknown }>('attendance-door-token', tenantId, { sessionId });
+  if (typeof reply?.token !== 'string') return undefined;
+  if (reply.token) doorTokens.set(sessionId, reply.token);
+  return reply.token;
+}
+
+/** The database's connection string for a centre; undefined when the service has none. */
+export async function fetchDbCredentialRemote(tenantId: string | null, options?: PostOptions) {
+  if (!tenantId) return undefined;
+  const reply = await postForTenant<{ url?: string }>('db-credentials', tenantId, {}, options);
+  return reply?.url?.trim() || undefined;
+}

@@ -1,0 +1,179 @@
+import { Client } from 'pg';
+import { connectionOptions, resetPool } from '../../../db/client.ts';
+import { readKeptTenantId } from '../identity/tenant.ts';
+import { secretFile } from '../installation/secure-store.ts';
+import { fetchDbCredentialRemote, postForTenant } from './client.ts';
+
+/*
+ * An installation is shipped without a database password. It asks the control service for one, for the centre it
+ * works for, and keeps it for the starts without a connection. The best one is the centre's own login: the
+ * database itself confines it to that centre's rows.
+ */
+
+const PROBE_TIMEOUT_MS = 8000;
+const UPGRADE_MAX_PROBE_ELAPSED_MS = 5000;
+const UPGRADE_FETCH_TIMEOUT_MS = 3000;
+const UPGRADE_PROBE_TIMEOUT_MS = 3000;
+
+const TENANT_ROLE_RE = /^morvelo_t_([0-9a-f]{8})([0-9a-f]{4})([0-9a-f]{4})([0-9a-f]{4})([0-9a-f]{12})$/;
+
+export const {
+  read: readCachedDbUrl,
+  write: writeCachedDbUrl,
+  remove: deleteCachedDbUrl,
+} = secretFile('dbcred.bin');
+export const { read: readCachedIntegrationKey, write: writeCachedIntegrationKey } =
+  secretFile('integkey.bin');
+
+/** What this module has put into DATABASE_URL. Any other value there was set from outside and is left alone. */
+let managedDbUrl: string | undefined;
+
+/** The centre whose own login a connection string holds; null for the login that all centres share. */
+export function tenantIdOfDbUrl(url: string) {
+  try {
+    const login = TENANT_ROLE_RE.exec(decodeURIComponent(new URL(url).username));
+    return login ? login.slice(1).join('-') : null;
+  } catch {
+    return null;
+  }
+}
+
+export const isSharedDesktopCredential = (url: string) => tenantIdOfDbUrl(url) === null;
+
+export function isDbUrlForOtherTenant(url: string, boundTenantId: string | null) {
+  const [owner, bound] = [tenantIdOfDbUrl(url), boundTenantId?.trim().toLowerCase()];
+  return Boolean(owner && bound && owner !== bound);
+}
+
+/** Whether a credential works: `auth` when it is dead for good, `error` when the database can't tell now. */
+export async function probeDbUrl(url: string, { timeoutMs = PROBE_TIMEOUT_MS } = {}) {
+  const client = new Client({
+    ...connectionOptions(url),
+    connectionTimeoutMillis: timeoutMs,
+    query_timeout: timeoutMs,
+  });
+  client.on('error', () => {}); // the statement under way fails and tells; unheard, the event would end the host
+  try {
+    await client.connect();
+    await client.query('SELECT 1');
+    return 'ok';
+  } catch (error) {
+    return classifyDbProbeError(error as Error);
+  } finally {
+    client.end().catch(() => {}); // not awaited: a server that hangs never says goodbye
+  }
+}
+
+const DEAD_CREDENTIAL =
+  /password authentication failed|role "[^"]*" does not exist|authentication failed|is not permitted to log in/i;
+
+export function classifyDbProbeError({ code, message }: { code?: string; message: string }) {
+  return code === '28P01' || code === '28000' || DEAD_CREDENTIAL.test(message) ? 'auth' : 'error';
+}
+
+export function useDbUrl(url: string) {
+  if (process.env.DATABASE_URL !== url) resetPool();
+  process.env.DATABASE_URL = url;
+  managedDbUrl = url;
+}
+
+export function dropManagedDbUrl() {
+  if (managedDbUrl && process.env.DATABASE_URL === managedDbUrl) {
+    delete process.env.DATABASE_URL;
+    resetPool();
+  }
+  managedDbUrl = undefined;
+}
+
+/** Sees to a connection string in DATABASE_URL; false when none is to be had now. */
+export async function ensureDbCredential() {
+  try {
+    return await provideDbUrl();
+  } catch (error) {
+    console.warn('[control] ensureDbCredential failed:', (error as Error).message);
+    return false;
+  }
+}
+
+async function provideDbUrl() {
+  const current = process.env.DATABASE_URL;
+  if (current) {
+    if (current !== managedDbUrl || !isForOtherTenant(current)) return true;
+    console.warn('[control] DB credential belongs to another tenant — dropping it');
+    dropManagedDbUrl();
+  }
+
+  const cached = await readOwnCachedDbUrl();
+  if (cached) {
+    const startedAt = performance.now();
+    const outcome = await probeDbUrl(cached);
+    const isQuick = performance.now() - startedAt <= UPGRADE_MAX_PROBE_ELAPSED_MS;
+    if (outcome !== 'auth') {
+      const published = publish(cached);
+      if (outcome === 'ok' && isQuick && isSharedDesktopCredential(cached)) {
+        publish(await tryUpgradeToTenantCredential());
+      }
+      return published;
+    }
+    console.warn('[control] cached DB credential rejected (auth) — refetching');
+  }
+
+  const fetched = await fetchDbCredentialRemote(readKeptTenantId());
+  if (!publish(fetched)) return publish(cached);
+  await writeCachedDbUrl(fetched);
+  return true;
+}
+
+const isForOtherTenant = (url: string) => isDbUrlForOtherTenant(url, readKeptTenantId());
+
+async function readOwnCachedDbUrl() {
+  const cached = await readCachedDbUrl();
+  if (!cached || !isForOtherTenant(cached)) return cached;
+  console.warn('[control] cached DB credential belongs to another tenant — discarding it');
+  deleteCachedDbUrl();
+  return null;
+}
+
+/** Compares with the centre of this moment: a sign-in can have bound the installation while we waited. */
+function publish(url: string | null | undefined): url is string {
+  if (!url || isForOtherTenant(url)) return false;
+  useDbUrl(url);
+  return true;
+}
+
+/** The centre's own login, once the service offers one that works; the shared one serves until then. */
+export async function tryUpgradeToTenantCredential() {
+  try {
+    const options = { timeoutMs: UPGRADE_FETCH_TIMEOUT_MS };
+    const url = await fetchDbCredentialRemote(readKeptTenantId(), options);
+    if (!url || isSharedDesktopCredential(url) || isForOtherTenant(url)) return null;
+    if ((await probeDbUrl(url, { timeoutMs: UPGRADE_PROBE_TIMEOUT_MS })) !== 'ok') return null;
+    await writeCachedDbUrl(url);
+    return url;
+  } catch (error) {
+    console.warn('[control] tenant DB credential upgrade skipped:', (error as Error).message);
+    return null;
+  }
+}
+
+/** Sees to the key that protects the stored meeting integrations; false when it is not to be had now. */
+export async function ensureIntegrationKey() {
+  if (process.env.INTEGRATION_TOKEN_KEY) return true;
+  try {
+    const key = (await readCachedIntegrationKey()) ?? (await fetchIntegrationKey());
+    if (key) process.env.INTEGRATION_TOKEN_KEY = key;
+    return Boolean(key);
+  } catch (error) {
+    console.warn('[control] ensureIntegrationKey failed:', (error as Error).message);
+    return false;
+  }
+}
+
+async function fetchIntegrationKey() {
+  const tenantId = readKeptTenantId();
+  if (!tenantId) return null;
+  const reply = await postForTenant<{ key?: string }>('integration-key', tenantId);
+  const key = reply?.key?.trim();
+  if (key) await writeCachedIntegrationKey(key);
+  return key;
+}

@@ -1,0 +1,61 @@
+import { eq } from 'drizzle-orm';
+import { type Database, schema } from '../../../db/client.ts';
+import { addressSetting } from '../../settings.ts';
+import { exchange, postForTenant } from './client.ts';
+
+/*
+ * Images lie in public object storage, each under its tenant's prefix. The installation has no access of its own:
+ * the control service hands out an address for each upload, and deletes on request.
+ */
+
+const { bankQuestions, examQuestions } = schema;
+const REQUEST = { timeoutMs: 15_000 };
+const UPLOAD_TIMEOUT_MS = 60_000;
+
+/**
+ * Where stored images are read. The setting's default is good for showing images only: whoever stores them must
+ * have said where they can be read.
+ */
+export function getPublicBaseUrl() {
+  if (!process.env.R2_PUBLIC_URL?.trim()) throw new Error('R2_PUBLIC_URL not configured in .env');
+  return addressSetting('R2_PUBLIC_URL');
+}
+
+export function buildPublicUrl(key: string) {
+  return key && `${getPublicBaseUrl()}/${key.replace(/^\//, '')}`;
+}
+
+export function tenantIdFromKey(key: string) {
+  const [, tenantId] = /^tenants\/([^/]+)\//.exec(key) ?? [];
+  if (!tenantId) throw new Error(`Storage key must be tenant-scoped (tenants/<id>/...): ${key}`);
+  return tenantId;
+}
+
+export async function putObject(key: string, body: Uint8Array<ArrayBuffer>, contentType?: string) {
+  const tenantId = tenantIdFromKey(key);
+  const type = contentType || 'application/octet-stream';
+  const fields = { key, contentType: type };
+  const upload = await postForTenant<{ url?: string }>('storage-presign', tenantId, fields, REQUEST);
+  if (!upload?.url) throw new Error('The control service returned no upload address');
+
+  // The address is signed for exactly this content type.
+  const request = { method: 'PUT', headers: { 'Content-Type': type }, body };
+  const { ok, status, text } = await exchange(upload.url, request, UPLOAD_TIMEOUT_MS);
+  if (!ok) throw new Error(`R2 upload failed: HTTP ${status} ${text.trim()}`);
+  return key;
+}
+
+/** Deletes one of the tenant's own objects. Keys come from rows, and rows from the screens: others are refused. */
+export async function deleteObject(tenantId: string, key: string | null) {
+  if (!key) return;
+  if (tenantIdFromKey(key) !== tenantId) throw new Error(`Storage key belongs to another tenant: ${key}`);
+  await postForTenant('storage-delete', tenantId, { key }, REQUEST);
+}
+
+/** Copies of a question share its image: true while any question, of an exam or a bank, still shows it. */
+export async function imageStillReferenced(db: Database, key: string) {
+  return (
+    (await db.$count(examQuestions, eq(examQuestions.imagePath, key))) > 0 ||
+    (await db.$count(bankQuestions, eq(bankQuestions.imagePath, key))) > 0
+  );
+}

@@ -1,0 +1,140 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { resetPool } from '../../../db/client.ts';
+import { type Ground, startGround } from '../../../tests/support/ground.ts';
+import { ensureTenantPermissions, migratePermissionsCatalog } from './permission-seed.ts';
+import { setActiveTenant } from './tenant.ts';
+
+const ALPHA = 'a1a1a1a1-0000-4000-8000-000000000001';
+const BETA = 'b2b2b2b2-0000-4000-8000-000000000002';
+const DEFAULTS = { admin: 69, moderator: 65, teacher: 17, staff: 17 };
+const STANDING = { ...DEFAULTS, teacher: 5, staff: 6 };
+
+let ground: Ground;
+let query: Ground['database']['query'];
+
+beforeAll(async () => {
+  ground = await startGround();
+  query = ground.database.query;
+});
+afterAll(() => ground?.stop());
+
+test('two installations that start together fill an empty database once', async () => {
+  const env = { TENANT_ID: ALPHA };
+  const hosts = await Promise.all([ground.startHost({ env }), ground.startHost({ env })]);
+  for (const { log } of hosts) expect(log).not.toMatch(/failed|error/i);
+  expect(await query('select count(*)::int as keys from permissions')).toEqual([{ keys: 69 }]);
+  expect(countByRole(await grantsOf(ALPHA))).toEqual(DEFAULTS);
+}, 60_000);
+
+describe.each(['the shared login', "the centre's own login"])('through %s', login => {
+  beforeAll(async () => {
+    process.env.DATABASE_URL = login === 'the shared login' ? ground.database.url : await fetchOwnLogin();
+    setActiveTenant(ALPHA, 'Alpha');
+  });
+  afterAll(resetPool);
+
+  test.each([
+    ['a new centre', '2027-01-01', [], DEFAULTS],
+    [
+      "an owner's own choice",
+      '2027-01-01',
+      ['teacher students.edit', 'admin groups.view'],
+      { ...STANDING, teacher: 6 },
+    ],
+    [
+      'an old centre whose teachers never got their defaults',
+      '2026-10-04',
+      ['teacher exams.view', 'teacher banks.view', 'staff exams.view', 'staff students.view'],
+      { ...STANDING, teacher: 17, staff: 7 },
+    ],
+    [
+      'the same in a newer centre',
+      '2026-10-05T00:00Z',
+      ['teacher exams.view', 'teacher banks.view'],
+      STANDING,
+    ],
+    ['retired keys', '2027-01-01', ['staff users.write', 'staff forms.edit'], { ...STANDING, staff: 10 }],
+  ])('grants are completed: %s', async (_, createdAt, grants, counts) => {
+    await startFrom(ALPHA, grants, createdAt);
+    await upgrade();
+    const completed = await grantsOf(ALPHA);
+    expect(countByRole(completed)).toEqual(counts);
+
+    // What an owner takes away afterwards stays away, standing grants excepted.
+    const defaults = `permission_key in ('students.view', 'exams.view')`;
+    await query(`delete from role_permissions where role in ('teacher', 'staff') and ${defaults}`);
+    await upgrade();
+    expect(await grantsOf(ALPHA)).toEqual(
+      completed.filter(grant => !/^(teacher|staff) students.view/.test(grant)),
+    );
+  });
+
+  test('the successors of a denied key are denied, unless the user has them already', async () => {
+    await startFrom(ALPHA, ['admin bookings.manage', 'admin bookings.view']);
+    await query(`insert into user_permissions (user_id, tenant_id, permission_key, allowed)
+      select id, tenant_id, key, key = 'bookings.view' from "user", unnest('{bookings.manage,bookings.view}'::text[]) key
+      where email = 'staff@alpha.test'`);
+    await upgrade();
+    expect(
+      await query('select tenant_id, permission_key, allowed from user_permissions order by permission_key'),
+    ).toEqual(
+      ['create', 'delete', 'edit', 'view'].map(action => ({
+        tenant_id: ALPHA,
+        permission_key: `bookings.${action}`,
+        allowed: action === 'view',
+      })),
+    );
+  });
+});
+
+test('the retired keys of all centres are replaced, each in its own', async () => {
+  process.env.DATABASE_URL = ground.database.url;
+  await startFrom(BETA, ['staff users.write']);
+  await migratePermissionsCatalog();
+  expect(await grantsOf(BETA)).toEqual(
+    ['create', 'delete', 'edit', 'view'].map(action => `staff users.${action}`),
+  );
+  expect(await grantsOf(ALPHA)).toEqual([]);
+  expect(await query(`select key from permissions where key = 'users.write'`)).toEqual([]);
+  resetPool();
+});
+
+async function upgrade() {
+  await migratePermissionsCatalog();
+  await ensureTenantPermissions();
+}
+
+/** The tables as an earlier version has left them; a grant is written `role key`. */
+async function startFrom(tenantId: string, grants: string[], createdAt = '2027-01-01') {
+  await query('truncate permissions, role_permissions, user_permissions, center_settings');
+  await query('update tenants set created_at = $1', [createdAt]);
+  for (const [role, key] of grants.map(grant => grant.split(' '))) {
+    await query('insert into permissions (key, label, category) values ($1, $1, $1) on conflict do nothing', [
+      key,
+    ]);
+    await query('insert into role_permissions (tenant_id, role, permission_key) values ($1, $2, $3)', [
+      tenantId,
+      role,
+      key,
+    ]);
+  }
+}
+
+async function grantsOf(tenantId: string): Promise<string[]> {
+  const rows = await query('select role, permission_key from role_permissions where tenant_id = $1', [
+    tenantId,
+  ]);
+  return rows.map(row => `${row.role} ${row.permission_key}`).sort();
+}
+
+function countByRole(grants: string[]) {
+  const counts: Record<string, number> = {};
+  for (const [role = ''] of grants.map(grant => grant.split(' '))) counts[role] = (counts[role] ?? 0) + 1;
+  return counts;
+}
+
+async function fetchOwnLogin() {
+  const body = JSON.stringify({ tenantId: ALPHA, machineFingerprint: 'test' });
+  const reply = await fetch(`${ground.control.url}/api/public/db-credentials`, { method: 'POST', body });
+  return (await reply.json()).url as string;
+}

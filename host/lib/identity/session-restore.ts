@@ -1,0 +1,60 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { appSessionRemote } from '../control/client.ts';
+import {
+  clearPersistedSession,
+  loadPersistedSessionToken,
+  type SessionUser,
+  setCurrentSession,
+  watchSessionChanges,
+} from './session.ts';
+import { getActiveTenantId, isOfOtherTenant, readTenantName, setActiveTenant } from './tenant.ts';
+
+const ATTEMPTS = 3;
+
+/**
+ * Signs in whoever was signed in when the application was last closed, if the control service still knows the
+ * session. It can take half a minute; whoever signs in or out meanwhile has the last word.
+ */
+export async function restoreSessionFromDisk() {
+  const isOvertaken = watchSessionChanges();
+  const token = await loadPersistedSessionToken();
+  const reply = token && (await askForSession(token));
+  if (!reply || isOvertaken()) return null;
+
+  const { user, session = null } = reply;
+  if (!user) return forget('server returned no session for stored token — clearing');
+  if (isOfOtherTenant(user)) return forget('persisted session belongs to a different tenant — clearing');
+
+  const tenantName = getActiveTenantId() ? undefined : await findTenantName(user);
+  if (isOvertaken()) return null;
+  if (tenantName !== undefined) setActiveTenant(user.tenantId, tenantName);
+  setCurrentSession({ user, session, token });
+  return user;
+}
+
+/** The service's answer; null when it could not be reached. */
+async function askForSession(token: string) {
+  for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
+    try {
+      const reply = await appSessionRemote(token);
+      if (reply) return reply;
+      throw new Error('the reply is not the control service’s'); // a hotel's sign-in page, say
+    } catch (error) {
+      const { message } = error as Error;
+      console.warn(`[auth] session restore attempt ${attempt}/${ATTEMPTS} failed:`, message);
+      if (attempt < ATTEMPTS) await wait(500 * attempt);
+    }
+  }
+  console.warn('[auth] session restore failed after retries — keeping token for next launch');
+  return null;
+}
+
+function forget(reason: string) {
+  console.warn(`[auth] ${reason}`);
+  clearPersistedSession();
+  return null;
+}
+
+async function findTenantName({ tenantId }: SessionUser) {
+  return tenantId ? readTenantName(tenantId).catch(() => undefined) : undefined;
+}

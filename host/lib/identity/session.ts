@@ -1,0 +1,52 @@
+import type { StaffRole } from '../../../db/schema/auth.ts';
+import { secretFile } from '../installation/secure-store.ts';
+
+/** The user as the control service describes it; kept unchanged while the session lasts. */
+export interface SessionUser {
+  id: string;
+  email: string;
+  name: string | null;
+  role: StaffRole;
+  tenantId: string | null;
+  isActive: boolean;
+  createdAt: string;
+}
+
+export interface SessionContext {
+  user: SessionUser;
+  session: Record<string, unknown> | null;
+  /** Opaque; goes to the control service only, never to the screens. */
+  token: string;
+}
+
+let current: SessionContext | null = null;
+let changes = 0;
+
+export const getCurrentSession = () => current;
+
+export function setCurrentSession(session: SessionContext) {
+  changes++;
+  current = session;
+}
+
+export function clearCurrentSession() {
+  changes++;
+  current = null;
+}
+
+/** Announced by whatever is about to sign someone in: it takes a while, and counts from its beginning. */
+export function announceSessionChange() {
+  changes++;
+}
+
+/** Tells, from now on, whether someone has begun to sign in, or has signed in or out. */
+export function watchSessionChanges() {
+  const seen = changes;
+  return () => changes !== seen;
+}
+
+export const {
+  read: loadPersistedSessionToken,
+  write: persistSessionToken,
+  remove: clearPersistedSession,
+} = secretFile('session.bin');

@@ -1,0 +1,100 @@
+import { eq } from 'drizzle-orm';
+import { getDb, schema } from '../../../db/client.ts';
+import { readText, replaceFile, userFile } from '../installation/user-files.ts';
+import type { SessionUser } from './session.ts';
+
+/*
+ * An installation works for one centre. In memory it is known once its row was read; its id is kept on the
+ * machine, because the login to the database is fetched for it.
+ */
+
+const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
+
+let active: { id: string | null; name: string | null } = { id: null, name: null };
+let goneTenantId: string | null = null;
+
+export const getActiveTenantId = () => active.id;
+export const getActiveTenantName = () => active.name;
+
+export function setActiveTenant(id: string | null, name: string | null = null) {
+  active = { id, name };
+}
+
+/** An installation that never had a sign-in can be bound by its settings. */
+export const readKeptTenantId = () => readKeptFile() ?? asTenantId(process.env.TENANT_ID);
+
+const readKeptFile = () => asTenantId(readText(userFile('tenant')));
+
+function asTenantId(text = '') {
+  const id = text.trim().toLowerCase();
+  return UUID.test(id) ? id : null;
+}
+
+export function keepTenantId(id: string) {
+  if (readKeptFile() !== id) replaceFile(userFile('tenant'), id);
+}
+
+/**
+ * The one centre whose users may sign in here; null when any may. A centre that the database could not be asked
+ * about still counts: otherwise a start without a connection would open the installation to everyone.
+ */
+export function boundTenantId() {
+  const kept = readKeptTenantId();
+  return active.id ?? (kept === goneTenantId ? null : kept);
+}
+
+export function isOfOtherTenant({ tenantId }: Pick<SessionUser, 'tenantId'>) {
+  const bound = boundTenantId();
+  return Boolean(bound && tenantId && tenantId !== bound);
+}
+
+/** Learns from the database which centre the installation works for. */
+export async function resolveActiveTenant() {
+  if (active.id) return active.id;
+  const id = readKeptTenantId();
+  if (!id) {
+    console.log('[tenant] no tenant is bound to this installation');
+    return null;
+  }
+  const name = await readTenantName(id);
+  if (name === undefined) {
+    console.warn('[tenant] the tenant of this installation does not exist:', id);
+    goneTenantId = id;
+    return null;
+  }
+  setActiveTenant(id, name);
+  keepTenantId(id);
+  console.log(`[tenant] ${name} (${id})`);
+  return id;
+}
+
+export async function readTenantName(id: string) {
+  const { tenants } = schema;
+  const [tenant] = await getDb().select({ name: tenants.name }).from(tenants).where(eq(tenants.id, id));
+  return tenant?.name;
+}
+
+type WithUser = { user?: Pick<SessionUser, 'tenantId'> | null };
+
+/** The tenant that an operation works for: the signed-in user's, else the installation's. */
+export function tenantIdFor(ctx?: WithUser | null) {
+  return ctx?.user?.tenantId || getActiveTenantId();
+}
+
+/** The same, for operations that can do nothing without one. */
+export function requireTenant(ctx?: WithUser | null) {
+  const tenantId = tenantIdFor(ctx);
+  if (!tenantId) throw new Error('No active tenant');
+  return tenantId;
+}
+
+/** Refuses a row that an id from the screens has led to, unless it belongs to the caller's tenant. */
+export function assertTenantOwns<T extends { tenantId: string | null }>(
+  ctx: WithUser | null,
+  row: T | null | undefined,
+  label = 'resource',
+): asserts row is T {
+  const tenantId = tenantIdFor(ctx);
+  if (!row || !tenantId) throw new Error(`${label} not found`);
+  if (row.tenantId !== tenantId) throw new Error(`${label} does not belong to your tenant`);
+}

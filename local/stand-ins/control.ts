@@ -1,0 +1,286 @@
+import { createHmac, randomBytes, randomUUID } from 'node:crypto';
+import { createServer, type IncomingMessage } from 'node:http';
+import { json } from 'node:stream/consumers';
+import { and, count, desc, eq, gt, gte, lt, sql } from 'drizzle-orm';
+import { createTransport } from 'nodemailer';
+import { type Database, schema } from '../../db/client.ts';
+import { openPool } from '../../db/connection.ts';
+import { Handle } from '../../db/handle.ts';
+import { createSharedLogin, createTenantLogin } from '../../db/roles.ts';
+import type { User } from '../../db/schema/auth.ts';
+import { changePassword, createAccount, isPasswordOf } from './accounts.ts';
+import { listen } from './listen.ts';
+import type { Storage } from './storage.ts';
+
+const { attendanceSessions, inboxNotifications, session, tenants, user } = schema;
+
+const SESSION_DAYS = 30;
+
+type Body = Record<string, string>;
+type Calls = Record<string, (body: Body) => Promise<object | undefined>>;
+
+export interface Reply {
+  status?: number;
+  body?: unknown;
+}
+
+export interface ControlOptions {
+  /** The shared database, as its owner. */
+  databaseUrl: string;
+  /** Where installations reach it, if that is elsewhere. */
+  databasePort?: number;
+  /** Each centre gets a login of its own, instead of the one that all share. */
+  ownLogins?: boolean;
+  storage: Storage;
+  mailUrl: string;
+  /** From which the service derives the keys and tokens that stay the same between runs. */
+  secret: string;
+  /** Sees every request first, and may answer in the service's place. */
+  intercept?(name: string, body: Body): Promise<Reply | undefined>;
+}
+
+class Refusal extends Error {
+  readonly status: number;
+  readonly code: string;
+  constructor(status: number, code: string, message: string) {
+    super(message);
+    this.status = status;
+    this.code = code;
+  }
+}
+
+/** The maker's web service on this machine: staff accounts and sessions, credentials, uploads, push inbox. */
+export async function startControlService(options: ControlOptions) {
+  const pool = openPool(options.databaseUrl);
+  const db = new Handle(pool);
+  const accounts = accountCalls(db, options);
+  const installations = installationCalls(db, options);
+
+  async function answer(request: IncomingMessage): Promise<Reply> {
+    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost');
+    const name = pathname.replace('/api/public/', '');
+    const body = (request.method === 'GET' ? Object.fromEntries(searchParams) : await json(request)) as Body;
+    const intercepted = await options.intercept?.(name, body);
+    if (intercepted) return intercepted;
+    try {
+      return { body: await call(name, body) };
+    } catch (error) {
+      if (!(error instanceof Refusal)) console.error('[control]', name, error);
+      const { status, code, message } =
+        error instanceof Refusal ? error : new Refusal(500, 'INTERNAL_ERROR', String(error));
+      return { status, body: { error: { code, message } } };
+    }
+  }
+
+  async function call(name: string, body: Body) {
+    if (accounts[name]) return accounts[name](body);
+    if (!installations[name]) throw new Refusal(404, 'NOT_FOUND', `No such call: ${name}`);
+    const known = body.tenantId && (body.machineFingerprint || name === 'attendance-session-code');
+    if (!known) throw new Refusal(401, 'UNKNOWN_INSTALLATION', 'The request names no installation');
+    return installations[name](body);
+  }
+
+  const server = createServer(async (request, response) => {
+    const { status = 200, body } = await answer(request).catch(() => ({ status: 400, body: undefined }));
+    response.writeHead(status, { 'Content-Type': 'application/json' });
+    response.end(typeof body === 'string' ? body : JSON.stringify(body));
+  });
+  const url = `http://127.0.0.1:${await listen(server)}`;
+  return {
+    url,
+    async stop() {
+      server.close();
+      server.closeAllConnections();
+      await pool.end();
+    },
+  };
+}
+
+/** The calls that stand for a person: they carry an address and password, or the token of a session. */
+function accountCalls(db: Database, { mailUrl }: ControlOptions): Calls {
+  const mailer = createTransport(mailUrl);
+
+  return {
+    async 'app-signin'({ email = '', password = '' }) {
+      const found = await findUser(db, email);
+      if (!found || !(await isPasswordOf(db, found.id, password))) {
+        throw new Refusal(401, 'INVALID_EMAIL_OR_PASSWORD', 'Invalid email or password');
+      }
+      return { token: await openSession(db, found), user: describe(found) };
+    },
+
+    async 'app-session'({ token = '' }) {
+      const found = await findSession(db, token);
+      if (!found) return { user: null, session: null };
+      const { id, expiresAt, createdAt } = found.session;
+      return { user: describe(found.user), session: { id, expiresAt, createdAt } };
+    },
+
+    async 'app-signout'({ token = '' }) {
+      await db.delete(session).where(eq(session.token, token));
+      return {};
+    },
+
+    async 'app-change-password'({ token = '', currentPassword = '', newPassword = '' }) {
+      const found = await findSession(db, token);
+      if (!found) throw new Refusal(401, 'SESSION_EXPIRED', 'The session has ended');
+      if (!(await isPasswordOf(db, found.user.id, currentPassword))) {
+        throw new Refusal(400, 'INVALID_PASSWORD', 'The current password is wrong');
+      }
+      await changePassword(db, found.user.id, newPassword);
+      return {};
+    },
+
+    async 'app-forgot-password'({ email = '', locale, tenantId }) {
+      const found = await findUser(db, email);
+      if (found) {
+        await mailer.sendMail({
+          from: 'Morvelo Pro <accounts@morvelo.example>',
+          to: found.email,
+          subject: locale === 'ar' ? 'تعيين كلمة المرور' : 'Set your password',
+          text: `https://app.morvelo.example/reset-password?token=${randomBytes(24).toString('base64url')}`,
+        });
+      }
+      // Only a centre that invites its teacher learns whether there was somebody to write to.
+      if (!tenantId) return {};
+      return found ? { mailed: true } : { mailed: false, reason: 'no_account' };
+    },
+  };
+}
+
+/** The calls that an installation makes for its centre. */
+function installationCalls(db: Database, options: ControlOptions): Calls {
+  const { databaseUrl, databasePort, ownLogins, storage, secret } = options;
+  const derive = (...parts: string[]) => createHmac('sha256', secret).update(parts.join(':')).digest('hex');
+
+  return {
+    async 'app-create-first-admin'({ tenantId = '', email = '', password = '', name }) {
+      return db.transaction(async db => {
+        const [tenant] = await db.select().from(tenants).where(eq(tenants.id, tenantId)).for('update');
+        if (!tenant) throw new Refusal(404, 'TENANT_NOT_FOUND', 'There is no such centre');
+        const [users] = await db.select({ count: count() }).from(user).where(eq(user.tenantId, tenantId));
+        if (users?.count) throw new Refusal(409, 'TENANT_HAS_USERS', 'The centre has users already');
+        const owner = await register(db, { tenantId, email, password, name, role: 'super_admin' });
+        return { token: await openSession(db, owner), user: describe(owner), autoSignedIn: true };
+      });
+    },
+
+    async 'app-create-user'({ tenantId = '', email = '', password = '', name }) {
+      await register(db, { tenantId, email, password, name, role: 'staff', isActive: false });
+      return {};
+    },
+
+    async 'notifications-unread'({ tenantId = '', userId = '', sinceMs = '0' }) {
+      const { rows } = await db.execute(sql`select floor(extract(epoch from now()) * 1000)::float8 as now`);
+      const serverTimeMs = rows[0]?.now as number;
+      const { title, body, i18nKey, i18nParams, link, createdAt } = inboxNotifications;
+      const found = await db
+        .select({ title, body, i18nKey, i18nParams, link })
+        .from(inboxNotifications)
+        .where(
+          and(
+            eq(inboxNotifications.tenantId, tenantId),
+            eq(inboxNotifications.recipientKind, 'staff'),
+            eq(inboxNotifications.recipientId, userId),
+            gte(createdAt, new Date(Number(sinceMs))),
+            lt(createdAt, new Date(serverTimeMs)),
+          ),
+        )
+        .orderBy(desc(createdAt));
+      return { rows: found, serverTimeMs };
+    },
+
+    async 'attendance-door-token'({ tenantId = '', sessionId = '' }) {
+      return { token: derive('door', tenantId, sessionId) };
+    },
+
+    async 'attendance-session-code'({ tenantId = '', sessionId = '', t }) {
+      const ours = and(eq(attendanceSessions.id, sessionId), eq(attendanceSessions.tenantId, tenantId));
+      const [found] = await db.select().from(attendanceSessions).where(ours);
+      if (!found) throw new Refusal(404, 'SESSION_NOT_FOUND', 'There is no such session');
+      if (t && t !== derive('door', tenantId, sessionId)) {
+        throw new Refusal(403, 'INVALID_TOKEN', 'The door token is wrong');
+      }
+      const { rotationSeconds } = found;
+      const turn = Math.floor(Date.now() / 1000 / rotationSeconds);
+      return {
+        publicCode: String(
+          Number.parseInt(derive('code', sessionId, String(turn)).slice(0, 8), 16) % 1_000_000,
+        ).padStart(6, '0'),
+        codeExpiresAt: new Date((turn + 1) * rotationSeconds * 1000),
+        rotationSeconds,
+      };
+    },
+
+    async 'db-credentials'({ tenantId = '' }) {
+      const login = ownLogins
+        ? await createTenantLogin(databaseUrl, tenantId, derive('login', tenantId))
+        : await createSharedLogin(databaseUrl, derive('login'));
+      const url = new URL(login);
+      if (databasePort) url.port = String(databasePort);
+      return { url: url.href };
+    },
+
+    async 'integration-key'() {
+      return { key: derive('integration') };
+    },
+
+    async 'storage-presign'({ tenantId = '', key = '', contentType = '' }) {
+      checkKey(tenantId, key);
+      return { url: storage.presign(key, contentType) };
+    },
+
+    async 'storage-delete'({ tenantId = '', key = '' }) {
+      checkKey(tenantId, key);
+      await storage.remove(key);
+      return {};
+    },
+  };
+}
+
+function checkKey(tenantId: string, key: string) {
+  if (key.startsWith(`tenants/${tenantId}/`) && !key.split('/').includes('..')) return;
+  throw new Refusal(403, 'KEY_NOT_ALLOWED', "The key is outside the centre's folder");
+}
+
+type NewAccount = Omit<Parameters<typeof createAccount>[1], 'name'> & { name?: string };
+
+async function register(db: Database, { email, ...values }: NewAccount) {
+  try {
+    return await createAccount(db, { ...values, email: email.trim().toLowerCase() });
+  } catch (error) {
+    const taken = (error as { code?: string }).code === '23505';
+    throw taken ? new Refusal(409, 'USER_EXISTS', 'There is an account with this address') : error;
+  }
+}
+
+async function findUser(db: Database, email: string) {
+  const [found] = await db.select().from(user).where(eq(user.email, email.trim().toLowerCase()));
+  return found;
+}
+
+async function openSession(db: Database, { id: userId }: User) {
+  const token = randomBytes(32).toString('base64url');
+  const expiresAt = new Date(Date.now() + SESSION_DAYS * 86_400_000);
+  await db.insert(session).values({ id: randomUUID(), token, userId, expiresAt });
+  return token;
+}
+
+async function findSession(db: Database, token: string) {
+  const [found] = await db
+    .select()
+    .from(session)
+    .innerJoin(user, eq(user.id, session.userId))
+    .where(and(eq(session.token, token), gt(session.expiresAt, new Date())));
+  return found;
+}
+
+const describe = ({ id, email, name, role, tenantId, isActive, createdAt }: User) => ({
+  id,
+  email,
+  name,
+  role,
+  tenantId,
+  isActive,
+  createdAt,
+});

@@ -1,0 +1,52 @@
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
+import { type Language, type TextKey, type TextParams, translate } from '../../../common/texts.ts';
+import { readStored, store } from '../data/storage.ts';
+import { useVertical } from './vertical.ts';
+
+export type { Language, TextKey } from '../../../common/texts.ts';
+export type Translate = (key: TextKey, params?: TextParams) => string;
+
+const LanguageContext = createContext(languageRecord('en', key => key));
+
+export const useLanguage = () => useContext(LanguageContext);
+
+/** Like `t` of `useLanguage`, but where the centre is a university teacher's, in the words of such centres. */
+export function useVerticalT(): Translate {
+  const { language, t } = useLanguage();
+  const { isAcademic } = useVertical();
+  return useMemo(() => {
+    if (!isAcademic) return t;
+    return (key, params) => {
+      const academic = `${key}__academic`;
+      const text = translate(language, academic, params);
+      return text === academic ? t(key, params) : text;
+    };
+  }, [language, t, isAcademic]);
+}
+
+export function LanguageProvider({ children }: { children: ReactNode }) {
+  const [language, setLanguage] = useState<Language>(() =>
+    readStored('morvelo_lang') === 'en' ? 'en' : 'ar',
+  );
+
+  useEffect(() => {
+    // The page itself stays left to right in both languages; layout, menus and dialogs set their own direction.
+    Object.assign(document.documentElement, { lang: language, dir: 'ltr' });
+  }, [language]);
+
+  const context = useMemo(() => {
+    const t: Translate = (key, params) => translate(language, key, params);
+    return languageRecord(language, t, chosen => {
+      store('morvelo_lang', chosen);
+      setLanguage(chosen);
+    });
+  }, [language]);
+
+  return <LanguageContext value={context}>{children}</LanguageContext>;
+}
+
+function languageRecord(language: Language, t: Translate, setLanguage = (_chosen: Language) => {}) {
+  const isRTL = language === 'ar';
+  const dir: 'rtl' | 'ltr' = isRTL ? 'rtl' : 'ltr';
+  return { language, setLanguage, t, isRTL, dir };
+}

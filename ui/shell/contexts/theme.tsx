@@ -1,0 +1,35 @@
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
+import { store } from '../data/storage.ts';
+
+export type Theme = 'light' | 'dark';
+
+const ThemeContext = createContext({
+  theme: 'light' as Theme,
+  setTheme: (_theme: Theme) => {},
+  toggle: () => {},
+});
+
+export const useTheme = () => useContext(ThemeContext);
+
+export function ThemeProvider({ children }: { children: ReactNode }) {
+  const [theme, setTheme] = useState(paintedTheme);
+  useEffect(() => paint(theme), [theme]);
+
+  const context = useMemo(() => {
+    const choose = (chosen: Theme) => {
+      store('morvelo_theme', chosen);
+      setTheme(chosen);
+    };
+    return { theme, setTheme: choose, toggle: () => choose(theme === 'dark' ? 'light' : 'dark') };
+  }, [theme]);
+
+  return <ThemeContext value={context}>{children}</ThemeContext>;
+}
+
+/** `public/theme.js` has read the stored theme before the first paint. */
+const paintedTheme = (): Theme => (document.documentElement.classList.contains('dark') ? 'dark' : 'light');
+
+function paint(theme: Theme) {
+  document.documentElement.classList.toggle('dark', theme === 'dark');
+  document.documentElement.style.colorScheme = theme;
+}

@@ -1,0 +1,51 @@
+import { type CallFailure, connect, createBridge, type Events, unwrap } from '../../../host/bridge.ts';
+
+const channel = openChannel();
+
+/** False where the page was opened by hand instead of by the application. */
+export const hasBridge = channel !== null;
+
+/** Every operation of the host: `await api.groups.create(input)`. A failed call rejects with a `CallFailure`. */
+export const api = createBridge(async (name, value) => {
+  if (!channel) throw { message: 'The application is not there', name: 'Error' } satisfies CallFailure;
+  const reply = await channel.request(name, value);
+  try {
+    return unwrap(reply);
+  } catch (failure) {
+    if ((failure as CallFailure).code === 'AUTH_REQUIRED') announceExpiredSession();
+    throw failure;
+  }
+});
+
+/** Calls back for every event of that name; the result ends the subscription. */
+export function subscribe<E extends keyof Events>(event: E, callback: (payload: Events[E]) => void) {
+  return channel?.on(event, callback) ?? (() => {});
+}
+
+/** The secret that admits this page comes with its address, and mustn't stay where it can be read or copied. */
+function openChannel() {
+  const page = new URL(location.href);
+  for (const name of ['key', 'bridge']) {
+    const value = page.searchParams.get(name);
+    if (value) sessionStorage.setItem(`morvelo_${name}`, value);
+    page.searchParams.delete(name);
+  }
+  history.replaceState(history.state, '', page);
+
+  const key = sessionStorage.getItem('morvelo_key');
+  if (!key) return null;
+  // The development server has a port of its own.
+  const port = sessionStorage.getItem('morvelo_bridge') ?? location.port;
+  const connection = connect(`ws://127.0.0.1:${port}`, key);
+  connection.on('key', lasting => sessionStorage.setItem('morvelo_key', lasting));
+  return connection;
+}
+
+let expiryAnnounced = false;
+
+/** Once in a page's life, and late enough for the failed call's own message to be seen first. */
+function announceExpiredSession() {
+  if (expiryAnnounced) return;
+  expiryAnnounced = true;
+  setTimeout(() => window.dispatchEvent(new Event('morvelo:auth-expired')), 50);
+}

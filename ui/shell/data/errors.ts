@@ -1,0 +1,27 @@
+import { isTextKey, type TextKey } from '../../../common/texts.ts';
+import type { CallFailure } from '../../../host/bridge.ts';
+import type { Translate } from '../contexts/language.tsx';
+
+/** Codes that share another code's text. Every other code has its own, `errors.<the code in lower case>`. */
+const ERROR_CODE_KEYS: Record<string, TextKey> = {
+  USER_HAS_NO_TENANT: 'errors.no_tenant',
+  RATE_LIMIT_EXCEEDED: 'errors.rate_limited',
+  BOOKING_CODE_GROUP_MISMATCH: 'errors.code_group_mismatch',
+  OTP_NOT_FOUND: 'errors.otp_invalid',
+  INVALID_OTP_CODE: 'errors.otp_invalid',
+  OTP_TOKEN_INVALID: 'errors.otp_invalid',
+  OTP_TOKEN_EXPIRED: 'errors.otp_expired',
+};
+
+/** What to tell the user: the text of the error's code, else the screen's own text, else the error's message. */
+export function errToMessage(
+  error: unknown,
+  t: Translate,
+  fallback: TextKey = 'common.error_generic',
+): string {
+  const { code, message, name } = (error ?? {}) as Partial<CallFailure>;
+  if (name === 'NetworkError') return t('toasts.network_error');
+  const key = ERROR_CODE_KEYS[String(code)] ?? `errors.${code}`.toLowerCase();
+  if (code && isTextKey(key)) return t(key);
+  return fallback === 'common.error_generic' && message ? message : t(fallback);
+}

@@ -1,0 +1,39 @@
+import { addDays, addMonths, toDay, today } from '../../../common/day.ts';
+
+/** Both days belong to the range. */
+export interface DateRange {
+  start: string;
+  end: string;
+}
+
+interface Semester {
+  status: string;
+  startDate: string;
+  endDate: string;
+}
+
+export function previousMonthRange(): DateRange {
+  const firstOfMonth = `${today().slice(0, 8)}01`;
+  return { start: addMonths(firstOfMonth, -1), end: addDays(firstOfMonth, -1) };
+}
+
+export function lastTwelveMonthsRange(): DateRange {
+  const now = new Date();
+  const start = Date.UTC(now.getFullYear() - 1, now.getMonth(), now.getDate() + 1);
+  return { start: toDay(start), end: today() };
+}
+
+/** The semester that is running, else the one that ends last. */
+export function currentSemesterRange(semesters: Semester[]): DateRange | null {
+  const now = toDay(Date.now());
+  const running = semesters.find(
+    ({ status, startDate, endDate }) => status === 'active' && startDate <= now && now <= endDate,
+  );
+  const semester = running ?? semesters.toSorted((a, b) => b.endDate.localeCompare(a.endDate))[0];
+  return semester ? { start: semester.startDate, end: semester.endDate } : null;
+}
+
+export function commissionWindowRange(window: 'month' | 'semester' | 'year', semesters: Semester[]) {
+  if (window === 'year') return lastTwelveMonthsRange();
+  return (window === 'semester' && currentSemesterRange(semesters)) || previousMonthRange();
+}

@@ -1,0 +1,14 @@
+import { settings } from '../data/settings.ts';
+
+/** The pages of the public web app that staff show, copy and hand on. */
+export const publicAppBaseUrl = settings.PUBLIC_APP_BASE_URL;
+
+export const bookingPageUrl = (slug: string) => `${publicAppBaseUrl}/#/${slug}/booking`;
+export const attendPageUrl = (slug: string) => `${publicAppBaseUrl}/#/${slug}/attend`;
+
+export const doorDisplayUrl = (slug: string, sessionId: string, doorToken?: string | null) =>
+  `${publicAppBaseUrl}/#/${slug}/door?s=${encodeURIComponent(sessionId)}` +
+  (doorToken ? `&t=${encodeURIComponent(doorToken)}` : '');
+
+export const cancelBookingUrl = (token: string, slug: string) =>
+  `${publicAppBaseUrl}/#/booking/cancel/${token}?slug=${encodeURIComponent(slug)}`;

@@ -1,0 +1,100 @@
+import {
+  Bell,
+  CircleX,
+  DoorClosed,
+  LogIn,
+  LogOut,
+  type LucideIcon,
+  ShieldCheck,
+  UserPlus,
+  UserRoundCheck,
+  UserRoundX,
+} from 'lucide-react';
+import { isTextKey, type TextParams } from '../../../common/texts.ts';
+import type { Translate } from '../contexts/language.tsx';
+import type { Tone } from '../kit/index.ts';
+import { PAGES } from '../layout/navigation.ts';
+
+/** The letter in a person's badge. */
+export const userInitial = (name?: string | null, email?: string | null) =>
+  [...(name || email || 'U').trim()][0]?.toUpperCase() ?? 'U';
+
+interface Style {
+  icon: LucideIcon;
+  tone: Tone;
+}
+
+const { students, bookings, exams, bookingRequests, attendance, settings, activity } = PAGES;
+
+const ACTIVITY_STYLES: Record<string, Style> = {
+  'auth.signin': { icon: LogIn, tone: 'mint' },
+  'auth.signout': { icon: LogOut, tone: 'neutral' },
+  'user.create': { icon: UserPlus, tone: 'sky' },
+  'user.role_change': { icon: ShieldCheck, tone: 'lavender' },
+  'user.enable': { icon: UserRoundCheck, tone: 'mint' },
+  'user.disable': { icon: UserRoundX, tone: 'rose' },
+  'student.create': { icon: students.icon, tone: 'sky' },
+  'student.update': { icon: students.icon, tone: 'lavender' },
+  'student.delete': { icon: students.icon, tone: 'rose' },
+  'booking.create': { icon: bookings.icon, tone: 'lavender' },
+  'booking.status_change': { icon: exams.icon, tone: 'peach' },
+  'booking.delete': { icon: CircleX, tone: 'rose' },
+  'booking_request.create': { icon: bookingRequests.icon, tone: 'sky' },
+  'booking_request.approve': { icon: exams.icon, tone: 'mint' },
+  'booking_request.reject': { icon: CircleX, tone: 'rose' },
+  'attendance.session_open': { icon: attendance.icon, tone: 'lime' },
+  'attendance.session_close': { icon: DoorClosed, tone: 'neutral' },
+  'settings.update': { icon: settings.icon, tone: 'lavender' },
+};
+
+export const activityActionStyle = (action: string): Style =>
+  ACTIVITY_STYLES[action] ?? { icon: activity.icon, tone: 'neutral' };
+
+export const activityToneClass = (action: string) => `tone-${activityActionStyle(action).tone}`;
+
+/**
+ * The sentence for an entry of the activity log: the action in the user's language and, from the description that
+ * the host wrote in English, only whom or what it was about. `t` is that of `useVerticalT`.
+ */
+export function describeActivity(action: string, description: string | null, t: Translate) {
+  const key = `activity.action.${action}`;
+  if (!isTextKey(key)) return description ?? '';
+  return t(key) + activityDetail(description ?? '');
+}
+
+function activityDetail(description: string) {
+  for (const [mark, join] of [
+    [': ', ': '],
+    [' from ', ' '],
+  ] as const) {
+    const start = description.indexOf(mark);
+    if (start < 0) continue;
+    const detail = description.slice(start + mark.length).trim();
+    return detail && join + detail;
+  }
+  const inBrackets = description.match(/\(([^)]*)\)\s*$/)?.[1];
+  return inBrackets === undefined ? '' : ` (${inBrackets})`;
+}
+
+interface NotificationItem {
+  title: string;
+  body: string;
+  i18nKey?: string | null;
+  i18nParams?: TextParams | null;
+}
+
+export const notificationTitle = (item: NotificationItem, t: Translate) => notificationText(item, 'title', t);
+export const notificationBody = (item: NotificationItem, t: Translate) => notificationText(item, 'body', t);
+
+function notificationText(item: NotificationItem, part: 'title' | 'body', t: Translate) {
+  const key = `${item.i18nKey}.${part}`;
+  return isTextKey(key) ? t(key, item.i18nParams ?? undefined) : item[part];
+}
+
+const NOTIFICATION_STYLES: Record<string, Style> = {
+  booking_request: { icon: bookings.icon, tone: 'lavender' },
+  user_created: { icon: UserPlus, tone: 'sky' },
+};
+
+export const notificationTypeStyle = (type: string): Style =>
+  NOTIFICATION_STYLES[type] ?? { icon: Bell, tone: 'neutral' };

@@ -1,0 +1,106 @@
+import { ChevronDown, Languages, LoaderCircle, LogOut, Moon, Settings, Sun, User } from 'lucide-react';
+import { useNavigate } from 'react-router-dom';
+import { useLanguage } from '../contexts/language.tsx';
+import { useUser } from '../contexts/session.tsx';
+import { useTheme } from '../contexts/theme.tsx';
+import { api } from '../data/api.ts';
+import { useAction } from '../data/operations.ts';
+import { store } from '../data/storage.ts';
+import { userInitial } from '../display/presentation.ts';
+import { Menu, MenuItem, MenuLine } from '../kit/index.ts';
+import { GlobalSearch } from './GlobalSearch.tsx';
+
+/** Keeps its order from left to right in both languages. */
+export const AppHeader = () => (
+  <header className="header">
+    <GlobalSearch />
+    <span className="push" />
+    <LanguageButton />
+    <ThemeButton />
+    <span className="divider-v" />
+    <UserMenu />
+  </header>
+);
+
+function LanguageButton() {
+  const { language, setLanguage, t } = useLanguage();
+  const other = language === 'ar' ? 'en' : 'ar';
+  return (
+    <button
+      type="button"
+      className="header-btn"
+      title={t('header.switch_language')}
+      onClick={() => setLanguage(other)}
+    >
+      <Languages />
+      {other.toUpperCase()}
+    </button>
+  );
+}
+
+function ThemeButton() {
+  const { t } = useLanguage();
+  const { theme, toggle } = useTheme();
+  const Icon = theme === 'dark' ? Moon : Sun;
+  return (
+    <button
+      type="button"
+      className="header-btn"
+      title={t(theme === 'dark' ? 'header.switch_to_light' : 'header.switch_to_dark')}
+      aria-label={t('header.toggle_theme')}
+      onClick={toggle}
+    >
+      <Icon key={theme} className="turn-in" />
+    </button>
+  );
+}
+
+function UserMenu() {
+  const { t, isRTL } = useLanguage();
+  const navigate = useNavigate();
+  const user = useUser();
+  const name = user?.name || user?.email.split('@')[0] || t('common.user_fallback');
+
+  const signOut = useAction(async () => {
+    await api.auth.signOut();
+    store('morvelo:auth-changed', String(Date.now()));
+    window.location.reload(); // without a user it opens the login
+  });
+
+  const button = (
+    <button type="button" className="header-btn user-button" title={name}>
+      <span className="avatar sq sm tone-primary" aria-hidden>
+        {userInitial(user?.name, user?.email)}
+      </span>
+      <span className="label-1 truncate" dir="auto">
+        {name}
+      </span>
+      {signOut.busy ? <LoaderCircle className="icon-sm spin" /> : <ChevronDown className="icon-sm" />}
+    </button>
+  );
+  return (
+    // Its right edge is the button's in both languages, or it would lie over the sidebar.
+    <Menu trigger={button} align={isRTL ? 'start' : 'end'}>
+      <div className="user-card">
+        <b className="truncate" dir="auto">
+          {name}
+        </b>
+        {user?.email && (
+          <small className="truncate" dir="auto">
+            {user.email}
+          </small>
+        )}
+      </div>
+      <MenuItem icon={User} onSelect={() => navigate('/profile')}>
+        {t('header.my_profile')}
+      </MenuItem>
+      <MenuItem icon={Settings} onSelect={() => navigate('/settings')}>
+        {t('common.settings')}
+      </MenuItem>
+      <MenuLine />
+      <MenuItem icon={LogOut} danger onSelect={signOut}>
+        {t('common.logout')}
+      </MenuItem>
+    </Menu>
+  );
+}

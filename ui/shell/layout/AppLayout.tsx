@@ -1,0 +1,65 @@
+import { type ReactNode, Suspense, useMemo, useState } from 'react';
+import { useLocation, useOutlet } from 'react-router-dom';
+import { useLanguage } from '../contexts/language.tsx';
+import { AppHeader } from './AppHeader.tsx';
+import { Sidebar } from './Sidebar.tsx';
+import { UpdateToast } from './updates.tsx';
+
+/** What stands around every page of a signed-in user. */
+export const AppLayout = () => (
+  <div className="app">
+    <Sidebar />
+    <div className="column">
+      <AppHeader />
+      <PageArea />
+    </div>
+    <UpdateToast />
+  </div>
+);
+
+/** The page that is left fades out above the next one, which loads meanwhile and fades in after it. */
+function PageArea() {
+  const { dir } = useLanguage();
+  const { pathname } = useLocation();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another path makes another page
+  const visit = useMemo(() => ++visits, [pathname]);
+  const page = { visit, outlet: useOutlet() };
+  const [last, setLast] = useState(page);
+
+  // Both are drawn alike, so that the page that is left stays what it was instead of loading anew.
+  const pages = last.visit === visit || reducedMotion.matches ? [page] : [last, page];
+  return (
+    <div className="pages" dir={dir}>
+      {pages.map(({ visit: key, outlet }) => (
+        <main
+          key={key}
+          ref={takeFocus}
+          tabIndex={-1}
+          className={key === visit ? 'page' : 'page leaving'}
+          inert={key !== visit}
+          onAnimationEnd={({ animationName }) => animationName === 'page-enter' && setLast(page)}
+        >
+          <div className="page-inner">
+            <LoadingBoundary>{outlet}</LoadingBoundary>
+          </div>
+        </main>
+      ))}
+    </div>
+  );
+}
+
+let visits = 0;
+
+/** Without motion there is nothing to fade out: the page that is left goes at once. */
+const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
+
+/** Whoever goes to a page by the keyboard is then in it, and not still among the links before it. */
+function takeFocus(page: HTMLElement | null) {
+  const focused = document.activeElement;
+  if (page && focused !== document.body && !page.contains(focused)) page.focus({ preventScroll: true });
+}
+
+/** Keeps the place of a page whose code is still being loaded. */
+export const LoadingBoundary = ({ children }: { children: ReactNode }) => (
+  <Suspense fallback={<div className="page-loading" aria-busy />}>{children}</Suspense>
+);

@@ -1,0 +1,140 @@
+import { Search } from 'lucide-react';
+import { type KeyboardEvent, type RefObject, useEffect, useId, useRef, useState } from 'react';
+import { useNavigate } from 'react-router-dom';
+import { useLanguage } from '../contexts/language.tsx';
+import { type SearchResult, useSearchResults } from './search-results.ts';
+
+/** Finds pages by their names, and the centre's people, subjects and groups. */
+export function GlobalSearch() {
+  const { t, dir } = useLanguage();
+  const navigate = useNavigate();
+  const field = useRef<HTMLInputElement>(null);
+  const listId = useId();
+  const optionId = (index: number) => `${listId}-${index}`;
+  useShortcut(field);
+
+  const [text, setText] = useState('');
+  const [open, setOpen] = useState(false);
+  const { groups, searching } = useSearchResults(text);
+  const results = groups.flatMap(group => group.results);
+  const [highlighted, setHighlighted] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other results begin with the first one again
+  useEffect(() => setHighlighted(0), [groups.length, results.length]);
+
+  const choose = (result?: SearchResult) => {
+    if (!result) return;
+    setOpen(false);
+    setText('');
+    navigate(result.to);
+  };
+
+  const moveTo = (index: number) => {
+    if (!results[index]) return;
+    setHighlighted(index);
+    document.getElementById(optionId(index))?.scrollIntoView({ block: 'nearest' });
+  };
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === 'ArrowDown') moveTo(highlighted + 1);
+    else if (event.key === 'ArrowUp') moveTo(highlighted - 1);
+    else if (event.key === 'Enter') choose(results[highlighted]);
+    else if (event.key === 'Escape') field.current?.blur();
+    else return;
+    event.preventDefault();
+  };
+
+  // "No results" only once that is known.
+  const shown = open && text.trim() !== '' && (results.length > 0 || !searching);
+  return (
+    <div className="global-search">
+      <label className="input search">
+        <Search />
+        <input
+          ref={field}
+          role="combobox"
+          aria-expanded={shown}
+          aria-controls={listId}
+          aria-activedescendant={shown && results.length > 0 ? optionId(highlighted) : undefined}
+          aria-label={t('common.search')}
+          placeholder={t('common.search')}
+          value={text}
+          onChange={event => {
+            setText(event.target.value);
+            setOpen(true);
+          }}
+          onFocus={() => setOpen(true)}
+          onBlur={() => setOpen(false)}
+          onKeyDown={onKeyDown}
+        />
+        <kbd className="kbd">⌘K</kbd>
+      </label>
+      {shown && (
+        // A press on the list must leave the field its focus, or the list is gone before the click arrives.
+        <div
+          className="menu floating"
+          id={listId}
+          role="listbox"
+          dir={dir}
+          onMouseDown={e => e.preventDefault()}
+        >
+          {groups.map(group => (
+            // biome-ignore lint/a11y/useSemanticElements: a group of options, not of fields
+            <div key={group.title} role="group" aria-label={t(group.title)}>
+              <p className="menu-label" aria-hidden>
+                {t(group.title)}
+              </p>
+              {group.results.map(result => {
+                const index = results.indexOf(result);
+                return (
+                  <button
+                    key={result.id}
+                    type="button"
+                    tabIndex={-1}
+                    id={optionId(index)}
+                    role="option"
+                    className="menu-item"
+                    aria-selected={index === highlighted}
+                    data-highlighted={index === highlighted || undefined}
+                    onMouseMove={() => setHighlighted(index)}
+                    onClick={() => choose(result)}
+                  >
+                    <result.icon />
+                    <span className="lines">
+                      <span className="truncate" dir="auto">
+                        {result.label}
+                      </span>
+                      {result.detail && (
+                        <small className="truncate" dir="auto">
+                          {result.detail}
+                        </small>
+                      )}
+                    </span>
+                  </button>
+                );
+              })}
+            </div>
+          ))}
+          {results.length === 0 && (
+            <div className="menu-label" role="option" aria-disabled aria-selected={false} tabIndex={-1}>
+              {t('search.no_results')}
+            </div>
+          )}
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** Ctrl+K or Cmd+K, wherever the user is, and also while the keyboard writes Arabic. */
+function useShortcut(field: RefObject<HTMLInputElement | null>) {
+  useEffect(() => {
+    const onKeyDown = (event: globalThis.KeyboardEvent) => {
+      const isK = event.key.toLowerCase() === 'k' || event.code === 'KeyK';
+      if (!isK || !(event.ctrlKey || event.metaKey)) return;
+      event.preventDefault();
+      field.current?.focus();
+    };
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
+  }, [field]);
+}

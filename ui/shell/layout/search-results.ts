@@ -1,0 +1,99 @@
+import type { LucideIcon } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import type { TextKey } from '../../../common/texts.ts';
+import { useLanguage, useVerticalT } from '../contexts/language.tsx';
+import { api } from '../data/api.ts';
+import { useOperation } from '../data/operations.ts';
+import { PAGES, SEARCH_PAGES } from './navigation.ts';
+
+export interface SearchResult {
+  id: string;
+  label: string;
+  detail?: string | null;
+  to: string;
+  icon: LucideIcon;
+}
+
+interface ResultGroup {
+  title: TextKey;
+  results: SearchResult[];
+}
+
+/** Pages answer to every letter at once, the centre's records once the typing pauses. */
+export function useSearchResults(text: string) {
+  const query = text.trim();
+  const pages: ResultGroup = { title: 'search.group_pages', results: usePages(query.toLowerCase()) };
+  const { records, searching } = useRecords(query);
+  const groups = [pages, ...toGroups(records)].filter(group => group.results.length > 0);
+  return { groups, searching };
+}
+
+/** Both wordings find a page: who came from another centre still says "teachers" for "doctors". */
+function usePages(query: string): SearchResult[] {
+  const { t } = useLanguage();
+  const vt = useVerticalT();
+  if (!query) return [];
+  return SEARCH_PAGES.filter(({ labelKey }) =>
+    [vt(labelKey), t(labelKey)].some(label => label.toLowerCase().includes(query)),
+  )
+    .slice(0, 5)
+    .map(({ labelKey, to, icon }) => ({ id: to, label: vt(labelKey), to, icon }));
+}
+
+type Records = Awaited<ReturnType<typeof api.search.global>>;
+const NONE: Records = { students: [], teachers: [], subjects: [], groups: [] };
+
+function useRecords(query: string) {
+  const [asked, setAsked] = useState('');
+  useEffect(() => {
+    const pause = setTimeout(() => setAsked(query), query.length < 2 ? 0 : 300);
+    return () => clearTimeout(pause);
+  }, [query]);
+
+  const { data = NONE, loading } = useOperation(
+    async () => (asked.length < 2 ? NONE : await api.search.global(asked)),
+    [asked],
+    { failed: null },
+  );
+  return { records: data, searching: loading || asked !== query };
+}
+
+function toGroups(records: Records): ResultGroup[] {
+  const { students, teachers, subjects, groups } = PAGES;
+  return [
+    {
+      title: 'search.group_students',
+      results: records.students.map(({ id, fullName, phone, parentPhone, grade }) => ({
+        id,
+        label: fullName,
+        detail: [phone, parentPhone].filter(Boolean).join(' / ') || grade,
+        to: `/students/${id}`,
+        icon: students.icon,
+      })),
+    },
+    {
+      title: 'search.group_teachers',
+      results: records.teachers.map(({ id, name, specialization }) => ({
+        id,
+        label: name,
+        detail: specialization,
+        to: `/teachers/${id}`,
+        icon: teachers.icon,
+      })),
+    },
+    {
+      title: 'search.group_subjects',
+      results: records.subjects.map(({ id, name, level }) => ({
+        id,
+        label: name,
+        detail: level,
+        to: subjects.to,
+        icon: subjects.icon,
+      })),
+    },
+    {
+      title: 'search.group_groups',
+      results: records.groups.map(({ id, name }) => ({ id, label: name, to: groups.to, icon: groups.icon })),
+    },
+  ];
+}

@@ -1,0 +1,144 @@
+import { ArrowDownToLine, CircleArrowUp, RefreshCw, RotateCw, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import type { UpdateState } from '../../../host/lib/installation/updater.ts';
+import { type Translate, useLanguage } from '../contexts/language.tsx';
+import { api, subscribe } from '../data/api.ts';
+import { useAction } from '../data/operations.ts';
+import { numberLocale } from '../display/format.ts';
+import { Button, Card, Details, IconButton, Ltr } from '../kit/index.ts';
+
+/** What fails is part of the host's state, which the card shows. */
+const QUIETLY = { tell: () => {} };
+
+/** Floats above every page while a new version comes in and when it is ready. */
+export function UpdateToast() {
+  const { t, dir } = useLanguage();
+  const state = useUpdateState();
+  const install = useAction(() => api.updates.install(), QUIETLY);
+  const [dismissed, setDismissed] = useState(false);
+  const status = state?.status;
+
+  useEffect(() => {
+    if (state?.status === 'available' || state?.status === 'downloaded') setDismissed(false);
+  }, [state]);
+
+  if (dismissed || (status !== 'available' && status !== 'downloading' && status !== 'downloaded'))
+    return null;
+  const percent = state?.progress?.percent ?? 0;
+  const version = state?.available?.version ?? '';
+  const Icon = { available: CircleArrowUp, downloading: ArrowDownToLine, downloaded: RotateCw }[status];
+  return (
+    <aside
+      key={status}
+      dir={dir}
+      className="toast tone-info fixed end-6 bottom-6 z-30 flex-wrap transition duration-200 starting:translate-y-2 starting:opacity-0"
+    >
+      <Icon />
+      <div role="status">
+        <b>{t(`update.${status}_title`)}</b>
+        <small>{t(`update.${status}_body`, { version, percent })}</small>
+      </div>
+      <IconButton size="sm" icon={X} label="Dismiss" onClick={() => setDismissed(true)} />
+      {status === 'downloading' && <ProgressBar percent={percent} />}
+      {status === 'downloaded' && (
+        <Button variant="primary" className="w-full" onClick={install}>
+          {t('update.restart_btn')}
+        </Button>
+      )}
+    </aside>
+  );
+}
+
+/** The installed version, and the search for a newer one by hand. */
+export function UpdatesCard() {
+  const { t, language } = useLanguage();
+  const state = useUpdateState();
+  const check = useAction(() => api.updates.check({ download: false }), QUIETLY);
+  const download = useAction(() => api.updates.download(), QUIETLY);
+  const install = useAction(() => api.updates.install(), QUIETLY);
+
+  const checkedAt = state?.checkedAt && new Date(state.checkedAt).toLocaleString(numberLocale(language));
+  return (
+    <Card title={t('update.about_title')} description={t('update.about_description')}>
+      <div className="grid gap-4">
+        <div className="rounded-lg bg-surface-2 p-3">
+          <Details
+            facts={[
+              [t('update.installed_version'), <Ltr key="version">{state?.current ?? '—'}</Ltr>],
+              [t('update.last_checked'), checkedAt || t('update.never_checked')],
+            ]}
+          />
+        </div>
+        <UpdateStatusLine state={state} t={t} />
+        <div className="flex gap-2">
+          <Button icon={RefreshCw} busy={check.busy || state?.status === 'checking'} onClick={check}>
+            {t('update.check_btn')}
+          </Button>
+          {state?.status === 'available' && (
+            <Button variant="primary" icon={ArrowDownToLine} busy={download.busy} onClick={download}>
+              {t('update.download_btn')}
+            </Button>
+          )}
+          {state?.status === 'downloaded' && (
+            <Button variant="primary" icon={RotateCw} onClick={install}>
+              {t('update.restart_btn')}
+            </Button>
+          )}
+        </div>
+      </div>
+    </Card>
+  );
+}
+
+interface StatusLineProps {
+  state?: UpdateState;
+  t: Translate;
+}
+
+export function UpdateStatusLine({ state, t }: StatusLineProps) {
+  const version = state?.available?.version ?? '';
+  const percent = state?.progress?.percent ?? 0;
+  switch (state?.status) {
+    case 'idle':
+      return <p>{t('update.idle')}</p>;
+    case 'not-available':
+      return <p>{t('update.up_to_date')}</p>;
+    case 'available':
+      return <p>{t('update.available_inline', { version })}</p>;
+    case 'downloading':
+      return (
+        <div className="grid gap-2">
+          <p>{t('update.downloading_inline', { percent })}</p>
+          <ProgressBar percent={percent} />
+        </div>
+      );
+    case 'downloaded':
+      return <p>{t('update.downloaded_inline', { version })}</p>;
+    case 'error':
+      return (
+        <p>
+          {t('update.error_prefix')} <bdi>{state.error ?? 'Unknown error.'}</bdi>
+        </p>
+      );
+  }
+}
+
+const ProgressBar = ({ percent }: { percent: number }) => (
+  <div className="meter tone-info w-full flex-none" role="progressbar" aria-valuenow={percent}>
+    <i style={{ width: `${percent}%` }} />
+  </div>
+);
+
+/** The host's state of updates, from now on. */
+function useUpdateState() {
+  const [state, setState] = useState<UpdateState>();
+  useEffect(() => {
+    // An event that came before the answer is the newer one.
+    api.updates.getStatus().then(
+      answer => setState(current => current ?? answer),
+      () => {},
+    );
+    return subscribe('updates.onStatus', setState);
+  }, []);
+  return state;
+}
