@@ -1,3 +1,5 @@
+import { latinDigits } from './digits.ts';
+
 /** Days are texts, YYYY-MM-DD, and reckoned in UTC, so that no time zone or summer time can shift them. */
 const DAY_MS = 24 * 60 * 60 * 1000;
 
@@ -20,7 +22,7 @@ export function today() {
 
 /** Reads 2026-10-12, 12/10/2026 and 12-10-2026, in Arabic digits too; null when the text names no real day. */
 export function parseDay(text: string) {
-  const typed = text.trim().replace(/[\u0660-\u0669\u06F0-\u06F9]/g, digit => `${digit.charCodeAt(0) & 15}`);
+  const typed = latinDigits(text).trim();
   const [, first = '', month = '', last = ''] = typed.match(/^(\d+)\D+(\d+)\D+(\d+)$/) ?? [];
   const [year, date] = first.length === 4 ? [first, last] : [last, first];
   const day = `${year}-${month.padStart(2, '0')}-${date.padStart(2, '0')}`;

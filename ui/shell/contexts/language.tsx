@@ -6,7 +6,10 @@ import { useVertical } from './vertical.ts';
 export type { Language, TextKey } from '../../../common/texts.ts';
 export type Translate = (key: TextKey, params?: TextParams) => string;
 
-const LanguageContext = createContext(languageRecord('en', key => key));
+const LanguageContext = createContext({
+  ...languageRecord('en', key => key),
+  setPageLanguage: (_language: Language | null) => {},
+});
 
 export const useLanguage = () => useContext(LanguageContext);
 
@@ -25,9 +28,11 @@ export function useVerticalT(): Translate {
 }
 
 export function LanguageProvider({ children }: { children: ReactNode }) {
-  const [language, setLanguage] = useState<Language>(() =>
+  const [ownLanguage, setLanguage] = useState<Language>(() =>
     readStored('morvelo_lang') === 'en' ? 'en' : 'ar',
   );
+  const [pageLanguage, setPageLanguage] = useState<Language | null>(null);
+  const language = pageLanguage ?? ownLanguage;
 
   useEffect(() => {
     // The page itself stays left to right in both languages; layout, menus and dialogs set their own direction.
@@ -36,10 +41,11 @@ export function LanguageProvider({ children }: { children: ReactNode }) {
 
   const context = useMemo(() => {
     const t: Translate = (key, params) => translate(language, key, params);
-    return languageRecord(language, t, chosen => {
+    const record = languageRecord(language, t, chosen => {
       store('morvelo_lang', chosen);
       setLanguage(chosen);
     });
+    return { ...record, setPageLanguage };
   }, [language]);
 
   return <LanguageContext value={context}>{children}</LanguageContext>;

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
+import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo, useState } from 'react';
 import { store } from '../data/storage.ts';
 
 export type Theme = 'light' | 'dark';
@@ -7,20 +7,28 @@ const ThemeContext = createContext({
   theme: 'light' as Theme,
   setTheme: (_theme: Theme) => {},
   toggle: () => {},
+  setPageTheme: (_theme: Theme | null) => {},
 });
 
 export const useTheme = () => useContext(ThemeContext);
 
 export function ThemeProvider({ children }: { children: ReactNode }) {
-  const [theme, setTheme] = useState(paintedTheme);
-  useEffect(() => paint(theme), [theme]);
+  const [ownTheme, setTheme] = useState(paintedTheme);
+  const [pageTheme, setPageTheme] = useState<Theme | null>(null);
+  const theme = pageTheme ?? ownTheme;
+  useLayoutEffect(() => paint(theme), [theme]);
 
   const context = useMemo(() => {
     const choose = (chosen: Theme) => {
       store('morvelo_theme', chosen);
       setTheme(chosen);
     };
-    return { theme, setTheme: choose, toggle: () => choose(theme === 'dark' ? 'light' : 'dark') };
+    return {
+      theme,
+      setTheme: choose,
+      setPageTheme,
+      toggle: () => choose(theme === 'dark' ? 'light' : 'dark'),
+    };
   }, [theme]);
 
   return <ThemeContext value={context}>{children}</ThemeContext>;

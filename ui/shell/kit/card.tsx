@@ -1,16 +1,33 @@
+import type { LucideIcon } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import { cx } from './cx.ts';
+import { IconTile, type Tone } from './icon-tile.tsx';
 
 interface CardProps extends Omit<ComponentProps<'section'>, 'title'> {
   title?: ReactNode;
   description?: ReactNode;
+  icon?: LucideIcon;
+  tone?: Tone;
   actions?: ReactNode;
+  /** The content reaches the card's edges, as a `<Table bare>` should. */
+  flush?: boolean;
 }
 
-export const Card = ({ title, description, actions, className, children, ...rest }: CardProps) => (
+export const Card = ({
+  title,
+  description,
+  icon,
+  tone,
+  actions,
+  flush,
+  className,
+  children,
+  ...rest
+}: CardProps) => (
   <section {...rest} className={cx('card', className)}>
     {(title || actions) && (
       <header className="card-head">
+        {icon && <IconTile icon={icon} tone={tone} />}
         <div className="titles">
           <h2>{title}</h2>
           {description && <p>{description}</p>}
@@ -18,7 +35,7 @@ export const Card = ({ title, description, actions, className, children, ...rest
         {actions}
       </header>
     )}
-    <div className="card-body">{children}</div>
+    <div className={flush ? 'card-flush' : 'card-body'}>{children}</div>
   </section>
 );
 

@@ -1,5 +1,5 @@
 import { Checkbox as RadixCheckbox, Switch as RadixSwitch } from 'radix-ui';
-import type { ReactNode } from 'react';
+import { type ReactNode, useId } from 'react';
 import { useField } from './field.tsx';
 
 interface SwitchProps {
@@ -48,3 +48,41 @@ const withLabel = (control: ReactNode, label: ReactNode, hint: ReactNode) =>
   ) : (
     control
   );
+
+interface SwitchRowProps extends Omit<SwitchProps, 'aria-label'> {
+  label: ReactNode;
+}
+
+/** A setting that is on or off: its name and help, and the switch at the far end of the line. */
+export function SwitchRow({ label, hint, onChange, ...rest }: SwitchRowProps) {
+  const id = useId();
+  return (
+    <div className="switch-row">
+      <div>
+        <label htmlFor={id}>{label}</label>
+        {hint && (
+          <p className="hint" id={`${id}-hint`}>
+            {hint}
+          </p>
+        )}
+      </div>
+      <RadixSwitch.Root
+        {...rest}
+        id={id}
+        aria-describedby={hint ? `${id}-hint` : undefined}
+        className="switch"
+        onCheckedChange={onChange}
+      />
+    </div>
+  );
+}
+
+interface RadioProps extends Omit<SwitchProps, 'onChange'> {
+  /** The same for all that exclude each other. */
+  name: string;
+  onChoose: () => void;
+}
+
+export function Radio({ onChoose, label, hint, ...rest }: RadioProps) {
+  return withLabel(<input {...rest} type="radio" className="check radio" onChange={onChoose} />, label, hint);
+}

@@ -9,7 +9,7 @@ interface TextValue {
   onChange: (value: string) => void;
 }
 
-interface InputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'size'>, TextValue {
+export interface InputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'size'>, TextValue {
   size?: 'sm' | 'lg';
   icon?: LucideIcon;
   /** Stands at the end of the field: a currency, a unit, a button. */

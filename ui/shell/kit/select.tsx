@@ -11,7 +11,7 @@ export interface SelectOption {
   disabled?: boolean;
 }
 
-interface SelectProps {
+export interface SelectProps {
   value: string;
   onChange: (value: string) => void;
   options: readonly SelectOption[];
@@ -21,7 +21,10 @@ interface SelectProps {
   'aria-label'?: string;
 }
 
-/** An option may have the empty value ("All teachers"); without one, the empty value shows the placeholder. */
+/**
+ * One of a few fixed choices; records take a `SearchSelect`. An option may have the empty value ("All");
+ * without one, the empty value shows the placeholder.
+ */
 export function Select({ value, onChange, options, placeholder, disabled, className, ...rest }: SelectProps) {
   const { dir } = useLanguage();
   const link = useField();

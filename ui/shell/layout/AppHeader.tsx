@@ -6,8 +6,7 @@ import { useTheme } from '../contexts/theme.tsx';
 import { api } from '../data/api.ts';
 import { useAction } from '../data/operations.ts';
 import { store } from '../data/storage.ts';
-import { userInitial } from '../display/presentation.ts';
-import { Menu, MenuItem, MenuLine } from '../kit/index.ts';
+import { Avatar, Menu, MenuItem, MenuLine } from '../kit/index.ts';
 import { GlobalSearch } from './GlobalSearch.tsx';
 
 /** Keeps its order from left to right in both languages. */
@@ -69,9 +68,7 @@ function UserMenu() {
 
   const button = (
     <button type="button" className="header-btn user-button" title={name}>
-      <span className="avatar sq sm tone-primary" aria-hidden>
-        {userInitial(user?.name, user?.email)}
-      </span>
+      <Avatar name={user?.name || user?.email} size="sm" square />
       <span className="label-1 truncate" dir="auto">
         {name}
       </span>

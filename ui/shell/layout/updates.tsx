@@ -5,7 +5,7 @@ import { type Translate, useLanguage } from '../contexts/language.tsx';
 import { api, subscribe } from '../data/api.ts';
 import { useAction } from '../data/operations.ts';
 import { numberLocale } from '../display/format.ts';
-import { Button, Card, Details, IconButton, Ltr } from '../kit/index.ts';
+import { Button, Card, Details, FillBar, IconButton, Ltr } from '../kit/index.ts';
 
 /** What fails is part of the host's state, which the card shows. */
 const QUIETLY = { tell: () => {} };
@@ -123,11 +123,12 @@ export function UpdateStatusLine({ state, t }: StatusLineProps) {
   }
 }
 
-const ProgressBar = ({ percent }: { percent: number }) => (
-  <div className="meter tone-info w-full flex-none" role="progressbar" aria-valuenow={percent}>
-    <i style={{ width: `${percent}%` }} />
-  </div>
-);
+function ProgressBar({ percent }: { percent: number }) {
+  const { t } = useLanguage();
+  return (
+    <FillBar value={percent} label={t('update.downloading_title')} tone="info" className="w-full flex-none" />
+  );
+}
 
 /** The host's state of updates, from now on. */
 function useUpdateState() {
