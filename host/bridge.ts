@@ -1,4 +1,6 @@
+import type { activityOperations } from './handlers/activity.ts';
 import type { authOperations } from './handlers/auth.ts';
+import type { branchOperations } from './handlers/branches.ts';
 import type { diagnosticsOperations } from './handlers/diagnostics.ts';
 import type { authzOperations, permissionOperations } from './handlers/permissions.ts';
 import type { searchOperations } from './handlers/search.ts';
@@ -7,6 +9,7 @@ import type { shellOperations } from './handlers/shell.ts';
 import type { storageOperations } from './handlers/storage.ts';
 import type { tenantOperations } from './handlers/tenants.ts';
 import type { updateOperations } from './handlers/updates.ts';
+import type { userOperations } from './handlers/users.ts';
 import type { ErrorReply } from './lib/handlers.ts';
 import type { SessionContext } from './lib/identity/session.ts';
 import type { UpdateState } from './lib/installation/updater.ts';
@@ -19,6 +22,9 @@ type Operations = {
   search: typeof searchOperations;
   diagnostics: typeof diagnosticsOperations;
   updates: typeof updateOperations;
+  activity: typeof activityOperations;
+  branches: typeof branchOperations;
+  users: typeof userOperations;
   auth: typeof authOperations;
   authz: typeof authzOperations;
   permissions: typeof permissionOperations;
@@ -36,6 +42,9 @@ export const PACKING = {
   permissions: { saveRolePermissions: ['role', 'permissionKeys'] },
   semesters: { update: ['id', 'patch'] },
   updates: { check: {} },
+  activity: { list: {}, listRecent: {} },
+  branches: { list: {}, update: ['id', 'patch'] },
+  users: { updateRole: ['id', 'role'], setActive: ['id', 'isActive'], setBranch: ['id', 'branchId'] },
 } as const satisfies {
   [G in keyof Operations]?: { [M in keyof Operations[G]]?: readonly string[] | object };
 };

@@ -11,6 +11,7 @@ import {
 } from '../lib/control/client.ts';
 import { ensureDbCredential } from '../lib/control/credential.ts';
 import { authedHandler, codedError, publicHandler } from '../lib/handlers.ts';
+import { MIN_PASSWORD_LENGTH } from '../lib/identity/accounts.ts';
 import { ensureTenantPermissions } from '../lib/identity/permission-seed.ts';
 import {
   announceSessionChange,
@@ -33,7 +34,6 @@ import {
 import { ofTenant } from '../lib/rows.ts';
 
 const { tenants, user: users } = schema;
-const MIN_PASSWORD_LENGTH = 8;
 
 /** How long a connection that hangs may hold up what works without it. */
 const PATIENCE_MS = 5000;

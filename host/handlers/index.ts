@@ -1,4 +1,6 @@
+import { registerActivityHandlers } from './activity.ts';
 import { registerAuthHandlers } from './auth.ts';
+import { registerBranchesHandlers } from './branches.ts';
 import { registerDiagnosticsHandlers } from './diagnostics.ts';
 import { registerPermissionHandlers } from './permissions.ts';
 import { registerSearchHandlers } from './search.ts';
@@ -7,6 +9,7 @@ import { registerShellHandlers } from './shell.ts';
 import { registerStorageHandlers } from './storage.ts';
 import { registerTenantsHandlers } from './tenants.ts';
 import { registerUpdateHandlers } from './updates.ts';
+import { registerUsersHandlers } from './users.ts';
 
 /** Registers every operation of the bridge, domain by domain. Called once, before the window opens. */
 export function registerAllHandlers() {
@@ -14,6 +17,9 @@ export function registerAllHandlers() {
   registerAuthHandlers();
   registerPermissionHandlers();
   registerSemestersHandlers();
+  registerUsersHandlers();
+  registerActivityHandlers();
+  registerBranchesHandlers();
   registerStorageHandlers();
   registerUpdateHandlers();
   registerSearchHandlers();

@@ -1,6 +1,7 @@
 export { default as activity } from './activity.json' with { type: 'json' };
 export { default as archive } from './archive.json' with { type: 'json' };
 export { default as billing } from './billing.json' with { type: 'json' };
+export { default as branches } from './branches.json' with { type: 'json' };
 export { default as common } from './common.json' with { type: 'json' };
 export { default as dialogs } from './dialogs.json' with { type: 'json' };
 export { default as errors } from './errors.json' with { type: 'json' };
@@ -8,7 +9,10 @@ export { default as first_admin } from './first_admin.json' with { type: 'json' 
 export { default as header } from './header.json' with { type: 'json' };
 export { default as login } from './login.json' with { type: 'json' };
 export { default as nav } from './nav.json' with { type: 'json' };
+export { default as permissions } from './permissions.json' with { type: 'json' };
+export { default as profile } from './profile.json' with { type: 'json' };
 export { default as search } from './search.json' with { type: 'json' };
 export { default as semesters } from './semesters.json' with { type: 'json' };
 export { default as toasts } from './toasts.json' with { type: 'json' };
 export { default as update } from './update.json' with { type: 'json' };
+export { default as users } from './users.json' with { type: 'json' };

@@ -127,15 +127,32 @@ export function appCreateUserRemote({ tenantId, email, password, name }: Account
   return postForTenant('app-create-user', tenantId, { email, password, name: name || null });
 }
 
+const MAILING = { timeoutMs: 12_000 };
+const mailLocale = (locale?: string) => (locale === 'ar' ? 'ar' : 'en');
+
 /** Has a reset link mailed. Whether that worked is nobody's business: it would tell who has an account. */
 export async function appForgotPasswordRemote({ email, locale }: { email: string; locale?: string }) {
-  const body = { email, locale: locale === 'ar' ? 'ar' : 'en' };
   try {
-    if (email) await postJson('app-forgot-password', body, { timeoutMs: 12_000 });
+    if (email) await postJson('app-forgot-password', { email, locale: mailLocale(locale) }, MAILING);
   } catch (error) {
     console.warn('[appForgotPasswordRemote] relay failed:', (error as Error).message);
   }
   return { ok: true };
+}
+
+/**
+ * The same mail, asked for by a centre for one of its own people. The service tells a centre whether it went out;
+ * a refusal or a lost connection fails the call.
+ */
+export async function mailPasswordLinkRemote(input: { tenantId: string; email: string; locale?: string }) {
+  const { tenantId, email, locale } = input;
+  const reply = await postForTenant<{ mailed?: boolean; reason?: string }>(
+    'app-forgot-password',
+    tenantId,
+    { email, locale: mailLocale(locale) },
+    MAILING,
+  );
+  return { mailed: reply?.mailed !== false, reason: reply?.reason ?? null };
 }
 
 interface UnreadNotice {

@@ -1,0 +1,47 @@
+import { and, desc, eq, type SQL } from 'drizzle-orm';
+import { getDb, schema } from '../../db/client.ts';
+import { authedHandler } from '../lib/handlers.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { ofTenant } from '../lib/rows.ts';
+
+const { activityLog } = schema;
+
+export type ActivityEntry = typeof activityLog.$inferSelect;
+
+export const activityOperations = {
+  async list(ctx: SessionContext, query: { limit?: number; offset?: number; action?: string }) {
+    ensureCanView(ctx);
+    const { limit, offset, action } = query;
+    const wanted = and(ofTenant(ctx, activityLog), action ? eq(activityLog.action, action) : undefined);
+    const [rows, total] = await Promise.all([
+      newest(wanted, within(Number(limit) || 50, 1, 200)).offset(
+        within(Number(offset) || 0, 0, Number.MAX_SAFE_INTEGER),
+      ),
+      getDb().$count(activityLog, wanted),
+    ]);
+    return { rows, total };
+  },
+
+  async listRecent(ctx: SessionContext, { limit }: { limit?: number }) {
+    ensureCanView(ctx);
+    return newest(ofTenant(ctx, activityLog), within(Number(limit) || 10, 1, 50));
+  },
+};
+
+export function registerActivityHandlers() {
+  authedHandler('activity.list', activityOperations.list);
+  authedHandler('activity.listRecent', activityOperations.listRecent);
+}
+
+function ensureCanView({ user: { role } }: SessionContext) {
+  if (role !== 'admin' && role !== 'super_admin') {
+    throw new Error('You do not have permission to view activity log');
+  }
+}
+
+function newest(wanted: SQL | undefined, limit: number) {
+  return getDb().select().from(activityLog).where(wanted).orderBy(desc(activityLog.createdAt)).limit(limit);
+}
+
+const within = (value: number, least: number, most: number) =>
+  Math.trunc(Math.min(Math.max(value, least), most));

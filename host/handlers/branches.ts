@@ -1,0 +1,134 @@
+import { and, desc, eq, not } from 'drizzle-orm';
+import { getDb, schema } from '../../db/client.ts';
+import type { Branch } from '../../db/schema/branches.ts';
+import { getDefaultBranchId } from '../lib/branches.ts';
+import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
+import { ofTenant, ownedRows } from '../lib/rows.ts';
+
+const { branches, user: users } = schema;
+const rows = ownedRows(branches, 'Branch');
+
+type Details = Partial<Pick<Branch, 'address' | 'phone' | 'managerUserId'>>;
+type BranchInput = Details & { name: string };
+
+export const branchOperations = {
+  async list(ctx: SessionContext, { includeArchived }: { includeArchived?: boolean }) {
+    const tenantId = tenantIdFor(ctx);
+    if (!tenantId) return [];
+    const found = await listBranches(ctx, includeArchived);
+    if (found[0]?.isDefault) return found;
+    await getDefaultBranchId(getDb(), tenantId);
+    return listBranches(ctx, includeArchived);
+  },
+
+  get: (ctx: SessionContext, id: string) => rows.get(getDb(), ctx, id),
+
+  async summary(ctx: SessionContext) {
+    const tenantId = tenantIdFor(ctx);
+    if (!tenantId) return { enabled: false, defaultBranchId: null, count: 0, userBranchId: null };
+    const db = getDb();
+    const [defaultBranchId, userBranchId] = await Promise.all([
+      getDefaultBranchId(db, tenantId),
+      readPin(ctx),
+    ]);
+    const count = await db.$count(branches, and(ofTenant(ctx, branches), not(branches.isArchived)));
+    return { enabled: true, defaultBranchId, count, userBranchId };
+  },
+
+  async create(ctx: SessionContext, input: BranchInput) {
+    await requirePermission(ctx, 'branches.create');
+    const values = { tenantId: requireTenant(ctx), name: requireName(input?.name), ...detailsOf(input) };
+    const [branch] = await getDb().insert(branches).values(values).returning();
+    return branch as Branch;
+  },
+
+  async update(ctx: SessionContext, { id, patch = {} }: { id: string; patch: Partial<BranchInput> }) {
+    await requirePermission(ctx, 'branches.edit');
+    requireTenant(ctx);
+    await rows.find(getDb(), ctx, id);
+    const name = patch.name === undefined ? undefined : requireName(patch.name);
+    return rows.update(getDb(), ctx, id, { name, ...detailsOf(patch) });
+  },
+
+  async setDefault(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'branches.edit');
+    requireTenant(ctx);
+    await getDb().transaction(async db => {
+      // Locked, here and in `archive`: promoted and archived at once, it would end up as an archived default.
+      const branch = await rows.lock(db, ctx, id);
+      if (branch.isArchived) throw new Error('Cannot make an archived branch the default');
+      if (branch.isDefault) return;
+      // The old one first: the index admits no second default, not even for a moment.
+      await db
+        .update(branches)
+        .set({ isDefault: false, updatedAt: new Date() })
+        .where(and(ofTenant(ctx, branches), branches.isDefault));
+      await rows.update(db, ctx, id, { isDefault: true });
+    });
+    return { ok: true };
+  },
+
+  /** Takes the place of deleting: students, groups, products and users go on naming the branch. */
+  async archive(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'branches.delete');
+    requireTenant(ctx);
+    await getDb().transaction(async db => {
+      const branch = await rows.lock(db, ctx, id);
+      if (branch.isDefault) {
+        throw new Error('Cannot archive the default branch. Promote another branch to default first.');
+      }
+      await rows.update(db, ctx, id, { isArchived: true });
+    });
+    return { ok: true };
+  },
+
+  async unarchive(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'branches.edit');
+    requireTenant(ctx);
+    await rows.update(getDb(), ctx, id, { isArchived: false });
+    return { ok: true };
+  },
+};
+
+export function registerBranchesHandlers() {
+  authedHandler('branches.list', branchOperations.list);
+  authedHandler('branches.get', branchOperations.get);
+  authedHandler('branches.summary', branchOperations.summary);
+  mutationHandler('branches.create', branchOperations.create);
+  mutationHandler('branches.update', branchOperations.update);
+  mutationHandler('branches.setDefault', branchOperations.setDefault);
+  mutationHandler('branches.archive', branchOperations.archive);
+  mutationHandler('branches.unarchive', branchOperations.unarchive);
+}
+
+function listBranches(ctx: SessionContext, includeArchived = false) {
+  return getDb()
+    .select()
+    .from(branches)
+    .where(and(ofTenant(ctx, branches), includeArchived ? undefined : not(branches.isArchived)))
+    .orderBy(desc(branches.isDefault), branches.name);
+}
+
+/** The branch that the caller is pinned to in this moment. The owner never is. */
+async function readPin(ctx: SessionContext) {
+  if (ctx.user.role === 'super_admin') return null;
+  const [caller] = await getDb()
+    .select({ branchId: users.branchId })
+    .from(users)
+    .where(and(eq(users.id, ctx.user.id), ofTenant(ctx, users)));
+  return caller?.branchId ?? null;
+}
+
+function requireName(name: unknown) {
+  if (typeof name !== 'string' || !name.trim()) throw new Error('Branch name is required');
+  return name.trim();
+}
+
+/** An empty text clears its field; an absent one leaves it alone. */
+function detailsOf({ address, phone, managerUserId }: Details): Details {
+  const tidy = (text?: string | null) => (text === undefined ? undefined : text?.trim() || null);
+  return { address: tidy(address), phone: tidy(phone), managerUserId: tidy(managerUserId) };
+}

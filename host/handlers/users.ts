@@ -1,0 +1,142 @@
+import { and, eq } from 'drizzle-orm';
+import { getDb, schema } from '../../db/client.ts';
+import type { StaffRole, User } from '../../db/schema/auth.ts';
+import { recordActivity } from '../lib/activity.ts';
+import { appCreateUserRemote, mailPasswordLinkRemote } from '../lib/control/client.ts';
+import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { finishServerCreatedUser, MIN_PASSWORD_LENGTH } from '../lib/identity/accounts.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
+import { ofTenant, ownedRows } from '../lib/rows.ts';
+
+const { branches, user: users } = schema;
+const rows = ownedRows(users, 'User');
+
+interface NewUser {
+  email: string;
+  password: string;
+  name?: string;
+  role?: StaffRole;
+  isActive?: boolean;
+  is_active?: boolean;
+}
+
+export type UserRecord = ReturnType<typeof recordOf>;
+
+export const userOperations = {
+  async list(ctx: SessionContext) {
+    const staff = await getDb().select().from(users).where(ofTenant(ctx, users)).orderBy(users.email);
+    return staff.map(recordOf);
+  },
+
+  async get(ctx: SessionContext, id: string) {
+    const user = await rows.get(getDb(), ctx, id);
+    return user && recordOf(user);
+  },
+
+  /** Two steps at two places: the control service keeps the password, and the row that it makes is finished here. */
+  async create(ctx: SessionContext, input: NewUser) {
+    await requirePermission(ctx, 'users.create');
+    const role = input?.role || 'staff';
+    ensureCanManage(ctx, role, 'You do not have permission to create this user');
+    const { email, password } = requireCredentials(input);
+    const tenantId = requireTenant(ctx);
+
+    await appCreateUserRemote({ tenantId, email, password, name: input.name || email });
+    const isActive = input.isActive ?? input.is_active ?? true;
+    const user = await finishServerCreatedUser(getDb(), { email, tenantId, role, isActive });
+    await recordActivity(ctx, 'user.create', `Created user ${email} (${role})`, about(user));
+    return recordOf(user);
+  },
+
+  async updateRole(ctx: SessionContext, { id, role }: { id: string; role: StaffRole }) {
+    await requirePermission(ctx, 'users.edit');
+    const { role: from } = await rows.find(getDb(), ctx, id);
+    ensureCanManage(ctx, from, 'You do not have permission to edit this user');
+    ensureCanManage(ctx, role, 'You cannot assign this role');
+
+    const user = await rows.update(getDb(), ctx, id, { role });
+    const description = `Changed ${user.email} role: ${from} → ${user.role}`;
+    await recordActivity(ctx, 'user.role_change', description, about(user, { from, to: user.role }));
+    return recordOf(user);
+  },
+
+  /** Nobody is ever deleted; disabling takes its place, and its permission. */
+  async setActive(ctx: SessionContext, { id, isActive }: { id: string; isActive: boolean }) {
+    await requirePermission(ctx, isActive ? 'users.edit' : 'users.delete');
+    // The database would read the text "false" as false, which was let through above as enabling.
+    if (typeof isActive !== 'boolean') throw new Error('isActive must be true or false');
+    const { role, email } = await rows.find(getDb(), ctx, id);
+    ensureCanManage(ctx, role, 'You do not have permission to change this user');
+
+    const user = await rows.update(getDb(), ctx, id, { isActive });
+    if (isActive) await recordActivity(ctx, 'user.enable', `Enabled user ${email}`, about(user));
+    else await recordActivity(ctx, 'user.disable', `Disabled user ${email}`, about(user));
+    return recordOf(user);
+  },
+
+  async setBranch(ctx: SessionContext, input: { id: string; branchId: string | null }) {
+    await requirePermission(ctx, 'users.edit');
+    requireTenant(ctx);
+    const { id, role, email } = await rows.find(getDb(), ctx, input.id);
+    if (role === 'super_admin') throw new Error('The tenant owner cannot be scoped to a branch.');
+    ensureCanManage(ctx, role, 'You do not have permission to scope this user');
+    const branchId = input.branchId || null;
+    if (branchId && !(await isOwnBranch(ctx, branchId))) throw new Error('Branch not found');
+
+    const user = await rows.update(getDb(), ctx, id, { branchId });
+    const description = branchId ? `Pinned ${email} to a branch` : `Unpinned ${email} from branch scope`;
+    await recordActivity(ctx, 'user.set_branch', description, about(user, { branchId }));
+    return recordOf(user);
+  },
+
+  async sendResetLink(ctx: SessionContext, id: string) {
+    const { role, email } = await rows.find(getDb(), ctx, id);
+    ensureCanManage(ctx, role, 'You do not have permission to reset this user');
+    const { mailed, reason } = await mailPasswordLinkRemote({ tenantId: requireTenant(ctx), email });
+    if (!mailed) throw new Error(`The reset email was not sent (${reason ?? 'unknown'})`);
+    return { ok: true, email };
+  },
+};
+
+export function registerUsersHandlers() {
+  authedHandler('users.list', userOperations.list);
+  authedHandler('users.get', userOperations.get);
+  mutationHandler('users.create', userOperations.create);
+  mutationHandler('users.updateRole', userOperations.updateRole);
+  mutationHandler('users.setActive', userOperations.setActive);
+  mutationHandler('users.setBranch', userOperations.setBranch);
+  authedHandler('users.sendResetLink', userOperations.sendResetLink);
+}
+
+/**
+ * Seniority, which no permission lifts: nobody manages the owner, the owner everyone else, and an administrator
+ * those below him. The caller's role is the one he signed in with.
+ */
+function ensureCanManage({ user: caller }: SessionContext, role: StaffRole, refusal: string) {
+  const senior = caller.role === 'super_admin' || (caller.role === 'admin' && role !== 'admin');
+  if (role === 'super_admin' || !senior) throw new Error(refusal);
+}
+
+function requireCredentials(input: NewUser) {
+  const email = input?.email?.trim().toLowerCase();
+  if (!email) throw new Error('Email is required');
+  const { password } = input;
+  if (typeof password !== 'string' || password.length < MIN_PASSWORD_LENGTH) {
+    throw new Error(`Password is required (min ${MIN_PASSWORD_LENGTH} chars)`);
+  }
+  return { email, password };
+}
+
+async function isOwnBranch(ctx: SessionContext, id: string) {
+  return (await getDb().$count(branches, and(eq(branches.id, id), ofTenant(ctx, branches)))) > 0;
+}
+
+function recordOf({ id, email, name, role, isActive, tenantId, branchId, createdAt }: User) {
+  return { id, email, name, role, isActive, tenantId, branchId, createdAt };
+}
+
+function about({ id }: User, metadata?: Record<string, unknown>) {
+  return { resourceType: 'user', resourceId: id, metadata };
+}
