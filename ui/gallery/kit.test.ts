@@ -167,7 +167,7 @@ test('select, menu and calendar follow the keyboard from right to left', async (
   await answered('duplicate');
   await focusIsOn('قائمة');
 
-  await button('اختار التاريخ').press('Enter');
+  await button('اختار التاريخ').first().press('Enter');
   await focusIsOn('12');
   await page.keyboard.press('ArrowLeft'); // the next day
   await page.keyboard.press('ArrowUp');
@@ -201,4 +201,121 @@ test('a typed day is taken in the ways people write it, and what is no day is dr
 test('only the paper is printed, once', async () => {
   const pdf = await page.pdf();
   expect(pdf.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(1);
+});
+
+const hintOf = (label: string) =>
+  page
+    .locator('.field', { has: page.getByLabel(label) })
+    .locator('.hint')
+    .textContent();
+
+test('a number keeps its bounds on leaving, not on every key', async () => {
+  const input = page.getByLabel('المهلة');
+  const shownAndHeld = async () => [await input.inputValue(), await hintOf('المهلة')];
+  await input.fill('');
+  expect(await shownAndHeld()).toEqual(['', 'null']);
+  await input.pressSequentially('1x');
+  expect(await shownAndHeld()).toEqual(['1', '15']);
+  await input.pressSequentially('20');
+  expect(await shownAndHeld()).toEqual(['120', '120']);
+  await input.fill('٣٠٠');
+  await input.blur();
+  expect(await shownAndHeld()).toEqual(['240', '240']);
+  await input.press('ArrowDown');
+  expect(await shownAndHeld()).toEqual(['235', '235']);
+});
+
+test('the time of a moment outlasts the retyping of its day', async () => {
+  await page.getByLabel('الساعة').fill('');
+  await page.getByLabel('الساعة').pressSequentially('1745');
+  await page.getByLabel('يفتح في').fill('');
+  await page.getByLabel('يفتح في').pressSequentially('5/1/2027');
+  expect(await hintOf('يفتح في')).toBe('2027-01-05T17:45');
+});
+
+test('one of 5,000 options is found by keyboard or wheel, inside a dialog', async () => {
+  const student = page.getByRole('combobox', { name: 'الطالب' });
+  const keys = async (...names: string[]) => {
+    for (const name of names) await page.keyboard.press(name);
+    await expect.poll(() => student.evaluate(element => element === document.activeElement)).toBe(true);
+  };
+  const open = async (key: string) => {
+    await student.press(key);
+    await page.getByRole('listbox').waitFor();
+    await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('INPUT');
+  };
+  await button('نافذة').click();
+
+  await open('ArrowDown');
+  expect(await page.getByRole('option').count()).toBeLessThan(50);
+  await keys('ArrowDown', 'Enter'); // past the one that is disabled
+  expect(await student.textContent()).toBe('فاطمة علي 2');
+
+  await open('4');
+  await page.keyboard.type('321 احمد مصطفي');
+  await keys('Enter');
+  expect(await student.textContent()).toBe('أحمد مصطفى 4321');
+
+  await open('Enter');
+  await keys('ArrowUp', 'Escape');
+  expect(await student.textContent()).toBe('أحمد مصطفى 4321');
+
+  await open('Enter');
+  await page.getByRole('option', { selected: true }).hover();
+  await page.mouse.wheel(0, 100_000);
+  await page.getByRole('option', { name: 'أحمد مصطفى 4999' }).click();
+  expect(await student.textContent()).toBe('أحمد مصطفى 4999');
+});
+
+test('items are reordered by drag and by the arrow keys', async () => {
+  const items = page.locator('.reorder > li');
+  const order = async () => (await items.allTextContents()).join('').replace(/\D/g, '');
+  await items.first().getByRole('button').dragTo(items.nth(2));
+  await expect.poll(order).toBe('2314');
+  await items.first().getByRole('button').focus();
+  for (const key of ['ArrowUp', 'ArrowDown', 'ArrowDown']) await page.keyboard.press(key);
+  expect(await order()).toBe('3124');
+});
+
+test('a file is picked or dropped', async () => {
+  const zone = page.locator('.drop-zone');
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    zone.click({ position: { x: 20, y: 20 } }),
+  ]);
+  await chooser.setFiles({ name: 'picked.csv', mimeType: 'text/csv', buffer: Buffer.from('a') });
+  await zone.getByText('picked.csv').waitFor();
+
+  const dataTransfer = await page.evaluateHandle(() => {
+    const dragged = new DataTransfer();
+    dragged.items.add(new File(['a'], 'dropped.csv'));
+    return dragged;
+  });
+  await zone.dispatchEvent('drop', { dataTransfer });
+  await zone.getByText('dropped.csv').waitFor();
+});
+
+test('the head box completes a partial selection, and the view is remembered', async () => {
+  const all = page.locator('th').getByRole('checkbox');
+  await page.getByRole('checkbox', { name: 'يوسف عبد الرحمن 2' }).click();
+  expect(await all.getAttribute('aria-checked')).toBe('mixed');
+  await all.click();
+  await page.getByText('3 محدد').waitFor();
+  await all.click();
+  await page.getByText('3 محدد').waitFor({ state: 'detached' });
+
+  await button('عرض قائمة').click();
+  await page.reload();
+  expect(await button('عرض قائمة').getAttribute('aria-pressed')).toBe('true');
+});
+
+test('a page with a look of its own takes the layers along, and gives the window back as it was', async () => {
+  const look = () => page.evaluate(() => [document.documentElement.lang, document.documentElement.className]);
+  await page.getByRole('switch', { name: 'صفحة عامة' }).click();
+  await expect.poll(look).toEqual(['en', '']);
+  await page.getByRole('combobox', { name: 'Subject' }).click();
+  expect(await page.getByRole('listbox').getAttribute('dir')).toBe('ltr');
+  await page.keyboard.press('Escape');
+  await page.getByRole('switch', { name: 'Public page' }).click();
+  await expect.poll(look).toEqual(['ar', 'dark']);
 });

@@ -4,8 +4,28 @@ import { LanguageProvider, useLanguage } from '../shell/contexts/language.tsx';
 import { ThemeProvider } from '../shell/contexts/theme.tsx';
 import { store } from '../shell/data/storage.ts';
 import { KitProvider } from '../shell/kit/index.ts';
-import { SAMPLES } from './samples.tsx';
-import { Updates } from './updates.tsx';
+import { Buttons, Header } from './samples/buttons.tsx';
+import { Badges, Figures, States } from './samples/display.tsx';
+import { Choices, Fields, Settings } from './samples/fields.tsx';
+import { Layers } from './samples/layers.tsx';
+import { Order, Rows, Ticked } from './samples/lists.tsx';
+import { Updates } from './samples/updates.tsx';
+
+const SAMPLES = [
+  Header,
+  Buttons,
+  Fields,
+  Settings,
+  Choices,
+  Layers,
+  Badges,
+  Figures,
+  Order,
+  Ticked,
+  Rows,
+  States,
+  Updates,
+];
 
 const wanted = new URLSearchParams(location.search);
 store('morvelo_lang', wanted.get('lang') ?? 'ar');
@@ -16,7 +36,7 @@ function Gallery() {
   const { dir } = useLanguage();
   return (
     <main dir={dir} className="page grid grid-cols-1 items-start gap-4 lg:grid-cols-2">
-      {[...SAMPLES, Updates].map(Sample => (
+      {SAMPLES.map(Sample => (
         <Sample key={Sample.name} />
       ))}
     </main>

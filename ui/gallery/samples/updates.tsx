@@ -1,7 +1,7 @@
-import type { UpdateState } from '../../host/lib/installation/updater.ts';
-import { useLanguage } from '../shell/contexts/language.tsx';
-import { Card } from '../shell/kit/index.ts';
-import { UpdateStatusLine, UpdatesCard } from '../shell/layout/updates.tsx';
+import type { UpdateState } from '../../../host/lib/installation/updater.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { Card } from '../../shell/kit/index.ts';
+import { UpdateStatusLine, UpdatesCard } from '../../shell/layout/updates.tsx';
 
 const STATE: UpdateState = {
   status: 'idle',
