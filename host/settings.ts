@@ -6,6 +6,7 @@ export const DEFAULT_SETTINGS = {
   DOCS_URL: 'https://docs.morvelo.example',
   R2_PUBLIC_URL: 'https://files.morvelo.example',
   UPDATE_FEED_URL: 'https://updates.morvelo.example',
+  WHATSAPP_GATEWAY_URL: 'https://api.ultramsg.com',
 };
 
 export type AddressSetting = keyof typeof DEFAULT_SETTINGS;

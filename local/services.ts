@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { and, eq, sql } from 'drizzle-orm';
 import { schema } from '../db/client.ts';
 import { openPool } from '../db/connection.ts';
 import { createSchema } from '../db/create.ts';
@@ -6,10 +7,9 @@ import { Handle } from '../db/handle.ts';
 import { createRoles } from '../db/roles.ts';
 import { DATA } from './machine/data.ts';
 import { startPostgres } from './machine/postgres.ts';
-import { createSample } from './sample/index.ts';
+import { ALPHA, createSample } from './sample/index.ts';
 import { startControlService } from './stand-ins/control.ts';
-import { startMail } from './stand-ins/mail.ts';
-import { startStorage } from './stand-ins/storage.ts';
+import { startStandIns } from './stand-ins/index.ts';
 
 /** The shared database of this machine, filled with the sample centres the first time. */
 export async function startDatabase(data = DATA) {
@@ -28,10 +28,9 @@ export async function startDatabase(data = DATA) {
 /** Everything that the application finds outside of itself, with the settings that lead it there. */
 export async function startServices(data: string) {
   const database = await startDatabase(data);
-  const storage = await startStorage(join(data, 'storage'));
-  const mail = await startMail(({ to, subject, text }) =>
-    console.log(`\nMail to ${to}: ${subject}\n${text}`),
-  );
+  const standIns = await startStandIns({ folder: data, print: text => console.log(`\n${text}`) });
+  const { storage, mail } = standIns.services;
+  await leadSampleTo(standIns, database.url);
   const control = await startControlService({
     databaseUrl: database.url,
     storage,
@@ -40,12 +39,25 @@ export async function startServices(data: string) {
     secret: new URL(database.url).password,
   });
   return {
-    settings: { CONTROL_SERVICE_URL: control.url, R2_PUBLIC_URL: storage.url },
+    settings: { ...standIns.settings, CONTROL_SERVICE_URL: control.url },
     async stop() {
       await control.stop();
-      storage.stop();
-      mail.stop();
+      standIns.stop();
       await database.stop();
     },
   };
+}
+
+/** The mail server has another port at every start. Whatever else was chosen in the settings since stays. */
+async function leadSampleTo(standIns: Awaited<ReturnType<typeof startStandIns>>, databaseUrl: string) {
+  const pool = openPool(databaseUrl);
+  const db = new Handle(pool);
+  const { tenantId, value } = schema.centerSettings;
+  const { smtpHost, smtpUsername, smtpPort } = standIns.services.mail.records.default;
+  await standIns.pointCentre(db, ALPHA, { keepChosen: true });
+  await db
+    .update(schema.centerSettings)
+    .set({ value: sql`${value} || ${JSON.stringify({ smtpPort })}` })
+    .where(and(eq(tenantId, ALPHA), sql`${value} @> ${JSON.stringify({ smtpHost, smtpUsername })}`));
+  await pool.end();
 }

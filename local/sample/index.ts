@@ -15,6 +15,9 @@ const ROLES = {
 /** The centre that is open for trying things out. */
 export const ALPHA = 'a1a1a1a1-0000-4000-8000-000000000001';
 
+/** Its neighbour in the shared database, who must see nothing of it. */
+export const BETA = 'b2b2b2b2-0000-4000-8000-000000000002';
+
 /** A centre that has yet to create its first user. */
 export const NEW_CENTRE = {
   id: 'c3c3c3c3-0000-4000-8000-000000000003',
@@ -31,7 +34,7 @@ const CENTRES = [
     staff: ['محمود عبد العزيز', 'نورهان السيد', 'كريم فتحي', 'هبة مصطفى', 'أحمد شوقي'],
   },
   {
-    id: 'b2b2b2b2-0000-4000-8000-000000000002',
+    id: BETA,
     name: 'Beta',
     staff: ['سامح جرجس', 'منى الشاذلي', 'إبراهيم رزق', 'ياسمين حجازي', 'عمرو الدسوقي'],
   },

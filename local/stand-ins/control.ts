@@ -1,5 +1,5 @@
 import { createHmac, randomBytes, randomUUID } from 'node:crypto';
-import { createServer, type IncomingMessage } from 'node:http';
+import type { IncomingMessage } from 'node:http';
 import { json } from 'node:stream/consumers';
 import { and, count, desc, eq, gt, gte, lt, sql } from 'drizzle-orm';
 import { createTransport } from 'nodemailer';
@@ -9,7 +9,7 @@ import { Handle } from '../../db/handle.ts';
 import { createSharedLogin, createTenantLogin } from '../../db/roles.ts';
 import type { User } from '../../db/schema/auth.ts';
 import { changePassword, createAccount, isPasswordOf } from './accounts.ts';
-import { listen } from './listen.ts';
+import { type Reply, serveJson } from './listen.ts';
 import type { Storage } from './storage.ts';
 
 const { attendanceSessions, inboxNotifications, session, tenants, user } = schema;
@@ -18,11 +18,6 @@ const SESSION_DAYS = 30;
 
 type Body = Record<string, string>;
 type Calls = Record<string, (body: Body) => Promise<object | undefined>>;
-
-export interface Reply {
-  status?: number;
-  body?: unknown;
-}
 
 export interface ControlOptions {
   /** The shared database, as its owner. */
@@ -80,17 +75,11 @@ export async function startControlService(options: ControlOptions) {
     return installations[name](body);
   }
 
-  const server = createServer(async (request, response) => {
-    const { status = 200, body } = await answer(request).catch(() => ({ status: 400, body: undefined }));
-    response.writeHead(status, { 'Content-Type': 'application/json' });
-    response.end(typeof body === 'string' ? body : JSON.stringify(body));
-  });
-  const url = `http://127.0.0.1:${await listen(server)}`;
+  const { url, stop } = await serveJson(answer);
   return {
     url,
     async stop() {
-      server.close();
-      server.closeAllConnections();
+      stop();
       await pool.end();
     },
   };

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { Server as HttpServer } from 'node:http';
+import { createServer, Server as HttpServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo, Server } from 'node:net';
 
 /** Puts a server on a free port of the loopback address. */
@@ -9,4 +9,26 @@ export async function listen(server: Server) {
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');
   return (server.address() as AddressInfo).port;
+}
+
+export interface Reply {
+  status?: number;
+  /** Sent as JSON; a text is sent as it stands. */
+  body?: unknown;
+}
+
+/** A web service on the loopback address. A request that cannot be read is answered with 400. */
+export async function serveJson(answer: (request: IncomingMessage) => Promise<Reply>) {
+  const server = createServer(async (request, response) => {
+    const { status = 200, body } = await answer(request).catch(() => ({ status: 400, body: undefined }));
+    response.writeHead(status, { 'Content-Type': 'application/json' });
+    response.end(typeof body === 'string' ? body : JSON.stringify(body));
+  });
+  return {
+    url: `http://127.0.0.1:${await listen(server)}`,
+    stop() {
+      server.close();
+      server.closeAllConnections();
+    },
+  };
 }

@@ -4,10 +4,13 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, Page } from 'playwright-core';
 import { openPool } from '../../db/connection.ts';
-import { type Reply, startControlService } from '../../local/stand-ins/control.ts';
-import { startMail } from '../../local/stand-ins/mail.ts';
-import { startStorage } from '../../local/stand-ins/storage.ts';
+import { Handle } from '../../db/handle.ts';
+import { ALPHA } from '../../local/sample/index.ts';
+import { startControlService } from '../../local/stand-ins/control.ts';
+import { startStandIns } from '../../local/stand-ins/index.ts';
+import type { Reply } from '../../local/stand-ins/listen.ts';
 import { launchBrowser } from './browser.ts';
+import { createBuilders } from './builders.ts';
 import { note } from './failures.ts';
 import { prepareGrounds } from './global-setup.ts';
 import { type Environment, type Host, startHost } from './host.ts';
@@ -29,21 +32,24 @@ export interface WindowOptions {
   path?: string;
 }
 
-interface GroundOptions {
+export interface GroundOptions {
   /** The hosts reach their own centre's rows only, and only what a centre's login may do. */
   ownLogins?: boolean;
+  /** Of hosts and windows: `Africa/Cairo`. Without it, this machine's. */
+  timeZone?: string;
 }
 
 /** A world of its own for one test file: database, outside services, and any number of hosts and windows. */
-export async function startGround({ ownLogins }: GroundOptions = {}) {
+export async function startGround({ ownLogins, timeZone = process.env.TZ }: GroundOptions = {}) {
   const folder = await mkdtemp(join(tmpdir(), 'morvelo-ground-'));
   const sharedServer = process.env.TEST_POSTGRES_URL;
   const server = sharedServer ? { url: sharedServer, stop: async () => {} } : await prepareGrounds();
   const database = await copyTemplate(server.url);
   const pool = openPool(database.url);
   const relay = await startRelay(Number(new URL(database.url).port));
-  const storage = await startStorage(join(folder, 'storage'));
-  const mail = await startMail();
+  const db = new Handle(pool);
+  const standIns = await startStandIns({ folder });
+  const { storage, mail } = standIns.services;
 
   const requests: { name: string; body: any; at: Date }[] = [];
   const answers = new Map<string, Answerer>();
@@ -66,11 +72,13 @@ export async function startGround({ ownLogins }: GroundOptions = {}) {
   const hosts: Host[] = [];
   let clockOffset = 0;
   let browser: Promise<Browser> | undefined;
+  const now = () => Date.now() + clockOffset;
 
   return {
     database: {
       /** As its owner, who sees every centre. */
       url: database.url,
+      db,
       async query<Row = any>(sql: string, params?: unknown[]): Promise<Row[]> {
         return (await pool.query(sql, params)).rows;
       },
@@ -80,7 +88,8 @@ export async function startGround({ ownLogins }: GroundOptions = {}) {
           where datname = current_database() and wait_event_type = 'Lock'`;
         return (await pool.query(waiting)).rowCount;
       },
-      /** The hosts' line to the database: it hangs, it breaks, it works again. */
+      /** The hosts' line to the database: it is slow, it hangs, it breaks, it works again. */
+      delay: relay.delay,
       pause: relay.pause,
       cut: relay.cut,
       resume: relay.resume,
@@ -94,14 +103,17 @@ export async function startGround({ ownLogins }: GroundOptions = {}) {
         else answers.delete(name);
       },
     },
-    storage,
-    mail,
+    ...standIns.services,
+    /** Switches the centre's mail and WhatsApp on, and leads them to `mail` and `whatsApp`. */
+    pointAtStandIns: (tenantId = ALPHA) => standIns.pointCentre(db, tenantId),
+    make: createBuilders(db, now),
 
     async startHost({ env = {} }: { env?: Environment } = {}) {
       const userData = await mkdtemp(join(folder, 'host-'));
       const host = await startHost(userData, {
         CONTROL_SERVICE_URL: control.url,
-        R2_PUBLIC_URL: storage.url,
+        ...standIns.settings,
+        ...(timeZone && { TZ: timeZone }),
         TEST_CLOCK_OFFSET: String(clockOffset),
         // Empty, so that a settings file of the developer's own changes nothing here.
         DATABASE_URL: '',
@@ -111,27 +123,29 @@ export async function startGround({ ownLogins }: GroundOptions = {}) {
       return host;
     },
 
-    /** Time goes on from that instant in every host; null: the real time. */
+    /** Time goes on from that instant in every host and window, though not in the database; null: the real time. */
     async setClock(instant: Date | string | null) {
       clockOffset = instant === null ? 0 : new Date(instant).getTime() - Date.now();
       await Promise.all(hosts.map(host => host.setClockOffset(clockOffset)));
+      for (const context of (await browser)?.contexts() ?? []) await context.clock.setSystemTime(now());
     },
 
     async openWindow(
       host: Pick<Host, 'origin' | 'pageUrl'>,
-      { language = 'ar', theme = 'light', firstRun = false, path = '/' }: WindowOptions = {},
+      { firstRun = false, path = '/', ...choices }: WindowOptions = {},
     ) {
       browser ??= launchBrowser();
       const launched = await browser;
-      const stored = { morvelo_setup_complete: '1', morvelo_lang: language, morvelo_theme: theme };
-      const localStorage = Object.entries(stored).map(([name, value]) => ({ name, value }));
+      const localStorage = Object.entries(storedChoices(choices)).map(([name, value]) => ({ name, value }));
       const context = await launched.newContext({
         viewport: { width: 1400, height: 900 },
         reducedMotion: 'reduce',
+        timezoneId: timeZone,
         storageState: firstRun
           ? undefined
           : { cookies: [], origins: [{ origin: host.origin, localStorage }] },
       });
+      if (clockOffset) await context.clock.setSystemTime(now());
       const page = await context.newPage();
       page.setDefaultTimeout(10_000); // less than a test's, so that a failure names what was waited for
       noteErrors(page);
@@ -143,8 +157,7 @@ export async function startGround({ ownLogins }: GroundOptions = {}) {
       await (await browser)?.close();
       await Promise.all(hosts.map(host => host.stop()));
       await Promise.all([control.stop(), pool.end()]);
-      storage.stop();
-      mail.stop();
+      standIns.stop();
       relay.stop();
       await database.drop();
       await server.stop();
@@ -152,6 +165,13 @@ export async function startGround({ ownLogins }: GroundOptions = {}) {
     },
   };
 }
+
+/** The local storage of an installation whose first run is over. */
+export const storedChoices = ({ language = 'ar', theme = 'light' }: WindowOptions) => ({
+  morvelo_setup_complete: '1',
+  morvelo_lang: language,
+  morvelo_theme: theme,
+});
 
 function noteErrors(page: Page) {
   page.on('pageerror', error => note(`[page] ${error.stack}\n`));

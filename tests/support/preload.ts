@@ -23,6 +23,9 @@ process.on('message', ({ clockOffset }: { clockOffset: number }) => {
   process.send?.({ clockOffset });
 });
 
+// A run that is broken off leaves no host behind.
+process.on('disconnect', () => process.exit());
+
 const keyStore = process.env.TEST_KEY_STORE ?? '';
 
 /** The part of `@napi-rs/keyring` that the host uses, over a file with one test's keys. */

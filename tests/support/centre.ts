@@ -1,0 +1,56 @@
+import { afterAll, afterEach } from 'vitest';
+import { type GroundOptions, startGround, storedChoices, type WindowOptions } from './ground.ts';
+
+export { ALPHA, BETA } from '../../local/sample/index.ts';
+
+interface CentreOptions extends GroundOptions {
+  /** Who is signed in: the owner of Alpha, another address, or nobody. */
+  user?: string | null;
+  /** The instant from which time goes on. */
+  clock?: string;
+}
+
+/** A test file's set-up, at its top: `const { host, make } = await startCentre();`. The centre begins empty. */
+export async function startCentre({ user = 'owner@alpha.test', clock, ...options }: CentreOptions = {}) {
+  const ground = await startGround({ ownLogins: true, ...options });
+  afterAll(() => ground.stop());
+  // What one test did to the outside world is undone, even if it failed halfway. Rows and clock stay.
+  afterEach(() => {
+    ground.database.resume();
+    ground.database.delay(0);
+    ground.mail.refuse(null);
+    ground.whatsApp.answer(null);
+  });
+
+  /** A further computer. Its login sees every centre, so that only the operations keep them apart. */
+  async function hostOf(email: string) {
+    const other = await ground.startHost({ env: { DATABASE_URL: ground.database.url } });
+    await other.signIn(email);
+    return other;
+  }
+
+  if (clock) await ground.setClock(clock);
+  const host = await ground.startHost();
+  if (user) await host.signIn(user);
+  return { ground, host, api: host.api, make: ground.make, query: ground.database.query, hostOf };
+}
+
+/** The same with a window: `const { page, open } = await startScreens();`. One page serves the whole file. */
+export async function startScreens(options?: CentreOptions) {
+  const centre = await startCentre(options);
+  const page = await centre.ground.openWindow(centre.host);
+
+  /** Loads the screens anew, so that no test finds the lists, toasts, dialogs or stored choices of the last. */
+  async function open(path: string, choices: Pick<WindowOptions, 'language' | 'theme'> = {}) {
+    // A file of the same origin that runs nothing: the last page could still write to the storage.
+    await page.goto(`${centre.host.origin}/theme.js`);
+    await page.evaluate(stored => {
+      localStorage.clear();
+      sessionStorage.clear();
+      Object.assign(localStorage, stored);
+    }, storedChoices(choices));
+    await page.goto(`${centre.host.pageUrl}#${path}`);
+  }
+
+  return { ...centre, page, open };
+}
