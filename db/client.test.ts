@@ -1,5 +1,5 @@
 import { inspect } from 'node:util';
-import { eq, sql } from 'drizzle-orm';
+import { eq } from 'drizzle-orm';
 import type { PoolClient } from 'pg';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startDatabase } from '../tests/support/database.ts';
@@ -83,6 +83,25 @@ test('a transaction that swallowed a failed statement says that it stored nothin
   expect(await getDb().$count(grades)).toBe(0);
 });
 
+test('a second connection is refused inside a transaction, but not to work that outlasts it', async () => {
+  const outer = getDb();
+  const mistakes = [
+    async () => getDb(),
+    async () => outer.$count(grades),
+    () => outer.transaction(async () => {}),
+  ];
+  for (const mistake of mistakes) {
+    await expect(outer.transaction<unknown>(mistake)).rejects.toThrow('inside a transaction');
+  }
+
+  const ended = Promise.withResolvers<void>();
+  const { later } = await outer.transaction(async () => {
+    return { later: ended.promise.then(() => getDb().$count(grades)) };
+  });
+  ended.resolve();
+  expect(await later).toBe(0);
+});
+
 test('lost connections end neither the process nor the pool', async () => {
   const pool = getPool();
   const breakConnection = (client: PoolClient & { connection?: { stream: { destroy(): void } } }) =>
@@ -93,11 +112,11 @@ test('lost connections end neither the process nor the pool', async () => {
   }
   pool.off('acquire', breakConnection);
 
-  const killOthers = sql`select pg_terminate_backend(pid) from pg_stat_activity
+  const killOthers = `select pg_terminate_backend(pid) from pg_stat_activity
     where datname = current_database() and pid <> pg_backend_pid()`;
   await getDb()
     .transaction(async () => {
-      await getDb().execute(killOthers);
+      await pool.query(killOthers);
     })
     .catch(() => {});
   expect(await getDb().$count(tenants)).toBe(3);

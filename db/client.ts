@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import type { Pool } from 'pg';
 import { openPool } from './connection.ts';
-import { type Database, Handle } from './handle.ts';
+import { type Database, Handle, refuseInsideTransaction } from './handle.ts';
 
 export { connectionOptions } from './connection.ts';
 export { StatementError } from './errors.ts';
@@ -20,6 +20,7 @@ export function getPool() {
 
 /** Ask for it anew in every operation: the connection string behind it can change. */
 export function getDb() {
+  refuseInsideTransaction(getPool());
   db ??= new Handle(getPool());
   return db;
 }

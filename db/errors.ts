@@ -7,6 +7,8 @@ export class StatementError extends Error {
   readonly constraint: string | undefined;
   readonly table: string | undefined;
   readonly column: string | undefined;
+  /** Of a foreign key only, where it names ids and a table. Other details quote names, phones and whole rows. */
+  readonly detail: string | undefined;
 
   constructor(refusal: DatabaseError) {
     super(
@@ -19,6 +21,7 @@ export class StatementError extends Error {
     this.constraint = refusal.constraint;
     this.table = refusal.table;
     this.column = refusal.column;
+    this.detail = this.code === '23503' ? refusal.detail : undefined;
   }
 }
 

@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { createTableRelationsHelpers, extractTablesRelationalConfig, sql } from 'drizzle-orm';
 import {
   NodePgDatabase,
@@ -11,7 +12,7 @@ import {
   type PgTransactionConfig,
   type PreparedQueryConfig,
 } from 'drizzle-orm/pg-core';
-import type { Pool, PoolClient } from 'pg';
+import { Pool, type PoolClient } from 'pg';
 import { plainError } from './errors.ts';
 import * as schema from './schema/index.ts';
 
@@ -25,10 +26,33 @@ const relations = { fullSchema: schema, schema: tables, tableNamesMap };
 
 type Tables = Database['_']['schema'] & {};
 
+/** The transaction in which the running code began. What it leaves running may outlast it. */
+const surrounding = new AsyncLocalStorage<{ pool: Pool; open: boolean }>();
+
+/** Five transactions that each ask for a sixth connection would wait for ever, though one alone gets by. */
+export function refuseInsideTransaction(pool: Pool) {
+  const transaction = surrounding.getStore();
+  if (transaction?.open && transaction.pool === pool) {
+    throw new Error('getDb() inside a transaction: use the transaction’s own db, or wait until it has ended');
+  }
+}
+
+async function runInsideTransaction<T>(pool: Pool, work: () => Promise<T>) {
+  const transaction = { pool, open: true };
+  try {
+    return await surrounding.run(transaction, work);
+  } finally {
+    transaction.open = false;
+  }
+}
+
 /** Drizzle's session, whose errors are the database's own. */
 class Session extends NodePgSession<typeof schema, Tables> {
+  readonly #client: Pool | PoolClient;
+
   constructor(client: Pool | PoolClient) {
     super(client, dialect, relations);
+    this.#client = client;
   }
 
   override prepareQuery<T extends PreparedQueryConfig>(
@@ -37,6 +61,7 @@ class Session extends NodePgSession<typeof schema, Tables> {
     const prepared = super.prepareQuery<T>(...query);
     const execute = prepared.execute.bind(prepared);
     prepared.execute = async values => {
+      if (this.#client instanceof Pool) refuseInsideTransaction(this.#client);
       try {
         return await execute(values);
       } catch (error) {
@@ -60,6 +85,7 @@ export class Handle extends NodePgDatabase<typeof schema> {
     work: (db: NodePgTransaction<typeof schema, Tables>) => Promise<T>,
     config?: PgTransactionConfig,
   ) {
+    refuseInsideTransaction(this.#pool);
     const connection = await this.#pool.connect().catch(error => {
       throw plainError(error);
     });
@@ -68,7 +94,7 @@ export class Handle extends NodePgDatabase<typeof schema> {
     try {
       await db.execute(sql`begin`);
       if (config) await db.setTransaction(config);
-      const result = await work(db);
+      const result = await runInsideTransaction(this.#pool, async () => work(db));
       // A failed statement whose error was swallowed turns the commit into a rollback without an error.
       const { command } = await db.execute(sql`commit`);
       if (command !== 'COMMIT')

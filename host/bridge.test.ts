@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createBridge, unwrap } from './bridge.ts';
+import { packArguments } from './packing.ts';
 import { pack, unpack } from './wire.ts';
 
 test('plain data arrives as it was sent, instants and byte arrays too', () => {
@@ -14,13 +15,28 @@ test('plain data arrives as it was sent, instants and byte arrays too', () => {
   expect(unpack(pack(value))).toEqual(value);
 });
 
-test('arguments are packed by the rule of their method', async () => {
+test.each([new Map([[1, 2]]), new Set([1]), new ArrayBuffer(1), new Uint16Array(1), Promise.resolve()])(
+  'what would arrive empty or changed is refused: %o',
+  value => expect(() => pack({ rows: [{ value }] })).toThrow('plain data only'),
+);
+
+test.each<[group: string, method: string, args: unknown[], sent: unknown]>([
+  ['groups', 'get', [], undefined],
+  ['groups', 'list', [null], {}],
+  ['groups', 'list', [{ branchId: 'b' }], { branchId: 'b' }],
+  ['subjects', 'update', ['s', { name: 'Math' }], { id: 's', patch: { name: 'Math' } }],
+  ['users', 'setBranch', ['u', null], { id: 'u', branchId: null }],
+  ['students', 'delete', ['s', { force: false }], 's'],
+  ['students', 'delete', ['s', { force: true }], { id: 's', force: true }],
+])('%s.%s packs %j', (group, method, args, sent) => {
+  expect(packArguments(group, method, args)).toStrictEqual(sent);
+});
+
+test('the last packed arguments may be left out where the handler can do without them', async () => {
   const api = createBridge(async (name, value) => [name, value]);
-  expect(await api.shell.openExternal('https://a.example')).toEqual([
-    'shell.openExternal',
-    { url: 'https://a.example' },
-  ]);
-  expect(await api.auth.getSession()).toEqual(['auth.getSession', undefined]);
+  expect(await api.auth.forgetPassword('a@b.test')).toEqual(['auth.forgetPassword', { email: 'a@b.test' }]);
+  // @ts-expect-error: the handler needs the patch
+  await api.semesters.update('id');
 });
 
 test('an error reply fails the call with a plain record', () => {

@@ -1,53 +1,9 @@
-import type { activityOperations } from './handlers/activity.ts';
-import type { authOperations } from './handlers/auth.ts';
-import type { branchOperations } from './handlers/branches.ts';
-import type { diagnosticsOperations } from './handlers/diagnostics.ts';
-import type { authzOperations, permissionOperations } from './handlers/permissions.ts';
-import type { searchOperations } from './handlers/search.ts';
-import type { semesterOperations } from './handlers/semesters.ts';
-import type { shellOperations } from './handlers/shell.ts';
-import type { storageOperations } from './handlers/storage.ts';
-import type { tenantOperations } from './handlers/tenants.ts';
-import type { updateOperations } from './handlers/updates.ts';
-import type { userOperations } from './handlers/users.ts';
 import type { ErrorReply } from './lib/handlers.ts';
 import type { SessionContext } from './lib/identity/session.ts';
 import type { UpdateState } from './lib/installation/updater.ts';
+import type { Operations } from './operations.ts';
+import { type PACKING, packArguments } from './packing.ts';
 import { pack, unpack } from './wire.ts';
-
-/** Every operation of the host, by domain. The types of `api` follow from the handlers. */
-type Operations = {
-  shell: typeof shellOperations;
-  tenants: typeof tenantOperations;
-  search: typeof searchOperations;
-  diagnostics: typeof diagnosticsOperations;
-  updates: typeof updateOperations;
-  activity: typeof activityOperations;
-  branches: typeof branchOperations;
-  users: typeof userOperations;
-  auth: typeof authOperations;
-  authz: typeof authzOperations;
-  permissions: typeof permissionOperations;
-  semesters: typeof semesterOperations;
-  storage: typeof storageOperations;
-};
-
-/**
- * How a method's arguments become the one value of its request: a list of names packs them into one record;
- * `{}` is sent when the argument is absent. Methods that aren't listed send their one argument as it is.
- */
-export const PACKING = {
-  shell: { openExternal: ['url'] },
-  auth: { forgetPassword: ['email', 'locale'], resetPassword: ['token', 'newPassword'] },
-  permissions: { saveRolePermissions: ['role', 'permissionKeys'] },
-  semesters: { update: ['id', 'patch'] },
-  updates: { check: {} },
-  activity: { list: {}, listRecent: {} },
-  branches: { list: {}, update: ['id', 'patch'] },
-  users: { updateRole: ['id', 'role'], setActive: ['id', 'isActive'], setBranch: ['id', 'branchId'] },
-} as const satisfies {
-  [G in keyof Operations]?: { [M in keyof Operations[G]]?: readonly string[] | object };
-};
 
 /** What the host tells the window of its own accord. */
 export type Events = {
@@ -62,14 +18,21 @@ type Rule<G, M> = G extends keyof typeof PACKING
     : undefined
   : undefined;
 type Input<F extends Fn> = Parameters<F> extends [SessionContext, ...infer A] ? A : Parameters<F>;
-type Spread<R, K extends readonly unknown[]> = {
-  -readonly [I in keyof K]: K[I] extends keyof R ? R[K[I]] : never;
-};
-type Arguments<F extends Fn, R> = R extends readonly unknown[]
-  ? Spread<Input<F>[0], R>
-  : R extends object
-    ? Partial<Input<F>>
-    : Input<F>;
+/** The fields `K` of a record as arguments; from where all the rest are optional, they may be left out. */
+type Spread<R, K> = K extends readonly [infer First extends keyof R, ...infer Rest]
+  ? Record<never, never> extends Pick<R, K[number] & keyof R>
+    ? [R[First]?, ...Spread<R, Rest>]
+    : [R[First], ...Spread<R, Rest>]
+  : K extends readonly []
+    ? []
+    : [fieldThatTheHandlerLacks: never];
+type Arguments<F extends Fn, R> = R extends Fn
+  ? Parameters<R>
+  : R extends readonly unknown[]
+    ? Spread<NonNullable<Input<F>[0]>, R>
+    : R extends object
+      ? Partial<Input<F>>
+      : Input<F>;
 type Method<F, R> = F extends Fn ? (...args: Arguments<F, R>) => Promise<Awaited<ReturnType<F>>> : never;
 
 // A plain `in keyof`: with `& string` added, "Go to definition" no longer reaches the handler.
@@ -98,13 +61,11 @@ export function createBridge(send: (name: string, value: unknown) => Promise<unk
   const lookup = <T>(get: (key: string) => T) =>
     new Proxy({}, { get: (_, key) => (typeof key === 'string' ? get(key) : undefined) });
   return lookup(group =>
-    lookup(method => (...args: unknown[]) => {
-      const rule = (PACKING as Record<string, Record<string, readonly string[] | object>>)[group]?.[method];
-      const value = Array.isArray(rule)
-        ? Object.fromEntries(rule.map((key, i) => [key, args[i]]))
-        : (args[0] ?? rule ?? args[0]);
-      return send(`${group}.${method}`, value);
-    }),
+    lookup(
+      method =>
+        (...args: unknown[]) =>
+          send(`${group}.${method}`, packArguments(group, method, args)),
+    ),
   ) as Api;
 }
 

@@ -37,9 +37,17 @@ function mark(value: unknown, blobs: Uint8Array[]): unknown {
     return `${MARK}b${value.length}`;
   }
   if (Array.isArray(value)) return value.map(item => mark(item, blobs));
+  refuseUnlessRecord(value);
   const copy: Record<string, unknown> = {};
   for (const key in value) copy[key] = mark((value as Record<string, unknown>)[key], blobs);
   return copy;
+}
+
+/** A `Map`, a `Set`, an `ArrayBuffer` and their like would arrive as empty records. */
+function refuseUnlessRecord(value: object) {
+  const kind = Object.prototype.toString.call(value);
+  if (kind !== '[object Object]')
+    throw new TypeError(`The bridge carries plain data only, no ${kind.slice(8, -1)}`);
 }
 
 function unmark(json: string, bytes: Uint8Array): unknown {

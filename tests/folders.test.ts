@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 const MAY_LOAD: Record<string, string[]> = {
   'db/schema': [],
   db: [],
-  'host/bridge.ts': ['host/wire.ts'],
+  'host/bridge.ts': ['host/packing.ts', 'host/wire.ts'],
   'host/desktop': [],
   'host/update': ['host/settings.ts'],
   'host/lib': ['host/settings.ts', 'host/update', 'common', 'db', 'locales'],

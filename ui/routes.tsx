@@ -1,5 +1,6 @@
 import { type ComponentType, lazy, type ReactNode, useEffect } from 'react';
 import { HashRouter, Navigate, Route, Routes, useNavigate } from 'react-router-dom';
+import type { PermissionKey } from '../host/lib/identity/permission-catalog.ts';
 import { useAuthz, useUser } from './shell/contexts/session.tsx';
 import { subscribe } from './shell/data/api.ts';
 import { AppLayout, LoadingBoundary } from './shell/layout/AppLayout.tsx';
@@ -81,7 +82,7 @@ const toRoutes = (pages: Record<string, ComponentType>) =>
   Object.entries(pages).map(([path, Page]) => <Route key={path} path={path} element={<Page />} />);
 
 /** Sends who lacks the permission to the dashboard. */
-function guarded(perm: string, Page: ComponentType) {
+function guarded(perm: PermissionKey, Page: ComponentType) {
   return () => (
     <RequirePermission perm={perm}>
       <Page />
@@ -89,7 +90,7 @@ function guarded(perm: string, Page: ComponentType) {
   );
 }
 
-function RequirePermission({ perm, children }: { perm: string; children: ReactNode }) {
+function RequirePermission({ perm, children }: { perm: PermissionKey; children: ReactNode }) {
   const { has, loading } = useAuthz();
   if (loading) return null;
   return has(perm) ? children : <Navigate to="/" replace />;

@@ -11,18 +11,18 @@ import { registerTenantsHandlers } from './tenants.ts';
 import { registerUpdateHandlers } from './updates.ts';
 import { registerUsersHandlers } from './users.ts';
 
-/** Registers every operation of the bridge, domain by domain. Called once, before the window opens. */
+/** Registers every operation, one line a domain, in alphabetical order. Called once, before the window opens. */
 export function registerAllHandlers() {
-  registerTenantsHandlers();
-  registerAuthHandlers();
-  registerPermissionHandlers();
-  registerSemestersHandlers();
-  registerUsersHandlers();
   registerActivityHandlers();
+  registerAuthHandlers();
   registerBranchesHandlers();
-  registerStorageHandlers();
-  registerUpdateHandlers();
-  registerSearchHandlers();
   registerDiagnosticsHandlers();
+  registerPermissionHandlers();
+  registerSearchHandlers();
+  registerSemestersHandlers();
   registerShellHandlers();
+  registerStorageHandlers();
+  registerTenantsHandlers();
+  registerUpdateHandlers();
+  registerUsersHandlers();
 }

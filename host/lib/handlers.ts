@@ -24,19 +24,31 @@ export class ForbiddenError extends Error {
   }
 }
 
-/** A refusal that the screens tell apart by its code. */
-export const codedError = (code: string, message: string) => Object.assign(new Error(message), { code });
+/** A refusal that the screens tell apart by its code; `details` reach them too, as plain data. */
+export const codedError = (code: string, message: string, details?: unknown) =>
+  Object.assign(new Error(message), { code }, details === undefined ? {} : { details });
+
+/* Under the wrong wrapper, the caller's value would pass for the session, or the session for the value. */
+type ParametersOf<N extends OperationName> = Handler<N> extends (...args: infer P) => unknown ? P : never;
+type WithoutSession<N extends OperationName> =
+  Required<ParametersOf<N>> extends [SessionContext, ...unknown[]]
+    ? 'This handler takes the session: it needs authedHandler or mutationHandler'
+    : Handler<N>;
+type WithSession<N extends OperationName> =
+  ParametersOf<N> extends [] | [SessionContext, ...unknown[]]
+    ? Handler<N>
+    : 'This handler does not take the session first: it needs publicHandler';
 
 type Run = (value: unknown) => unknown;
 const operations = new Map<string, Run>();
 
 /** Registers an operation that needs no session and works for the installation's bound tenant. */
-export function publicHandler<N extends OperationName>(name: N, handler: Handler<N>) {
+export function publicHandler<N extends OperationName>(name: N, handler: NoInfer<WithoutSession<N>>) {
   register(name, handler as Run);
 }
 
 /** Registers an operation for a signed-in user, whose session is the handler's first argument. */
-export function authedHandler<N extends OperationName>(name: N, handler: Handler<N>) {
+export function authedHandler<N extends OperationName>(name: N, handler: NoInfer<WithSession<N>>) {
   const run = handler as (ctx: SessionContext, value: unknown) => unknown;
   register(name, value => {
     const ctx = getCurrentSession();

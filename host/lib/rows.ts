@@ -1,17 +1,21 @@
-import { and, eq, type SQL, sql } from 'drizzle-orm';
+import { and, eq, inArray, type SQL, sql } from 'drizzle-orm';
 import type { PgColumn, PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core';
 import type { Database } from '../../db/client.ts';
-import type { SessionContext } from './identity/session.ts';
-import { assertTenantOwns, tenantIdFor } from './identity/tenant.ts';
+import { assertTenantOwns, type Caller, tenantIdFor } from './identity/tenant.ts';
 
 /** Keeps a statement inside the caller's centre. Without a centre it finds nothing, never everything. */
-export function ofTenant(ctx: SessionContext, table: { tenantId: PgColumn }): SQL {
+export function ofTenant(ctx: Caller, table: { tenantId: PgColumn }): SQL {
   const tenantId = tenantIdFor(ctx);
   return tenantId ? eq(table.tenantId, tenantId) : sql`false`;
 }
 
-/** Reaches single rows of a table by an id that came from the screens, which may be another centre's. */
-export function ownedRows<T extends PgTable & { id: PgColumn; tenantId: PgColumn }>(table: T, label: string) {
+type TenantTable = PgTable & { id: PgColumn; tenantId: PgColumn };
+
+/**
+ * Reaches single rows of a table by an id that came from the screens, which may be another centre's. `missing`
+ * makes the refusal of a row that isn't there, where "<label> not found" won't do.
+ */
+export function ownedRows<T extends TenantTable>(table: T, label: string, missing?: () => Error) {
   type Row = T['$inferSelect'];
 
   const byId = (db: Database, id: string) =>
@@ -20,38 +24,35 @@ export function ownedRows<T extends PgTable & { id: PgColumn; tenantId: PgColumn
       .from(table as PgTable)
       .where(eq(table.id, id));
 
-  function owned(ctx: SessionContext, [row]: Row[]): Row {
+  function owned(ctx: Caller, [row]: Row[]): Row {
+    if (!row && missing) throw missing();
     assertTenantOwns(ctx, row as { tenantId: string } | undefined, label);
     return row as Row;
   }
 
   /** The row, or null when there is none. */
-  async function get(db: Database, ctx: SessionContext, id: string): Promise<Row | null> {
+  async function get(db: Database, ctx: Caller, id: string): Promise<Row | null> {
     const found = await byId(db, id);
     return found.length ? owned(ctx, found) : null;
   }
 
   /** The row; a missing one is refused. */
-  async function find(db: Database, ctx: SessionContext, id: string): Promise<Row> {
+  async function find(db: Database, ctx: Caller, id: string): Promise<Row> {
     return owned(ctx, await byId(db, id));
   }
 
   /** The same, and nobody changes it, deletes it or links to it until the transaction ends. */
-  async function lock(transaction: Database, ctx: SessionContext, id: string): Promise<Row> {
+  async function lock(transaction: Database, ctx: Caller, id: string): Promise<Row> {
     return owned(ctx, await byId(transaction, id).for('update'));
   }
 
   /** Changes the row and answers it as it is now. */
-  async function update(
-    db: Database,
-    ctx: SessionContext,
-    id: string,
-    changes: PgUpdateSetSource<T>,
-  ): Promise<Row> {
-    const touched = 'updatedAt' in table ? { updatedAt: new Date() } : {};
+  async function update(db: Database, ctx: Caller, id: string, changes: PgUpdateSetSource<T>): Promise<Row> {
+    const values = { ...('updatedAt' in table && { updatedAt: new Date() }), ...changes };
+    if (Object.values(values).every(value => value === undefined)) return find(db, ctx, id);
     const [row] = await db
       .update(table as PgTable)
-      .set({ ...touched, ...changes })
+      .set(values)
       .where(and(eq(table.id, id), ofTenant(ctx, table)))
       .returning();
     return row ?? find(db, ctx, id); // which says why there was none to change
@@ -60,19 +61,50 @@ export function ownedRows<T extends PgTable & { id: PgColumn; tenantId: PgColumn
   return { get, find, lock, update };
 }
 
+type Id = string | null | undefined;
+
 /**
- * The fields of a record that mirrors a table's row. Callers may write them in snake_case too; that spelling wins,
- * unless it is empty.
+ * Refuses unless every id that a record refers to is a row of the caller's centre: a foreign key accepts another
+ * centre's too. One round trip; empty ids are passed over. The keys label the refusals:
+ * `{ Teacher: [teachers, teacherId], Subject: [subjects, subjectIds] }`.
+ */
+export async function assertOwnReferences(
+  db: Database,
+  ctx: Caller,
+  references: Record<string, [table: TenantTable, ids: Id | readonly Id[]]>,
+) {
+  const wanted = Object.entries(references)
+    .map(([label, [table, ids]]) => ({ label, table, ids: [ids].flat().filter(id => !!id) as string[] }))
+    .filter(({ ids }) => ids.length > 0);
+  if (wanted.length === 0) return;
+
+  const selects = wanted.map(
+    ({ label, table, ids }) =>
+      sql`select ${label}::text || ${table.id} as key, ${table.tenantId} as "tenantId"
+        from ${table} where ${inArray(table.id, ids)}`,
+  );
+  const { rows } = await db.execute<{ key: string; tenantId: string }>(sql.join(selects, sql` union all `));
+  const found = new Map(rows.map(row => [row.key, row]));
+  for (const { label, ids } of wanted) {
+    for (const id of ids) assertTenantOwns(ctx, found.get(label + id.toLowerCase()), label);
+  }
+}
+
+/**
+ * The fields of a record that mirrors a table's row. Callers may write them in snake_case too; that spelling wins
+ * unless it is empty, except for the fields in `camelFirst`, where it is the other way round.
  */
 export function fieldsOf<T extends object, K extends keyof T & string>(
   record: T,
   names: readonly K[],
+  { camelFirst = [] }: { camelFirst?: readonly NoInfer<K>[] } = {},
 ): Pick<T, K> {
   const sent = record as Record<string, unknown>;
   const fields: Record<string, unknown> = {};
   for (const name of names) {
     const column = name.replace(/[A-Z]/g, letter => `_${letter.toLowerCase()}`);
-    if (column in sent || name in sent) fields[name] = sent[column] ?? sent[name] ?? null;
+    const [first, second] = camelFirst.includes(name) ? [name, column] : [column, name];
+    if (first in sent || second in sent) fields[name] = sent[first] ?? sent[second] ?? null;
   }
   return fields as Pick<T, K>;
 }

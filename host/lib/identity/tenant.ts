@@ -74,15 +74,16 @@ export async function readTenantName(id: string) {
   return tenant?.name;
 }
 
-type WithUser = { user?: Pick<SessionUser, 'tenantId'> | null };
+/** Whom an operation works for: its session, or null in a public one, which serves the installation's centre. */
+export type Caller = { user?: Pick<SessionUser, 'tenantId'> | null } | null;
 
 /** The tenant that an operation works for: the signed-in user's, else the installation's. */
-export function tenantIdFor(ctx?: WithUser | null) {
+export function tenantIdFor(ctx?: Caller) {
   return ctx?.user?.tenantId || getActiveTenantId();
 }
 
 /** The same, for operations that can do nothing without one. */
-export function requireTenant(ctx?: WithUser | null) {
+export function requireTenant(ctx?: Caller) {
   const tenantId = tenantIdFor(ctx);
   if (!tenantId) throw new Error('No active tenant');
   return tenantId;
@@ -90,7 +91,7 @@ export function requireTenant(ctx?: WithUser | null) {
 
 /** Refuses a row that an id from the screens has led to, unless it belongs to the caller's tenant. */
 export function assertTenantOwns<T extends { tenantId: string | null }>(
-  ctx: WithUser | null,
+  ctx: Caller,
   row: T | null | undefined,
   label = 'resource',
 ): asserts row is T {

@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useMemo } from 'react';
+import type { PermissionKey } from '../../../host/lib/identity/permission-catalog.ts';
 import { api } from '../data/api.ts';
 import { useOperation } from '../data/operations.ts';
 import { VerticalContext } from './vertical.ts';
@@ -30,7 +31,7 @@ function useMyPermissions() {
   );
   return useMemo(() => {
     const permissions = data?.permissions ?? [];
-    const has = (key: string) => permissions.includes('*') || permissions.includes(key);
+    const has = (key: PermissionKey) => permissions.includes('*') || permissions.includes(key);
     return { role: data?.role ?? null, permissions, has, loading, refresh: reload };
   }, [data, loading, reload]);
 }

@@ -25,6 +25,7 @@ import {
   UsersRound,
 } from 'lucide-react';
 import type { TextKey } from '../../../common/texts.ts';
+import type { PermissionKey } from '../../../host/lib/identity/permission-catalog.ts';
 import type { Tone } from '../kit/index.ts';
 
 export interface NavItem {
@@ -33,7 +34,7 @@ export interface NavItem {
   icon: LucideIcon;
   accent: Tone;
   /** The permission without which the item is hidden. */
-  perm?: string;
+  perm?: PermissionKey;
   adminOnly?: boolean;
 }
 

@@ -1,0 +1,32 @@
+import type { activityOperations } from './handlers/activity.ts';
+import type { authOperations } from './handlers/auth.ts';
+import type { branchOperations } from './handlers/branches.ts';
+import type { diagnosticsOperations } from './handlers/diagnostics.ts';
+import type { authzOperations, permissionOperations } from './handlers/permissions.ts';
+import type { searchOperations } from './handlers/search.ts';
+import type { semesterOperations } from './handlers/semesters.ts';
+import type { shellOperations } from './handlers/shell.ts';
+import type { storageOperations } from './handlers/storage.ts';
+import type { tenantOperations } from './handlers/tenants.ts';
+import type { updateOperations } from './handlers/updates.ts';
+import type { userOperations } from './handlers/users.ts';
+
+/**
+ * Every operation of the host: one line for each group of the bridge, in alphabetical order. The types of `api`
+ * follow from the handlers. A group that two modules answer is `typeof one & typeof other`.
+ */
+export type Operations = {
+  activity: typeof activityOperations;
+  auth: typeof authOperations;
+  authz: typeof authzOperations;
+  branches: typeof branchOperations;
+  diagnostics: typeof diagnosticsOperations;
+  permissions: typeof permissionOperations;
+  search: typeof searchOperations;
+  semesters: typeof semesterOperations;
+  shell: typeof shellOperations;
+  storage: typeof storageOperations;
+  tenants: typeof tenantOperations;
+  updates: typeof updateOperations;
+  users: typeof userOperations;
+};

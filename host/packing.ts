@@ -1,0 +1,78 @@
+/**
+ * How a method's arguments become the one value of its request:
+ * - a list of names packs them into one record, and those that the handler can do without may be left out;
+ * - `{}` is sent in place of an absent argument;
+ * - a function takes the arguments and gives the value.
+ */
+export type Rule = readonly string[] | Record<string, never> | ((...args: never[]) => unknown);
+
+/** Methods that aren't listed send their one argument as it is. */
+export const PACKING = {
+  activity: { list: {}, listRecent: {} },
+  attendance: { addCheckin: ['sessionId', 'studentId', 'method'], removeCheckin: ['sessionId', 'studentId'] },
+  auth: { forgetPassword: ['email', 'locale'], resetPassword: ['token', 'newPassword'] },
+  bankQuestions: {
+    create: ['bankId', 'question'],
+    bulkCreate: ['bankId', 'questions'],
+    update: ['id', 'patch'],
+    reorder: ['bankId', 'orderedIds'],
+  },
+  bookingCodes: { createBulk: ['codes'] },
+  bookingOtp: { request: ['email', 'locale'], verify: ['otpId', 'code'] },
+  bookingRequests: {
+    getByCancelToken: ['token'],
+    approve: ['id', 'note'],
+    reject: ['id', 'note'],
+    cancel: {},
+    updatePayment: ['id', 'status', 'note'],
+  },
+  branches: { list: {}, update: ['id', 'patch'] },
+  commissions: { listAudit: {} },
+  exams: {
+    list: {},
+    update: ['id', 'patch'],
+    addQuestion: ['examId', 'question'],
+    updateQuestion: ['questionId', 'patch'],
+    reorderQuestions: ['examId', 'orderedIds'],
+    gradeEssays: ['attemptId', 'grades'],
+    addQuestionsFromBank: ['examId', 'bankQuestionIds'],
+  },
+  grades: { update: ['id', 'patch'] },
+  groups: { list: {}, listArchived: {}, listAll: {}, update: ['id', 'patch'], sendMeetingLinkNow: ['id'] },
+  inventory: { listProducts: {}, updateProduct: ['id', 'patch'], listSales: {}, salesSummary: {} },
+  lessons: { listOverrides: {}, revertOverride: ['overrideId', 'reason'] },
+  memberships: { listTiers: {}, revenueSummary: {} },
+  notifications: { list: {}, listRecent: {} },
+  permissions: { saveRolePermissions: ['role', 'permissionKeys'] },
+  questionBanks: { update: ['id', 'patch'] },
+  reports: { overview: {}, bySubject: {}, byTeacher: {}, byGroup: {} },
+  semesters: { update: ['id', 'patch'] },
+  settings: { sendSmtpTest: ['to'], sendWhatsAppTest: ['to'] },
+  shell: { openExternal: ['url'] },
+  students: {
+    list: {},
+    update: ['id', 'patch'],
+    delete: (id: string, options?: { force?: boolean }) => (options?.force ? { id, force: true } : id),
+    checkDuplicate: {},
+  },
+  subjects: { update: ['id', 'patch', 'teacherIds'], setStatus: ['id', 'status'] },
+  subscriptions: { updateStatus: ['id', 'status'] },
+  teachers: {
+    update: ['id', 'patch'],
+    sendDashboardInvite: ['id', 'locale'],
+    backfillDashboardAccess: ['locale'],
+  },
+  tenants: { updateSlug: ['slug'] },
+  updates: { check: {} },
+  users: { updateRole: ['id', 'role'], setActive: ['id', 'isActive'], setBranch: ['id', 'branchId'] },
+} as const satisfies Record<string, Record<string, Rule>>;
+
+export function packArguments(group: string, method: string, args: unknown[]): unknown {
+  const rule = (PACKING as Record<string, Record<string, Rule>>)[group]?.[method];
+  if (!rule) return args[0];
+  if (typeof rule === 'function') return rule(...(args as never[]));
+  if (!Array.isArray(rule)) return args[0] ?? {};
+  return Object.fromEntries(
+    rule.map((name, i) => [name, args[i]]).filter(([, value]) => value !== undefined),
+  );
+}
