@@ -1,19 +1,22 @@
 import { parseArgs } from 'node:util';
+import { sql } from 'drizzle-orm';
+import { schema } from '../db/client.ts';
 import { openPool } from '../db/connection.ts';
 import { Handle } from '../db/handle.ts';
 import { inTurn } from './machine/data.ts';
-import { fillCentre, SIZES } from './sample/centre.ts';
-import { ALPHA } from './sample/index.ts';
+import { createSample } from './sample/index.ts';
 import { startDatabase } from './services.ts';
 
-/** `npm run seed -- --semesters 10000` adds as many to the sample centre, whether the application runs or not. */
-const kinds = Object.keys(SIZES) as (keyof typeof SIZES)[];
-const { values } = parseArgs({ options: Object.fromEntries(kinds.map(kind => [kind, { type: 'string' }])) });
-const sizes = Object.fromEntries(Object.entries(values).map(([kind, count]) => [kind, Number(count)]));
+/** `npm run seed` puts a new sample in place of all that this machine's database holds; `-- --large` a large one. */
+const { values } = parseArgs({ options: { large: { type: 'boolean' } } });
 
 const database = await inTurn(startDatabase);
 const pool = openPool(database.url);
-await new Handle(pool).transaction(db => fillCentre(db, ALPHA, sizes));
+await new Handle(pool).transaction(async db => {
+  await db.execute(sql`truncate ${sql.join(Object.values(schema), sql`, `)}`);
+  await createSample(db, values.large ? 'large' : 'ordinary');
+});
+await pool.query('analyze');
 await pool.end();
 await database.stop();
-console.log('Added to the sample centre:', sizes);
+console.log('The sample centre is new. If the application is open, start it again.');

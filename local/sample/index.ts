@@ -1,6 +1,7 @@
 import { type Database, schema } from '../../db/client.ts';
 import { createAccount } from '../stand-ins/accounts.ts';
-import { fillCentre, SIZES } from './centre.ts';
+import { fillCentre } from './centre.ts';
+import type { Size } from './context.ts';
 
 export const PASSWORD = 'Passw0rd!';
 
@@ -60,8 +61,8 @@ export async function createCentres(db: Database) {
 }
 
 /** What a machine starts with: both centres, one of them at work, and one without users. */
-export async function createSample(db: Database) {
+export async function createSample(db: Database, size?: Size) {
   await createCentres(db);
   await db.insert(schema.tenants).values(NEW_CENTRE);
-  await fillCentre(db, ALPHA, SIZES);
+  await fillCentre(db, ALPHA, size);
 }

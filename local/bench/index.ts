@@ -1,0 +1,33 @@
+import { parseArgs } from 'node:util';
+import { prepareGrounds } from '../../tests/support/global-setup.ts';
+import { startGround } from '../../tests/support/ground.ts';
+import { idleSave } from './idle-save.ts';
+import { launch } from './launch.ts';
+import { longList } from './long-list.ts';
+import type { Measure } from './measure.ts';
+
+/** `npm run bench`: what people wait for. `-- idleSave` picks measures, `-- --json` prints only the figures. */
+const MEASURES: Record<string, Measure> = {
+  launch,
+  longList,
+  idleSave,
+};
+
+const { values, positionals } = parseArgs({ allowPositionals: true, options: { json: { type: 'boolean' } } });
+const server = await prepareGrounds();
+process.env.TEST_POSTGRES_URL = server.url;
+
+const all = {};
+try {
+  for (const name of positionals.length ? positionals : Object.keys(MEASURES)) {
+    const measure = MEASURES[name];
+    if (!measure) throw new Error(`The measures are: ${Object.keys(MEASURES).join(', ')}`);
+    const ground = await startGround();
+    const { figures, lines } = await measure(ground).finally(ground.stop);
+    Object.assign(all, figures);
+    if (!values.json) console.log(lines.join('\n'));
+  }
+} finally {
+  await server.stop();
+}
+if (values.json) console.log(JSON.stringify(all));

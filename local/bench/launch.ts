@@ -1,0 +1,67 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { chromium } from 'playwright-core';
+import { findBrowser, startBrowser } from '../../host/desktop/browser.ts';
+import type { Host } from '../../tests/support/ground.ts';
+import { startDisplay } from '../machine/display.ts';
+import { fillCentre } from '../sample/centre.ts';
+import { ALPHA } from '../sample/index.ts';
+import { type Measure, middle, startNearHost, time } from './measure.ts';
+
+export const launch: Measure = async ground => {
+  await fillCentre(ground.database.db, ALPHA);
+  const display = await startDisplay();
+  Object.assign(process.env, display.settings);
+  const figures = await measureStart(await startNearHost(ground, { ...display.settings })).finally(
+    display.stop,
+  );
+  const lines = [
+    `first page after launch: ${figures.startMs} ms (aim 1200; the browser alone: ${figures.browserStartMs})`,
+    `memory of all processes: ${figures.memoryMb} MB (aim 400)`,
+  ];
+  return { figures, lines };
+};
+
+/** The real window, as on every morning: the user is signed in, and has chosen language and theme long ago. */
+async function measureStart(host: Host) {
+  const profile = join(host.userData, 'browser');
+  const earlier = await chromium.launchPersistentContext(profile, { executablePath: findBrowser() });
+  const page = earlier.pages()[0] ?? (await earlier.newPage());
+  await page.goto(host.pageUrl);
+  await page.evaluate(() => localStorage.setItem('morvelo_setup_complete', '1'));
+  await earlier.close();
+
+  const starts: number[] = [];
+  const browserStarts: number[] = [];
+  const memory: number[] = [];
+  const blank = join(host.userData, 'blank');
+  for (let i = 0; i < 5; i++) {
+    await host.stop();
+    starts.push(await time(() => host.restart({ env: { MORVELO_WINDOW: '' } })));
+    memory.push(await memoryOf(host.pid));
+    await host.stop();
+    browserStarts.push(
+      await time(async () => {
+        const browser = await startBrowser({ name: 'blank', profile: blank });
+        void browser.close();
+      }),
+    );
+  }
+  return { startMs: middle(starts), browserStartMs: middle(browserStarts), memoryMb: middle(memory) };
+}
+
+/** What a process and all that it started take, memory that they share counted once. */
+async function memoryOf(root: number): Promise<number> {
+  const read = (pid: number | string, file: string) =>
+    readFile(`/proc/${pid}/${file}`, 'utf8').catch(() => '');
+  const parents = new Map<number, number>();
+  for (const pid of await readdir('/proc')) {
+    const parent = /\) \S (\d+)/.exec(await read(pid, 'stat'))?.[1];
+    if (parent) parents.set(Number(pid), Number(parent));
+  }
+  const isOurs = (pid = 0): boolean => pid === root || (pid > 1 && isOurs(parents.get(pid)));
+  const sizes = [...parents.keys()].filter(isOurs).map(async pid => {
+    return Number(/^Pss:\s+(\d+)/m.exec(await read(pid, 'smaps_rollup'))?.[1] ?? 0);
+  });
+  return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0) / 1024;
+}

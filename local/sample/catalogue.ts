@@ -1,0 +1,93 @@
+import { addDays } from '../../common/day.ts';
+import { schema } from '../../db/client.ts';
+import type { Gender } from '../../db/schema/academic.ts';
+import { instantOn, type NewRow, type Sample } from './context.ts';
+import { drawFamily, drawFirstName, drawGender, drawPhone } from './people.ts';
+
+/** The subjects of each grade level. */
+const OFFER = {
+  'الصف الثالث الإعدادي': ['العلوم', 'الدراسات الاجتماعية', 'الجبر والهندسة'],
+  'الصف الأول الثانوي': ['اللغة العربية', 'اللغة الفرنسية', 'التاريخ'],
+  'الصف الثاني الثانوي': ['اللغة الإنجليزية', 'الرياضيات البحتة', 'الأحياء'],
+  'الصف الثالث الثانوي': ['الفيزياء', 'الكيمياء', 'التفاضل والتكامل'],
+};
+
+/** One for each subject, in their order. The second is the one who can sign in. */
+const TEACHERS: [name: string, login: string, gender: Gender, title: string][] = [
+  ['عصام عبد الحميد', 'essam', 'male', 'Mr.'],
+  ['هبة مصطفى', 'teacher', 'female', 'Ms.'],
+  ['جورج نبيل', 'george', 'male', 'Mr.'],
+  ['رضا الشرقاوي', 'reda', 'male', 'Mr.'],
+  ['ماريان عادل', 'marian', 'female', 'Ms.'],
+  ['صلاح أبو زيد', 'salah', 'male', 'Mr.'],
+  ['دينا الألفي', 'dina', 'female', 'Ms.'],
+  ['مدحت البحيري', 'medhat', 'male', 'Mr.'],
+  ['إيمان عبد الفتاح', 'eman', 'female', 'Dr.'],
+  ['حازم القاضي', 'hazem', 'male', 'Dr.'],
+  ['نجلاء الصاوي', 'naglaa', 'female', 'Dr.'],
+  ['ممدوح سلامة', 'mamdouh', 'male', 'Prof.'],
+];
+
+const COMMISSIONS = [
+  { commissionType: 'percent', commission: '60' },
+  { commissionType: 'percent', commission: '50' },
+  { commissionType: 'fixed_per_lesson', commission: '400' },
+  { commissionType: 'percent', commission: '65' },
+  { commissionType: 'none', commission: '0' },
+] as const;
+
+export async function addCatalogue(sample: Sample) {
+  const { add, sizes, today } = sample;
+  const createdAt = instantOn(addDays(today, -380));
+  await add(schema.semesters, semestersAround(today));
+  await add(
+    schema.grades,
+    Object.keys(OFFER).map(name => ({ name, createdAt })),
+  );
+  const subjects = await add(
+    schema.subjects,
+    Object.entries(OFFER).flatMap(([level, names]) => names.map(name => ({ name, level, createdAt }))),
+  );
+  const teachers = await add(
+    schema.teachers,
+    Array.from({ length: sizes.teachers }, (_, i) => ({
+      ...teacher(sample, i),
+      ...COMMISSIONS[i % COMMISSIONS.length],
+      specialization: subjects[i % subjects.length]?.name,
+      createdAt,
+    })),
+  );
+  await add(
+    schema.subjectTeachers,
+    subjects.flatMap(({ id: subjectId, name }) =>
+      teachers
+        .filter(({ specialization }) => specialization === name)
+        .map(({ id }) => ({ subjectId, teacherId: id })),
+    ),
+  );
+}
+
+function teacher({ random }: Sample, i: number) {
+  const [name, login, gender, title] = TEACHERS[i] ?? furtherTeacher();
+  return { name, gender, title, email: `${login}@alpha.test`, phone: `+2${drawPhone(random)}` };
+
+  function furtherTeacher() {
+    const gender = drawGender(random);
+    const name = `${drawFirstName(random, gender)} ${drawFamily(random).name}`;
+    return [name, `teacher${i}`, gender, gender === 'male' ? 'Mr.' : 'Ms.'] as const;
+  }
+}
+
+/** Last school year and this one, without a gap: there are lessons on whatever day the sample is made. */
+function semestersAround(today: string): NewRow<typeof schema.semesters>[] {
+  const thisYear = Number(today.slice(0, 4)) - (today.slice(5) < '09' ? 1 : 0);
+  return [thisYear - 1, thisYear].flatMap(year => {
+    const next = year + 1;
+    const status = year === thisYear ? 'active' : 'inactive';
+    return [
+      { name: `الترم الأول ${year}/${next}`, startDate: `${year}-09-01`, endDate: `${next}-01-31`, status },
+      { name: `الترم الثاني ${year}/${next}`, startDate: `${next}-02-01`, endDate: `${next}-06-15`, status },
+      { name: `كورس صيف ${next}`, startDate: `${next}-06-16`, endDate: `${next}-08-31`, status },
+    ];
+  });
+}
