@@ -1,9 +1,12 @@
 import { inspect } from 'node:util';
 import { eq } from 'drizzle-orm';
 import type { PoolClient } from 'pg';
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { startDatabase } from '../tests/support/database.ts';
+import { startRelay } from '../tests/support/relay.ts';
 import { type Database, getDb, getPool, resetPool, schema } from './client.ts';
+import { openPool } from './connection.ts';
+import { Handle } from './handle.ts';
 
 const { bookingRequests, grades, tenants } = schema;
 const tenantId = crypto.randomUUID();
@@ -120,4 +123,22 @@ test('lost connections end neither the process nor the pool', async () => {
     })
     .catch(() => {});
   expect(await getDb().$count(tenants)).toBe(3);
+});
+
+test('a line that falls silent fails its statements and keeps none of the connections', async () => {
+  const address = new URL(url);
+  const relay = await startRelay(Number(address.port));
+  address.port = String(relay.port);
+  const pool = openPool(address.href, { connectMs: 2000, silenceMs: 2000 });
+  onTestFinished(() => pool.end().then(relay.stop));
+  const db = new Handle(pool);
+  const count = async () => db.$count(grades);
+  await expect.poll(() => Promise.all([count(), count()])).toEqual([0, 0]);
+
+  relay.pause();
+  const outcomes = await Promise.allSettled([db.transaction(async () => {}), count(), count()]);
+  expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'rejected', 'rejected']);
+  expect(pool.totalCount).toBe(0);
+  relay.resume();
+  await expect.poll(count).toBe(0);
 });

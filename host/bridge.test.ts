@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest';
-import { createBridge, unwrap } from './bridge.ts';
+import { once } from 'node:events';
+import type { AddressInfo } from 'node:net';
+import { expect, onTestFinished, test } from 'vitest';
+import { WebSocketServer } from 'ws';
+import { connect, createBridge, unwrap } from './bridge.ts';
 import { packArguments } from './packing.ts';
 import { pack, unpack } from './wire.ts';
 
@@ -57,4 +60,34 @@ test('an error reply fails the call with a plain record', () => {
     details: { seats: 0 },
   });
   expect([false, 0, null, []].map(unwrap)).toEqual([false, 0, null, []]);
+});
+
+test('a lost channel fails the calls under way, repeats none, and comes back for calls and events', async () => {
+  const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
+  await once(server, 'listening');
+  const [keys, asked, events]: [unknown[], string[], unknown[]] = [[], [], []];
+  server.on('connection', (channel, request) => {
+    keys.push(request.headers['sec-websocket-protocol']?.split(/, ?/)[1]);
+    channel.send(pack({ event: 'key', payload: 'lasting' }));
+    channel.send(pack({ event: 'opened', payload: keys.length }));
+    channel.on('message', data => {
+      const { id, name } = unpack(String(data)) as { id: number; name: string };
+      asked.push(name);
+      if (name === 'sleep') channel.close();
+      else channel.send(pack({ id, reply: 'done' }));
+    });
+  });
+  const connection = connect(`ws://127.0.0.1:${(server.address() as AddressInfo).port}`, 'once');
+  onTestFinished(() => {
+    connection.close();
+    server.close();
+  });
+  connection.on('opened', count => events.push(count));
+
+  await expect(connection.request('sleep', null)).rejects.toMatchObject({ name: 'NetworkError' });
+  expect(await connection.request('save', null)).toBe('done');
+  await expect(connection.request('sleep', null)).rejects.toMatchObject({ name: 'NetworkError' });
+  await expect.poll(() => events).toEqual([1, 2, 3]);
+  expect(asked).toEqual(['sleep', 'save', 'sleep']);
+  expect(keys).toEqual(['once', 'lasting', 'lasting']);
 });

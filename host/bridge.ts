@@ -89,55 +89,77 @@ export interface Connection {
   close(): void;
 }
 
+const REOPEN_MS = 2000;
+
+const lostConnection = (): CallFailure => ({
+  message: 'The connection to the application was lost',
+  name: 'NetworkError',
+});
+
 /**
- * Opens the channel to the host. Requests may be sent at once: they wait until the channel is open.
- * Once it is lost, every call fails, those under way included.
+ * Opens the channel to the host. Requests may be sent at once: they wait until the channel is open. When it is
+ * lost (the computer slept), the calls under way fail and are never repeated, for the host may have done them.
+ * The next call opens a new one; so does a timer, because subscriptions make no calls.
  */
-export function connect(address: string, key: string): Connection {
-  const socket = new WebSocket(address, ['morvelo', key]);
-  socket.binaryType = 'arraybuffer';
-  const opened = new Promise<void>(resolve =>
-    socket.addEventListener('open', () => resolve(), { once: true }),
-  );
+export function connect(address: string, firstKey: string): Connection {
   const pending = new Map<number, { resolve(reply: unknown): void; reject(failure: CallFailure): void }>();
   const subscribers = new Map<string, Set<(payload: any) => void>>();
+  let key = firstKey;
   let lastId = 0;
-  let lost = false;
+  let ended = false;
+  let reopening: ReturnType<typeof setTimeout> | undefined;
+  let channel: WebSocket | null = open();
 
-  socket.addEventListener('message', ({ data }) => {
+  function open() {
+    clearTimeout(reopening);
+    const socket = new WebSocket(address, ['morvelo', key]);
+    socket.binaryType = 'arraybuffer';
+    socket.addEventListener('message', receive);
+    socket.addEventListener('close', lose);
+    return socket;
+  }
+
+  function receive({ data }: MessageEvent) {
     const message = unpack(typeof data === 'string' ? data : new Uint8Array(data)) as Record<string, any>;
     const { id, reply, event, payload } = message;
+    if (event === 'key') key = payload; // the first one worked only once
     if (event) for (const callback of subscribers.get(event) ?? []) callback(payload);
     else {
       pending.get(id)?.resolve(reply);
       pending.delete(id);
     }
-  });
-  const failure = (): CallFailure => ({
-    message: 'The connection to the application was lost',
-    name: 'NetworkError',
-  });
-  socket.addEventListener('close', () => {
-    lost = true;
-    for (const call of pending.values()) call.reject(failure());
+  }
+
+  function lose() {
+    channel = null;
+    for (const call of pending.values()) call.reject(lostConnection());
     pending.clear();
-  });
+    if (ended) return;
+    reopening = setTimeout(() => {
+      channel = open();
+    }, REOPEN_MS);
+  }
 
   return {
     request(name, value) {
-      if (lost) return Promise.reject(failure());
+      if (ended) return Promise.reject(lostConnection());
       const id = ++lastId;
       const message = pack({ id, name, value }); // a record: in a list, an absent value would arrive as null
-      const reply = new Promise<unknown>((resolve, reject) => pending.set(id, { resolve, reject }));
+      channel ??= open();
+      const socket = channel;
       if (socket.readyState === WebSocket.OPEN) socket.send(message);
-      else void opened.then(() => socket.send(message));
-      return reply;
+      else socket.addEventListener('open', () => socket.send(message), { once: true });
+      return new Promise((resolve, reject) => pending.set(id, { resolve, reject }));
     },
     on(event, callback) {
       const callbacks = subscribers.get(event) ?? new Set();
       subscribers.set(event, callbacks.add(callback));
       return () => callbacks.delete(callback);
     },
-    close: () => socket.close(),
+    close() {
+      ended = true;
+      clearTimeout(reopening);
+      channel?.close();
+    },
   };
 }

@@ -7,7 +7,16 @@ import { setDesktop } from './lib/installation/desktop.ts';
 
 const root = join(import.meta.dirname, '..');
 
-start();
+// Mail, messages and polls go on beside the window: one that fails unheard must not end the day's work.
+// The trace only: an error's other fields can carry passwords, tokens and rows.
+process.on('unhandledRejection', error =>
+  console.error('[unhandled]', error instanceof Error ? error.stack : 'failed without an error'),
+);
+
+start().catch(error => {
+  console.error('[start]', error);
+  process.exit(1);
+});
 
 /** The browser takes longest to start: it is on its way before the rest of the application is loaded. */
 async function start() {

@@ -59,6 +59,7 @@ export async function startServer({ screens, portFile, developmentOrigin }: Serv
   });
 
   http.on('upgrade', (request, socket, head) => {
+    socket.on('error', () => socket.destroy()); // unheard, a stranger's reset would end the host
     const key = request.headers['sec-websocket-protocol']?.split(',')[1]?.trim() ?? '';
     const ours =
       request.headers.host === host && [origin, developmentOrigin].includes(request.headers.origin);

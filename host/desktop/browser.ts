@@ -6,6 +6,7 @@ import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { browserFlags, writePreferences } from './flags.ts';
 import { connectPipe, type Pipe } from './pipe.ts';
+import { environmentForOthers } from './system.ts';
 
 const isLinux = process.platform === 'linux';
 
@@ -16,6 +17,7 @@ export async function startBrowser({ name, profile }: { name: string; profile: s
   writePreferences(profile);
   const child = spawn(requireBrowser(), [...browserFlags(name), `--user-data-dir=${profile}`], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    env: environmentForOthers(),
   });
   const ended = new Promise<void>(resolve => {
     child.once('exit', () => resolve());

@@ -5,17 +5,19 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { openInBrowser } from './system.ts';
 
 test.runIf(process.platform === 'linux')(
-  'an address reaches the default browser as it is, or fails',
+  'an address reaches the default browser as it is and without our secrets, or fails',
   async () => {
     const folder = mkdtempSync(join(tmpdir(), 'morvelo-open-'));
     onTestFinished(() => rmSync(folder, { recursive: true }));
     vi.stubEnv('PATH', folder);
+    vi.stubEnv('DATABASE_URL', 'postgres://centre:secret@db');
+    vi.stubEnv('INTEGRATION_TOKEN_KEY', 'secret');
     const opener = join(folder, 'xdg-open');
     const opened = join(folder, 'opened');
 
     await expect(openInBrowser('https://example.com')).rejects.toThrow('ENOENT');
 
-    writeFileSync(opener, `#!/bin/sh\necho "$# $1" > ${opened}`);
+    writeFileSync(opener, `#!/bin/sh\necho "$# $1$DATABASE_URL$INTEGRATION_TOKEN_KEY" > ${opened}`);
     chmodSync(opener, 0o755);
     await openInBrowser('HTTPS://Example.com/a?b=$(id)&c="d e"');
     expect(readFileSync(opened, 'utf8')).toBe('1 HTTPS://Example.com/a?b=$(id)&c=%22d%20e%22\n');

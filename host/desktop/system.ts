@@ -10,12 +10,23 @@ export function userDataFolder(name: string) {
   return join(XDG_CONFIG_HOME || join(homedir(), '.config'), name);
 }
 
+const SECRETS = ['DATABASE_URL', 'INTEGRATION_TOKEN_KEY', 'MORVELO_WINDOW_KEY'];
+
+/** What a program that we start may inherit: it hands its environment on to whatever it starts in turn. */
+export function environmentForOthers() {
+  return Object.fromEntries(Object.entries(process.env).filter(([name]) => !SECRETS.includes(name)));
+}
+
 /** Without a shell in between, and only for what can be nothing but an address. */
 export async function openInBrowser(url: string) {
   if (!URL.canParse(url) || !/^https?:\/\//i.test(url)) throw new Error('only http/https URLs are allowed');
   const address = url.replace(/[\s"]/g, encodeURIComponent); // nothing in it can end the argument
   const [command, ...options] = OPENERS[process.platform] ?? ['xdg-open'];
-  const opener = spawn(command as string, [...options, address], { stdio: 'ignore', detached: true });
+  const opener = spawn(command as string, [...options, address], {
+    stdio: 'ignore',
+    detached: true,
+    env: environmentForOthers(),
+  });
   opener.unref();
 
   // Some openers stay as long as the browser that they started.

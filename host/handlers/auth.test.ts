@@ -159,3 +159,15 @@ it('has a reset link mailed, and never tells whether there was someone to write 
   });
   await expect(host.api.auth.resetPassword('t', 'p')).rejects.toMatchObject({ code: 'RESET_FLOW_RETIRED' });
 });
+
+it('lets a disabled user neither sign in nor come back with a kept session', async () => {
+  await host.signIn('teacher@alpha.test');
+  await ground.database.query(`update "user" set is_active = false where email = 'teacher@alpha.test'`);
+  await host.restart();
+  expect(await whoIsSignedIn()).toBeNull();
+  expect(existsSync(sessionFile())).toBe(false);
+
+  await expect(host.signIn('teacher@alpha.test')).rejects.toMatchObject({ code: 'ACCOUNT_DISABLED' });
+  expect(asked().at(-1)).toBe('app-signout');
+  expect(await whoIsSignedIn()).toBeNull();
+});

@@ -144,6 +144,7 @@ async function bindInstallation(user: SessionUser) {
   }
   const { tenantId } = user;
   if (!tenantId) throw codedError('USER_HAS_NO_TENANT', 'This account is not linked to any tenant.');
+  if (user.isActive === false) throw codedError('ACCOUNT_DISABLED', 'This account has been disabled.');
 
   keepTenantId(tenantId);
   await ensureDbCredential();

@@ -39,7 +39,7 @@ test('the owner may do everything, others what their role is granted', async () 
 });
 
 test('every change of rights holds from the next operation on', async () => {
-  const grant = (granted: boolean) =>
+  const grant = (granted: unknown) =>
     owner.call('permissions.setRolePermission', {
       role: 'teacher',
       permissionKey: 'semesters.create',
@@ -53,6 +53,7 @@ test('every change of rights holds from the next operation on', async () => {
       [allowed],
     );
 
+  await expect(grant('false')).rejects.toMatchObject({ message: 'granted must be true or false' });
   await grant(true);
   await grant(true);
   await createSemester();

@@ -31,6 +31,7 @@ export const permissionOperations = {
     { role, permissionKey, granted }: { role: GrantedRole; permissionKey: PermissionKey; granted: boolean },
   ) {
     const tenantId = tenantOfOwner(ctx);
+    if (typeof granted !== 'boolean') throw new Error('granted must be true or false');
     const db = getDb();
     if (granted)
       await db.insert(rolePermissions).values({ tenantId, role, permissionKey }).onConflictDoNothing();

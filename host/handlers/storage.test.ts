@@ -87,7 +87,8 @@ test.each([
 
 test("another centre's objects and shipped pictures are never deleted", async () => {
   const foreign = `tenants/${beta}/teachers/1/1.png`;
-  for (const path of [foreign, 'bundled:teacher-avatars/Male 1.webp', `tenants/${alpha}`]) {
+  const climbing = `tenants/${alpha}/../${beta}/teachers/1/1.png`;
+  for (const path of [foreign, climbing, 'bundled:teacher-avatars/Male 1.webp', `tenants/${alpha}`]) {
     await ground.database.query('update teachers set image_path = $1 where id = $2', [path, teacherId]);
     await host.call('storage.deleteTeacherAvatar', teacherId);
     expect(await imageOf('teachers', teacherId)).toBeNull();
@@ -135,6 +136,8 @@ test('wrong requests are refused before anything is stored', async () => {
   const refusals: [string, object, string][] = [
     ['uploadTeacherAvatar', { ...photo }, 'teacherId is required'],
     ['uploadTeacherAvatar', { teacherId }, 'file bytes are required'],
+    ['uploadTeacherAvatar', { teacherId, ...photo, bytes: { 0: 1 } }, 'file bytes are required'],
+    ['uploadQuestionImage', { ...question, bytes: 'text' }, 'file bytes are required'],
     ['uploadTeacherAvatar', { teacherId: alpha, ...photo }, 'Teacher not found'],
     ['uploadTeacherAvatar', { teacherId: foreigner, ...photo }, 'Teacher does not belong to your tenant'],
     ['uploadQuestionImage', question, 'Question bank does not belong to your tenant'],

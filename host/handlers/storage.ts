@@ -63,7 +63,7 @@ export const storageOperations = {
   async uploadTeacherAvatar(ctx: SessionContext, { teacherId, ...file }: ImageFile & { teacherId: string }) {
     await requirePermission(ctx, 'teachers.edit');
     if (!teacherId) throw new Error('teacherId is required');
-    if (!file.bytes) throw new Error('file bytes are required');
+    if (!(file.bytes instanceof Uint8Array)) throw new Error('file bytes are required');
     const { tenantId, imagePath: old } = await teachers.find(getDb(), ctx, teacherId);
     const { key, url } = await storeImage(tenantId, `teachers/${teacherId}`, file);
     const teacher = await teachers.update(getDb(), ctx, teacherId, { imagePath: key });
@@ -81,7 +81,7 @@ export const storageOperations = {
 
   async uploadQuestionImage(ctx: SessionContext, { source, questionId, ...file }: ImageFile & QuestionRef) {
     if (!questionId) throw new Error('questionId is required');
-    if (!file.bytes) throw new Error('file bytes are required');
+    if (!(file.bytes instanceof Uint8Array)) throw new Error('file bytes are required');
     const { permission, folder } = sourceOf(source);
     await requirePermission(ctx, permission);
     const question = await findQuestion(ctx, { source, questionId });

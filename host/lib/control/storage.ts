@@ -27,7 +27,9 @@ export function buildPublicUrl(key: string) {
 
 export function tenantIdFromKey(key: string) {
   const [, tenantId] = /^tenants\/([^/]+)\//.exec(key) ?? [];
-  if (!tenantId) throw new Error(`Storage key must be tenant-scoped (tenants/<id>/...): ${key}`);
+  // Whoever reads the key as a path or an address would follow `..` out of the tenant's folder.
+  const climbs = key.split(/[/\\]/).some(step => /^(\.|%2e){2}$/i.test(step));
+  if (!tenantId || climbs) throw new Error(`Storage key must be tenant-scoped (tenants/<id>/...): ${key}`);
   return tenantId;
 }
 

@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import { getDb, schema } from '../../../db/client.ts';
 import type { PermissionKey } from './permission-catalog.ts';
 import type { SessionContext } from './session.ts';
@@ -48,31 +48,31 @@ export async function loadAccess(ctx: SessionContext) {
   // Nobody can demote or disable an owner.
   if (ctx.user.role === 'super_admin') return OWNER;
 
-  const db = getDb();
   const tenantId = tenantIdFor(ctx);
-  const inCentre = tenantId ? eq(user.tenantId, tenantId) : undefined;
-  const [staff] = await db
-    .select({ role: user.role })
-    .from(user)
-    .where(and(eq(user.id, ctx.user.id), user.isActive, inCentre));
+  const staff = await readStaff(ctx.user.id, tenantId);
   if (!staff) return { role: null, permissions: new Set<string>() };
   if (staff.role === 'super_admin') return OWNER;
-  if (!tenantId) return { role: staff.role, permissions: new Set<string>() };
+  return { role: staff.role, permissions: new Set(tenantId ? staff.keys : []) };
+}
 
-  const [granted, overrides] = await Promise.all([
+/** One statement, because every save waits for it: the role's grants, plus and minus the user's own exceptions. */
+async function readStaff(userId: string, tenantId: string | null) {
+  const db = getDb();
+  const granted = db
+    .select({ key: rolePermissions.permissionKey })
+    .from(rolePermissions)
+    .where(and(eq(rolePermissions.tenantId, user.tenantId), eq(rolePermissions.role, user.role)));
+  const exceptions = (allowed: boolean) =>
     db
-      .select({ key: rolePermissions.permissionKey })
-      .from(rolePermissions)
-      .where(and(eq(rolePermissions.tenantId, tenantId), eq(rolePermissions.role, staff.role))),
-    db
-      .select({ key: userPermissions.permissionKey, allowed: userPermissions.allowed })
+      .select({ key: userPermissions.permissionKey })
       .from(userPermissions)
-      .where(eq(userPermissions.userId, ctx.user.id)),
-  ]);
-  const permissions = new Set(granted.map(({ key }) => key));
-  for (const { key, allowed } of overrides) {
-    if (allowed) permissions.add(key);
-    else permissions.delete(key);
-  }
-  return { role: staff.role, permissions };
+      .where(and(eq(userPermissions.userId, userId), eq(userPermissions.allowed, allowed)));
+  const [staff] = await db
+    .select({
+      role: user.role,
+      keys: sql<string[]>`array(${granted} union ${exceptions(true)} except ${exceptions(false)})`,
+    })
+    .from(user)
+    .where(and(eq(user.id, userId), user.isActive, tenantId ? eq(user.tenantId, tenantId) : undefined));
+  return staff;
 }

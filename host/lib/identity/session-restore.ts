@@ -23,6 +23,7 @@ export async function restoreSessionFromDisk() {
 
   const { user, session = null } = reply;
   if (!user) return forget('server returned no session for stored token — clearing');
+  if (user.isActive === false) return forget('persisted session belongs to a disabled account — clearing');
   if (isOfOtherTenant(user)) return forget('persisted session belongs to a different tenant — clearing');
 
   const tenantName = getActiveTenantId() ? undefined : await findTenantName(user);

@@ -1,0 +1,29 @@
+import { once } from 'node:events';
+import { connect } from 'node:net';
+import { expect, test } from 'vitest';
+import { startCentre } from '../tests/support/centre.ts';
+import { ownSystem } from '../tests/support/host.ts';
+
+const { host, api } = await startCentre({ user: null });
+
+test('a stranger who is refused a channel and resets the line does not end the host', async () => {
+  const stranger = connect({
+    port: Number(new URL(host.origin).port),
+    host: '127.0.0.1',
+    allowHalfOpen: true,
+  });
+  stranger.write('GET / HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
+  expect(String(await once(stranger, 'data'))).toContain('403');
+  await once(stranger.resetAndDestroy(), 'close');
+  await api.auth.getSession(); // may overtake the reset
+  expect(await api.auth.getSession()).toEqual({ user: null });
+});
+
+test('a promise that rejects unheard is logged, and the host goes on', async () => {
+  const mishap = encodeURIComponent(`process.on('message', () => Promise.reject(new Error('No mail')))`);
+  const { NODE_OPTIONS } = ownSystem(host.userData);
+  await host.restart({ env: { NODE_OPTIONS: `${NODE_OPTIONS} --import data:text/javascript,${mishap}` } });
+  await host.setClockOffset(0); // any message will do
+  await expect.poll(() => host.log).toContain('[unhandled] Error: No mail');
+  expect(await api.auth.getSession()).toEqual({ user: null });
+});
