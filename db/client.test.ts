@@ -138,7 +138,7 @@ test('a line that falls silent fails its statements and keeps none of the connec
   relay.pause();
   const outcomes = await Promise.allSettled([db.transaction(async () => {}), count(), count()]);
   expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'rejected', 'rejected']);
-  expect(pool.totalCount).toBe(0);
+  await expect.poll(() => pool.totalCount).toBe(0);
   relay.resume();
   await expect.poll(count).toBe(0);
 });

@@ -33,7 +33,7 @@ test('a second start finds the running server, and a later one its data', async 
 });
 
 test('the server ends with whoever started it, even if that is killed', async () => {
-  const script = `import { startPostgres } from './local/postgres.ts';
+  const script = `import { startPostgres } from './local/machine/postgres.ts';
     console.log((await startPostgres({ dataDir: ${JSON.stringify(dataDir)} })).url);
     setInterval(() => {}, 1000);`;
   const parent = spawn(process.execPath, ['--input-type=module', '-e', script]);
