@@ -23,6 +23,16 @@ export function translate(language: Language, key: string, params?: TextParams):
   return text === undefined ? key : interpolate(text, params);
 }
 
+/** The same in the words of a university teacher's centre, where they differ. */
+export function translateAcademic(language: Language, key: string, params?: TextParams) {
+  const academic = `${key}__academic`;
+  return translate(language, isTextKey(academic) ? academic : key, params);
+}
+
+/** The text as that language's own namespaces have it, with nothing to fall back on. */
+export const findOwnText = (language: Language, key: string) =>
+  lookupTranslation(language === 'ar' ? ar : en, key);
+
 /** For keys that are put together while the application runs: `isTextKey(key) ? t(key) : …`. */
 export const isTextKey = (key: string): key is TextKey => findText('en', key) !== undefined;
 
@@ -42,7 +52,7 @@ function lookupTranslation(table: Table, key: string): string | undefined {
   return text ?? (typeof leaf === 'string' ? leaf : undefined);
 }
 
-function interpolate(text: string, params?: TextParams) {
+export function interpolate(text: string, params?: TextParams) {
   if (!params) return text;
   return text.replace(/\{(\w+)\}/g, (placeholder, name) => String(params[name] ?? placeholder));
 }

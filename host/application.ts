@@ -5,6 +5,7 @@ import { bootWithinTimeout, startBackgroundWork } from './boot.ts';
 import type { AppWindow, KeyPress } from './desktop/index.ts';
 import { registerAllHandlers } from './handlers/index.ts';
 import { pruneOldActivity } from './lib/activity.ts';
+import { startDesktopPushPolling, stopDesktopPushPolling } from './lib/desktop-push/polling.ts';
 import { desktop } from './lib/installation/desktop.ts';
 import { type Server, startServer } from './server.ts';
 
@@ -28,6 +29,9 @@ export async function run({ windowless }: { windowless: boolean }) {
   void pruneOldActivity();
   if (!windowless) window = await openWindow(server);
   startBackgroundWork(server);
+  // Without a window nothing could be shown, and the entries would count as seen all the same.
+  if (window)
+    startDesktopPushPolling({ window, navigate: link => server.push('desktopPush.onNavigate', { link }) });
   process.once('exit', server.close); // an update starts the next version then, which needs the port
   process.once('SIGTERM', quit);
   process.once('disconnect', quit); // whoever started the host has ended
@@ -67,6 +71,7 @@ function interceptKey({ key, ctrl, shift, alt }: KeyPress) {
 }
 
 async function quit() {
+  stopDesktopPushPolling();
   // A statement that hangs must not keep us alive without a window: the next launch would give way to us.
   await Promise.race([endPool(), wait(2000)]);
   await desktop.close();

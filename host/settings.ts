@@ -3,9 +3,12 @@ export const DEFAULT_SETTINGS = {
   CONTROL_SERVICE_URL: 'https://control.morvelo.example',
   PUBLIC_APP_BASE_URL: 'https://app.morvelo.example',
   EXAM_PORTAL_URL: 'https://exams.morvelo.example',
+  PUBLIC_SITE: 'https://www.morvelo.example',
   DOCS_URL: 'https://docs.morvelo.example',
   R2_PUBLIC_URL: 'https://files.morvelo.example',
   UPDATE_FEED_URL: 'https://updates.morvelo.example',
+  MAKER_MAIL_DOMAIN: 'morvelo.example',
+  SUPPORT_EMAIL: 'support@morvelo.example',
   WHATSAPP_GATEWAY_URL: 'https://api.ultramsg.com',
 };
 

@@ -16,10 +16,16 @@ export class ControlError extends Error {
 
 interface PostOptions {
   timeoutMs?: number;
+  /** What a refusal says that brings no code or no message of its own. */
+  unexplained?(status: number): { code: string; message: string };
 }
 
 /** Asks the control service and answers what its reply holds; undefined when that is empty or no JSON. */
-export async function postJson<T>(name: string, body: object, { timeoutMs = 10_000 }: PostOptions = {}) {
+export async function postJson<T>(
+  name: string,
+  body: object,
+  { timeoutMs = 10_000, unexplained }: PostOptions = {},
+) {
   const url = `${addressSetting('CONTROL_SERVICE_URL')}/api/public/${name}`;
   const request = {
     method: 'POST',
@@ -30,7 +36,8 @@ export async function postJson<T>(name: string, body: object, { timeoutMs = 10_0
   const reply = parseJson(text);
   if (ok) return reply as T | undefined;
   const { code, message } = (reply as { error?: Partial<ControlError> } | undefined)?.error ?? {};
-  throw new ControlError(message || text || `HTTP ${status}`, code || `HTTP_${status}`, status);
+  const fallback = unexplained?.(status) ?? { code: `HTTP_${status}`, message: text || `HTTP ${status}` };
+  throw new ControlError(message || fallback.message, code || fallback.code, status);
 }
 
 /** One request and its whole reply, within the time given. */
@@ -47,7 +54,7 @@ export async function exchange(url: string, request: RequestInit, timeoutMs: num
   }
 }
 
-function parseJson(text: string): unknown {
+export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
@@ -58,7 +65,7 @@ function parseJson(text: string): unknown {
 let deviceId: string | undefined;
 
 /** By which the service recognises this installation. Random, so that it tells nothing about the computer. */
-function deviceIdentifier() {
+export function deviceIdentifier() {
   deviceId ??= readText(userFile('device-id')) || createDeviceIdentifier();
   return deviceId;
 }
@@ -155,7 +162,7 @@ export async function mailPasswordLinkRemote(input: { tenantId: string; email: s
   return { mailed: reply?.mailed !== false, reason: reply?.reason ?? null };
 }
 
-interface UnreadNotice {
+export interface UnreadNotice {
   title: string;
   body: string | null;
   i18nKey: string | null;

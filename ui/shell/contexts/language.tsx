@@ -1,5 +1,12 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
-import { type Language, type TextKey, type TextParams, translate } from '../../../common/texts.ts';
+import {
+  type Language,
+  type TextKey,
+  type TextParams,
+  translate,
+  translateAcademic,
+} from '../../../common/texts.ts';
+import { api } from '../data/api.ts';
 import { readStored, store } from '../data/storage.ts';
 import { useVertical } from './vertical.ts';
 
@@ -17,14 +24,10 @@ export const useLanguage = () => useContext(LanguageContext);
 export function useVerticalT(): Translate {
   const { language, t } = useLanguage();
   const { isAcademic } = useVertical();
-  return useMemo(() => {
-    if (!isAcademic) return t;
-    return (key, params) => {
-      const academic = `${key}__academic`;
-      const text = translate(language, academic, params);
-      return text === academic ? t(key, params) : text;
-    };
-  }, [language, t, isAcademic]);
+  return useMemo(
+    () => (isAcademic ? (key, params) => translateAcademic(language, key, params) : t),
+    [language, t, isAcademic],
+  );
 }
 
 export function LanguageProvider({ children }: { children: ReactNode }) {
@@ -37,6 +40,7 @@ export function LanguageProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     // The page itself stays left to right in both languages; layout, menus and dialogs set their own direction.
     Object.assign(document.documentElement, { lang: language, dir: 'ltr' });
+    api.desktopPush.setLanguage(language).catch(() => {}); // the desktop's notices then keep their language
   }, [language]);
 
   const context = useMemo(() => {

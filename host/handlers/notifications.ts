@@ -1,0 +1,83 @@
+import { and, desc, eq, isNull, type SQL } from 'drizzle-orm';
+import { getDb, schema } from '../../db/client.ts';
+import {
+  getDesktopPushPrefs,
+  setDesktopPushLanguage,
+  setDesktopPushPrefs,
+} from '../lib/desktop-push/prefs.ts';
+import { authedHandler, publicHandler } from '../lib/handlers.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
+import { ofTenant } from '../lib/rows.ts';
+
+const { notifications } = schema;
+
+export type NotificationItem = typeof notifications.$inferSelect;
+
+interface Filter {
+  limit?: number;
+  unreadOnly?: boolean;
+}
+
+export const notificationOperations = {
+  async list(ctx: SessionContext, { limit, offset, unreadOnly }: Filter & { offset?: number }) {
+    const filter = ofUser(ctx, unreadOnly);
+    const [rows, total] = await Promise.all([
+      newest(filter)
+        .limit(clamp(Number(limit) || 20, 1, 100))
+        .offset(clamp(Number(offset) || 0, 0, Number.MAX_SAFE_INTEGER)),
+      getDb().$count(notifications, filter),
+    ]);
+    return { rows, total };
+  },
+
+  async listRecent(ctx: SessionContext, { limit, unreadOnly }: Filter) {
+    return newest(ofUser(ctx, unreadOnly)).limit(clamp(Number(limit) || 10, 1, 50));
+  },
+
+  unreadCount: async (ctx: SessionContext) => getDb().$count(notifications, ofUser(ctx, true)),
+
+  async markRead(ctx: SessionContext, id: string) {
+    requireTenant(ctx);
+    return markAsRead(and(ofUser(ctx), eq(notifications.id, id)));
+  },
+
+  markAllRead: (ctx: SessionContext) => markAsRead(ofUser(ctx, true)),
+};
+
+export const desktopPushOperations = {
+  getPrefs: (_ctx: SessionContext) => getDesktopPushPrefs(),
+  setPrefs: (_ctx: SessionContext, patch?: { enabled?: boolean }) => setDesktopPushPrefs(patch),
+  setLanguage: setDesktopPushLanguage,
+};
+
+export function registerNotificationsHandlers() {
+  authedHandler('notifications.list', notificationOperations.list);
+  authedHandler('notifications.listRecent', notificationOperations.listRecent);
+  authedHandler('notifications.unreadCount', notificationOperations.unreadCount);
+  authedHandler('notifications.markRead', notificationOperations.markRead);
+  authedHandler('notifications.markAllRead', notificationOperations.markAllRead);
+  authedHandler('desktopPush.getPrefs', desktopPushOperations.getPrefs);
+  authedHandler('desktopPush.setPrefs', desktopPushOperations.setPrefs);
+  // The sign-in page tells its language too, and a refusal there would sign out and reload at every start.
+  publicHandler('desktopPush.setLanguage', desktopPushOperations.setLanguage);
+}
+
+function ofUser(ctx: SessionContext, unreadOnly?: boolean) {
+  return and(
+    ofTenant(ctx, notifications),
+    eq(notifications.userId, ctx.user.id),
+    unreadOnly ? isNull(notifications.readAt) : undefined,
+  );
+}
+
+const newest = (filter?: SQL) =>
+  getDb().select().from(notifications).where(filter).orderBy(desc(notifications.createdAt));
+
+async function markAsRead(filter: SQL | undefined) {
+  await getDb().update(notifications).set({ readAt: new Date() }).where(filter);
+  return { ok: true };
+}
+
+const clamp = (value: number, least: number, most: number) =>
+  Math.min(Math.max(Math.trunc(value), least), most);

@@ -1,0 +1,77 @@
+import { deviceIdentifier } from '../lib/control/client.ts';
+import { callTicketEndpoint, type SupportTicket, type TicketMessage } from '../lib/control/tickets.ts';
+import { authedHandler } from '../lib/handlers.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { tenantIdFor } from '../lib/identity/tenant.ts';
+
+/* Tickets live on the control service. Who asks is taken from the session, never from the screens' record. */
+
+type Tickets = { tickets: SupportTicket[] };
+type Input<Field extends string> = Record<Field, string> & { locale?: string };
+
+export const supportOperations = {
+  list: (ctx: SessionContext) => callTicketEndpoint<Tickets>('tickets-list', identityFromCtx(ctx)),
+
+  /** The ticket counts as read from then on. */
+  get(ctx: SessionContext, ticketId: string) {
+    type Thread = { ticket: SupportTicket; messages: TicketMessage[] };
+    return callTicketEndpoint<Thread>('tickets-get', { ...identityFromCtx(ctx), ticketId });
+  },
+
+  create(ctx: SessionContext, input: Input<'subject' | 'body'>) {
+    const { machineFingerprint, ...submitter } = identityFromCtx(ctx);
+    return callTicketEndpoint<{ ticketId: string }>('tickets-create', {
+      ...submitter,
+      submitterName: ctx.user.name || null,
+      machineFingerprint,
+      subject: String(input?.subject ?? ''),
+      body: String(input?.body ?? ''),
+      locale: localeOf(input),
+    });
+  },
+
+  reply(ctx: SessionContext, input: Input<'ticketId' | 'body'>) {
+    const reply = { ticketId: input?.ticketId, body: String(input?.body ?? ''), locale: localeOf(input) };
+    return callTicketEndpoint('tickets-reply', { ...identityFromCtx(ctx), ...reply });
+  },
+
+  close(ctx: SessionContext, input: Input<'ticketId'>) {
+    const ticket = { ticketId: input?.ticketId, locale: localeOf(input) };
+    return callTicketEndpoint('tickets-close', { ...identityFromCtx(ctx), ...ticket });
+  },
+
+  /** For the header's badge, which is no place for an error. */
+  async getUnreadCount(ctx: SessionContext) {
+    const identity = identityFromCtx(ctx);
+    try {
+      const { tickets } = await callTicketEndpoint<Tickets>('tickets-list', identity);
+      return {
+        unread: Array.isArray(tickets) ? tickets.filter(ticket => ticket.unreadByCustomer).length : 0,
+      };
+    } catch (error) {
+      console.warn('[support.getUnreadCount]', (error as Error).message);
+      return { unread: 0 };
+    }
+  },
+};
+
+export function registerSupportHandlers() {
+  authedHandler('support.list', supportOperations.list);
+  authedHandler('support.get', supportOperations.get);
+  authedHandler('support.create', supportOperations.create);
+  authedHandler('support.reply', supportOperations.reply);
+  authedHandler('support.close', supportOperations.close);
+  authedHandler('support.getUnreadCount', supportOperations.getUnreadCount);
+}
+
+function identityFromCtx(ctx: SessionContext) {
+  const tenantId = tenantIdFor(ctx);
+  if (!tenantId) throw new Error('Tenant not active on this device');
+  const submitterEmail = String(ctx.user.email ?? '')
+    .trim()
+    .toLowerCase();
+  if (!submitterEmail) throw new Error('Signed-in user has no email');
+  return { tenantId, submitterEmail, machineFingerprint: deviceIdentifier() };
+}
+
+const localeOf = (input?: { locale?: string }) => (input?.locale === 'ar' ? 'ar' : 'en');

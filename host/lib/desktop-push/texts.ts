@@ -1,0 +1,19 @@
+import { findOwnText, interpolate, type TextParams } from '../../../common/texts.ts';
+import type { UnreadNotice } from '../control/client.ts';
+
+/** An entry's texts in that language, else in the other one, else as the control service stored them. */
+export function resolveNotification(
+  { title, body, i18nKey, i18nParams }: Partial<UnreadNotice>,
+  language: string,
+) {
+  const stored = { title: title ?? '', body: body ?? '' };
+  if (!i18nKey) return stored;
+
+  const fill = (text?: string) =>
+    text && interpolate(text, (i18nParams ?? undefined) as TextParams | undefined);
+  for (const table of language === 'en' ? (['en', 'ar'] as const) : (['ar', 'en'] as const)) {
+    const [ownTitle, ownBody] = ['title', 'body'].map(part => fill(findOwnText(table, `${i18nKey}.${part}`)));
+    if (ownTitle || ownBody) return { title: ownTitle || stored.title, body: ownBody || stored.body };
+  }
+  return stored;
+}

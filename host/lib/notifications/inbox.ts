@@ -1,0 +1,58 @@
+import { and, eq, inArray } from 'drizzle-orm';
+import { getDb, schema } from '../../../db/client.ts';
+import type { StaffRole } from '../../../db/schema/auth.ts';
+
+/*
+ * Writes to the staff's bell. None of it ever fails. Call it after the commit: the rows are written outside the
+ * transaction and would survive a rollback.
+ */
+
+const { notifications, user } = schema;
+
+/** Who hears of bookings and enrolments. */
+export const MANAGING_ROLES: StaffRole[] = ['admin', 'super_admin', 'moderator'];
+
+export interface NotificationPayload {
+  type: 'booking_request' | 'user_created';
+  /** Title and body are English; they are shown where `i18nKey` finds no text. */
+  title: string;
+  body?: string;
+  i18nKey?: `notifications.events.${string}`;
+  i18nParams?: Record<string, unknown>;
+  link?: string;
+}
+
+export async function notifyUsers(tenantId: string | null, userIds: string[], payload: NotificationPayload) {
+  if (!tenantId || !userIds.length) return;
+  try {
+    await getDb()
+      .insert(notifications)
+      .values(userIds.map(userId => ({ ...payload, tenantId, userId })));
+  } catch (error) {
+    console.error('[notifications] failed to insert:', payload.type, (error as Error).message);
+  }
+}
+
+export async function notifyByRoles(
+  tenantId: string | null,
+  roles: readonly StaffRole[],
+  payload: NotificationPayload,
+) {
+  if (!tenantId || !roles.length) return;
+  try {
+    const found = await getDb()
+      .select({ id: user.id })
+      .from(user)
+      .where(and(eq(user.tenantId, tenantId), eq(user.isActive, true), inArray(user.role, roles)));
+    await notifyUsers(
+      tenantId,
+      found.map(({ id }) => id),
+      payload,
+    );
+  } catch (error) {
+    console.error('[notifications] failed to notify by roles:', payload.type, (error as Error).message);
+  }
+}
+
+export const notifyAdmins = (tenantId: string | null, payload: NotificationPayload) =>
+  notifyByRoles(tenantId, ['admin', 'super_admin'], payload);

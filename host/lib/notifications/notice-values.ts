@@ -1,0 +1,23 @@
+import { WEEKDAYS, weekdayKey } from '../../../common/schedule.ts';
+import type { Wording } from '../mail/wording.ts';
+
+/** "Friday, 7/3/2025". What is no YYYY-MM-DD stays as it is. */
+export function formatDate(day: string, { locale, language, text }: Wording) {
+  const [year, month, date] = String(day ?? '')
+    .split('-')
+    .map(Number);
+  const name = year && month && date && WEEKDAYS[new Date(Date.UTC(year, month - 1, date)).getUTCDay()];
+  if (!name) return day;
+  const weekday = locale === language ? text(`weekday.${weekdayKey(name)}`) : weekdayKey(name);
+  return text('date', { weekday, date: `${date}/${month}/${year}` });
+}
+
+const PROVIDER_NAMES: Record<string, string> = { zoom: 'Zoom', teams: 'Microsoft Teams' };
+
+export const providerName = (provider?: string | null) => PROVIDER_NAMES[provider ?? ''];
+
+export const modeName = (mode: string, { text }: Wording) =>
+  text(mode === 'hybrid' ? 'online.mode.hybrid' : 'online.mode.online');
+
+export const unknownEvent = ({ event }: { event: string }) =>
+  new Error(`Unknown notification event: ${event}`);

@@ -1,0 +1,59 @@
+/* What a centre tells a family. Days are YYYY-MM-DD, times HH:mm. */
+
+export interface NotificationRecipient {
+  studentId?: string;
+  name: string;
+  email: string | null;
+  /** As it was typed. */
+  phone: string | null;
+  locale: 'ar' | 'en';
+}
+
+interface Events {
+  lesson_cancelled: { groupName: string; lessonDate: string; lessonTime: string; reason?: string | null };
+  lesson_rescheduled: {
+    groupName: string;
+    oldDate: string;
+    oldTime: string;
+    newDate: string;
+    newTime: string;
+    reason?: string | null;
+  };
+  group_switched_online: {
+    groupName: string;
+    deliveryMode: 'online' | 'hybrid';
+    meetingProvider?: string | null;
+  };
+  lesson_reminder: {
+    groupName: string;
+    teacherName?: string | null;
+    lessonDate: string;
+    lessonTime: string;
+    meetingUrl: string;
+    meetingPassword?: string | null;
+    meetingProvider?: string | null;
+    reminderKind?: 'lead' | 'final' | 'manual';
+    minutesUntil?: number | null;
+  };
+  parent_email_changed: { studentName: string; newEmailMasked: string; changedAt: string };
+}
+
+export type Notice<Event extends keyof Events = keyof Events> = {
+  [E in Event]: { event: E; centerName: string; _vertical?: string } & Events[E];
+}[Event];
+
+/** A changed address is told to that address alone, by e-mail. */
+export type ChannelNotice = Notice<Exclude<keyof Events, 'parent_email_changed'>>;
+
+export interface ChannelResult {
+  channel: 'email' | 'whatsapp';
+  /** `skipped`: the recipient has no such address, or the centre doesn't send this event that way. */
+  status: 'sent' | 'failed' | 'skipped';
+  recipient: NotificationRecipient;
+  error?: string;
+}
+
+export interface SendResult {
+  results: ChannelResult[];
+  anySent: boolean;
+}

@@ -1,0 +1,58 @@
+import { lines, mailWording, paragraphs, type Wording } from '../mail/wording.ts';
+import type { ChannelNotice } from './notice.ts';
+import { formatDate, modeName, unknownEvent } from './notice-values.ts';
+
+/** WhatsApp shows words between asterisks in bold, and strikes through those between tildes. */
+export function renderWhatsApp(notice: ChannelNotice, recipientName: string, locale = 'ar') {
+  const words = mailWording(locale, notice._vertical);
+  return paragraphs(
+    words.text('greeting_whatsapp', { recipientName }),
+    ...bodyOf(notice, words),
+    notice.centerName,
+  );
+}
+
+function bodyOf(notice: ChannelNotice, words: Wording) {
+  const { text } = words;
+  const { groupName, centerName } = notice;
+  const reason = 'reason' in notice && notice.reason && text('reason', { reason: notice.reason });
+  const lesson = (day: string, time: string) => ({
+    groupName,
+    centerName,
+    date: formatDate(day, words),
+    time,
+  });
+
+  switch (notice.event) {
+    case 'lesson_cancelled':
+      return [
+        lines(text('cancelled.whatsapp', lesson(notice.lessonDate, notice.lessonTime)), reason),
+        text('cancelled.whatsapp_no_absence'),
+      ];
+    case 'lesson_rescheduled':
+      return [
+        text('rescheduled.whatsapp', { groupName }),
+        lines(
+          `❌ ~${formatDate(notice.oldDate, words)} — ${notice.oldTime}~`,
+          `✅ *${formatDate(notice.newDate, words)} — ${notice.newTime}*`,
+          reason,
+        ),
+      ];
+    case 'group_switched_online':
+      return [
+        text('online.text', {
+          groupName: `*${groupName}*`,
+          centerName,
+          mode: modeName(notice.deliveryMode, words),
+        }),
+        text('online.whatsapp_link_follows'),
+      ];
+    case 'lesson_reminder':
+      return [
+        text('reminder.whatsapp', lesson(notice.lessonDate, notice.lessonTime)),
+        lines(text('reminder.whatsapp_link'), notice.meetingUrl),
+      ];
+    default:
+      throw unknownEvent(notice);
+  }
+}
