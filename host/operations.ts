@@ -6,6 +6,7 @@ import type { desktopPushOperations, notificationOperations } from './handlers/n
 import type { authzOperations, permissionOperations } from './handlers/permissions.ts';
 import type { searchOperations } from './handlers/search.ts';
 import type { semesterOperations } from './handlers/semesters.ts';
+import type { formConfigOperations, settingsOperations } from './handlers/settings.ts';
 import type { shellOperations } from './handlers/shell.ts';
 import type { storageOperations } from './handlers/storage.ts';
 import type { supportOperations } from './handlers/support.ts';
@@ -25,9 +26,11 @@ export type Operations = {
   desktopPush: typeof desktopPushOperations;
   diagnostics: typeof diagnosticsOperations;
   notifications: typeof notificationOperations;
+  formConfig: typeof formConfigOperations;
   permissions: typeof permissionOperations;
   search: typeof searchOperations;
   semesters: typeof semesterOperations;
+  settings: typeof settingsOperations;
   shell: typeof shellOperations;
   storage: typeof storageOperations;
   support: typeof supportOperations;

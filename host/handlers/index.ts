@@ -6,6 +6,7 @@ import { registerNotificationsHandlers } from './notifications.ts';
 import { registerPermissionHandlers } from './permissions.ts';
 import { registerSearchHandlers } from './search.ts';
 import { registerSemestersHandlers } from './semesters.ts';
+import { registerSettingsHandlers } from './settings.ts';
 import { registerShellHandlers } from './shell.ts';
 import { registerStorageHandlers } from './storage.ts';
 import { registerSupportHandlers } from './support.ts';
@@ -23,6 +24,7 @@ export function registerAllHandlers() {
   registerPermissionHandlers();
   registerSearchHandlers();
   registerSemestersHandlers();
+  registerSettingsHandlers();
   registerShellHandlers();
   registerStorageHandlers();
   registerSupportHandlers();

@@ -7,6 +7,14 @@ import { tenantIdFor } from '../lib/identity/tenant.ts';
 const { students, tenants } = schema;
 
 export const tenantOperations = {
+  async getCurrent(ctx: SessionContext) {
+    const tenantId = tenantIdFor(ctx);
+    if (!tenantId) return null;
+    const { id, name, slug } = tenants;
+    const [tenant] = await getDb().select({ id, name, slug }).from(tenants).where(eq(id, tenantId));
+    return tenant ?? null;
+  },
+
   /** Which wording the centre uses, and what its settings say about the last switch. */
   async getVertical(ctx: SessionContext) {
     const tenantId = tenantIdFor(ctx);
@@ -22,5 +30,6 @@ export const tenantOperations = {
 };
 
 export function registerTenantsHandlers() {
+  authedHandler('tenants.getCurrent', tenantOperations.getCurrent);
   authedHandler('tenants.getVertical', tenantOperations.getVertical);
 }

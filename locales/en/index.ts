@@ -14,8 +14,10 @@ export { default as notifications } from './notifications.json' with { type: 'js
 export { default as notifications_page } from './notifications_page.json' with { type: 'json' };
 export { default as permissions } from './permissions.json' with { type: 'json' };
 export { default as profile } from './profile.json' with { type: 'json' };
+export { default as public_link } from './public_link.json' with { type: 'json' };
 export { default as search } from './search.json' with { type: 'json' };
 export { default as semesters } from './semesters.json' with { type: 'json' };
+export { default as settings } from './settings.json' with { type: 'json' };
 export { default as support } from './support.json' with { type: 'json' };
 export { default as toasts } from './toasts.json' with { type: 'json' };
 export { default as update } from './update.json' with { type: 'json' };

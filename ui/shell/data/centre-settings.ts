@@ -1,0 +1,50 @@
+import { useMemo } from 'react';
+import {
+  type CenterSettings,
+  isRecord,
+  redactSecrets,
+  SETTINGS_DEFAULTS,
+  type SettingsRecord,
+} from '../../../common/centre-settings.ts';
+import { api } from './api.ts';
+import { useOperation } from './operations.ts';
+import { readStored, store } from './storage.ts';
+
+const CACHE = 'morvelo_settings';
+
+/**
+ * The centre's main settings over their defaults: at once as this computer last saw them, then as they are stored.
+ * Until `current` they are good to look at, but saving them would overwrite what the centre has.
+ */
+export function useCenterSettings() {
+  const { data, ...load } = useOperation(loadCenterSettings, [], { failed: null });
+  const settings = useMemo(
+    (): CenterSettings => ({ ...SETTINGS_DEFAULTS, ...(data ?? readCache()) }),
+    [data],
+  );
+  return { settings, current: data !== undefined, ...load };
+}
+
+async function loadCenterSettings(): Promise<SettingsRecord> {
+  const record = await api.settings.get();
+  if (!isRecord(record)) return readCache();
+  writeCache(record);
+  return record;
+}
+
+export async function saveCenterSettings(value: CenterSettings) {
+  await api.settings.save({ value });
+  writeCache(value);
+}
+
+/** Whoever uses this computer can read the cache, so it holds no secret. */
+const writeCache = (record: SettingsRecord) => store(CACHE, JSON.stringify(redactSecrets(record)));
+
+function readCache(): SettingsRecord {
+  try {
+    const record = JSON.parse(readStored(CACHE) ?? '{}');
+    return isRecord(record) ? record : {};
+  } catch {
+    return {};
+  }
+}
