@@ -1,0 +1,104 @@
+import { REDACTED, type SettingsRecord } from '../../../common/centre-settings.ts';
+import { getDb, schema } from '../../../db/client.ts';
+import { MAKER_NAME } from './brand.ts';
+import type { MailContent } from './layout.ts';
+import { getTransporter, mailTenantId } from './transport.ts';
+
+const ERROR_LENGTH = 1000;
+
+/** The record that a message is about. */
+export interface Reference {
+  type: string;
+  id: string;
+}
+
+interface Mail extends MailContent {
+  to: string;
+  /** The sending centre, where the caller knows it. */
+  tenantId?: string | null;
+  /** Under which the attempt is logged; without one it isn't. */
+  logKind?: string;
+  /** For the log, in place of a subject that holds a secret. */
+  logSubject?: string;
+  reference?: Reference | null;
+}
+
+/** Sends one message through the centre's mail server. Every failure is raised, after it was logged. */
+export async function sendMail(mail: Mail) {
+  const {
+    to,
+    logKind: kind,
+    logSubject: subject = mail.subject,
+    reference,
+    tenantId = mailTenantId(),
+  } = mail;
+  try {
+    const report = await deliver(tenantId, mail);
+    if (kind) await logMail({ tenantId, kind, to, subject, reference, status: 'sent' });
+    return report;
+  } catch (error) {
+    if (kind) await logMail({ tenantId, kind, to, subject, reference, status: 'failed', error });
+    throw error;
+  }
+}
+
+async function deliver(tenantId: string | null, { to, subject, text, html }: Mail) {
+  const { transporter, settings } = await getTransporter(tenantId);
+  const from = {
+    name: settings.smtpFromName || MAKER_NAME,
+    address: settings.smtpFromEmail || settings.smtpUsername || '',
+  };
+  try {
+    return await transporter.sendMail({ from, to, subject, text, html });
+  } catch (error) {
+    throw withoutPassword(error as Error, settings);
+  }
+}
+
+/** Some servers quote the login in their refusal, as it was typed or as it went over the line. */
+function withoutPassword(error: Error, { smtpUsername, smtpPassword = '' }: SettingsRecord) {
+  const spellings = [base64(`\0${smtpUsername}\0${smtpPassword}`), base64(smtpPassword), smtpPassword];
+  const message = spellings.reduce((text, secret) => text.replaceAll(secret, REDACTED), error.message);
+  return message === error.message ? error : new Error(message);
+}
+
+const base64 = (text: string) => Buffer.from(text).toString('base64');
+
+interface LogEntry {
+  tenantId?: string | null;
+  kind: string;
+  to?: string | null;
+  subject?: string | null;
+  status: 'sent' | 'failed';
+  error?: unknown;
+  reference?: Reference | null;
+}
+
+/** Never fails: a mail that went out counts as sent, logged or not. */
+export async function logMail({
+  tenantId = mailTenantId(),
+  kind,
+  to,
+  subject,
+  status,
+  error,
+  reference,
+}: LogEntry) {
+  const message = error instanceof Error ? error.message : String(error ?? '');
+  try {
+    await getDb()
+      .insert(schema.emailLog)
+      .values({
+        tenantId,
+        kind,
+        toAddress: to ?? '',
+        subject: subject ?? '',
+        status,
+        errorMessage: message.slice(0, ERROR_LENGTH) || null,
+        referenceType: reference?.type,
+        referenceId: reference?.id,
+      });
+  } catch (failure) {
+    console.error('[email] email_log insert failed:', (failure as Error).message);
+  }
+}

@@ -1,0 +1,62 @@
+import type { Transporter } from 'nodemailer';
+import type { SettingsRecord } from '../../../common/centre-settings.ts';
+import { getDb } from '../../../db/client.ts';
+import { readSettings } from '../centre-settings.ts';
+import { getCurrentSession } from '../identity/session.ts';
+import { tenantIdFor } from '../identity/tenant.ts';
+
+let client: { key: string; transporter: Transporter } | undefined;
+
+/** Whose mail it is. The signed-in user comes first: after a start without the database no centre is bound yet. */
+export const mailTenantId = () => tenantIdFor(getCurrentSession());
+
+const loadSmtpSettings = (tenantId: string | null) => readSettings(getDb(), tenantId);
+
+/** The client of the centre's own mail server, with the settings as they are in this moment. */
+export async function getTransporter(tenantId = mailTenantId()) {
+  const settings = await loadSmtpSettings(tenantId);
+  const refusal = whyUnusable(settings);
+  if (refusal) throw new Error(refusal);
+
+  const { createTransport } = await import('nodemailer');
+  const key = settingsKey(settings);
+  if (client?.key !== key) client = { key, transporter: createTransport(connectionOptions(settings)) };
+  return { transporter: client.transporter, settings };
+}
+
+export async function isSmtpConfigured() {
+  try {
+    return !whyUnusable(await loadSmtpSettings(mailTenantId()));
+  } catch {
+    return false;
+  }
+}
+
+function whyUnusable({ smtpEnabled, smtpHost, smtpUsername, smtpPassword }: SettingsRecord) {
+  if (!smtpEnabled) return 'SMTP is not enabled in Settings → Emails';
+  if (!smtpHost || !smtpUsername || !smtpPassword)
+    return 'SMTP configuration is incomplete (host/username/password)';
+}
+
+const settingsKey = (settings: SettingsRecord) => JSON.stringify(connectionOptions(settings));
+
+export function connectionOptions({
+  smtpHost,
+  smtpPort,
+  smtpSecure,
+  smtpUsername,
+  smtpPassword,
+}: SettingsRecord) {
+  const port = Number(smtpPort) || 587;
+  const secure = smtpSecure === 'ssl' || port === 465;
+  return {
+    host: smtpHost,
+    port,
+    secure,
+    requireTLS: !secure && smtpSecure === 'tls',
+    auth: { user: smtpUsername, pass: smtpPassword },
+    connectionTimeout: 15_000,
+    greetingTimeout: 15_000,
+    socketTimeout: 30_000,
+  };
+}

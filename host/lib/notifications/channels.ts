@@ -1,0 +1,65 @@
+import { WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
+import { digitsOnly, normalizePhone } from '../../../common/phone.ts';
+import { getDb } from '../../../db/client.ts';
+import { readSettings } from '../centre-settings.ts';
+import { type Reference, sendMail } from '../mail/send.ts';
+import { renderEmail } from './email-templates.ts';
+import type { ChannelNotice, ChannelResult, NotificationRecipient } from './notice.ts';
+import { postChatMessage } from './whatsapp-gateway.ts';
+import { renderWhatsApp } from './whatsapp-templates.ts';
+
+interface Delivery {
+  tenantId: string | null;
+  recipient: NotificationRecipient;
+  payload: ChannelNotice;
+  reference: Reference | null;
+}
+
+export const EmailChannel = channel('email', async ({ tenantId, recipient, payload, reference }) => {
+  const to = recipient.email?.trim();
+  if (!to) return 'skipped';
+  const content = renderEmail(payload, recipient.name, recipient.locale);
+  await sendMail({ tenantId, to, ...content, logKind: payload.event, reference });
+  return 'sent';
+});
+
+export const UltraMsgChannel = channel('whatsapp', async ({ tenantId, recipient, payload }) => {
+  if (!recipient.phone?.trim()) return 'skipped';
+  const { provider, instanceId, token, events } = await readSettings(
+    getDb(),
+    tenantId,
+    WHATSAPP_SETTINGS_KEY,
+  );
+  const switches: Record<string, unknown> = events ?? {};
+  if (switches[payload.event] === false) return 'skipped';
+  // Another provider's token is not the gateway's to see.
+  if (provider && provider !== 'ultramsg') throw new Error(`Unsupported provider: ${provider}`);
+  if (!instanceId || !token) throw new Error('Instance ID and token are required');
+
+  // Phones are stored as typed, 010…, and without its country code that is a stranger's number.
+  const phone = normalizePhone(recipient.phone);
+  if (!phone) throw new Error('The phone number is not valid');
+  const text = renderWhatsApp(payload, recipient.name, recipient.locale);
+  const { sent, detail } = await postChatMessage({ instanceId, token }, digitsOnly(phone), text);
+  if (!sent) throw new Error(detail);
+  return 'sent';
+});
+
+/** A channel reports what went wrong in its result; it never raises. */
+function channel(
+  kind: ChannelResult['channel'],
+  attempt: (delivery: Delivery) => Promise<'sent' | 'skipped'>,
+) {
+  return {
+    async send(delivery: Delivery): Promise<ChannelResult> {
+      const { recipient, payload } = delivery;
+      try {
+        return { channel: kind, status: await attempt(delivery), recipient };
+      } catch (error) {
+        const { message } = error as Error;
+        console.warn(`[notifications] ${payload.event} by ${kind} failed:`, message);
+        return { channel: kind, status: 'failed', recipient, error: message };
+      }
+    },
+  };
+}
