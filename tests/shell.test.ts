@@ -1,20 +1,13 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { PASSWORD } from '../local/sample/index.ts';
-import { type Ground, type Host, startGround } from './support/ground.ts';
+import { startCentre } from './support/centre.ts';
 
-let ground: Ground;
-let host: Host;
-
-beforeAll(async () => {
-  ground = await startGround({ ownLogins: true });
-  host = await ground.startHost();
-  await ground.database.query(
-    `insert into students (tenant_id, full_name, phone) select id, 'سلمى عادل منصور', '01001234567' from tenants`,
-  );
-});
+const { ground, host } = await startCentre({ user: null });
+await ground.database.query(
+  `insert into students (tenant_id, full_name, phone) select id, 'سلمى عادل منصور', '01001234567' from tenants`,
+);
 beforeEach(() => host.call('auth.signOut'));
-afterAll(() => ground?.stop());
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const link = (page: Page, name: string) => page.getByRole('link', { name, exact: true });

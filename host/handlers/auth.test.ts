@@ -1,25 +1,15 @@
 import { existsSync, mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
-import { type Ground, startGround } from '../../tests/support/ground.ts';
-import type { Host } from '../../tests/support/host.ts';
+import { beforeEach, expect, it } from 'vitest';
+import { startCentre } from '../../tests/support/centre.ts';
 
 const EMPTY_CENTRE = 'c3c3c3c3-0000-4000-8000-000000000003';
 
-let ground: Ground;
-/** Works for the centre Alpha. */
-let host: Host;
-
-beforeAll(async () => {
-  ground = await startGround();
-  await ground.database.query(
-    `insert into tenants (id, name, slug, owner_email) values ($1, 'Gamma', 'gamma', 'owner@gamma.test')`,
-    [EMPTY_CENTRE],
-  );
-  host = await ground.startHost();
-  await host.signIn('owner@alpha.test');
-});
-afterAll(() => ground.stop());
+const { ground, host } = await startCentre({ ownLogins: false });
+await ground.database.query(
+  `insert into tenants (id, name, slug, owner_email) values ($1, 'Gamma', 'gamma', 'owner@gamma.test')`,
+  [EMPTY_CENTRE],
+);
 
 beforeEach(() => {
   ground.control.requests.length = 0;

@@ -1,15 +1,9 @@
 import { readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Ground, type Host, startGround } from '../../tests/support/ground.ts';
+import { expect, test } from 'vitest';
+import { startCentre } from '../../tests/support/centre.ts';
 
-let ground: Ground;
-let host: Host;
-beforeAll(async () => {
-  ground = await startGround();
-  host = await ground.startHost();
-});
-afterAll(() => ground?.stop());
+const { host } = await startCentre({ ownLogins: false, user: null });
 
 test('the snapshot tells what the installation has, and changes none of it', async () => {
   const fresh = await host.call('diagnostics.snapshot');

@@ -1,24 +1,10 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Ground, type Host, startGround } from '../../tests/support/ground.ts';
+import { expect, test } from 'vitest';
+import { startCentre } from '../../tests/support/centre.ts';
 
-let ground: Ground;
-let owner: Host;
-let teacher: Host;
-let betaAdmin: Host;
-
-beforeAll(async () => {
-  ground = await startGround({ ownLogins: true });
-  [owner, teacher, betaAdmin] = await Promise.all([
-    ground.startHost(),
-    ground.startHost(),
-    ground.startHost(),
-  ]);
-  await owner.signIn('owner@alpha.test');
-  await teacher.signIn('teacher@alpha.test');
-  await betaAdmin.signIn('admin@beta.test');
-});
-
-afterAll(() => ground?.stop());
+const { ground, host: owner } = await startCentre();
+const [teacher, betaAdmin] = await Promise.all([ground.startHost(), ground.startHost()]);
+await teacher.signIn('teacher@alpha.test');
+await betaAdmin.signIn('admin@beta.test');
 
 const mine = async () => new Set((await teacher.call('authz.getMine')).permissions);
 const changeTeacher = (change: string) =>

@@ -1,32 +1,24 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Ground, startGround } from '../../tests/support/ground.ts';
+import { expect, test } from 'vitest';
+import { startCentre } from '../../tests/support/centre.ts';
 
-let ground: Ground;
-let search: (text?: string) => Promise<Record<'students' | 'teachers' | 'subjects' | 'groups', object[]>>;
+const { ground, host } = await startCentre({ user: 'staff@alpha.test' });
+const search = (text?: string) => host.call('search.global', text);
 
-beforeAll(async () => {
-  ground = await startGround({ ownLogins: true });
-  const host = await ground.startHost();
-  await host.signIn('staff@alpha.test');
-  search = text => host.call('search.global', text);
-  await ground.database.query(`
-    with centre as (select id, slug from tenants),
-    a as (select id from centre where slug = 'alpha'), b as (select id from centre where slug = 'beta'),
-    s as (insert into students (tenant_id, full_name, phone, archived_for_vertical_switch_at)
-      select a.id, v.name, v.phone, v.archived::timestamptz from a, (values
-        ('Zed 50% off', '0100', null), ('Zed 500 off', null, null), ('Zed a_b', null, null), ('Zed aXb', null, null),
-        ('Zed c\\d', null, null), ('Zed gone', null, '2026-01-01')) v (name, phone, archived)
-      union all select b.id, 'Zed of Beta', null, null from b
-      union all select a.id, 'Many ' || n, null, null from a, generate_series(1, 7) n returning id),
-    t as (insert into teachers (tenant_id, name, email, active)
-      select id, 'Zed on', 'on@zed.test', true from a union all select id, 'Zed off', null, false from a returning id),
-    u as (insert into subjects (tenant_id, name, status)
-      select id, 'Zed ' || status, status from a, unnest('{active,inactive,archived}'::text[]) status returning id)
-    insert into groups (tenant_id, name, status)
-      select id, 'Zed ' || status, status from a, unnest('{active,inactive}'::text[]) status`);
-});
-
-afterAll(() => ground?.stop());
+await ground.database.query(`
+  with centre as (select id, slug from tenants),
+  a as (select id from centre where slug = 'alpha'), b as (select id from centre where slug = 'beta'),
+  s as (insert into students (tenant_id, full_name, phone, archived_for_vertical_switch_at)
+    select a.id, v.name, v.phone, v.archived::timestamptz from a, (values
+      ('Zed 50% off', '0100', null), ('Zed 500 off', null, null), ('Zed a_b', null, null), ('Zed aXb', null, null),
+      ('Zed c\\d', null, null), ('Zed gone', null, '2026-01-01')) v (name, phone, archived)
+    union all select b.id, 'Zed of Beta', null, null from b
+    union all select a.id, 'Many ' || n, null, null from a, generate_series(1, 7) n returning id),
+  t as (insert into teachers (tenant_id, name, email, active)
+    select id, 'Zed on', 'on@zed.test', true from a union all select id, 'Zed off', null, false from a returning id),
+  u as (insert into subjects (tenant_id, name, status)
+    select id, 'Zed ' || status, status from a, unnest('{active,inactive,archived}'::text[]) status returning id)
+  insert into groups (tenant_id, name, status)
+    select id, 'Zed ' || status, status from a, unnest('{active,inactive}'::text[]) status`);
 
 test('every character that is typed stands for itself', async () => {
   const names = async (text: string) =>

@@ -1,16 +1,8 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { asOneTransaction } from '../../db/connection.ts';
-import { type Ground, type Host, startGround } from '../../tests/support/ground.ts';
+import { startCentre } from '../../tests/support/centre.ts';
 
-let ground: Ground;
-let host: Host;
-
-beforeAll(async () => {
-  ground = await startGround({ ownLogins: true });
-  host = await ground.startHost();
-  await host.signIn('admin@alpha.test');
-});
-afterAll(() => ground.stop());
+const { ground, host, hostOf } = await startCentre({ user: 'admin@alpha.test' });
 
 const create = (name: string, startDate: string, endDate = startDate) =>
   host.call('semesters.create', { name, startDate, endDate });
@@ -77,9 +69,7 @@ test('a semester with groups stays, even if the group is being linked at the ver
 
 test('another centre neither sees nor changes them, and a teacher changes none', async () => {
   const { id } = await create('Ours', '2026-04-01');
-  // With a login that sees every centre, so that only the operations themselves keep them apart.
-  const beta = await ground.startHost({ env: { DATABASE_URL: ground.database.url } });
-  await beta.signIn('owner@beta.test');
+  const beta = await hostOf('owner@beta.test');
   const foreign = { message: 'Semester does not belong to your tenant' };
   expect(await beta.call('semesters.listAll')).toEqual([]);
   expect(await beta.call('semesters.countGroups', id)).toBe(0);
@@ -87,8 +77,7 @@ test('another centre neither sees nor changes them, and a teacher changes none',
   await expect(beta.call('semesters.archive', id)).rejects.toMatchObject(foreign);
   await expect(beta.call('semesters.delete', id)).rejects.toMatchObject(foreign);
 
-  const teacher = await ground.startHost();
-  await teacher.signIn('teacher@alpha.test');
+  const teacher = await hostOf('teacher@alpha.test');
   await expect(teacher.call('semesters.archive', id)).rejects.toMatchObject({
     code: 'PERMISSION_DENIED',
     message: 'Permission required: semesters.edit',

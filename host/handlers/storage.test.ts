@@ -1,30 +1,18 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { type Ground, type Host, startGround } from '../../tests/support/ground.ts';
+import { beforeEach, expect, test } from 'vitest';
+import { ALPHA, BETA, startCentre } from '../../tests/support/centre.ts';
 
 const bytes = new Uint8Array([137, 80, 78, 71]);
 const photo = { fileName: 'Photo.PNG', contentType: 'image/png', bytes };
 
-let ground: Ground;
-let host: Host;
-let alpha: string;
-let beta: string;
+const { ground, hostOf } = await startCentre({ user: null });
+const host = await hostOf('admin@alpha.test');
 let teacherId: string;
-
-beforeAll(async () => {
-  ground = await startGround({ ownLogins: true });
-  // A login that sees every centre: the refusals below are the operations' own.
-  host = await ground.startHost({ env: { DATABASE_URL: ground.database.url } });
-  await host.signIn('admin@alpha.test');
-  [alpha, beta] = (await ground.database.query('select id from tenants order by name')).map(row => row.id);
-});
 
 beforeEach(async () => {
   ground.storage.objects.length = 0;
   ground.control.requests.length = 0;
-  teacherId = await insert('teachers', { tenant_id: alpha, name: 'Mona' });
+  teacherId = await insert('teachers', { tenant_id: ALPHA, name: 'Mona' });
 });
-
-afterAll(() => ground?.stop());
 
 async function insert(table: string, row: Record<string, unknown>) {
   const columns = Object.keys(row);
@@ -45,7 +33,7 @@ async function imageOf(table: string, id: string) {
 test('a new photo takes the place of the old one, and is removed on request', async () => {
   const upload = () => host.call('storage.uploadTeacherAvatar', { teacherId, ...photo });
   const first = await upload();
-  expect(first.teacher.imagePath).toMatch(new RegExp(`^tenants/${alpha}/teachers/${teacherId}/\\d+\\.png$`));
+  expect(first.teacher.imagePath).toMatch(new RegExp(`^tenants/${ALPHA}/teachers/${teacherId}/\\d+\\.png$`));
   expect(Buffer.from(await (await fetch(first.url)).arrayBuffer())).toEqual(Buffer.from(bytes));
 
   const second = await upload();
@@ -86,9 +74,9 @@ test.each([
 });
 
 test("another centre's objects and shipped pictures are never deleted", async () => {
-  const foreign = `tenants/${beta}/teachers/1/1.png`;
-  const climbing = `tenants/${alpha}/../${beta}/teachers/1/1.png`;
-  for (const path of [foreign, climbing, 'bundled:teacher-avatars/Male 1.webp', `tenants/${alpha}`]) {
+  const foreign = `tenants/${BETA}/teachers/1/1.png`;
+  const climbing = `tenants/${ALPHA}/../${BETA}/teachers/1/1.png`;
+  for (const path of [foreign, climbing, 'bundled:teacher-avatars/Male 1.webp', `tenants/${ALPHA}`]) {
     await ground.database.query('update teachers set image_path = $1 where id = $2', [path, teacherId]);
     await host.call('storage.deleteTeacherAvatar', teacherId);
     expect(await imageOf('teachers', teacherId)).toBeNull();
@@ -97,7 +85,7 @@ test("another centre's objects and shipped pictures are never deleted", async ()
 });
 
 test('an image that copies of its question still show stays until the last is gone', async () => {
-  const bankId = await insert('question_banks', { tenant_id: alpha, name: 'Algebra' });
+  const bankId = await insert('question_banks', { tenant_id: ALPHA, name: 'Algebra' });
   const question = (position: number) =>
     insert('bank_questions', { bank_id: bankId, position, question_type: 'essay' });
   const [original, copy] = [await question(1), await question(2)];
@@ -106,7 +94,7 @@ test('an image that copies of its question still show stays until the last is go
     questionId: original,
     ...photo,
   });
-  expect(imagePath).toMatch(`tenants/${alpha}/bank-questions/${original}/`);
+  expect(imagePath).toMatch(`tenants/${ALPHA}/bank-questions/${original}/`);
   await ground.database.query('update bank_questions set image_path = $1 where id = $2', [imagePath, copy]);
 
   await host.call('storage.deleteQuestionImage', { source: 'bank', questionId: original });
@@ -125,8 +113,8 @@ test('a deletion that the service refuses does not fail the operation', async ()
 });
 
 test('wrong requests are refused before anything is stored', async () => {
-  const foreigner = await insert('teachers', { tenant_id: beta, name: 'Hany' });
-  const foreignBank = await insert('question_banks', { tenant_id: beta, name: 'Physics' });
+  const foreigner = await insert('teachers', { tenant_id: BETA, name: 'Hany' });
+  const foreignBank = await insert('question_banks', { tenant_id: BETA, name: 'Physics' });
   const foreignQuestion = await insert('bank_questions', {
     bank_id: foreignBank,
     position: 1,
@@ -138,7 +126,7 @@ test('wrong requests are refused before anything is stored', async () => {
     ['uploadTeacherAvatar', { teacherId }, 'file bytes are required'],
     ['uploadTeacherAvatar', { teacherId, ...photo, bytes: { 0: 1 } }, 'file bytes are required'],
     ['uploadQuestionImage', { ...question, bytes: 'text' }, 'file bytes are required'],
-    ['uploadTeacherAvatar', { teacherId: alpha, ...photo }, 'Teacher not found'],
+    ['uploadTeacherAvatar', { teacherId: ALPHA, ...photo }, 'Teacher not found'],
     ['uploadTeacherAvatar', { teacherId: foreigner, ...photo }, 'Teacher does not belong to your tenant'],
     ['uploadQuestionImage', question, 'Question bank does not belong to your tenant'],
     ['uploadQuestionImage', { ...question, source: 'exam' }, 'Question not found'],

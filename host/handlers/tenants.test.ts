@@ -1,15 +1,9 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
-import { type Ground, startGround } from '../../tests/support/ground.ts';
+import { expect, it } from 'vitest';
+import { startCentre } from '../../tests/support/centre.ts';
 
-let ground: Ground;
-beforeAll(async () => {
-  ground = await startGround({ ownLogins: true });
-});
-afterAll(() => ground.stop());
+const { ground, host } = await startCentre({ user: 'staff@alpha.test' });
 
 it("tells the wording of the user's centre, with all its students counted", async () => {
-  const host = await ground.startHost();
-  await host.signIn('staff@alpha.test');
   const switched = new Date('2026-02-03T04:05:06Z');
   const [{ id, created_at }] = await ground.database.query(
     `update tenants set vertical = 'academic', vertical_changed_at = $1, vertical_changed_count = 2

@@ -1,13 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Ground, type Host, startGround } from '../../tests/support/ground.ts';
+import { expect, test } from 'vitest';
+import { startCentre } from '../../tests/support/centre.ts';
 
-let ground: Ground;
-let host: Host;
-beforeAll(async () => {
-  ground = await startGround({ ownLogins: true });
-  host = await ground.startHost();
-});
-afterAll(() => ground?.stop());
+const { ground, host } = await startCentre({ user: null });
 
 test("what a user does is in the centre's log, and a log that can't be written stops nobody", async () => {
   await host.signIn('staff@alpha.test');

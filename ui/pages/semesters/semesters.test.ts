@@ -1,23 +1,9 @@
-import type { Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { type Ground, type Host, startGround } from '../../../tests/support/ground.ts';
+import { afterEach, expect, test } from 'vitest';
+import { startScreens } from '../../../tests/support/centre.ts';
 
-let ground: Ground;
-let host: Host;
-let page: Page;
+const { ground, page, open } = await startScreens();
 
-beforeAll(async () => {
-  ground = await startGround({ ownLogins: true });
-  host = await ground.startHost();
-  await host.signIn('owner@alpha.test');
-});
-afterAll(() => ground.stop());
-
-afterEach(async () => {
-  ground.database.resume();
-  await page.close();
-  await ground.database.query('delete from semesters');
-});
+afterEach(() => ground.database.query('delete from semesters'));
 
 async function seed(count: number, status = 'active') {
   await ground.database.query(
@@ -26,11 +12,6 @@ async function seed(count: number, status = 'active') {
      from tenants, generate_series(1, $1) n where slug = 'alpha'`,
     [count, status],
   );
-}
-
-/** A window of its own for every test, so that none finds the list, the toasts or the dialogs of the last. */
-async function open(path: string) {
-  page = await ground.openWindow(host, { path });
 }
 
 const card = (name: string) =>
