@@ -12,8 +12,18 @@ const hostSettings: Plugin = {
   ],
 };
 
+/** Who takes one chip from a family's `index.ts` gets that chip, and not all that the file names beside it. */
+const onlyWhatIsUsed: Plugin = {
+  name: 'only-what-is-used',
+  apply: 'build',
+  transform: {
+    filter: { id: /\/ui\/pages\/.*\.tsx?$/ },
+    handler: () => ({ moduleSideEffects: false }),
+  },
+};
+
 export default defineConfig({
   root: 'ui',
-  plugins: [react(), tailwindcss(), hostSettings],
+  plugins: [react(), tailwindcss(), hostSettings, onlyWhatIsUsed],
   build: { outDir: '../dist/ui', emptyOutDir: true, chunkSizeWarningLimit: 1000 },
 });

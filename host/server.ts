@@ -136,7 +136,8 @@ function contentSecurityPolicy(host: string) {
   return [
     "default-src 'self'",
     `connect-src 'self' ws://${host}`,
-    `img-src 'self' data: blob: ${files}`,
+    `img-src 'self' data: blob: https: ${files}`, // a family's proof of payment may lie anywhere
+    "font-src 'self' data:", // the calendar's icons and the smallest font of formulas are inlined
     "style-src 'self' 'unsafe-inline'",
     "frame-ancestors 'none'",
     "base-uri 'none'",

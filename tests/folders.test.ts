@@ -13,23 +13,37 @@ const MAY_LOAD: Record<string, string[]> = {
   'host/handlers/index.ts': ['host/handlers'],
   'host/handlers/*': ['host/settings.ts', 'host/lib', 'common', 'db'],
   'ui/shell': ['host/bridge.ts', 'host/settings.ts', 'ui/styles', 'common'],
-  'ui/pages/*': ['ui/shell', 'ui/styles', 'common'],
+  'ui/pages/*': ['ui/pages/*/index.ts', 'ui/shell', 'ui/styles', 'common'],
   ui: ['host/settings.ts', 'common'],
   host: ['db', 'package.json'],
   common: ['locales'],
   locales: [],
 };
 
+const files = globSync('{common,db,host,ui,locales}/**/*.{ts,tsx}').filter(
+  file => !/\.test\.tsx?$/.test(file),
+);
+
 test('every file loads only what its folder may', () => {
-  const files = globSync('{common,db,host,ui,locales}/**/*.{ts,tsx}').filter(
-    file => !/\.test\.tsx?$/.test(file),
-  );
   const strays = files.flatMap(file =>
     loadedFiles(file)
       .filter(target => !mayLoad(file, target))
       .map(target => `${file} loads ${target}`),
   );
   expect(strays).toEqual([]);
+});
+
+test('no family of pages loads itself by way of others', () => {
+  const familyOf = (file: string) => folderOf(file, 'ui/pages/*') ?? '';
+  const loads = files
+    .flatMap(file => loadedFiles(file).map(target => ({ from: familyOf(file), to: familyOf(target) })))
+    .filter(({ from, to }) => from && to && from !== to);
+  const next = (family: string) => new Set(loads.filter(({ from }) => from === family).map(({ to }) => to));
+  const circlesFrom = (family: string, way: string[]): string[] =>
+    way.includes(family)
+      ? [[...way, family].join(' > ')]
+      : [...next(family)].flatMap(other => circlesFrom(other, [...way, family]));
+  expect([...new Set(files.map(familyOf))].flatMap(family => circlesFrom(family, []))).toEqual([]);
 });
 
 function loadedFiles(file: string) {

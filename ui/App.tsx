@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react';
+import { Fragment, useEffect, useState } from 'react';
+import { slots } from './families.ts';
 import { CreateFirstAdminWizard } from './pages/sign-in/CreateFirstAdminWizard.tsx';
 import { DesktopOnlyPage } from './pages/sign-in/DesktopOnlyPage.tsx';
 import { FirstRunSetup, isFirstRunDone } from './pages/sign-in/FirstRunSetup.tsx';
@@ -71,6 +72,8 @@ async function leaveExpiredSession() {
   window.location.reload();
 }
 
+const { BranchProvider = Fragment } = slots;
+
 function AppGate({ firstAdmin }: { firstAdmin?: FirstAdminStatus }) {
   const [firstRunDone, setFirstRunDone] = useState(isFirstRunDone);
   if (!firstRunDone) return <FirstRunSetup onDone={() => setFirstRunDone(true)} />;
@@ -78,9 +81,11 @@ function AppGate({ firstAdmin }: { firstAdmin?: FirstAdminStatus }) {
     return <CreateFirstAdminWizard {...firstAdmin} onDone={() => window.location.reload()} />;
   return (
     <AuthzProvider>
-      <VerticalProvider>
-        <AppRoutes />
-      </VerticalProvider>
+      <BranchProvider>
+        <VerticalProvider>
+          <AppRoutes />
+        </VerticalProvider>
+      </BranchProvider>
     </AuthzProvider>
   );
 }

@@ -1,93 +1,53 @@
-import { type ComponentType, lazy, type ReactNode, useEffect } from 'react';
+import { lazy, type ReactNode, useEffect } from 'react';
 import { HashRouter, Navigate, Route, Routes, useNavigate } from 'react-router-dom';
 import type { PermissionKey } from '../host/lib/identity/permission-catalog.ts';
+import { routes, slots } from './families.ts';
 import { useAuthz, useUser } from './shell/contexts/session.tsx';
 import { subscribe } from './shell/data/api.ts';
-import { AppLayout, LoadingBoundary } from './shell/layout/AppLayout.tsx';
+import { AppLayout } from './shell/layout/AppLayout.tsx';
+import type { PageRoute } from './shell/layout/family.ts';
+import { type NavItem, PAGES } from './shell/layout/navigation.ts';
+import { PageBoundary } from './shell/layout/PageBoundary.tsx';
 import { QuietPage } from './shell/layout/QuietPage.tsx';
 
 const LoginPage = lazy(() => import('./pages/sign-in/LoginPage.tsx'));
-const SemestersPage = lazy(() => import('./pages/semesters/SemestersPage.tsx'));
-const SemestersArchivePage = lazy(() => import('./pages/semesters/SemestersArchivePage.tsx'));
 
-/** Pages that anyone may see, without the shell around them. */
-const PUBLIC_PAGES: Record<string, ComponentType> = {
-  '/booking': QuietPage,
-  '/booking/:groupId': QuietPage,
-  '/booking/cancel/:token': QuietPage,
-  '/:tenantSlug/booking': QuietPage,
-  '/:tenantSlug/booking/:groupId': QuietPage,
-  '/:tenantSlug/booking/cancel/:token': QuietPage,
-};
+/** A link of the sidebar whose family isn't there yet leads to its name. */
+const stillToCome = Object.values<NavItem>(PAGES)
+  .filter(({ to }) => !routes.some(({ path }) => path === to))
+  .map(
+    ({ to, perm }): PageRoute => ({ path: to === '/' ? to : `${to}/*`, page: QuietPage, permission: perm }),
+  );
 
-/** Pages of a signed-in user. Each one's code is loaded when it is first opened: `lazy(() => import(…))`. */
-const PAGES: Record<string, ComponentType> = {
-  '/': QuietPage,
-  '/teachers': QuietPage,
-  '/teachers/archive': QuietPage,
-  '/teachers/:id': QuietPage,
-  '/subjects': QuietPage,
-  '/subjects/archive': QuietPage,
-  '/academic-structure': QuietPage,
-  '/semesters': SemestersPage,
-  '/semesters/archive': SemestersArchivePage,
-  '/groups': QuietPage,
-  '/groups/archive': QuietPage,
-  '/students': QuietPage,
-  '/students/:id': QuietPage,
-  '/notifications': QuietPage,
-  '/bookings': QuietPage,
-  '/bookings/archive': QuietPage,
-  '/booking-codes': QuietPage,
-  '/booking-requests': QuietPage,
-  '/forms': QuietPage,
-  '/attendance': QuietPage,
-  '/attendance/archive': QuietPage,
-  '/schedule': guarded('schedule.view', QuietPage),
-  '/reports': QuietPage,
-  '/exams': QuietPage,
-  '/exams/:id': QuietPage,
-  '/question-banks': QuietPage,
-  '/question-banks/:id': QuietPage,
-  '/inventory': QuietPage,
-  '/memberships': QuietPage,
-  '/memberships/:tierId': QuietPage,
-  '/users': guarded('users.view', QuietPage),
-  '/users/:id': QuietPage,
-  '/profile': QuietPage,
-  '/permissions': guarded('page.access_control.manage', QuietPage),
-  '/activity': QuietPage,
-  '/settings': QuietPage,
-  '/support': QuietPage,
-};
+const publicRoutes = routes.filter(route => route.public).map(toRoute);
+const signedInRoutes = [...routes.filter(route => !route.public), ...stillToCome].map(toRoute);
 
 export function AppRoutes() {
   const user = useUser();
   return (
     <HashRouter>
       <DesktopPushNavigator />
-      <LoadingBoundary>
+      <PageBoundary>
         <Routes>
           <Route path="/login" element={user ? <Navigate to="/" replace /> : <LoginPage />} />
-          {toRoutes(PUBLIC_PAGES)}
-          {user && <Route element={<AppLayout />}>{toRoutes(PAGES)}</Route>}
+          {publicRoutes}
+          {user && <Route element={<AppLayout slots={slots} />}>{signedInRoutes}</Route>}
           <Route path="*" element={<Navigate to={user ? '/' : '/login'} replace />} />
         </Routes>
-      </LoadingBoundary>
+      </PageBoundary>
     </HashRouter>
   );
 }
 
-const toRoutes = (pages: Record<string, ComponentType>) =>
-  Object.entries(pages).map(([path, Page]) => <Route key={path} path={path} element={<Page />} />);
-
-/** Sends who lacks the permission to the dashboard. */
-function guarded(perm: PermissionKey, Page: ComponentType) {
-  return () => (
-    <RequirePermission perm={perm}>
+function toRoute({ path, page: Page, permission }: PageRoute) {
+  const element = permission ? (
+    <RequirePermission perm={permission}>
       <Page />
     </RequirePermission>
+  ) : (
+    <Page />
   );
+  return <Route key={path} path={path} element={element} />;
 }
 
 function RequirePermission({ perm, children }: { perm: PermissionKey; children: ReactNode }) {

@@ -4,3 +4,10 @@ const notes: string[] = [];
 export const note = (text: string) => void notes.push(text);
 
 export const takeNotes = () => notes.splice(0).join('');
+
+const pageErrors: string[] = [];
+
+export const notePageError = (error: Error) => void pageErrors.push(error.stack || error.message);
+
+/** Errors that no page expected. They fail the test that met them, unless it takes them itself. */
+export const takePageErrors = () => pageErrors.splice(0);

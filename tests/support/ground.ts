@@ -11,7 +11,7 @@ import { startStandIns } from '../../local/stand-ins/index.ts';
 import type { Reply } from '../../local/stand-ins/listen.ts';
 import { launchBrowser } from './browser.ts';
 import { createBuilders } from './builders.ts';
-import { note } from './failures.ts';
+import { note, notePageError } from './failures.ts';
 import { prepareGrounds } from './global-setup.ts';
 import { type Environment, type Host, startHost } from './host.ts';
 import { startRelay } from './relay.ts';
@@ -174,7 +174,7 @@ export const storedChoices = ({ language = 'ar', theme = 'light' }: WindowOption
 });
 
 function noteErrors(page: Page) {
-  page.on('pageerror', error => note(`[page] ${error.stack}\n`));
+  page.on('pageerror', notePageError);
   page.on('console', message => {
     if (message.type() === 'error') note(`[page] ${message.text()}\n`);
   });

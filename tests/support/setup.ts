@@ -1,7 +1,9 @@
 import { afterEach } from 'vitest';
-import { takeNotes } from './failures.ts';
+import { takeNotes, takePageErrors } from './failures.ts';
 
 afterEach(({ task }) => {
   const notes = takeNotes();
   if (task.result?.state === 'fail' && notes) console.error(notes);
+  const errors = takePageErrors();
+  if (errors.length > 0) throw new Error(`Uncaught in a page:\n${errors.join('\n')}`);
 });

@@ -1,65 +1,38 @@
-import { Archive, ArchiveRestore, ArrowLeft, Eye, Trash2 } from 'lucide-react';
-import { useNavigate } from 'react-router-dom';
+import { ArchiveRestore, Eye, Trash2 } from 'lucide-react';
 import { toast } from 'sonner';
 import type { Semester } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
+import { useDelete } from '../../shell/data/delete.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
-import {
-  Button,
-  Card,
-  CardGrid,
-  EmptyState,
-  Filters,
-  MenuItem,
-  PageHeader,
-  Pagination,
-  SearchField,
-  StatusBadge,
-} from '../../shell/kit/index.ts';
+import { CardGrid, MenuItem, StatusBadge } from '../../shell/kit/index.ts';
+import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { SemesterCard } from './SemesterCard.tsx';
-import { useDeleteSemester } from './useDeleteSemester.ts';
 
 export default function SemestersArchivePage() {
   const t = useVerticalT();
-  const navigate = useNavigate();
   const semesters = useOperation(api.semesters.listArchived, [], { failed: 'archive.load_failed' });
-  const list = useList(semesters.data, semester => semester.name, 12);
+  const list = useList(semesters.data, { searchIn: semester => semester.name, pageSize: 12 });
 
-  const restore = useAction(({ id }: Semester) => api.semesters.restore(id).then(semesters.reload), {
+  const restore = useAction(({ id }: Semester) => api.semesters.restore(id), {
     done: 'archive.restored',
     failed: 'archive.semesters.restore_failed',
+    after: semesters.reload,
   });
-  const remove = useDeleteSemester(semesters.reload, {
+  const remove = useDelete({
+    remove: ({ id }: Semester) => api.semesters.delete(id),
+    usedBy: { count: ({ id }) => api.semesters.countGroups(id), refusal: 'archive.semesters.has_groups' },
     question: 'archive.semesters.delete_confirm',
-    hasGroups: 'archive.semesters.has_groups',
     done: 'archive.deleted',
     failed: 'archive.semesters.delete_failed',
+    after: semesters.reload,
   });
 
   if (!semesters.data) return <Pending operation={semesters} />;
   return (
-    <>
-      <PageHeader
-        icon={Archive}
-        title={t('archive.semesters.page_title')}
-        subtitle={t('archive.semesters.page_subtitle')}
-        actions={
-          <Button icon={ArrowLeft} onClick={() => navigate('/semesters')}>
-            {t('archive.semesters.back_btn')}
-          </Button>
-        }
-      />
-      <Filters>
-        <SearchField {...list.search} placeholder={t('archive.search_placeholder')} />
-      </Filters>
-      {list.paged.length === 0 && (
-        <Card>
-          <EmptyState icon={Archive} title={t('archive.semesters.empty')} />
-        </Card>
-      )}
+    <ArchivePage texts="archive.semesters" backTo="/semesters" list={list}>
       <CardGrid>
         {list.paged.map(semester => (
           <SemesterCard
@@ -79,7 +52,6 @@ export default function SemestersArchivePage() {
           </SemesterCard>
         ))}
       </CardGrid>
-      <Pagination {...list.pager} itemLabel={t('archive.semesters.item_label')} />
-    </>
+    </ArchivePage>
   );
 }

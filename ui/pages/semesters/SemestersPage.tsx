@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router-dom';
 import type { Semester } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
+import { useDelete } from '../../shell/data/delete.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
@@ -22,7 +23,6 @@ import { Pending } from '../../shell/layout/Pending.tsx';
 import { SemesterCard } from './SemesterCard.tsx';
 import { SemesterDetails } from './SemesterDetails.tsx';
 import { SemesterForm } from './SemesterForm.tsx';
-import { useDeleteSemester } from './useDeleteSemester.ts';
 
 /** `embedded`: in a tab of another page, whose header stands above. */
 export default function SemestersPage({ embedded = false }: { embedded?: boolean }) {
@@ -32,17 +32,20 @@ export default function SemestersPage({ embedded = false }: { embedded?: boolean
   const [shown, setShown] = useState<Semester>();
 
   const semesters = useOperation(api.semesters.list, [], { failed: 'semesters.toast.load_failed' });
-  const list = useList(semesters.data, semester => semester.name, 8);
+  const list = useList(semesters.data, { searchIn: semester => semester.name, pageSize: 8 });
 
-  const archive = useAction(({ id }: Semester) => api.semesters.archive(id).then(semesters.reload), {
+  const archive = useAction(({ id }: Semester) => api.semesters.archive(id), {
     done: 'semesters.toast.archived',
     failed: 'semesters.toast.archive_failed',
+    after: semesters.reload,
   });
-  const remove = useDeleteSemester(semesters.reload, {
+  const remove = useDelete({
+    remove: ({ id }: Semester) => api.semesters.delete(id),
+    usedBy: { count: ({ id }) => api.semesters.countGroups(id), refusal: 'semesters.toast.has_groups' },
     question: 'semesters.delete_confirm',
-    hasGroups: 'semesters.toast.has_groups',
     done: 'semesters.toast.deleted',
     failed: 'semesters.toast.delete_failed',
+    after: semesters.reload,
   });
 
   if (!semesters.data) return <Pending operation={semesters} />;

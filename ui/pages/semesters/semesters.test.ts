@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
+import { takePageErrors } from '../../../tests/support/failures.ts';
 
 const { ground, page, open } = await startScreens();
 
@@ -31,6 +32,8 @@ test('a semester is added, corrected, archived, restored and deleted', async () 
   await save.click();
   await page.getByText('اسم الفصل الدراسي مطلوب').waitFor();
   await dialog.getByLabel('اسم الفصل الدراسي').fill('الترم الأول');
+  await save.click();
+  await expect.poll(() => dialog.getByRole('alert').allInnerTexts()).toEqual(['مطلوب', 'مطلوب']);
   await dialog.getByLabel('تاريخ البداية').fill('2026-09-19');
   await dialog.getByLabel('تاريخ النهاية').fill('2026-01-22');
   await save.click();
@@ -53,7 +56,13 @@ test('a semester is added, corrected, archived, restored and deleted', async () 
   await choose('ترم أول 2026', 'حذف');
   await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء' }).click();
   await choose('ترم أول 2026', 'حذف');
-  await page.getByRole('alertdialog').getByRole('button', { name: 'حذف' }).click();
+  const sure = page.getByRole('alertdialog').getByRole('button', { name: 'حذف' });
+  await sure.waitFor();
+  ground.database.pause();
+  await sure.click();
+  await page.keyboard.press('Escape'); // too late to call it off
+  expect(await sure.getAttribute('aria-busy')).toBe('true');
+  ground.database.resume();
   await card('ترم أول 2026').waitFor({ state: 'detached' });
   expect(await ground.database.query('select 1 from semesters')).toEqual([]);
 });
@@ -86,7 +95,7 @@ test('a form that was left while it was saving does not close the next one', asy
   await dialog.getByLabel('تاريخ النهاية').fill('2026-08-31');
   ground.database.pause();
   await dialog.getByRole('button', { name: 'حفظ' }).click();
-  await dialog.getByRole('button', { name: 'إلغاء' }).click();
+  await dialog.getByRole('button', { name: 'Close' }).click();
   await add.click();
   await name.fill('خريف 2026');
   ground.database.resume();
@@ -107,4 +116,18 @@ test('a semester with groups is not offered for deletion, and a failure says so'
   await ground.database.query('delete from semesters');
   await choose('فصل 1', 'أرشفة');
   await page.getByText('فشلت الأرشفة').waitFor();
+});
+
+test('a page that cannot be drawn says so and can be tried again, and the window lives', async () => {
+  await seed(1);
+  await ground.database.query(`update semesters set end_date = 'infinity'`);
+  await open('/semesters');
+  const retry = page.getByRole('main').getByRole('alert').getByRole('button');
+  await retry.waitFor();
+  await page.getByRole('link', { name: 'لوحة التحكم' }).waitFor();
+  await expect.poll(takePageErrors).toEqual([expect.stringContaining('Invalid time value')]);
+
+  await ground.database.query('update semesters set end_date = start_date');
+  await retry.click();
+  await card('فصل 1').waitFor();
 });

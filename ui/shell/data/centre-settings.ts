@@ -17,7 +17,7 @@ const CACHE = 'morvelo_settings';
  * Until `current` they are good to look at, but saving them would overwrite what the centre has.
  */
 export function useCenterSettings() {
-  const { data, ...load } = useOperation(loadCenterSettings, [], { failed: null });
+  const { data, ...load } = useOperation(loadCenterSettings, [], { silent: true });
   const settings = useMemo(
     (): CenterSettings => ({ ...SETTINGS_DEFAULTS, ...(data ?? readCache()) }),
     [data],

@@ -1,4 +1,4 @@
-import { isTextKey, type TextKey } from '../../../common/texts.ts';
+import { isTextKey, type TextKey, type TextParams } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { Translate } from '../contexts/language.tsx';
 
@@ -24,4 +24,27 @@ export function errToMessage(
   const key = ERROR_CODE_KEYS[String(code)] ?? `errors.${code}`.toLowerCase();
   if (code && isTextKey(key)) return t(key);
   return fallback === 'common.error_generic' && message ? message : t(fallback);
+}
+
+/** Something to tell the user: a text, or a text with its values and the tone of its toast. */
+export type Message =
+  TextKey | { key: TextKey; params?: TextParams; tone?: 'success' | 'info' | 'warning' | 'error' };
+
+export function toNotice(message: Message, t: Translate) {
+  const { key, params, tone }: Exclude<Message, string> =
+    typeof message === 'string' ? { key: message } : message;
+  return { text: t(key, params), tone };
+}
+
+/** Stops an action with a text of the screen. */
+export function refuse(key: TextKey, params?: TextParams): never {
+  throw new Refusal({ key, params });
+}
+
+export class Refusal extends Error {
+  readonly reason: Message;
+  constructor(reason: Message) {
+    super('Refused by the screen');
+    this.reason = reason;
+  }
 }

@@ -1,26 +1,62 @@
 import { useMemo, useState } from 'react';
+import { searchForm } from '../../../common/search.ts';
 import { usePagination } from '../kit/pager.tsx';
 
+type Text = string | null | undefined;
+type Order<T> = (a: T, b: T) => number;
+
+interface ListOptions<T> {
+  /** What the search looks in: one text of a row, or several. */
+  searchIn?: (row: T) => Text | Text[];
+  /** What pills and selects let through. */
+  filter?: (row: T) => boolean;
+  /** Keep it outside the component, and a long list is sorted only when its rows or the order change. */
+  sort?: Order<T>;
+  pageSize?: number;
+}
+
+export type List<T> = ReturnType<typeof useList<T>>;
+
 /**
- * A list that is loaded whole, as a page shows it: searched by one text, some rows at a time.
+ * A list that is loaded whole, as a page shows it: `found` are the rows that search and filter leave, in their
+ * order, and `paged` those of them that are on the screen.
  *
- *     const list = useList(groups, group => group.name, 9);
+ *     const list = useList(groups.data, { searchIn: group => group.name, pageSize: 9 });
  *     <SearchField {...list.search} placeholder={t('groups.search_placeholder')} />
  *     {list.paged.map(group => …)}
  *     <Pagination {...list.pager} />
  */
-export function useList<T>(items: readonly T[] = [], textOf: (item: T) => string, pageSize?: number) {
+export function useList<T>(
+  rows: readonly T[] = [],
+  { searchIn, filter, sort, pageSize }: ListOptions<T> = {},
+) {
   const [value, onChange] = useState('');
-  const query = value.trim().toLowerCase();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `textOf` is written where the list is used
-  const found = useMemo(
-    () => (query ? items.filter(item => textOf(item).toLowerCase().includes(query)) : items),
-    [items, query],
-  );
+  const query = searchForm(value.trim());
+  const matches = (row: T) =>
+    !query || [searchIn?.(row)].flat().some(text => text && searchForm(text).includes(query));
+
+  const sorted = useMemo(() => (sort ? rows.toSorted(sort) : rows), [rows, sort]);
+  const found = sorted.filter(row => (!filter || filter(row)) && matches(row));
   const { page, setPage, paged, total, pageSize: size } = usePagination(found, pageSize);
   return {
+    found,
     paged,
     search: { value, onChange },
     pager: { currentPage: page, totalItems: total, pageSize: size, onPageChange: setPage },
+  };
+}
+
+const collator = new Intl.Collator(undefined, { numeric: true });
+
+/** The order of one value of the rows, texts as a person sorts them. Rows without the value come last. */
+export function orderBy<T>(
+  keyOf: (row: T) => Text | number | Date,
+  direction: 'asc' | 'desc' = 'asc',
+): Order<T> {
+  const sign = direction === 'asc' ? 1 : -1;
+  return (first, second) => {
+    const [a, b] = [keyOf(first), keyOf(second)];
+    if (a == null || b == null) return Number(a == null) - Number(b == null);
+    return sign * (typeof a === 'string' ? collator.compare(a, String(b)) : Number(a) - Number(b));
   };
 }

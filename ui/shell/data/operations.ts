@@ -1,95 +1,210 @@
-import { type DependencyList, useCallback, useEffect, useRef, useState } from 'react';
+import {
+  type DependencyList,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { toast } from 'sonner';
-import type { TextKey, TextParams } from '../../../common/texts.ts';
+import type { TextKey } from '../../../common/texts.ts';
+import type { CallFailure } from '../../../host/bridge.ts';
 import { useVerticalT } from '../contexts/language.tsx';
-import { errToMessage } from './errors.ts';
+import { errToMessage, type Message, Refusal, toNotice } from './errors.ts';
+
+export { refuse } from './errors.ts';
+
+interface OperationOptions {
+  /** What a failure says whose code has no text. */
+  failed?: TextKey;
+  /** No toast: the screen shows `error` itself, or nothing. */
+  silent?: boolean;
+  /** For searches and pages of one list: the last rows stand until the next have come or failed. */
+  keepPrevious?: boolean;
+  /** Asks again so often, without a loading mark and without a word about failures. */
+  pollMs?: number;
+  /** Polls only while the window has the focus, and at once when it gets it. */
+  pollInFocus?: boolean;
+}
+
+interface Outcome<T> {
+  /** Stands for the dependencies that this is the answer to. */
+  question?: object;
+  data?: T;
+  error?: string;
+  loading: boolean;
+}
 
 /**
- * What a screen shows of the host: loaded when the screen opens, when one of `deps` changes and on `reload`.
- * A failure is told (not where `failed` is null), and the data stays as it was.
+ * What a screen shows of the host: loaded when the screen opens, and anew, from nothing, when one of `deps`
+ * changes. A `reload` leaves the data standing, also when it fails; `setData` changes it in place.
+ * While there is nothing to ask, `load` answers undefined.
  *
- *     const { data: students = [], loading, reload } = useOperation(
- *       () => api.students.list({ branchId }), [branchId], { failed: 'students.toast.load_failed' });
+ *     const students = useOperation(() => api.students.list({ branchId }), [branchId], {
+ *       failed: 'students.toast.load_failed',
+ *     });
+ *     if (!students.data) return <Pending operation={students} />;
  */
 export function useOperation<T>(
-  load: () => Promise<T>,
+  load: () => Promise<T> | undefined,
   deps: DependencyList,
-  { failed }: { failed?: TextKey | null } = {},
+  { failed, silent, keepPrevious, pollMs, pollInFocus }: OperationOptions = {},
 ) {
   const t = useVerticalT();
-  const [data, setData] = useState<T>();
-  const [error, setError] = useState<string>();
-  const [loading, setLoading] = useState(true);
-  const [round, setRound] = useState(0);
-  const reload = useCallback(() => setRound(last => last + 1), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they are checked where this hook is called
+  const question = useMemo(() => ({}), deps);
+  const [outcome, setOutcome] = useState<Outcome<T>>({ loading: true });
+  /** The one call whose answer is still wanted. */
+  const awaited = useRef<{ quiet: boolean }>(undefined);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the caller names what `load` depends on
-  useEffect(() => {
-    let overtaken = false;
-    setLoading(true);
-    load()
-      .then(answer => {
-        if (overtaken) return;
-        setData(() => answer);
-        setError(undefined);
-      })
-      .catch(failure => {
-        if (overtaken) return;
-        const message = errToMessage(failure, t, failed ?? undefined);
-        setError(message);
-        if (failed !== null) toast.error(message);
-      })
-      .finally(() => overtaken || setLoading(false));
-    return () => {
-      overtaken = true;
-    };
-  }, [...deps, round]);
+  const ask = useLatest(async (quiet: boolean) => {
+    if (quiet && awaited.current) return;
+    const call = { quiet };
+    awaited.current = call;
+    const settle = (news: Partial<Outcome<T>>) =>
+      setOutcome(last => ({ ...(last.question === question && last), question, loading: false, ...news }));
 
-  return { data, error, loading, reload };
-}
-
-/**
- * Something that the user does. Success and failure are told; `busy` is for the button that started it.
- * `refuse` stops it with a text of the screen; an action that answers `false` did not happen, and nothing is told.
- *
- *     const save = useAction(async () => {
- *       if (!name.trim()) refuse('groups.validation.name_required');
- *       await api.groups.create({ name });
- *     }, { done: 'groups.toast.created', failed: 'groups.toast.save_failed', close: onClose });
- *
- *     <Button onClick={save} busy={save.busy}>
- */
-export function useAction<A extends unknown[]>(
-  act: (...args: A) => Promise<unknown>,
-  { done, failed, tell = toast.error, close }: ActionOptions = {},
-) {
-  const t = useVerticalT();
-  const [running, setRunning] = useState(0);
-  const isShown = useIsShown();
-
-  const run = async (...args: A) => {
-    setRunning(count => count + 1);
+    if (!quiet) setOutcome(last => ({ ...last, loading: true }));
     try {
-      const answer = await act(...args);
-      if (answer === false) return;
-      if (done) toast.success(t(done));
-      if (isShown()) close?.();
-    } catch (error) {
-      tell(error instanceof Refusal ? t(error.key, error.params) : errToMessage(error, t, failed));
+      const data = await load();
+      if (awaited.current === call) settle({ data, error: undefined });
+    } catch (failure) {
+      if (awaited.current !== call || quiet) return;
+      const error = errToMessage(failure, t, failed);
+      settle({ error });
+      if (!silent) toast.error(error);
     } finally {
-      setRunning(count => count - 1);
+      if (awaited.current === call) awaited.current = undefined;
     }
+  });
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every new question is asked
+  useEffect(() => {
+    ask(false);
+    return () => {
+      awaited.current = undefined;
+    };
+  }, [question]);
+  usePolling(() => ask(true), pollMs, pollInFocus);
+
+  const isShown = useIsShown();
+  const reload = useCallback(async () => {
+    if (isShown()) await ask(false);
+  }, [ask, isShown]);
+
+  const setData = useCallback(
+    (change: (data: T) => T) => {
+      if (awaited.current?.quiet) awaited.current = undefined; // a poll under way would undo the change
+      setOutcome(last =>
+        last.question === question && last.data !== undefined ? { ...last, data: change(last.data) } : last,
+      );
+    },
+    [question],
+  );
+
+  const isCurrent = outcome.question === question;
+  return {
+    data: isCurrent || keepPrevious ? outcome.data : undefined,
+    error: isCurrent ? outcome.error : undefined,
+    loading: !isCurrent || outcome.loading,
+    reload,
+    setData,
   };
-  return Object.assign(run, { busy: running > 0 });
 }
 
-interface ActionOptions {
-  done?: TextKey;
+function usePolling(poll: () => void, everyMs?: number, inFocus = false) {
+  const tick = useEffectEvent(() => {
+    if (!inFocus || (document.hasFocus() && !document.hidden)) poll();
+  });
+  useEffect(() => {
+    if (!everyMs) return;
+    const onTime = () => tick();
+    const timer = setInterval(onTime, everyMs);
+    if (inFocus) window.addEventListener('focus', onTime);
+    return () => {
+      clearInterval(timer);
+      window.removeEventListener('focus', onTime);
+    };
+  }, [everyMs, inFocus]);
+}
+
+export interface ActionOptions<A extends unknown[], R> {
+  /** The toast of success: a text, or one chosen by the answer, with values and a tone. */
+  done?: TextKey | ((answer: R, ...args: A) => Message | undefined);
+  /** What a failure says whose code has no text. */
   failed?: TextKey;
-  /** Where a form shows its errors itself. */
+  /** The screen's own words for error codes: `{ GROUP_FULL: 'groups.toast.full' }`. */
+  codes?: Record<string, TextKey | ((failure: CallFailure) => Message)>;
+  /** Where a screen shows failures itself instead of as a toast. */
   tell?: (message: string) => void;
   /** Closes the form that is done with, but not the next one, if the person was faster than the answer. */
   close?: () => void;
+  /** Follows a success, mostly a `reload`. The action is busy until it has ended. */
+  after?: (answer: R, ...args: A) => unknown;
+}
+
+/**
+ * Something that the user does. Success and failure are told; `busy` is for the button that started it, and
+ * `busyWith(row)` for the row that it was called with. `refuse` stops it with a text of the screen; an action
+ * that answers `false` did not happen, and nothing is told.
+ *
+ *     const archive = useAction(({ id }: Group) => api.groups.archive(id), {
+ *       done: 'groups.toast.archived',
+ *       failed: 'groups.toast.archive_failed',
+ *       after: groups.reload,
+ *     });
+ *     <Button onClick={() => archive(group)} busy={archive.busyWith(group)}>
+ */
+export function useAction<A extends unknown[], R>(
+  act: (...args: A) => Promise<R | false>,
+  { done, failed, codes, tell, close, after }: NoInfer<ActionOptions<A, R>> = {},
+) {
+  const t = useVerticalT();
+  const [running, setRunning] = useState<A[]>([]);
+  const isShown = useIsShown();
+
+  const wordFailure = (error: unknown) => {
+    const failure = error as CallFailure;
+    const own = error instanceof Refusal ? error.reason : codes?.[failure?.code ?? ''];
+    if (!own) return { text: errToMessage(error, t, failed), tone: undefined };
+    return toNotice(typeof own === 'function' ? own(failure) : own, t);
+  };
+
+  const run = async (...args: A) => {
+    setRunning(calls => [...calls, args]);
+    try {
+      const answer = await act(...args);
+      if (answer === false) return;
+      const message = typeof done === 'function' ? done(answer, ...args) : done;
+      if (message) {
+        const { text, tone = 'success' } = toNotice(message, t);
+        toast[tone](text);
+      }
+      if (isShown()) close?.();
+      await after?.(answer, ...args);
+    } catch (error) {
+      const { text, tone = 'error' } = wordFailure(error);
+      (tell && isShown() ? tell : toast[tone])(text); // a form that was left has no place to show it
+    } finally {
+      setRunning(calls => calls.filter(call => call !== args));
+    }
+  };
+
+  return Object.assign(run, {
+    busy: running.length > 0,
+    busyWith: (row: A[0]) => running.some(([first]) => identityOf(first) === identityOf(row)),
+  });
+}
+
+/** A row is the same row after a reload. */
+const identityOf = (row: unknown) => (row as { id?: unknown } | undefined)?.id ?? row;
+
+/** One function for the screen's whole life, which does what the latest drawing would. */
+function useLatest<A extends unknown[], R>(action: (...args: A) => R) {
+  const latest = useRef(action);
+  latest.current = action;
+  return useCallback((...args: A) => latest.current(...args), []);
 }
 
 function useIsShown() {
@@ -100,19 +215,5 @@ function useIsShown() {
       shown.current = false;
     };
   }, []);
-  return () => shown.current;
-}
-
-export function refuse(key: TextKey, params?: TextParams): never {
-  throw new Refusal(key, params);
-}
-
-class Refusal extends Error {
-  readonly key: TextKey;
-  readonly params?: TextParams;
-  constructor(key: TextKey, params?: TextParams) {
-    super(key);
-    this.key = key;
-    this.params = params;
-  }
+  return useCallback(() => shown.current, []);
 }

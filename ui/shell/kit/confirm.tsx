@@ -21,7 +21,12 @@ export interface ConfirmOptions {
   dangerous?: boolean;
 }
 
-type Confirm = (options: ConfirmOptions) => Promise<boolean>;
+interface Question extends ConfirmOptions {
+  /** Runs on a yes, and the dialog stays, busy, until it has ended. Its failure is the failure of `confirm`. */
+  action?: () => Promise<unknown>;
+}
+
+type Confirm = (question: Question) => Promise<boolean>;
 
 const ConfirmContext = createContext<Confirm | null>(null);
 
@@ -33,28 +38,37 @@ export function useConfirm() {
 }
 
 export function ConfirmProvider({ children }: { children: ReactNode }) {
-  const [request, setRequest] = useState<ConfirmOptions | null>(null);
-  const waiting = useRef<(answer: boolean) => void>(undefined);
+  const [shown, setShown] = useState<{ question: Question; busy?: boolean }>();
+  const answer = useRef<(confirmed: boolean) => void>(undefined);
 
-  const confirm = useCallback<Confirm>(options => {
-    waiting.current?.(false);
-    setRequest(options);
-    return new Promise(resolve => {
-      waiting.current = resolve;
-    });
+  const confirm = useCallback<Confirm>(async question => {
+    answer.current?.(false);
+    const { promise, resolve } = Promise.withResolvers<boolean>();
+    answer.current = resolve;
+    setShown({ question });
+    try {
+      const confirmed = await promise;
+      if (confirmed && question.action) {
+        setShown({ question, busy: true });
+        await question.action();
+      }
+      return confirmed;
+    } finally {
+      if (answer.current === resolve) setShown(undefined); // unless the next question stands there by now
+    }
   }, []);
-
-  const answer = (confirmed: boolean) => {
-    waiting.current?.(confirmed);
-    waiting.current = undefined;
-    setRequest(null);
-  };
 
   return (
     <ConfirmContext value={confirm}>
       {children}
-      {request && (
-        <ConfirmDialog open {...request} onConfirm={() => answer(true)} onCancel={() => answer(false)} />
+      {shown && (
+        <ConfirmDialog
+          open
+          {...shown.question}
+          busy={shown.busy}
+          onConfirm={() => answer.current?.(true)}
+          onCancel={() => answer.current?.(false)}
+        />
       )}
     </ConfirmContext>
   );
@@ -62,12 +76,15 @@ export function ConfirmProvider({ children }: { children: ReactNode }) {
 
 interface ConfirmDialogProps extends ConfirmOptions {
   open: boolean;
+  /** What was confirmed is under way, and can't be called off. */
+  busy?: boolean;
   onConfirm: () => void;
   onCancel: () => void;
 }
 
 export function ConfirmDialog({
   open,
+  busy,
   onConfirm,
   onCancel,
   title,
@@ -79,7 +96,7 @@ export function ConfirmDialog({
   const { t } = useLanguage();
   const confirmButton = useRef<HTMLButtonElement>(null);
   return (
-    <Dialog open={open} onOpenChange={onCancel}>
+    <Dialog open={open} onOpenChange={busy ? undefined : onCancel}>
       <DialogContent
         role="alertdialog"
         className="confirm"
@@ -105,8 +122,15 @@ export function ConfirmDialog({
           )}
         </DialogHeader>
         <DialogFooter>
-          <Button onClick={onCancel}>{cancelText ?? t('common.cancel')}</Button>
-          <Button ref={confirmButton} variant={dangerous ? 'danger' : 'primary'} onClick={onConfirm}>
+          <Button disabled={busy} onClick={onCancel}>
+            {cancelText ?? t('common.cancel')}
+          </Button>
+          <Button
+            ref={confirmButton}
+            variant={dangerous ? 'danger' : 'primary'}
+            busy={busy}
+            onClick={onConfirm}
+          >
             {confirmText ?? t('common.confirm')}
           </Button>
         </DialogFooter>

@@ -13,6 +13,7 @@ export * from './field.tsx';
 export * from './figures.tsx';
 export * from './file-picker.tsx';
 export * from './form.tsx';
+export * from './form-dialog.tsx';
 export * from './icon-tile.tsx';
 export * from './input.tsx';
 export * from './menu.tsx';

@@ -7,15 +7,19 @@ import { api } from '../data/api.ts';
 import { useAction } from '../data/operations.ts';
 import { store } from '../data/storage.ts';
 import { Avatar, Menu, MenuItem, MenuLine } from '../kit/index.ts';
+import type { Slots } from './family.ts';
 import { GlobalSearch } from './GlobalSearch.tsx';
 
 /** Keeps its order from left to right in both languages. */
-export const AppHeader = () => (
+export const AppHeader = ({ BranchSwitcher, SupportButton, NotificationsBell }: Slots) => (
   <header className="header">
     <GlobalSearch />
     <span className="push" />
+    {BranchSwitcher && <BranchSwitcher />}
+    {SupportButton && <SupportButton />}
     <LanguageButton />
     <ThemeButton />
+    {NotificationsBell && <NotificationsBell />}
     <span className="divider-v" />
     <UserMenu />
   </header>

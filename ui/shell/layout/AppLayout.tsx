@@ -1,16 +1,18 @@
-import { type ReactNode, Suspense, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useLocation, useOutlet } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
 import { AppHeader } from './AppHeader.tsx';
+import type { Slots } from './family.ts';
+import { PageBoundary } from './PageBoundary.tsx';
 import { Sidebar } from './Sidebar.tsx';
 import { UpdateToast } from './updates.tsx';
 
 /** What stands around every page of a signed-in user. */
-export const AppLayout = () => (
+export const AppLayout = ({ slots }: { slots: Slots }) => (
   <div className="app">
     <Sidebar />
     <div className="column">
-      <AppHeader />
+      <AppHeader {...slots} />
       <PageArea />
     </div>
     <UpdateToast />
@@ -40,7 +42,7 @@ function PageArea() {
           onAnimationEnd={({ animationName }) => animationName === 'page-enter' && setLast(page)}
         >
           <div className="page-inner">
-            <LoadingBoundary>{outlet}</LoadingBoundary>
+            <PageBoundary>{outlet}</PageBoundary>
           </div>
         </main>
       ))}
@@ -58,8 +60,3 @@ function takeFocus(page: HTMLElement | null) {
   const focused = document.activeElement;
   if (page && focused !== document.body && !page.contains(focused)) page.focus({ preventScroll: true });
 }
-
-/** Keeps the place of a page whose code is still being loaded. */
-export const LoadingBoundary = ({ children }: { children: ReactNode }) => (
-  <Suspense fallback={<div className="page-loading" aria-busy />}>{children}</Suspense>
-);

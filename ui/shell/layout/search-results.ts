@@ -53,7 +53,7 @@ function useRecords(query: string) {
   const { data = NONE, loading } = useOperation(
     async () => (asked.length < 2 ? NONE : await api.search.global(asked)),
     [asked],
-    { failed: null },
+    { silent: true, keepPrevious: true },
   );
   return { records: data, searching: loading || asked !== query };
 }

@@ -4,7 +4,7 @@ import type { UpdateState } from '../../../host/lib/installation/updater.ts';
 import { type Translate, useLanguage } from '../contexts/language.tsx';
 import { api, subscribe } from '../data/api.ts';
 import { useAction } from '../data/operations.ts';
-import { numberLocale } from '../display/format.ts';
+import { formatDateTime } from '../display/instants.ts';
 import { Button, Card, Details, FillBar, IconButton, Ltr } from '../kit/index.ts';
 
 /** What fails is part of the host's state, which the card shows. */
@@ -57,7 +57,7 @@ export function UpdatesCard() {
   const download = useAction(() => api.updates.download(), QUIETLY);
   const install = useAction(() => api.updates.install(), QUIETLY);
 
-  const checkedAt = state?.checkedAt && new Date(state.checkedAt).toLocaleString(numberLocale(language));
+  const checkedAt = state?.checkedAt && formatDateTime(state.checkedAt, language);
   return (
     <Card title={t('update.about_title')} description={t('update.about_description')}>
       <div className="grid gap-4">

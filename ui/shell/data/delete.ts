@@ -1,0 +1,32 @@
+import { type TextKey, useVerticalT } from '../contexts/language.tsx';
+import { type ConfirmOptions, useConfirm } from '../kit/confirm.tsx';
+import { type ActionOptions, refuse, useAction } from './operations.ts';
+
+interface DeleteOptions<Row, R> extends ActionOptions<[Row], NoInfer<R>> {
+  /** How many records still need the row, and what is said, with that `{count}`, when there are any. */
+  usedBy?: { count: (row: Row) => number | Promise<number>; refusal: TextKey };
+  /** The title of the confirmation, or all of it where it names the row. */
+  question: TextKey | ((row: Row) => ConfirmOptions);
+  remove: (row: Row) => Promise<R>;
+}
+
+/** The action that deletes a row for good, once nothing needs it and the person is sure. */
+export function useDelete<Row, R>({ usedBy, question, remove, ...options }: DeleteOptions<Row, R>) {
+  const t = useVerticalT();
+  const confirm = useConfirm();
+  return useAction<[Row], R>(async row => {
+    const count = await usedBy?.count(row);
+    if (usedBy && count) refuse(usedBy.refusal, { count });
+
+    let answer: R | false = false;
+    await confirm({
+      confirmText: t('common.delete'),
+      dangerous: true,
+      ...(typeof question === 'function' ? question(row) : { title: t(question) }),
+      async action() {
+        answer = await remove(row);
+      },
+    });
+    return answer;
+  }, options);
+}

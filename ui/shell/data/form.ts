@@ -1,0 +1,73 @@
+import { useState } from 'react';
+import { useVerticalT } from '../contexts/language.tsx';
+import { type Message, Refusal, toNotice } from './errors.ts';
+import { type ActionOptions, useAction } from './operations.ts';
+
+/** What a rule says when it is broken: `!name.trim() && 'groups.validation.name_required'`. */
+type Verdict = Message | false | '' | 0 | null | undefined;
+
+interface FormOptions<V, R> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tell'> {
+  initial: V;
+  /** The first that is broken is told like a failure. */
+  rules?: (values: V) => Verdict[];
+  /** Shown under their fields from the first attempt on: `<Field error={form.errors.name}>`. */
+  fieldRules?: (values: V) => { [K in keyof V]?: Verdict };
+  save: (values: V) => Promise<R | false>;
+  /** Broken `rules` and failures become `error`, which a `FormDialog` shows above its buttons, and no toast. */
+  inline?: boolean;
+}
+
+/** Parts of a long form take it as a property: `form: FormState<GroupValues>`. */
+export type FormState<V extends object> = ReturnType<typeof useForm<V, unknown>>;
+
+type FlagOf<V> = { [K in keyof V]: V[K] extends boolean ? K : never }[keyof V];
+
+/**
+ * The values of a form, its rules, and the action that saves it; `done`, `failed`, `codes`, `close` and `after`
+ * are those of `useAction`. A form is drawn only while it is open, and so always begins at `initial`.
+ *
+ *     <Input {...form.bind('name')} />
+ *     <Switch {...form.bindChecked('active')} />
+ */
+export function useForm<V extends object, R>(options: FormOptions<V, R>) {
+  const { initial, rules, fieldRules, save, inline, close } = options;
+  const t = useVerticalT();
+  const [values, setValues] = useState(initial);
+  const [attempted, setAttempted] = useState(false);
+  const [error, setError] = useState<string>();
+
+  const brokenFields = Object.entries<Verdict>(fieldRules?.(values) ?? {}).flatMap(([name, verdict]) =>
+    verdict ? [[name, toNotice(verdict, t).text]] : [],
+  );
+
+  const action = useAction<[V], R>(
+    async sent => {
+      setAttempted(true);
+      setError(undefined);
+      const broken = rules?.(sent).find(Boolean);
+      if (broken) throw new Refusal(broken);
+      return brokenFields.length === 0 && save(sent);
+    },
+    { ...options, tell: inline ? setError : undefined },
+  );
+
+  const set = (changes: Partial<V>) => setValues(last => ({ ...last, ...changes }));
+  const setter = (name: keyof V) => (value: unknown) => setValues(last => ({ ...last, [name]: value }));
+
+  return {
+    values,
+    set,
+    bind: <K extends keyof V>(name: K): { value: V[K]; onChange: (value: V[K]) => void } => ({
+      value: values[name],
+      onChange: setter(name),
+    }),
+    bindChecked: (name: FlagOf<V>) => ({ checked: Boolean(values[name]), onChange: setter(name) }),
+    errors: Object.fromEntries(attempted ? brokenFields : []) as { [K in keyof V]?: string },
+    error,
+    busy: action.busy,
+    async submit() {
+      if (!action.busy) await action(values);
+    },
+    close,
+  };
+}

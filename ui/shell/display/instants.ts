@@ -1,0 +1,42 @@
+import { formatDay } from '../../../common/day.ts';
+import { numberLocale } from './format.ts';
+
+/** Instants as the clock of this computer shows them. Where there is none, "—". */
+type Instant = Date | string | number | null | undefined;
+
+const pad = (number: number) => String(number).padStart(2, '0');
+const day = (at: Date) => `${at.getFullYear()}-${pad(at.getMonth() + 1)}-${pad(at.getDate())}`;
+const time = (at: Date) => `${pad(at.getHours())}:${pad(at.getMinutes())}`;
+
+const PATTERNS = {
+  'yyyy-MM-dd': day,
+  'yyyy-MM-dd HH:mm': at => `${day(at)} ${time(at)}`,
+  'MMM dd, yyyy': at => formatDay(day(at)),
+  'MMM dd, yyyy HH:mm': at => `${formatDay(day(at))} ${time(at)}`,
+  'MMM dd, yyyy • HH:mm': at => `${formatDay(day(at))} • ${time(at)}`,
+  'HH:mm': time,
+  'HH:mm:ss': at => `${time(at)}:${pad(at.getSeconds())}`,
+} satisfies Record<string, (at: Date) => string>;
+
+/** The same in both languages; on an Arabic page it stands in `<Ltr>`. */
+export const formatInstant = (instant: Instant, pattern: keyof typeof PATTERNS) =>
+  written(instant, PATTERNS[pattern]);
+
+/** Date and time as the language usually writes them. */
+export const formatDateTime = (instant: Instant, language: string) =>
+  written(instant, at => at.toLocaleString(numberLocale(language)));
+
+/** "05 Jan 2026", with the month in the language. */
+export const formatDate = (instant: Instant, language: string) =>
+  written(instant, at =>
+    at.toLocaleDateString(language === 'ar' ? numberLocale(language) : 'en-GB', {
+      day: '2-digit',
+      month: 'short',
+      year: 'numeric',
+    }),
+  );
+
+function written(instant: Instant, write: (at: Date) => string) {
+  const at = new Date(instant ?? Number.NaN);
+  return Number.isNaN(at.getTime()) ? '—' : write(at);
+}

@@ -1,0 +1,62 @@
+import { Archive, ArrowLeft } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useNavigate } from 'react-router-dom';
+import { type TextKey, useVerticalT } from '../contexts/language.tsx';
+import type { List } from '../data/list.ts';
+import { Button, Card, EmptyState, Filters, PageHeader, Pagination, SearchField } from '../kit/index.ts';
+
+/** The groups of texts that have one of this name. */
+type Having<Name extends string, Key = TextKey> = Key extends `${infer Group}.${Name}` ? Group : never;
+
+interface ArchivePageProps<T> {
+  texts: Having<'back_btn'> &
+    Having<'item_label'> &
+    Having<'page_title'> &
+    Having<'page_subtitle'> &
+    Having<'empty'>;
+  backTo: string;
+  list: List<T>;
+  /** Null where the archive has no search. */
+  searchPlaceholder?: TextKey | null;
+  /** The cards or the table of `list.paged`. */
+  children: ReactNode;
+}
+
+/** What stands around the rows of every archive. */
+export function ArchivePage<T>({
+  texts,
+  backTo,
+  list,
+  searchPlaceholder = 'archive.search_placeholder',
+  children,
+}: ArchivePageProps<T>) {
+  const t = useVerticalT();
+  const navigate = useNavigate();
+  return (
+    <>
+      <PageHeader
+        icon={Archive}
+        title={t(`${texts}.page_title`)}
+        subtitle={t(`${texts}.page_subtitle`)}
+        actions={
+          <Button icon={ArrowLeft} onClick={() => navigate(backTo)}>
+            {t(`${texts}.back_btn`)}
+          </Button>
+        }
+      />
+      {searchPlaceholder && (
+        <Filters>
+          <SearchField {...list.search} placeholder={t(searchPlaceholder)} />
+        </Filters>
+      )}
+      {list.found.length > 0 ? (
+        children
+      ) : (
+        <Card>
+          <EmptyState icon={Archive} title={t(`${texts}.empty`)} />
+        </Card>
+      )}
+      <Pagination {...list.pager} itemLabel={t(`${texts}.item_label`)} />
+    </>
+  );
+}

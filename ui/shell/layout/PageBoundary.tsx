@@ -1,0 +1,26 @@
+import { Component, type ReactNode, Suspense } from 'react';
+import { useLanguage } from '../contexts/language.tsx';
+import { ErrorState } from '../kit/index.ts';
+
+/** Keeps the place of a page whose code is still being loaded, and keeps its errors from the rest of the window. */
+export class PageBoundary extends Component<{ children: ReactNode }, { error?: unknown }> {
+  override state: { error?: unknown } = {};
+
+  static getDerivedStateFromError = (error: unknown) => ({ error });
+
+  retry = () => {
+    // The browser remembers code that it failed to fetch for as long as the page lives.
+    if (/dynamically imported module|preload/.test(String(this.state.error))) window.location.reload();
+    else this.setState({ error: undefined });
+  };
+
+  override render() {
+    if (this.state.error) return <BrokenPage onRetry={this.retry} />;
+    return <Suspense fallback={<div className="page-loading" aria-busy />}>{this.props.children}</Suspense>;
+  }
+}
+
+function BrokenPage({ onRetry }: { onRetry: () => void }) {
+  const { t } = useLanguage();
+  return <ErrorState message={t('common.error_generic')} onRetry={onRetry} />;
+}
