@@ -11,7 +11,7 @@ import {
 } from '../lib/control/client.ts';
 import { ensureDbCredential } from '../lib/control/credential.ts';
 import { authedHandler, codedError, publicHandler } from '../lib/handlers.ts';
-import { MIN_PASSWORD_LENGTH } from '../lib/identity/accounts.ts';
+import { MIN_PASSWORD_LENGTH } from '../../common/password.ts';
 import { ensureTenantPermissions } from '../lib/identity/permission-seed.ts';
 import {
   announceSessionChange,

@@ -4,8 +4,6 @@ import type { StaffRole } from '../../../db/schema/auth.ts';
 
 const { user: users } = schema;
 
-export const MIN_PASSWORD_LENGTH = 8;
-
 export class UserStampError extends Error {
   override readonly name = 'UserStampError';
   readonly code = 'USER_STAMP_FAILED';

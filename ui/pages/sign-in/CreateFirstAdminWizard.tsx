@@ -1,5 +1,6 @@
 import { Building2, Mail, User } from 'lucide-react';
 import { useState } from 'react';
+import { MIN_PASSWORD_LENGTH } from '../../../common/password.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { refuse, useAction } from '../../shell/data/operations.ts';
@@ -31,7 +32,7 @@ export function CreateFirstAdminWizard({ tenantName, ownerEmail, onDone }: Creat
       if (!name.trim()) refuse('first_admin.err_name_required');
       if (!email.trim()) refuse('first_admin.err_email_required');
       if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email.trim())) refuse('first_admin.err_email_invalid');
-      if (password.length < 8) refuse('first_admin.err_password_short');
+      if (password.length < MIN_PASSWORD_LENGTH) refuse('first_admin.err_password_short');
       if (password !== confirmation) refuse('first_admin.err_password_mismatch');
       const account = { name: name.trim(), email: email.trim().toLowerCase(), password };
       const { autoSignedIn } = await api.auth.createFirstAdmin(account);

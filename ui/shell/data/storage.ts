@@ -7,9 +7,11 @@ export function readStored(key: string): string | null {
   }
 }
 
-export function store(key: string, value: string) {
+/** `null` removes the entry. */
+export function store(key: string, value: string | null) {
   try {
-    localStorage.setItem(key, value);
+    if (value === null) localStorage.removeItem(key);
+    else localStorage.setItem(key, value);
   } catch {
     // The choice then holds until the window closes.
   }

@@ -21,6 +21,8 @@ interface PaginationProps {
   pageSize: number;
   onPageChange: (page: number) => void;
   itemLabel?: string;
+  /** While the host is asked for another page. */
+  disabled?: boolean;
   className?: string;
 }
 
@@ -30,6 +32,7 @@ export function Pagination({
   pageSize,
   onPageChange,
   itemLabel,
+  disabled,
   className,
 }: PaginationProps) {
   const { t, dir } = useLanguage();
@@ -51,7 +54,7 @@ export function Pagination({
         <Button
           size="sm"
           icon={ChevronLeft}
-          disabled={currentPage <= 0}
+          disabled={disabled || currentPage <= 0}
           onClick={() => onPageChange(Math.max(0, currentPage - 1))}
         >
           {t('common.previous')}
@@ -64,7 +67,7 @@ export function Pagination({
         </span>
         <Button
           size="sm"
-          disabled={currentPage + 1 >= pages}
+          disabled={disabled || currentPage + 1 >= pages}
           onClick={() => onPageChange(Math.min(pages - 1, currentPage + 1))}
         >
           {t('common.next')}

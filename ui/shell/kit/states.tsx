@@ -20,12 +20,12 @@ export const EmptyState = ({ icon, title, description, action }: EmptyStateProps
   </div>
 );
 
-export function LoadingState() {
+export function LoadingState({ label }: { label?: string }) {
   const { t } = useLanguage();
   return (
     <p className="loading" role="status">
       <LoaderCircle className="spin" />
-      {t('common.loading')}
+      {label ?? t('common.loading')}
     </p>
   );
 }

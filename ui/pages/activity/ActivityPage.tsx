@@ -1,0 +1,118 @@
+import { useState } from 'react';
+import { Navigate } from 'react-router-dom';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useList } from '../../shell/data/list.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import {
+  Card,
+  EmptyState,
+  FilterPill,
+  FilterPills,
+  Filters,
+  PageHeader,
+  Pagination,
+  SearchField,
+  Skeleton,
+} from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
+import { ActivityRow } from './ActivityRow.tsx';
+
+const PAGE_SIZE = 30;
+
+/** Each filter with the beginnings of the actions that it shows. */
+const ACTIVITY_FILTERS = {
+  all: [''],
+  auth: ['auth.'],
+  user: ['user.'],
+  student: ['student.'],
+  booking: ['booking.', 'booking_request.'],
+  attendance: ['attendance.'],
+  settings: ['settings.'],
+};
+type Filter = keyof typeof ACTIVITY_FILTERS;
+
+export default function ActivityPage() {
+  const { role, loading } = useAuthz();
+  if (loading) return null;
+  return role === 'admin' || role === 'super_admin' ? <ActivityLog /> : <Navigate to="/" replace />;
+}
+
+/** The host pages the log; filter and search narrow only the page that is loaded. */
+function ActivityLog() {
+  const { t } = useLanguage();
+  const [page, setPage] = useState(0);
+  const [filter, setFilter] = useState<Filter>('all');
+
+  const log = useOperation(() => api.activity.list({ limit: PAGE_SIZE, offset: page * PAGE_SIZE }), [page], {
+    failed: 'activity.load_failed',
+    keepPrevious: true,
+  });
+  const { found, search } = useList(log.data?.rows, {
+    searchIn: entry =>
+      [entry.userName, entry.userEmail, entry.action, entry.description].filter(Boolean).join(' '),
+    filter: ({ action }) => ACTIVITY_FILTERS[filter].some(start => action.startsWith(start)),
+  });
+  const empty = search.value || filter !== 'all' ? 'empty_no_match' : 'empty';
+
+  return (
+    <>
+      <PageHeader
+        icon={PAGES.activity.icon}
+        tone={PAGES.activity.accent}
+        title={t('activity.page_title')}
+        subtitle={t('activity.page_subtitle')}
+      />
+      <Filters>
+        <SearchField {...search} placeholder={t('activity.search_placeholder')} />
+        <FilterPills>
+          {(Object.keys(ACTIVITY_FILTERS) as Filter[]).map(key => (
+            <FilterPill key={key} active={key === filter} onClick={() => setFilter(key)}>
+              {t(`activity.filters.${key}`)}
+            </FilterPill>
+          ))}
+        </FilterPills>
+      </Filters>
+
+      {log.error ? (
+        <Pending operation={log} />
+      ) : (
+        <Card flush>
+          {!log.data ? (
+            <Placeholder />
+          ) : found.length === 0 ? (
+            <EmptyState
+              icon={PAGES.activity.icon}
+              title={t(`activity.${empty}_title`)}
+              description={t(`activity.${empty}_desc`)}
+            />
+          ) : (
+            <ul>
+              {found.map(entry => (
+                <ActivityRow key={entry.id} entry={entry} />
+              ))}
+            </ul>
+          )}
+        </Card>
+      )}
+      <Pagination
+        currentPage={page}
+        totalItems={log.data?.total ?? 0}
+        pageSize={PAGE_SIZE}
+        onPageChange={setPage}
+        disabled={log.loading}
+        itemLabel=""
+      />
+    </>
+  );
+}
+
+const Placeholder = () => (
+  <div className="grid gap-4 p-4" aria-busy>
+    {[1, 2, 3, 4, 5, 6, 7, 8].map(bar => (
+      <Skeleton key={bar} height={44} />
+    ))}
+  </div>
+);

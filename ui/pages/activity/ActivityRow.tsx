@@ -1,0 +1,32 @@
+import type { ActivityEntry } from '../../../host/handlers/activity.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { formatRelativeTime } from '../../shell/display/format.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
+import { activityActionStyle, describeActivity } from '../../shell/display/presentation.ts';
+import { Avatar, IconTile } from '../../shell/kit/index.ts';
+import './activity.css';
+
+/** One entry of the log, as an item of a list. */
+export function ActivityRow({ entry }: { entry: ActivityEntry }) {
+  const t = useVerticalT();
+  const { action, description, createdAt } = entry;
+  const actor = entry.userName || entry.userEmail || t('activity.system_user');
+  return (
+    <li className="activity-row">
+      <IconTile {...activityActionStyle(action)} />
+      <div className="min-w-0 flex-1">
+        <p className="flex items-center gap-2">
+          <bdi className="truncate font-medium">{actor}</bdi>
+          <code className="badge code tone-neutral" dir="ltr">
+            {action}
+          </code>
+        </p>
+        {description && <p className="muted text-sm">{describeActivity(action, description, t)}</p>}
+      </div>
+      <span className="faint whitespace-nowrap text-xs" title={formatInstant(createdAt, 'yyyy-MM-dd HH:mm')}>
+        {formatRelativeTime(createdAt, t)}
+      </span>
+      <Avatar name={actor} size="sm" tone="neutral" />
+    </li>
+  );
+}

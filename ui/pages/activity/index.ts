@@ -1,0 +1,1 @@
+export { ActivityRow } from './ActivityRow.tsx';

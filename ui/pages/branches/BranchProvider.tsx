@@ -1,0 +1,59 @@
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import { BranchContext } from '../../shell/contexts/branch.ts';
+import { useUser } from '../../shell/contexts/session.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { readStored, store } from '../../shell/data/storage.ts';
+
+const CHOICE_KEY = 'morvelo:active_branch_id';
+
+const NO_BRANCHES = { enabled: false, branches: [], defaultBranchId: null, userBranchId: null };
+
+/** The centre's branches, and the one that this user is pinned to or has chosen to work in. */
+export function BranchProvider({ children }: { children: ReactNode }) {
+  const user = useUser();
+  const { data, loading, reload } = useOperation(() => (user ? loadBranches() : undefined), [user]);
+  const [choice, setChoice] = useState(() => readStored(CHOICE_KEY));
+
+  useEffect(() => {
+    if (!data?.enabled) return;
+    const { userBranchId, branches } = data;
+    if (userBranchId) store(CHOICE_KEY, userBranchId);
+    // A choice that was archived is given up, so that it doesn't come back by surprise with its branch.
+    setChoice(id => userBranchId ?? (branches.some(branch => branch.id === id) ? id : null));
+  }, [data]);
+
+  const context = useMemo(() => {
+    const { enabled, branches, defaultBranchId, userBranchId } = data ?? NO_BRANCHES;
+    const activeBranchId = userBranchId ?? branches.find(({ id }) => id === choice)?.id ?? null;
+    return {
+      enabled,
+      loading,
+      branches,
+      defaultBranchId,
+      userBranchId,
+      scopedToBranch: userBranchId !== null,
+      activeBranchId,
+      branchFilter: activeBranchId ?? undefined,
+      reload,
+      setActiveBranchId(id: string | null) {
+        if (userBranchId) return;
+        store(CHOICE_KEY, id);
+        setChoice(id);
+      },
+    };
+  }, [data, loading, reload, choice]);
+
+  return <BranchContext value={context}>{children}</BranchContext>;
+}
+
+/** When this fails, the screens go on without branches. */
+async function loadBranches() {
+  try {
+    const [summary, branches] = await Promise.all([api.branches.summary(), api.branches.list()]);
+    return { ...summary, branches };
+  } catch (error) {
+    console.error('[BranchContext] load failed', error);
+    return NO_BRANCHES;
+  }
+}

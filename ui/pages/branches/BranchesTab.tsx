@@ -1,0 +1,78 @@
+import { Building2, Plus } from 'lucide-react';
+import { useState } from 'react';
+import type { Branch } from '../../../db/schema/branches.ts';
+import { useBranch } from '../../shell/contexts/branch.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { Button, Card, EmptyState, Table } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
+import { BranchForm } from './BranchForm.tsx';
+import { BranchRow } from './BranchRow.tsx';
+
+const inOrder = (a: Branch, b: Branch) =>
+  Number(b.isDefault) - Number(a.isDefault) ||
+  Number(a.isArchived) - Number(b.isArchived) ||
+  a.name.localeCompare(b.name);
+
+/** A tab of the settings: every branch, the archived ones too. */
+export function BranchesTab() {
+  const { t } = useLanguage();
+  const context = useBranch();
+  const [edited, setEdited] = useState<Branch | 'new'>();
+  const branches = useOperation(() => api.branches.list({ includeArchived: true }), []);
+
+  // The header's switcher and the branch fields of other screens follow at once.
+  const reload = () => Promise.all([branches.reload(), context.reload()]);
+
+  return (
+    <Card
+      icon={Building2}
+      tone="sky"
+      title={t('branches.title')}
+      description={t('branches.subtitle')}
+      actions={
+        <Button variant="primary" icon={Plus} onClick={() => setEdited('new')}>
+          {t('branches.new_branch')}
+        </Button>
+      }
+      flush={Boolean(branches.data)}
+    >
+      {!branches.data ? (
+        <Pending operation={branches} />
+      ) : branches.data.length === 0 ? (
+        <EmptyState icon={Building2} title={t('branches.empty.body')} />
+      ) : (
+        <Table bare>
+          <thead>
+            <tr>
+              <th>{t('branches.col.name')}</th>
+              <th>{t('branches.col.address')}</th>
+              <th>{t('branches.col.phone')}</th>
+              <th className="tight">
+                <span className="sr-only">{t('common.actions')}</span>
+              </th>
+            </tr>
+          </thead>
+          <tbody>
+            {branches.data.toSorted(inOrder).map(branch => (
+              <BranchRow
+                key={branch.id}
+                branch={branch}
+                onEdit={() => setEdited(branch)}
+                onChanged={reload}
+              />
+            ))}
+          </tbody>
+        </Table>
+      )}
+      {edited && (
+        <BranchForm
+          branch={edited === 'new' ? undefined : edited}
+          onSaved={reload}
+          onClose={() => setEdited(undefined)}
+        />
+      )}
+    </Card>
+  );
+}

@@ -1,0 +1,1 @@
+export { BranchesTab } from './BranchesTab.tsx';

@@ -1,0 +1,5 @@
+import type { Slots } from '../../shell/layout/family.ts';
+import { BranchProvider } from './BranchProvider.tsx';
+import { BranchSwitcher } from './BranchSwitcher.tsx';
+
+export const slots: Slots = { BranchProvider, BranchSwitcher };

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
+
+const { ground, page, open, query } = await startScreens();
+
+const save = page.getByRole('button', { name: 'حفظ التغييرات' });
+const box = (name: string) => page.getByRole('checkbox', { name, exact: true });
+const chooseRole = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const grantsOf = async (role: string): Promise<string[]> =>
+  (
+    await query('select permission_key from role_permissions where tenant_id = $1 and role = $2', [
+      ALPHA,
+      role,
+    ])
+  )
+    .map(row => row.permission_key)
+    .sort();
+
+test('"select all" acts on what the search leaves, and a save keeps the grants that it hides', async () => {
+  const before = await grantsOf('moderator');
+  await open('/permissions');
+  await box('الطلاب: حذف').uncheck(); // of the admin, and never saved
+  await chooseRole('مشرف');
+  await page.getByRole('searchbox').fill('semesters');
+  await box('تحديد الكل').uncheck();
+  await save.click();
+  await page.getByText('تم الحفظ').waitFor();
+
+  expect(await grantsOf('moderator')).toEqual(before.filter(key => !key.startsWith('semesters.')));
+  expect(await grantsOf('admin')).toContain('students.delete');
+});
+
+test('a role that could not be loaded cannot be saved with the ticks of another', async () => {
+  await open('/permissions');
+  await box('الطلاب: حذف').waitFor();
+  ground.database.cut();
+  await chooseRole('مدرس');
+  const retry = page.getByRole('button', { name: 'تحديث' });
+  await retry.waitFor();
+  expect(await save.isDisabled()).toBe(true);
+
+  ground.database.resume();
+  await retry.click();
+  expect(await box('الطلاب: حذف').isChecked()).toBe(false);
+});

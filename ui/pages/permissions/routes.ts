@@ -1,0 +1,10 @@
+import { lazy } from 'react';
+import type { PageRoute } from '../../shell/layout/family.ts';
+
+export const routes: PageRoute[] = [
+  {
+    path: '/permissions',
+    page: lazy(() => import('./PermissionsPage.tsx')),
+    permission: 'page.access_control.manage',
+  },
+];

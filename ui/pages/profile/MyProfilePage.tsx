@@ -1,0 +1,46 @@
+import { ArrowLeft, KeyRound, ShieldCheck } from 'lucide-react';
+import { useState } from 'react';
+import { useNavigate } from 'react-router-dom';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { Button, Card, EmptyState, LoadingState } from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { type Account, AccountCard } from './AccountCard.tsx';
+import { PasswordDialog } from './PasswordDialog.tsx';
+
+export default function MyProfilePage() {
+  const { t } = useLanguage();
+  const navigate = useNavigate();
+  const [changingPassword, setChangingPassword] = useState(false);
+  const account = useOperation(loadAccount, [], { failed: 'profile.toast.load_failed' });
+
+  if (account.loading) return <LoadingState label={t('profile.loading')} />;
+  if (!account.data) return <EmptyState icon={PAGES.profile.icon} title={t('profile.not_available')} />;
+
+  return (
+    <div className="grid max-w-2xl gap-4">
+      <Button className="justify-self-start" icon={ArrowLeft} onClick={() => navigate(-1)}>
+        {t('profile.back')}
+      </Button>
+      <AccountCard account={account.data} onSaved={saved => account.setData(() => saved)} />
+      <Card
+        icon={ShieldCheck}
+        tone="mint"
+        title={t('profile.security_title')}
+        description={t('profile.security_description')}
+      >
+        <Button icon={KeyRound} onClick={() => setChangingPassword(true)}>
+          {t('profile.change_password_btn')}
+        </Button>
+      </Card>
+      {changingPassword && <PasswordDialog onClose={() => setChangingPassword(false)} />}
+    </div>
+  );
+}
+
+/** The session knows the user as he was at sign-in; a name saved since then is only in his row. */
+async function loadAccount(): Promise<Account> {
+  const me = await api.auth.me();
+  return (await api.users.get(me.id)) ?? me;
+}

@@ -1,0 +1,50 @@
+import { MIN_PASSWORD_LENGTH } from '../../../common/password.ts';
+import type { StaffRole } from '../../../db/schema/auth.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { Field, FormDialog, Input, SecretInput } from '../../shell/kit/index.ts';
+import { RoleAndStatus } from './RoleAndStatus.tsx';
+
+export function AddUserDialog({ onAdded, onClose }: { onAdded: () => void; onClose: () => void }) {
+  const { t } = useLanguage();
+  const form = useForm({
+    initial: { email: '', password: '', name: '', role: 'staff' as StaffRole, isActive: true },
+    rules: ({ email, password }) => [
+      !email.trim() && 'users.validation.email_required',
+      password.length < MIN_PASSWORD_LENGTH && 'users.validation.password_required',
+    ],
+    save: values => api.users.create({ ...values, name: values.name.trim() }),
+    done: 'users.toast.added',
+    failed: 'users.toast.add_failed',
+    close: onClose,
+    after: onAdded,
+  });
+
+  return (
+    <FormDialog
+      form={form}
+      title={t('users.add_dialog.title')}
+      description={t('users.add_dialog.description')}
+      submitLabel={t('users.add_dialog.submit')}
+      busyLabel={t('users.add_dialog.submitting')}
+    >
+      <Field label={t('users.add_dialog.email_label')}>
+        <Input
+          {...form.bind('email')}
+          type="email"
+          placeholder={t('users.add_dialog.email_placeholder')}
+          autoComplete="off"
+          autoFocus
+        />
+      </Field>
+      <Field label={t('users.add_dialog.password_label')}>
+        <SecretInput {...form.bind('password')} placeholder={t('users.add_dialog.password_placeholder')} />
+      </Field>
+      <Field label={t('users.add_dialog.name_label')}>
+        <Input {...form.bind('name')} placeholder={t('users.add_dialog.name_placeholder')} />
+      </Field>
+      <RoleAndStatus form={form} />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,62 @@
+import type { UserRecord } from '../../../host/handlers/users.ts';
+import { useBranch } from '../../shell/contexts/branch.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { Field, FormDialog, Ltr, Select } from '../../shell/kit/index.ts';
+import { RoleAndStatus } from './RoleAndStatus.tsx';
+
+interface EditUserDialogProps {
+  /** As he is stored now: it follows `onChanged`, so a second attempt sends what still differs. */
+  user: UserRecord;
+  /** Each change is a request of its own, and stays when a later one fails. */
+  onChanged: (user: UserRecord) => void;
+  onSaved: () => void;
+  onClose: () => void;
+}
+
+export function EditUserDialog({ user, onChanged, onSaved, onClose }: EditUserDialogProps) {
+  const { t } = useLanguage();
+  const { enabled, branches } = useBranch();
+  const form = useForm({
+    initial: { role: user.role, isActive: user.isActive, branchId: user.branchId ?? '' },
+    async save({ role, isActive, branchId }) {
+      const pin = branchId || null;
+      if (role !== user.role) onChanged(await api.users.updateRole(user.id, role));
+      if (isActive !== user.isActive) onChanged(await api.users.setActive(user.id, isActive));
+      if (pin !== user.branchId) onChanged(await api.users.setBranch(user.id, pin));
+    },
+    done: 'users.toast.updated',
+    failed: 'users.toast.update_failed',
+    close: onClose,
+    after: onSaved,
+  });
+
+  return (
+    <FormDialog
+      form={form}
+      title={t('users.edit_dialog.title')}
+      description={t('users.edit_dialog.description')}
+      submitLabel={t('users.edit_dialog.submit')}
+      busyLabel={t('users.edit_dialog.submitting')}
+    >
+      <p className="font-medium">
+        <Ltr>{user.email}</Ltr>
+      </p>
+      <RoleAndStatus form={form} />
+      {enabled && user.role !== 'super_admin' && (
+        <Field label={t('users.edit_dialog.branch_label')} hint={t('users.edit_dialog.branch_hint')}>
+          <Select
+            {...form.bind('branchId')}
+            options={[
+              { value: '', label: t('users.edit_dialog.branch_unscoped') },
+              ...branches.map(({ id, name }) => ({ value: id, label: name })),
+            ]}
+            // Shows for a pin on a branch that is no longer among the choices.
+            placeholder={t('branches.badge.archived')}
+          />
+        </Field>
+      )}
+    </FormDialog>
+  );
+}

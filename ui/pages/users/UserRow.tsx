@@ -1,0 +1,76 @@
+import { Eye, KeyRound, Pencil, UserRoundCheck, UserRoundX } from 'lucide-react';
+import { useNavigate } from 'react-router-dom';
+import type { UserRecord } from '../../../host/handlers/users.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useAction } from '../../shell/data/operations.ts';
+import { Ltr, Menu, MenuItem, useConfirm } from '../../shell/kit/index.ts';
+import { ActiveBadge, RoleBadge } from './badges.tsx';
+import { canManageRole } from './roles.ts';
+
+interface UserRowProps {
+  user: UserRecord;
+  onEdit: () => void;
+  onChanged: (user: UserRecord) => void;
+}
+
+export function UserRow({ user, onEdit, onChanged }: UserRowProps) {
+  const { t } = useLanguage();
+  const navigate = useNavigate();
+  const confirm = useConfirm();
+  const { id, email, name, role, isActive } = user;
+  const locked = !canManageRole(useAuthz().role, role);
+
+  const sendResetLink = useAction(
+    async () => {
+      const question = { title: t('users.toast.reset_confirm', { email }), confirmText: t('common.send') };
+      return (await confirm(question)) && api.users.sendResetLink(id);
+    },
+    {
+      done: () => ({ key: 'users.toast.reset_sent', params: { email } }),
+      failed: 'users.toast.reset_failed',
+    },
+  );
+  const toggleActive = useAction(() => api.users.setActive(id, !isActive), {
+    done: 'users.toast.status_updated',
+    failed: 'users.toast.status_failed',
+    after: onChanged,
+  });
+
+  return (
+    <tr>
+      <td className="name">
+        <Ltr>{email}</Ltr>
+      </td>
+      <td>{name && <bdi>{name}</bdi>}</td>
+      <td>
+        <RoleBadge role={role} />
+      </td>
+      <td>
+        <ActiveBadge active={isActive} />
+      </td>
+      <td className="tight end">
+        <Menu>
+          <MenuItem icon={Eye} onSelect={() => navigate(`/users/${id}`)}>
+            {t('users.actions.view_profile')}
+          </MenuItem>
+          <MenuItem icon={Pencil} disabled={locked} onSelect={onEdit}>
+            {t('users.actions.edit')}
+          </MenuItem>
+          <MenuItem icon={KeyRound} disabled={locked || sendResetLink.busy} onSelect={sendResetLink}>
+            {t('users.actions.send_reset')}
+          </MenuItem>
+          <MenuItem
+            icon={isActive ? UserRoundX : UserRoundCheck}
+            danger={isActive}
+            disabled={locked || toggleActive.busy}
+            onSelect={toggleActive}
+          >
+            {t(isActive ? 'users.actions.disable' : 'users.actions.enable')}
+          </MenuItem>
+        </Menu>
+      </td>
+    </tr>
+  );
+}

@@ -1,0 +1,116 @@
+import { Plus } from 'lucide-react';
+import { useState } from 'react';
+import type { UserRecord } from '../../../host/handlers/users.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useList } from '../../shell/data/list.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import {
+  Button,
+  Card,
+  EmptyState,
+  FilterPill,
+  FilterPills,
+  Filters,
+  PageHeader,
+  Pagination,
+  SearchField,
+  Select,
+  Table,
+} from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
+import { AddUserDialog } from './AddUserDialog.tsx';
+import { EditUserDialog } from './EditUserDialog.tsx';
+import { ASSIGNABLE_ROLES, roleOptions } from './roles.ts';
+import { UserRow } from './UserRow.tsx';
+
+const STATUSES = ['all', 'active', 'disabled'] as const;
+
+export default function UsersPage() {
+  const { t } = useLanguage();
+  const [role, setRole] = useState('');
+  const [status, setStatus] = useState<(typeof STATUSES)[number]>('all');
+  const [adding, setAdding] = useState(false);
+  const [editedId, setEditedId] = useState<string>();
+
+  const users = useOperation(api.users.list, [], { failed: 'users.toast.load_failed' });
+  const list = useList(users.data, {
+    searchIn: user => [user.email, user.name],
+    filter: user =>
+      (!role || user.role === role) && (status === 'all' || user.isActive === (status === 'active')),
+  });
+  const edited = users.data?.find(({ id }) => id === editedId);
+  const replace = (changed: UserRecord) =>
+    users.setData(all => all.map(user => (user.id === changed.id ? changed : user)));
+
+  return (
+    <>
+      <PageHeader
+        icon={PAGES.users.icon}
+        tone={PAGES.users.accent}
+        title={t('users.page_title')}
+        subtitle={t('users.page_subtitle')}
+        actions={
+          <Button variant="primary" icon={Plus} onClick={() => setAdding(true)}>
+            {t('users.add_btn')}
+          </Button>
+        }
+      />
+      <Filters>
+        <SearchField {...list.search} placeholder={t('users.search_placeholder')} />
+        <Select
+          aria-label={t('users.table.role')}
+          value={role}
+          onChange={setRole}
+          options={[
+            { value: '', label: t('users.all_roles') },
+            ...roleOptions(['super_admin', ...ASSIGNABLE_ROLES.toReversed()], t),
+          ]}
+        />
+        <FilterPills>
+          {STATUSES.map(key => (
+            <FilterPill key={key} active={key === status} onClick={() => setStatus(key)}>
+              {t(`users.status.${key}`)}
+            </FilterPill>
+          ))}
+        </FilterPills>
+      </Filters>
+
+      {users.data ? (
+        <Card title={t('users.list_title', { count: list.found.length })} flush>
+          <Table bare>
+            <thead>
+              <tr>
+                <th>{t('users.table.email')}</th>
+                <th>{t('users.table.name')}</th>
+                <th>{t('users.table.role')}</th>
+                <th>{t('users.table.status')}</th>
+                <th className="tight">{t('users.table.actions')}</th>
+              </tr>
+            </thead>
+            <tbody>
+              {list.paged.map(user => (
+                <UserRow key={user.id} user={user} onEdit={() => setEditedId(user.id)} onChanged={replace} />
+              ))}
+            </tbody>
+          </Table>
+          {list.found.length === 0 && <EmptyState icon={PAGES.users.icon} title={t('users.empty')} />}
+        </Card>
+      ) : (
+        <Pending operation={users} label={t('users.loading')} />
+      )}
+      <Pagination {...list.pager} itemLabel={t('nav.users')} />
+
+      {adding && <AddUserDialog onAdded={users.reload} onClose={() => setAdding(false)} />}
+      {edited && (
+        <EditUserDialog
+          user={edited}
+          onChanged={replace}
+          onSaved={users.reload}
+          onClose={() => setEditedId(undefined)}
+        />
+      )}
+    </>
+  );
+}
