@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { and, eq, sql } from 'drizzle-orm';
+import { MIN_PASSWORD_LENGTH } from '../../common/password.ts';
 import { getDb, schema } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
 import {
@@ -11,7 +12,6 @@ import {
 } from '../lib/control/client.ts';
 import { ensureDbCredential } from '../lib/control/credential.ts';
 import { authedHandler, codedError, publicHandler } from '../lib/handlers.ts';
-import { MIN_PASSWORD_LENGTH } from '../../common/password.ts';
 import { ensureTenantPermissions } from '../lib/identity/permission-seed.ts';
 import {
   announceSessionChange,

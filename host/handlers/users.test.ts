@@ -25,7 +25,7 @@ test('a new user can sign in, the owner is told, and every change to him is logg
   const { id, email, ...user } = await admin.users.create({ email: ' Mona@Alpha.test ', password });
   expect(user).toMatchObject({ name: 'mona@alpha.test', role: 'staff', isActive: true, tenantId: ALPHA });
   await (await ground.startHost()).signIn(email, password);
-  expect(await api.notifications.list({})).toMatchObject([
+  expect(await api.notifications.listRecent({})).toMatchObject([
     { body: 'admin@alpha.test added mona@alpha.test as staff', link: '/users' },
   ]);
 

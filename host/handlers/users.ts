@@ -1,14 +1,15 @@
 import { and, eq } from 'drizzle-orm';
+import { MIN_PASSWORD_LENGTH } from '../../common/password.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { StaffRole, User } from '../../db/schema/auth.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { appCreateUserRemote, mailPasswordLinkRemote } from '../lib/control/client.ts';
 import { authedHandler, mutationHandler } from '../lib/handlers.ts';
-import { MIN_PASSWORD_LENGTH } from '../../common/password.ts';
 import { finishServerCreatedUser } from '../lib/identity/accounts.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { notifyByRoles } from '../lib/notifications/inbox.ts';
 import { ofTenant, ownedRows } from '../lib/rows.ts';
 
 const { branches, user: users } = schema;
@@ -47,7 +48,10 @@ export const userOperations = {
     await appCreateUserRemote({ tenantId, email, password, name: input.name || email });
     const isActive = input.isActive ?? input.is_active ?? true;
     const user = await finishServerCreatedUser(getDb(), { email, tenantId, role, isActive });
-    await recordActivity(ctx, 'user.create', `Created user ${email} (${role})`, about(user));
+    await Promise.all([
+      recordActivity(ctx, 'user.create', `Created user ${email} (${role})`, about(user)),
+      tellOwners(ctx, user),
+    ]);
     return recordOf(user);
   },
 
@@ -128,6 +132,17 @@ function requireCredentials(input: NewUser) {
     throw new Error(`Password is required (min ${MIN_PASSWORD_LENGTH} chars)`);
   }
   return { email, password };
+}
+
+function tellOwners({ user: { email: actorEmail } }: SessionContext, { tenantId, email, role }: User) {
+  return notifyByRoles(tenantId, ['super_admin'], {
+    type: 'user_created',
+    title: 'New user added',
+    body: `${actorEmail} added ${email} as ${role}`,
+    i18nKey: 'notifications.events.user_created',
+    i18nParams: { actorEmail, userEmail: email, role },
+    link: '/users',
+  });
 }
 
 async function isOwnBranch(ctx: SessionContext, id: string) {

@@ -1,4 +1,5 @@
 import type { Database } from '../../db/client.ts';
+import { addActivity } from './activity.ts';
 import { addBranches } from './branches.ts';
 import { addCatalogue } from './catalogue.ts';
 import { createContext, type Sample, type Size } from './context.ts';
@@ -16,6 +17,7 @@ const SHARES: ((sample: Sample) => Promise<void>)[] = [
   addStudents,
   addEnrolments,
   // What they did
+  addActivity,
 ];
 
 /** Gives an empty centre a believable year, up to today. */

@@ -1,1 +1,0 @@
-export { ActivityRow } from './ActivityRow.tsx';
