@@ -2,6 +2,7 @@ import { and, desc, eq, type SQL } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import { authedHandler } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
+import { limitOf, offsetOf } from '../lib/paging.ts';
 import { ofTenant } from '../lib/rows.ts';
 
 const { activityLog } = schema;
@@ -14,9 +15,7 @@ export const activityOperations = {
     const { limit, offset, action } = query;
     const wanted = and(ofTenant(ctx, activityLog), action ? eq(activityLog.action, action) : undefined);
     const [rows, total] = await Promise.all([
-      newest(wanted, within(Number(limit) || 50, 1, 200)).offset(
-        within(Number(offset) || 0, 0, Number.MAX_SAFE_INTEGER),
-      ),
+      newest(wanted, limitOf(limit, 50, 200)).offset(offsetOf(offset)),
       getDb().$count(activityLog, wanted),
     ]);
     return { rows, total };
@@ -24,7 +23,7 @@ export const activityOperations = {
 
   async listRecent(ctx: SessionContext, { limit }: { limit?: number }) {
     ensureCanView(ctx);
-    return newest(ofTenant(ctx, activityLog), within(Number(limit) || 10, 1, 50));
+    return newest(ofTenant(ctx, activityLog), limitOf(limit, 10, 50));
   },
 };
 
@@ -42,6 +41,3 @@ function ensureCanView({ user: { role } }: SessionContext) {
 function newest(wanted: SQL | undefined, limit: number) {
   return getDb().select().from(activityLog).where(wanted).orderBy(desc(activityLog.createdAt)).limit(limit);
 }
-
-const within = (value: number, least: number, most: number) =>
-  Math.trunc(Math.min(Math.max(value, least), most));

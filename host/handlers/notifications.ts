@@ -8,6 +8,7 @@ import {
 import { authedHandler, publicHandler } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { limitOf, offsetOf } from '../lib/paging.ts';
 import { ofTenant } from '../lib/rows.ts';
 
 const { notifications } = schema;
@@ -24,15 +25,15 @@ export const notificationOperations = {
     const filter = ofUser(ctx, unreadOnly);
     const [rows, total] = await Promise.all([
       newest(filter)
-        .limit(clamp(Number(limit) || 20, 1, 100))
-        .offset(clamp(Number(offset) || 0, 0, Number.MAX_SAFE_INTEGER)),
+        .limit(limitOf(limit, 20, 100))
+        .offset(offsetOf(offset)),
       getDb().$count(notifications, filter),
     ]);
     return { rows, total };
   },
 
   async listRecent(ctx: SessionContext, { limit, unreadOnly }: Filter) {
-    return newest(ofUser(ctx, unreadOnly)).limit(clamp(Number(limit) || 10, 1, 50));
+    return newest(ofUser(ctx, unreadOnly)).limit(limitOf(limit, 10, 50));
   },
 
   unreadCount: async (ctx: SessionContext) => getDb().$count(notifications, ofUser(ctx, true)),
@@ -78,6 +79,3 @@ async function markAsRead(filter: SQL | undefined) {
   await getDb().update(notifications).set({ readAt: new Date() }).where(filter);
   return { ok: true };
 }
-
-const clamp = (value: number, least: number, most: number) =>
-  Math.min(Math.max(Math.trunc(value), least), most);
