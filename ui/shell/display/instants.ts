@@ -26,6 +26,10 @@ export const formatInstant = (instant: Instant, pattern: keyof typeof PATTERNS) 
 export const formatDateTime = (instant: Instant, language: string) =>
   written(instant, at => at.toLocaleString(numberLocale(language)));
 
+/** Date and time as this computer writes them, whatever the language of the screens. */
+export const formatSystemDateTime = (instant: Instant) =>
+  written(instant, at => at.toLocaleString(undefined, { numberingSystem: 'latn' }));
+
 /** "05 Jan 2026", with the month in the language. */
 export const formatDate = (instant: Instant, language: string) =>
   written(instant, at =>
