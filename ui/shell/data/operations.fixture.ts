@@ -1,0 +1,33 @@
+import { createElement, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import { useOperation } from './operations.ts';
+
+export type Probe = typeof probe;
+
+/** A screen without a look, whose calls its test answers by hand and in any order. */
+const probe = {
+  calls: [] as PromiseWithResolvers<string>[],
+  /** Every drawing, as "what was asked: what is shown". */
+  drawn: [] as string[],
+  ask: (_subject: string) => {},
+  operation: {} as ReturnType<typeof useOperation<string>>,
+};
+
+function call(subject: string) {
+  const pending = { subject, ...Promise.withResolvers<string>() };
+  probe.calls.push(pending);
+  return pending.promise;
+}
+
+function Screen() {
+  const [subject, setSubject] = useState('a');
+  probe.operation = useOperation(() => call(subject), [subject], { silent: true, pollMs: 3000 });
+  probe.ask = next => flushSync(() => setSubject(next));
+  const { data = '', loading, error } = probe.operation;
+  probe.drawn.push(`${subject}: ${[data, loading && 'loading', error].filter(Boolean).join(', ')}`);
+  return null;
+}
+
+Object.assign(window, { probe });
+flushSync(() => createRoot(document.createElement('div')).render(createElement(Screen)));

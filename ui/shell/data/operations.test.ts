@@ -1,0 +1,74 @@
+import { build, type Rolldown } from 'vite';
+import { afterAll, expect, test } from 'vitest';
+import { launchBrowser } from '../../../tests/support/browser.ts';
+import type { Probe } from './operations.fixture.ts';
+
+declare const probe: Probe;
+
+const [bundle] = (await build({
+  configFile: false,
+  logLevel: 'error',
+  define: { 'process.env.NODE_ENV': '"development"' },
+  build: {
+    write: false,
+    lib: { entry: `${import.meta.dirname}/operations.fixture.ts`, formats: ['iife'], name: 'fixture' },
+  },
+})) as Rolldown.RolldownOutput[];
+
+const browser = await launchBrowser();
+afterAll(() => browser.close());
+
+/** The screen once its first call is answered with "first". Its clock stands still. */
+async function openScreen() {
+  const page = await browser.newPage();
+  await page.route('**', route => route.fulfill({ contentType: 'text/html' }));
+  await page.goto('http://screen.test'); // a blank page has no storage
+  await page.clock.install({ time: 0 });
+  await page.clock.pauseAt(3_600_000);
+  await page.evaluate(bundle?.output[0].code ?? '');
+  const answer = (call: number, text: string) =>
+    page.evaluate(({ call, text }) => probe.calls[call]?.resolve(text), { call, text });
+  const fail = (call: number) => page.evaluate(call => probe.calls[call]?.reject(new Error('down')), call);
+  const shows = (text: string) => expect.poll(() => page.evaluate(() => probe.drawn.at(-1))).toBe(text);
+  await answer(0, 'first');
+  await shows('a: first');
+  return { page, answer, fail, shows, drawn: () => page.evaluate(() => probe.drawn) };
+}
+
+test('what was loaded for one thing is never drawn under the next', async () => {
+  const { page, answer, fail, shows, drawn } = await openScreen();
+  await page.evaluate(() => ['b', 'c'].map(subject => probe.ask(subject)));
+  await answer(1, 'late');
+  await fail(2);
+  await shows('c: down');
+  expect((await drawn()).filter(text => /^[bc].*(first|late)/.test(text))).toEqual([]);
+});
+
+test('a reload leaves the data standing and ends with its answer', async () => {
+  const { page, fail, shows } = await openScreen();
+  const reloaded = page.evaluate(() =>
+    probe.operation.reload().then(() => probe.calls.push(Promise.withResolvers())),
+  );
+  await shows('a: first, loading');
+  expect(await page.evaluate(() => probe.calls.length)).toBe(2);
+  await fail(1);
+  await reloaded;
+  await shows('a: first, down');
+});
+
+test('polls are quiet, wait for each other and do not undo a change in place', async () => {
+  const { page, answer, fail, shows, drawn } = await openScreen();
+  await page.clock.runFor(9000);
+  expect(await page.evaluate(() => probe.calls.length)).toBe(2);
+  await fail(1);
+
+  await page.clock.runFor(3000);
+  await page.evaluate(() => probe.operation.setData(text => `${text}, changed`));
+  await answer(2, 'stale');
+  await shows('a: first, changed');
+
+  await page.clock.runFor(3000);
+  await answer(3, 'fresh');
+  await shows('a: fresh');
+  expect((await drawn()).filter(text => /down|stale|, loading/.test(text))).toEqual([]);
+});
