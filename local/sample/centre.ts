@@ -6,11 +6,13 @@ import { createContext, type Sample, type Size } from './context.ts';
 import { addEnrolments } from './enrolments.ts';
 import { addGroups } from './groups.ts';
 import { createRandom } from './random.ts';
+import { addStaff } from './staff.ts';
 import { addStudents } from './students.ts';
 
 /** Each domain's share, after those whose rows it needs. */
 const SHARES: ((sample: Sample) => Promise<void>)[] = [
   addBranches,
+  addStaff,
   addCatalogue,
   // People and where they meet
   addGroups,

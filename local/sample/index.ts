@@ -1,10 +1,10 @@
-import { and, eq, not } from 'drizzle-orm';
 import { type Database, schema } from '../../db/client.ts';
 import { createAccount } from '../stand-ins/accounts.ts';
 import { fillCentre } from './centre.ts';
 import type { Size } from './context.ts';
+import { PASSWORD } from './staff.ts';
 
-export const PASSWORD = 'Passw0rd!';
+export { PASSWORD };
 
 const ROLES = {
   owner: 'super_admin',
@@ -66,20 +66,4 @@ export async function createSample(db: Database, size?: Size) {
   await createCentres(db);
   await db.insert(schema.tenants).values(NEW_CENTRE);
   await fillCentre(db, ALPHA, size);
-  await addReceptionists(db);
-}
-
-/** One who works at the second branch only, and one who has left. */
-async function addReceptionists(db: Database) {
-  const { branches } = schema;
-  const [second] = await db
-    .select()
-    .from(branches)
-    .where(and(eq(branches.tenantId, ALPHA), not(branches.isDefault)));
-  for (const account of [
-    { email: 'dokki@alpha.test', name: 'سلمى عادل', branchId: second?.id },
-    { email: 'former@alpha.test', name: 'مصطفى الجندي', isActive: false },
-  ]) {
-    await createAccount(db, { ...account, password: PASSWORD, role: 'staff', tenantId: ALPHA });
-  }
 }

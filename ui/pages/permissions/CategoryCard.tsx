@@ -61,7 +61,7 @@ export function CategoryCard({ category, label, rows, open, onFold, ...ticking }
         />
       </header>
       {open && (
-        <div className="card-flush border-line border-t">
+        <div className="card-flush rounded-none border-line border-t">
           {/* Fixed columns, so that an action stands at the same place in every category. */}
           <Table bare className="min-w-4xl table-fixed">
             <thead>

@@ -43,10 +43,10 @@ export function AccountCard({ account, onSaved }: { account: Account; onSaved: (
       <Form onSubmit={form.submit}>
         <FieldRow>
           <Field label={t('profile.email_label')}>
-            <Input type="email" value={account.email} onChange={() => {}} disabled />
+            <Input type="email" value={account.email} onChange={() => {}} readOnly />
           </Field>
           <Field label={t('profile.role_label')}>
-            <Input value={roleName(account.role, t)} onChange={() => {}} disabled />
+            <Input value={roleName(account.role, t)} onChange={() => {}} readOnly />
           </Field>
         </FieldRow>
         <Field label={t('profile.display_name_label')}>
