@@ -1,0 +1,52 @@
+import { Bell } from 'lucide-react';
+import { useState } from 'react';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { CountBadge, Popover } from '../../shell/kit/index.ts';
+import { BellPanel } from './BellPanel.tsx';
+import { asRead, useReading } from './inbox.ts';
+
+const POLL_MS = 6 * 60_000;
+
+export function NotificationsBell() {
+  const { t, isRTL } = useLanguage();
+  const [isOpen, setOpen] = useState(false);
+  const [openings, setOpenings] = useState(0);
+
+  const unread = useOperation(api.notifications.unreadCount, [], { silent: true, pollMs: POLL_MS, pollInFocus: true });
+  const recent = useOperation(
+    () => (openings ? api.notifications.listRecent({ limit: 12 }).catch(() => []) : undefined),
+    [openings],
+    { keepPrevious: true },
+  );
+  const { open, markAllRead } = useReading(
+    id => {
+      recent.setData(rows => asRead(rows, id));
+      unread.setData(count => Math.max(0, count - 1));
+    },
+    () => {
+      recent.setData(asRead);
+      unread.setData(() => 0);
+    },
+  );
+
+  function toggle(opening: boolean) {
+    setOpen(opening);
+    if (opening) setOpenings(openings + 1);
+  }
+
+  const label = t('header.notifications');
+  const button = (
+    <button type="button" className="header-btn" title={label} aria-label={label}>
+      <Bell />
+      <CountBadge count={unread.data} corner />
+    </button>
+  );
+  return (
+    // Its right edge is the button's in both languages, like the user menu's.
+    <Popover trigger={button} open={isOpen} onOpenChange={toggle} align={isRTL ? 'start' : 'end'} width={380} flush aria-label={label}>
+      <BellPanel items={recent.data} unread={unread.data ?? 0} onOpen={open} markAllRead={markAllRead} onClose={() => setOpen(false)} />
+    </Popover>
+  );
+}

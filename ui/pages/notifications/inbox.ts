@@ -1,0 +1,25 @@
+import { useNavigate } from 'react-router-dom';
+import type { NotificationItem } from '../../../host/handlers/notifications.ts';
+import { api } from '../../shell/data/api.ts';
+import { useAction } from '../../shell/data/operations.ts';
+
+export type InboxTab = 'all' | 'unread';
+
+/** The rows with that one read, or with all of them. */
+export const asRead = (rows: NotificationItem[], id?: string) =>
+  rows.map(row => (row.readAt || (id && row.id !== id) ? row : { ...row, readAt: new Date() }));
+
+/** What bell and page do with notices. A mark that fails is not told: the notice just stays unread. */
+export function useReading(onRead: (id: string) => void, onAllRead: () => unknown) {
+  const navigate = useNavigate();
+  const markRead = useAction(api.notifications.markRead, { tell: ignore, after: (_, id) => onRead(id) });
+  const markAllRead = useAction(() => api.notifications.markAllRead(), { tell: ignore, after: onAllRead });
+
+  function open({ id, readAt, link }: NotificationItem) {
+    if (!readAt && !markRead.busyWith(id)) markRead(id);
+    if (link) navigate(link);
+  }
+  return { open, markAllRead };
+}
+
+const ignore = () => {};

@@ -1,0 +1,49 @@
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { refuse } from '../../shell/data/operations.ts';
+import { Button, Card, Field, Form, Input, Textarea } from '../../shell/kit/index.ts';
+import { BackToTickets, MESSAGE_LENGTH } from './TicketParts.tsx';
+
+interface NewTicketFormProps {
+  onBack: () => void;
+  onCreated: (ticketId: string) => void;
+}
+
+export function NewTicketForm({ onBack, onCreated }: NewTicketFormProps) {
+  const { t, language } = useLanguage();
+  const form = useForm({
+    initial: { subject: '', body: '' },
+    async save({ subject, body }) {
+      const { ticketId } = await api.support.create({ subject: subject.trim(), body: body.trim(), locale: language });
+      // Without an id nothing shows that the ticket arrived, and what was typed must not be lost.
+      return ticketId || refuse('support.submit_failed');
+    },
+    done: 'support.submitted_success',
+    failed: 'support.submit_failed',
+    after: ticketId => onCreated(ticketId),
+  });
+  const isComplete = form.values.subject.trim() && form.values.body.trim();
+
+  return (
+    <>
+      <BackToTickets onClick={onBack} />
+      <Card title={t('support.new_ticket')}>
+        <Form onSubmit={form.submit}>
+          <Field label={t('support.new_subject_label')}>
+            <Input {...form.bind('subject')} placeholder={t('support.new_subject_placeholder')} maxLength={200} autoFocus />
+          </Field>
+          <Field label={t('support.new_body_label')}>
+            <Textarea {...form.bind('body')} placeholder={t('support.new_body_placeholder')} rows={8} maxLength={MESSAGE_LENGTH} />
+          </Field>
+          <div className="flex justify-end gap-2">
+            <Button onClick={onBack}>{t('common.cancel')}</Button>
+            <Button type="submit" variant="primary" disabled={!isComplete} busy={form.busy}>
+              {t(form.busy ? 'support.submitting' : 'support.submit')}
+            </Button>
+          </div>
+        </Form>
+      </Card>
+    </>
+  );
+}

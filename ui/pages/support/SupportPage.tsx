@@ -1,0 +1,37 @@
+import { useState } from 'react';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { NewTicketForm } from './NewTicketForm.tsx';
+import { TicketList } from './TicketList.tsx';
+import { TicketThread } from './TicketThread.tsx';
+
+export default function SupportPage() {
+  const [view, setView] = useState<'list' | 'new' | { ticketId: string }>('list');
+  const tickets = useOperation(async () => (await api.support.list()).tickets ?? [], [], { failed: 'support.load_failed', silent: true });
+
+  function reloadAndShow(next: typeof view) {
+    tickets.reload();
+    setView(next);
+  }
+
+  if (view === 'list') {
+    return (
+      <TicketList
+        tickets={tickets.data}
+        error={tickets.loading ? undefined : tickets.error}
+        onRetry={tickets.reload}
+        onNew={() => setView('new')}
+        onOpen={ticketId => setView({ ticketId })}
+      />
+    );
+  }
+  return (
+    <div className="mx-auto flex w-full max-w-3xl flex-col gap-4">
+      {view === 'new' ? (
+        <NewTicketForm onBack={() => setView('list')} onCreated={ticketId => reloadAndShow({ ticketId })} />
+      ) : (
+        <TicketThread key={view.ticketId} ticketId={view.ticketId} onBack={() => reloadAndShow('list')} />
+      )}
+    </div>
+  );
+}

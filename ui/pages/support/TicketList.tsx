@@ -1,0 +1,66 @@
+import { LifeBuoy, Plus } from 'lucide-react';
+import type { SupportTicket } from '../../../host/lib/control/tickets.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { Button, Card, EmptyState, ErrorState, LoadingState, PageHeader } from '../../shell/kit/index.ts';
+import { Age, TicketBadges } from './TicketParts.tsx';
+
+interface TicketListProps {
+  tickets?: SupportTicket[];
+  error?: string;
+  onRetry: () => void;
+  onNew: () => void;
+  onOpen: (ticketId: string) => void;
+}
+
+export function TicketList({ tickets, error, onRetry, onNew, onOpen }: TicketListProps) {
+  const { t } = useLanguage();
+  const newTicket = (
+    <Button variant="primary" icon={Plus} onClick={onNew}>
+      {t('support.new_ticket')}
+    </Button>
+  );
+
+  function content() {
+    if (error) return <ErrorState message={error} onRetry={onRetry} />;
+    if (!tickets) return <LoadingState label={t('support.loading')} />;
+    return (
+      <Card flush>
+        {tickets.length === 0 && (
+          <EmptyState icon={LifeBuoy} title={t('support.no_tickets')} description={t('support.open_first')} action={newTicket} />
+        )}
+        <ul className="divide-y divide-line">
+          {tickets.map(ticket => (
+            <li key={ticket.id}>
+              <TicketRow ticket={ticket} onClick={() => onOpen(ticket.id)} />
+            </li>
+          ))}
+        </ul>
+      </Card>
+    );
+  }
+
+  return (
+    <>
+      <PageHeader icon={LifeBuoy} title={t('support.page_title')} subtitle={t('support.page_subtitle')} actions={newTicket} />
+      {content()}
+    </>
+  );
+}
+
+function TicketRow({ ticket, onClick }: { ticket: SupportTicket; onClick: () => void }) {
+  const { t } = useLanguage();
+  return (
+    <button type="button" className="flex h-14 w-full items-center gap-3 px-4 text-start -outline-offset-2 hover:bg-hover" onClick={onClick}>
+      <span className="flex w-2 shrink-0">
+        {ticket.unreadByCustomer && <span className="dot tone-danger" role="img" aria-label={t('header.tab_unread')} />}
+      </span>
+      <span className="flex min-w-42 shrink-0 gap-2">
+        <TicketBadges ticket={ticket} />
+      </span>
+      <span className="me-auto truncate font-medium" dir="auto">
+        {ticket.subject}
+      </span>
+      <Age of={ticket.lastActivityAt} />
+    </button>
+  );
+}

@@ -1,0 +1,18 @@
+import { type Language, translate } from '../../../common/texts.ts';
+import { numberLocale } from '../../shell/display/format.ts';
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+/** Unlike the ages of the activity log it is rounded, and after a month it is the date. */
+export function supportRelativeTime(instant: string | undefined, language: Language, now = Date.now()) {
+  if (!instant) return '';
+  const age = now - Date.parse(instant);
+  const ago = (name: string, unit: number) =>
+    translate(language, `activity.time.${name}_ago`, { count: Math.max(1, Math.round(age / unit)) });
+  if (age < HOUR) return ago('minutes', MINUTE);
+  if (age < DAY) return ago('hours', HOUR);
+  if (age < 30 * DAY) return ago('days', DAY);
+  return new Date(instant).toLocaleDateString(numberLocale(language));
+}

@@ -1,0 +1,17 @@
+import { cx } from './cx.ts';
+
+interface CountBadgeProps {
+  count?: number;
+  /** Above it the badge reads "99+". */
+  most?: number;
+  /** On the corner of an icon button of the header. */
+  corner?: boolean;
+}
+
+/** How many things wait for the user; nothing when none do. */
+export const CountBadge = ({ count = 0, most = 99, corner }: CountBadgeProps) =>
+  count > 0 && (
+    <span className={cx('count-badge', corner && 'corner')} dir="ltr">
+      {count > most ? `${most}+` : count}
+    </span>
+  );
