@@ -5,6 +5,7 @@ import { addCatalogue } from './catalogue.ts';
 import { createContext, type Sample, type Size } from './context.ts';
 import { addEnrolments } from './enrolments.ts';
 import { addGroups } from './groups.ts';
+import { addNotifications, addTickets } from './messaging.ts';
 import { createRandom } from './random.ts';
 import { addStaff } from './staff.ts';
 import { addStudents } from './students.ts';
@@ -18,6 +19,8 @@ const SHARES: ((sample: Sample) => Promise<void>)[] = [
   addGroups,
   addStudents,
   addEnrolments,
+  addNotifications,
+  addTickets,
   // What they did
   addActivity,
 ];

@@ -9,7 +9,9 @@ const UNREAD = 4;
 
 /** The bell of those who manage the centre tells of its latest enrolments. */
 export async function addNotifications({ add, rows, staff }: Sample) {
-  const latest = rows(schema.subscriptions).toSorted((a, b) => Number(b.createdAt) - Number(a.createdAt)).slice(0, NOTICES);
+  const latest = rows(schema.subscriptions)
+    .toSorted((a, b) => Number(b.createdAt) - Number(a.createdAt))
+    .slice(0, NOTICES);
   const i18nKey = 'notifications.events.subscription_created';
   const notices = latest.map(({ studentId, groupId, createdAt }, i) => {
     const i18nParams = {
@@ -28,15 +30,24 @@ export async function addNotifications({ add, rows, staff }: Sample) {
     };
   });
   const managers = staff.filter(({ role }) => MANAGING_ROLES.includes(role));
-  await add(schema.notifications, managers.flatMap(({ id: userId }) => notices.map(notice => ({ ...notice, userId }))));
+  await add(
+    schema.notifications,
+    managers.flatMap(({ id: userId }) => notices.map(notice => ({ ...notice, userId }))),
+  );
 }
 
 const TICKETS = [
   {
     daysAgo: 1,
-    ticket: { subject: 'رسائل الواتساب مش بتوصل لبعض أولياء الأمور', priority: 'priority', status: 'open', unreadByCustomer: true },
+    ticket: {
+      subject: 'رسائل الواتساب مش بتوصل لبعض أولياء الأمور',
+      priority: 'priority',
+      status: 'open',
+      unreadByCustomer: true,
+    },
     question: 'لغينا حصة إمبارح، والإيميل وصل للكل.\nالواتساب موصلش لـ 3 من أولياء الأمور.',
-    answer: 'أهلاً بيك. راجع رقم ولي الأمر في صفحة كل طالب: الرقم الناقص مش بيتبعتله حاجة. لو الأرقام سليمة ابعتلنا أسماء الطلاب.',
+    answer:
+      'أهلاً بيك. راجع رقم ولي الأمر في صفحة كل طالب: الرقم الناقص مش بيتبعتله حاجة. لو الأرقام سليمة ابعتلنا أسماء الطلاب.',
   },
   {
     daysAgo: 9,
@@ -60,10 +71,18 @@ export async function addTickets({ add, db, staff, today }: Sample) {
     const id = crypto.randomUUID();
     const asked = instantOn(addDays(today, -daysAgo), '11:20');
     const answered = instantOn(addDays(today, -daysAgo), '15:05');
-    await add(schema.supportTickets, [{ ...ticket, id, submitterEmail, locale: 'ar', createdAt: asked, lastActivityAt: answered }]);
+    await add(schema.supportTickets, [
+      { ...ticket, id, submitterEmail, locale: 'ar', createdAt: asked, lastActivityAt: answered },
+    ]);
     await db.insert(schema.supportTicketMessages).values([
       { ticketId: id, senderType: 'customer', senderEmail: submitterEmail, body: question, createdAt: asked },
-      { ticketId: id, senderType: 'admin', senderEmail: 'support@morvelo.example', body: answer, createdAt: answered },
+      {
+        ticketId: id,
+        senderType: 'admin',
+        senderEmail: 'support@morvelo.example',
+        body: answer,
+        createdAt: answered,
+      },
     ]);
   }
 }

@@ -9,15 +9,14 @@ import { Handle } from '../../db/handle.ts';
 import { createSharedLogin, createTenantLogin } from '../../db/roles.ts';
 import type { User } from '../../db/schema/auth.ts';
 import { changePassword, createAccount, isPasswordOf } from './accounts.ts';
+import { type Body, type Calls, Refusal } from './calls.ts';
 import { type Reply, serveJson } from './listen.ts';
 import type { Storage } from './storage.ts';
+import { ticketCalls } from './tickets.ts';
 
 const { attendanceSessions, inboxNotifications, session, tenants, user } = schema;
 
 const SESSION_DAYS = 30;
-
-type Body = Record<string, string>;
-type Calls = Record<string, (body: Body) => Promise<object | undefined>>;
 
 export interface ControlOptions {
   /** The shared database, as its owner. */
@@ -34,22 +33,12 @@ export interface ControlOptions {
   intercept?(name: string, body: Body): Promise<Reply | undefined>;
 }
 
-class Refusal extends Error {
-  readonly status: number;
-  readonly code: string;
-  constructor(status: number, code: string, message: string) {
-    super(message);
-    this.status = status;
-    this.code = code;
-  }
-}
-
-/** The maker's web service on this machine: staff accounts and sessions, credentials, uploads, push inbox. */
+/** The maker's web service on this machine: staff accounts and sessions, credentials, uploads, push inbox, tickets. */
 export async function startControlService(options: ControlOptions) {
   const pool = openPool(options.databaseUrl);
   const db = new Handle(pool);
   const accounts = accountCalls(db, options);
-  const installations = installationCalls(db, options);
+  const installations = { ...installationCalls(db, options), ...ticketCalls(db) };
 
   async function answer(request: IncomingMessage): Promise<Reply> {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost');

@@ -25,7 +25,12 @@ export function ticketCalls(db: Database): Calls {
     return ticket;
   }
 
-  function answer(ticketId: string, senderType: 'admin' | 'system', what: keyof typeof DESK_SAYS, { locale }: Body) {
+  function answer(
+    ticketId: string,
+    senderType: 'admin' | 'system',
+    what: keyof typeof DESK_SAYS,
+    { locale }: Body,
+  ) {
     const body = DESK_SAYS[what][locale === 'ar' ? 'ar' : 'en'];
     return db.insert(messages).values({ ticketId, senderType, body, ...DESK });
   }
@@ -38,31 +43,54 @@ export function ticketCalls(db: Database): Calls {
 
   return {
     async 'tickets-list'(request) {
-      return { tickets: await db.select().from(tickets).where(ofSubmitter(request)).orderBy(desc(tickets.lastActivityAt)) };
+      return {
+        tickets: await db
+          .select()
+          .from(tickets)
+          .where(ofSubmitter(request))
+          .orderBy(desc(tickets.lastActivityAt)),
+      };
     },
 
     async 'tickets-get'(request) {
       const ticket = await change(request, { unreadByCustomer: false });
-      return { ticket, messages: await db.select().from(messages).where(eq(messages.ticketId, ticket.id)).orderBy(messages.createdAt) };
+      return {
+        ticket,
+        messages: await db
+          .select()
+          .from(messages)
+          .where(eq(messages.ticketId, ticket.id))
+          .orderBy(messages.createdAt),
+      };
     },
 
     async 'tickets-create'(request) {
       const { tenantId = '', submitterEmail = '', submitterName, subject, body } = request;
       if (!subject || !body) throw new Refusal(400, 'INVALID_TICKET', 'A ticket needs a subject and a text');
       const ticketId = crypto.randomUUID();
-      await db.insert(tickets).values({ id: ticketId, tenantId, submitterEmail, submitterName, subject, unreadByCustomer: true });
+      await db
+        .insert(tickets)
+        .values({ id: ticketId, tenantId, submitterEmail, submitterName, subject, unreadByCustomer: true });
       await receive(ticketId, request);
       return { ticketId };
     },
 
     async 'tickets-reply'(request) {
-      const { id } = await change(request, { status: 'open', lastActivityAt: new Date(), unreadByCustomer: true });
+      const { id } = await change(request, {
+        status: 'open',
+        lastActivityAt: new Date(),
+        unreadByCustomer: true,
+      });
       await receive(id, request);
       return {};
     },
 
     async 'tickets-close'(request) {
-      const { id } = await change(request, { status: 'closed', lastActivityAt: new Date(), closedAt: new Date() });
+      const { id } = await change(request, {
+        status: 'closed',
+        lastActivityAt: new Date(),
+        closedAt: new Date(),
+      });
       await answer(id, 'system', 'closed', request);
       return {};
     },

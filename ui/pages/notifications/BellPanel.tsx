@@ -41,7 +41,10 @@ export function BellPanel({ items, unread, onOpen, markAllRead, onClose }: BellP
         <div className="max-h-[min(440px,60vh)] overflow-y-auto">
           {shown ? <NotificationList items={shown} onOpen={open} /> : <NotificationPlaceholders count={3} />}
           {shown?.length === 0 && (
-            <EmptyState icon={BellOff} title={t(tab === 'all' ? 'header.no_notifications' : 'header.no_unread_notifications')} />
+            <EmptyState
+              icon={BellOff}
+              title={t(tab === 'all' ? 'header.no_notifications' : 'header.no_unread_notifications')}
+            />
           )}
         </div>
       </InboxTabs>

@@ -19,10 +19,21 @@ export function InboxTabs({ unread, ...tabs }: InboxTabsProps) {
       <CountBadge count={unread} />
     </>
   );
-  return <Tabs {...tabs} tabs={[{ id: 'all', label: t('header.tab_all') }, { id: 'unread', label: unreadLabel }]} />;
+  return (
+    <Tabs
+      {...tabs}
+      tabs={[
+        { id: 'all', label: t('header.tab_all') },
+        { id: 'unread', label: unreadLabel },
+      ]}
+    />
+  );
 }
 
-export function MarkAllReadButton({ action, ...button }: ButtonProps & { action: { (): unknown; busy: boolean } }) {
+export function MarkAllReadButton({
+  action,
+  ...button
+}: ButtonProps & { action: { (): unknown; busy: boolean } }) {
   const { t } = useLanguage();
   return (
     <Button {...button} icon={CheckCheck} busy={action.busy} onClick={() => action()}>

@@ -1,7 +1,11 @@
 import type { NotificationItem } from '../../../host/handlers/notifications.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { formatRelativeTime } from '../../shell/display/format.ts';
-import { notificationBody, notificationTitle, notificationTypeStyle } from '../../shell/display/presentation.ts';
+import {
+  notificationBody,
+  notificationTitle,
+  notificationTypeStyle,
+} from '../../shell/display/presentation.ts';
 import { cx, IconTile, Skeleton } from '../../shell/kit/index.ts';
 
 const ROW = 'flex w-full items-start gap-3 px-4 py-3 text-start';
@@ -25,12 +29,20 @@ function NotificationRow({ item, onClick }: { item: NotificationItem; onClick: (
   const { t } = useLanguage();
   const body = notificationBody(item, t);
   return (
-    <button type="button" className={cx(ROW, '-outline-offset-2 hover:bg-hover', !item.readAt && 'bg-selected')} onClick={onClick}>
+    <button
+      type="button"
+      className={cx(ROW, '-outline-offset-2 hover:bg-hover', !item.readAt && 'bg-selected')}
+      onClick={onClick}
+    >
       <IconTile {...notificationTypeStyle(item.type)} />
       <span className="min-w-0 flex-1">
         <span className="flex items-center gap-2">
-          <span className={cx('truncate', item.readAt ? 'font-medium' : 'font-semibold')}>{notificationTitle(item, t)}</span>
-          {!item.readAt && <span className="dot tone-primary" role="img" aria-label={t('header.tab_unread')} />}
+          <span className={cx('truncate', item.readAt ? 'font-medium' : 'font-semibold')}>
+            {notificationTitle(item, t)}
+          </span>
+          {!item.readAt && (
+            <span className="dot tone-primary" role="img" aria-label={t('header.tab_unread')} />
+          )}
           <span className="ms-auto shrink-0 text-xs text-ink-3">{formatRelativeTime(item.createdAt, t)}</span>
         </span>
         {body && <span className="line-clamp-2 text-sm text-ink-2 wrap-anywhere">{body}</span>}

@@ -14,7 +14,11 @@ export function NotificationsBell() {
   const [isOpen, setOpen] = useState(false);
   const [openings, setOpenings] = useState(0);
 
-  const unread = useOperation(api.notifications.unreadCount, [], { silent: true, pollMs: POLL_MS, pollInFocus: true });
+  const unread = useOperation(api.notifications.unreadCount, [], {
+    silent: true,
+    pollMs: POLL_MS,
+    pollInFocus: true,
+  });
   const recent = useOperation(
     () => (openings ? api.notifications.listRecent({ limit: 12 }).catch(() => []) : undefined),
     [openings],
@@ -45,8 +49,22 @@ export function NotificationsBell() {
   );
   return (
     // Its right edge is the button's in both languages, like the user menu's.
-    <Popover trigger={button} open={isOpen} onOpenChange={toggle} align={isRTL ? 'start' : 'end'} width={380} flush aria-label={label}>
-      <BellPanel items={recent.data} unread={unread.data ?? 0} onOpen={open} markAllRead={markAllRead} onClose={() => setOpen(false)} />
+    <Popover
+      trigger={button}
+      open={isOpen}
+      onOpenChange={toggle}
+      align={isRTL ? 'start' : 'end'}
+      width={380}
+      flush
+      aria-label={label}
+    >
+      <BellPanel
+        items={recent.data}
+        unread={unread.data ?? 0}
+        onOpen={open}
+        markAllRead={markAllRead}
+        onClose={() => setOpen(false)}
+      />
     </Popover>
   );
 }

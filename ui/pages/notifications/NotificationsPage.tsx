@@ -25,12 +25,17 @@ export default function NotificationsPage() {
 
   // A load that fails leaves standing what the other tab showed.
   const lastShown = useRef<Awaited<ReturnType<typeof loadInbox>>>(undefined);
-  const inbox = useOperation(() => loadInbox(tab).catch(() => lastShown.current), [tab], { keepPrevious: true });
+  const inbox = useOperation(() => loadInbox(tab).catch(() => lastShown.current), [tab], {
+    keepPrevious: true,
+  });
   lastShown.current = inbox.data;
   const { total = 0, unread = 0 } = inbox.data ?? {};
 
   const { open, markAllRead } = useReading(
-    id => inbox.setData(last => last && { ...last, rows: asRead(last.rows, id), unread: Math.max(0, last.unread - 1) }),
+    id =>
+      inbox.setData(
+        last => last && { ...last, rows: asRead(last.rows, id), unread: Math.max(0, last.unread - 1) },
+      ),
     () => {
       inbox.setData(last => last && { ...last, rows: asRead(last.rows), unread: 0 });
       if (tab === 'unread') inbox.reload();
@@ -38,9 +43,18 @@ export default function NotificationsPage() {
   );
 
   function content() {
-    if (inbox.loading) return <Card flush><NotificationPlaceholders count={5} /></Card>;
+    if (inbox.loading)
+      return (
+        <Card flush>
+          <NotificationPlaceholders count={5} />
+        </Card>
+      );
     if (!inbox.data) return <ErrorState message={t('common.error_generic')} onRetry={inbox.reload} />;
-    return inbox.data.rows.length ? <DayGroups items={inbox.data.rows} onOpen={open} /> : <EmptyInbox tab={tab} />;
+    return inbox.data.rows.length ? (
+      <DayGroups items={inbox.data.rows} onOpen={open} />
+    ) : (
+      <EmptyInbox tab={tab} />
+    );
   }
 
   return (
@@ -58,14 +72,22 @@ export default function NotificationsPage() {
   );
 }
 
-function DayGroups({ items, onOpen }: { items: NotificationItem[]; onOpen: (item: NotificationItem) => void }) {
+function DayGroups({
+  items,
+  onOpen,
+}: {
+  items: NotificationItem[];
+  onOpen: (item: NotificationItem) => void;
+}) {
   const { t } = useLanguage();
   const { paged, pager } = useList(items, { pageSize: 25 });
   return (
     <div className="flex flex-col gap-4">
       {[...Map.groupBy(paged, item => dayBucketLabel(item.createdAt))].map(([label, ofGroup]) => (
         <section key={label}>
-          <h2 className="mb-2 text-xs font-semibold text-ink-3 uppercase">{t(`notifications_page.group.${label}`)}</h2>
+          <h2 className="mb-2 text-xs font-semibold text-ink-3 uppercase">
+            {t(`notifications_page.group.${label}`)}
+          </h2>
           <Card flush>
             <NotificationList items={ofGroup} onOpen={onOpen} />
           </Card>
@@ -83,7 +105,9 @@ function EmptyInbox({ tab }: { tab: InboxTab }) {
       <EmptyState
         icon={BellOff}
         title={t(tab === 'all' ? 'notifications_page.empty_title' : 'notifications_page.all_caught_up')}
-        description={t(tab === 'all' ? 'notifications_page.empty_sub' : 'notifications_page.all_caught_up_sub')}
+        description={t(
+          tab === 'all' ? 'notifications_page.empty_sub' : 'notifications_page.all_caught_up_sub',
+        )}
       />
     </Card>
   );

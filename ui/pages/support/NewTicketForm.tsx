@@ -15,7 +15,11 @@ export function NewTicketForm({ onBack, onCreated }: NewTicketFormProps) {
   const form = useForm({
     initial: { subject: '', body: '' },
     async save({ subject, body }) {
-      const { ticketId } = await api.support.create({ subject: subject.trim(), body: body.trim(), locale: language });
+      const { ticketId } = await api.support.create({
+        subject: subject.trim(),
+        body: body.trim(),
+        locale: language,
+      });
       // Without an id nothing shows that the ticket arrived, and what was typed must not be lost.
       return ticketId || refuse('support.submit_failed');
     },
@@ -31,10 +35,20 @@ export function NewTicketForm({ onBack, onCreated }: NewTicketFormProps) {
       <Card title={t('support.new_ticket')}>
         <Form onSubmit={form.submit}>
           <Field label={t('support.new_subject_label')}>
-            <Input {...form.bind('subject')} placeholder={t('support.new_subject_placeholder')} maxLength={200} autoFocus />
+            <Input
+              {...form.bind('subject')}
+              placeholder={t('support.new_subject_placeholder')}
+              maxLength={200}
+              autoFocus
+            />
           </Field>
           <Field label={t('support.new_body_label')}>
-            <Textarea {...form.bind('body')} placeholder={t('support.new_body_placeholder')} rows={8} maxLength={MESSAGE_LENGTH} />
+            <Textarea
+              {...form.bind('body')}
+              placeholder={t('support.new_body_placeholder')}
+              rows={8}
+              maxLength={MESSAGE_LENGTH}
+            />
           </Field>
           <div className="flex justify-end gap-2">
             <Button onClick={onBack}>{t('common.cancel')}</Button>

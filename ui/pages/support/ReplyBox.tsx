@@ -18,7 +18,15 @@ export function ReplyBox({ ticketId, onSent }: { ticketId: string; onSent: () =>
 
   return (
     <Form onSubmit={send}>
-      <Textarea value={reply} onChange={setReply} placeholder={placeholder} aria-label={placeholder} rows={4} maxLength={MESSAGE_LENGTH} readOnly={send.busy} />
+      <Textarea
+        value={reply}
+        onChange={setReply}
+        placeholder={placeholder}
+        aria-label={placeholder}
+        rows={4}
+        maxLength={MESSAGE_LENGTH}
+        readOnly={send.busy}
+      />
       <div className="flex justify-end">
         <Button type="submit" variant="primary" icon={Send} disabled={!reply.trim()} busy={send.busy}>
           {t(send.busy ? 'support.sending' : 'support.send_reply')}

@@ -10,9 +10,18 @@ const POLL_MS = 10 * 60_000;
 export function SupportButton() {
   const { t } = useLanguage();
   const navigate = useNavigate();
-  const tickets = useOperation(() => (document.hidden ? undefined : api.support.getUnreadCount()), [], { silent: true, pollMs: POLL_MS, pollInFocus: true });
+  const tickets = useOperation(() => (document.hidden ? undefined : api.support.getUnreadCount()), [], {
+    silent: true,
+    pollMs: POLL_MS,
+    pollInFocus: true,
+  });
   return (
-    <button type="button" className="header-btn" title={t('header.support')} onClick={() => navigate('/support')}>
+    <button
+      type="button"
+      className="header-btn"
+      title={t('header.support')}
+      onClick={() => navigate('/support')}
+    >
       <LifeBuoy />
       <span className="label-2">{t('header.support')}</span>
       <CountBadge count={tickets.data?.unread} most={9} />

@@ -7,7 +7,10 @@ import { TicketThread } from './TicketThread.tsx';
 
 export default function SupportPage() {
   const [view, setView] = useState<'list' | 'new' | { ticketId: string }>('list');
-  const tickets = useOperation(async () => (await api.support.list()).tickets ?? [], [], { failed: 'support.load_failed', silent: true });
+  const tickets = useOperation(async () => (await api.support.list()).tickets ?? [], [], {
+    failed: 'support.load_failed',
+    silent: true,
+  });
 
   function reloadAndShow(next: typeof view) {
     tickets.reload();

@@ -26,7 +26,12 @@ export function TicketList({ tickets, error, onRetry, onNew, onOpen }: TicketLis
     return (
       <Card flush>
         {tickets.length === 0 && (
-          <EmptyState icon={LifeBuoy} title={t('support.no_tickets')} description={t('support.open_first')} action={newTicket} />
+          <EmptyState
+            icon={LifeBuoy}
+            title={t('support.no_tickets')}
+            description={t('support.open_first')}
+            action={newTicket}
+          />
         )}
         <ul className="divide-y divide-line">
           {tickets.map(ticket => (
@@ -41,7 +46,12 @@ export function TicketList({ tickets, error, onRetry, onNew, onOpen }: TicketLis
 
   return (
     <>
-      <PageHeader icon={LifeBuoy} title={t('support.page_title')} subtitle={t('support.page_subtitle')} actions={newTicket} />
+      <PageHeader
+        icon={LifeBuoy}
+        title={t('support.page_title')}
+        subtitle={t('support.page_subtitle')}
+        actions={newTicket}
+      />
       {content()}
     </>
   );
@@ -50,9 +60,15 @@ export function TicketList({ tickets, error, onRetry, onNew, onOpen }: TicketLis
 function TicketRow({ ticket, onClick }: { ticket: SupportTicket; onClick: () => void }) {
   const { t } = useLanguage();
   return (
-    <button type="button" className="flex h-14 w-full items-center gap-3 px-4 text-start -outline-offset-2 hover:bg-hover" onClick={onClick}>
+    <button
+      type="button"
+      className="flex h-14 w-full items-center gap-3 px-4 text-start -outline-offset-2 hover:bg-hover"
+      onClick={onClick}
+    >
       <span className="flex w-2 shrink-0">
-        {ticket.unreadByCustomer && <span className="dot tone-danger" role="img" aria-label={t('header.tab_unread')} />}
+        {ticket.unreadByCustomer && (
+          <span className="dot tone-danger" role="img" aria-label={t('header.tab_unread')} />
+        )}
       </span>
       <span className="flex min-w-42 shrink-0 gap-2">
         <TicketBadges ticket={ticket} />

@@ -16,12 +16,18 @@ async function loadThread(ticketId: string) {
 export function TicketThread({ ticketId, onBack }: { ticketId: string; onBack: () => void }) {
   const { t, language } = useLanguage();
   const confirm = useConfirm();
-  const thread = useOperation(() => loadThread(ticketId), [ticketId], { failed: 'support.load_failed', silent: true });
+  const thread = useOperation(() => loadThread(ticketId), [ticketId], {
+    failed: 'support.load_failed',
+    silent: true,
+  });
   const { ticket, messages } = thread.data ?? {};
   const error = !thread.loading && thread.error;
   const isOpen = ticket && ticket.status !== 'closed';
 
-  const close = useAction(() => api.support.close({ ticketId, locale: language }), { failed: 'support.load_failed', after: thread.reload });
+  const close = useAction(() => api.support.close({ ticketId, locale: language }), {
+    failed: 'support.load_failed',
+    after: thread.reload,
+  });
   async function askToClose() {
     const label = t('support.close_ticket');
     if (await confirm({ title: label, confirmText: label, dangerous: true })) await close();
@@ -32,14 +38,22 @@ export function TicketThread({ ticketId, onBack }: { ticketId: string; onBack: (
       <div className="flex items-center justify-between">
         <BackToTickets onClick={onBack} />
         {isOpen && (
-          <Button variant="ghost" size="sm" className="hover:text-danger-ink" busy={close.busy} onClick={askToClose}>
+          <Button
+            variant="ghost"
+            size="sm"
+            className="hover:text-danger-ink"
+            busy={close.busy}
+            onClick={askToClose}
+          >
             {t('support.close_ticket')}
           </Button>
         )}
       </div>
       {error && <ErrorState message={error} onRetry={thread.reload} />}
       {ticket ? <TicketCard ticket={ticket} /> : !error && <LoadingState label={t('support.loading')} />}
-      {messages?.map(message => <Message key={message.id} message={message} />)}
+      {messages?.map(message => (
+        <Message key={message.id} message={message} />
+      ))}
       {isOpen && <ReplyBox ticketId={ticketId} onSent={thread.reload} />}
       {ticket?.status === 'closed' && (
         <p className="flex items-center justify-center gap-2 py-4 text-ink-2">
@@ -70,7 +84,10 @@ function TicketCard({ ticket }: { ticket: SupportTicket }) {
 const SENDERS = {
   customer: { label: 'support.you', look: 'border-line bg-surface' },
   admin: { label: 'support.support_team', look: 'border-transparent bg-primary-soft' },
-  system: { label: 'support.system', look: 'mx-10 border-transparent bg-surface-2 text-sm text-ink-2 italic' },
+  system: {
+    label: 'support.system',
+    look: 'mx-10 border-transparent bg-surface-2 text-sm text-ink-2 italic',
+  },
 } as const;
 
 function Message({ message: { senderType, body, createdAt } }: { message: TicketMessage }) {

@@ -78,9 +78,9 @@ function activityDetail(description: string) {
 
 interface NotificationItem {
   title: string;
-  body: string;
+  body: string | null;
   i18nKey?: string | null;
-  i18nParams?: TextParams | null;
+  i18nParams?: Record<string, unknown> | null;
 }
 
 export const notificationTitle = (item: NotificationItem, t: Translate) => notificationText(item, 'title', t);
@@ -88,7 +88,7 @@ export const notificationBody = (item: NotificationItem, t: Translate) => notifi
 
 function notificationText(item: NotificationItem, part: 'title' | 'body', t: Translate) {
   const key = `${item.i18nKey}.${part}`;
-  return isTextKey(key) ? t(key, item.i18nParams ?? undefined) : item[part];
+  return isTextKey(key) ? t(key, (item.i18nParams ?? {}) as TextParams) : (item[part] ?? '');
 }
 
 const NOTIFICATION_STYLES: Record<string, Style> = {

@@ -6,6 +6,7 @@ export * from './chart-tooltip.tsx';
 export * from './checks.tsx';
 export * from './confirm.tsx';
 export * from './copy.tsx';
+export * from './count-badge.tsx';
 export * from './cx.ts';
 export * from './date-input.tsx';
 export * from './dialog.tsx';

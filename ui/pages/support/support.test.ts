@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import { startScreens } from '../../../tests/support/centre.ts';
+import { supportRelativeTime } from './relative-time.ts';
+
+const { ground, page, open, query } = await startScreens();
+const button = (name: string) => page.getByRole('button', { name });
+
+test('a ticket is opened, answered and closed, and no typed text is lost on the way', async () => {
+  await open('/semesters');
+  await button('الدعم الفنى').click();
+  await page.getByText('لسه مفتحتش أي تذكرة.').waitFor();
+  await button('تذكرة جديدة').first().click();
+  await page.getByLabel('الموضوع').fill(' الإيميل مش بيوصل ');
+  await page.getByLabel('اشرح المشكلة').fill('  ');
+  expect(await button('إرسال التذكرة').isDisabled()).toBe(true);
+  await page.getByLabel('اشرح المشكلة').fill('من إمبارح');
+
+  ground.control.answer('tickets-create', { body: {} });
+  await button('إرسال التذكرة').click();
+  await page.getByText('مقدرناش نبعت التذكرة').waitFor();
+  ground.control.answer('tickets-create', null);
+  await button('إرسال التذكرة').click();
+  await page.getByRole('article').getByText('فريق دعم Morvelo').waitFor();
+
+  await page.getByLabel('اكتب ردّك').fill('لسه زي ما هو');
+  ground.control.answer('tickets-reply', { status: 502 });
+  await button('إرسال الرد').click();
+  await page.getByText('مقدرناش نبعت الرد').waitFor();
+  ground.control.answer('tickets-reply', null);
+  await button('إرسال الرد').click();
+  await page.getByRole('article').getByText('لسه زي ما هو').waitFor();
+  expect(await page.getByLabel('اكتب ردّك').inputValue()).toBe('');
+
+  await button('قفل التذكرة').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'قفل التذكرة' }).click();
+  await page.getByText('التذكرة دي اتقفلت').waitFor();
+  expect(await page.getByLabel('اكتب ردّك').count()).toBe(0);
+  await button('رجوع للتذاكر').click();
+  await page.getByRole('listitem').getByText('مقفولة').waitFor();
+  expect(await query('select subject from support_tickets')).toEqual([{ subject: 'الإيميل مش بيوصل' }]);
+});
+
+test('a list that fails says so, and the header counts at its next focus', async () => {
+  ground.control.answer('tickets-list', { status: 502 });
+  await open('/support', { language: 'en' });
+  await page.getByRole('alert').getByText('Could not load tickets. Try again.').waitFor();
+  expect(await page.getByText("You haven't opened").count()).toBe(0);
+
+  ground.control.answer('tickets-list', { body: { tickets: Array(12).fill({ unreadByCustomer: true }) } });
+  await expect
+    .poll(async () => {
+      await page.evaluate(() => dispatchEvent(new Event('focus')));
+      return button('Support').textContent();
+    })
+    .toBe('Support9+');
+});
+
+test.each([
+  ['03-10T11:59:55', '1m ago'],
+  ['03-10T11:00:20', '60m ago'],
+  ['03-09T12:20', '24h ago'],
+  ['02-10T12:00', '28d ago'],
+  ['01-05T12:00', '1/5/2026'],
+])('at noon on 10 March, %s reads %s', (instant, written) => {
+  expect(supportRelativeTime(`2026-${instant}`, 'en', Date.parse('2026-03-10T12:00'))).toBe(written);
+});
