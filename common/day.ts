@@ -20,6 +20,9 @@ export function today() {
   return toDay(Date.UTC(now.getFullYear(), now.getMonth(), now.getDate()));
 }
 
+/** The day that an enrolment is stamped with: the same on every computer. */
+export const todayUtc = () => toDay(Date.now());
+
 /** Reads 2026-10-12, 12/10/2026 and 12-10-2026, in Arabic digits too; null when the text names no real day. */
 export function parseDay(text: string) {
   const typed = latinDigits(text).trim();

@@ -108,3 +108,7 @@ export function fieldsOf<T extends object, K extends keyof T & string>(
   }
   return fields as Pick<T, K>;
 }
+
+/** Joins the row that a column refers to. Another centre's row counts as missing. */
+export const referredBy = (ctx: Caller, table: TenantTable, column: PgColumn) =>
+  and(eq(table.id, column), ofTenant(ctx, table));

@@ -1,0 +1,171 @@
+import { and, desc, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm';
+import { type Database, getDb, schema } from '../../db/client.ts';
+import type { Group } from '../../db/schema/index.ts';
+import { getDefaultBranchId } from '../lib/branches.ts';
+import { countSeated } from '../lib/enrolment/seats.ts';
+import { type GroupInput, type GroupPatch, groupChanges, groupValues } from '../lib/groups/input.ts';
+import { announceSwitch, recordLinkChange, sendMeetingLink } from '../lib/groups/meeting-link.ts';
+import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
+import { assertOwnReferences, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+
+const { groups, semesters, subjects, subjectTeachers, subscriptions, teachers } = schema;
+const rows = ownedRows(groups, 'Group');
+
+export type { GroupInput };
+export type GroupWithRelations = Awaited<ReturnType<typeof listGroups>>[number];
+type Filter = { branchId?: string | null };
+
+export const groupOperations = {
+  list: (ctx: SessionContext, filter?: Filter) => listGroups(ctx, ofBranch(filter), current('active')),
+  listArchived: (ctx: SessionContext, filter?: Filter) =>
+    listGroups(ctx, ofBranch(filter), current('inactive')),
+  listAll: (ctx: SessionContext, filter?: Filter) => listGroups(ctx, ofBranch(filter)),
+  get: (ctx: SessionContext, id: string) => getWithRelations(ctx, id),
+
+  async create(ctx: SessionContext, input: GroupInput) {
+    await requirePermission(ctx, 'groups.create');
+    const tenantId = requireTenant(ctx);
+    const db = getDb();
+    const values = groupValues(input);
+    await assertOwnCatalogue(db, ctx, values);
+    const branchId = values.branchId ?? (await getDefaultBranchId(db, tenantId));
+    const [group] = (await db
+      .insert(groups)
+      .values({ ...values, tenantId, branchId })
+      .returning()) as [Group];
+    return findWithRelations(ctx, group.id);
+  },
+
+  async update(ctx: SessionContext, { id, patch }: { id: string; patch: GroupPatch }) {
+    await requirePermission(ctx, 'groups.edit');
+    const db = getDb();
+    const changes = groupChanges(patch);
+    const before = await rows.find(db, ctx, id);
+    await assertOwnCatalogue(db, ctx, changes);
+    const group = await rows.update(db, ctx, id, changes);
+
+    if ('meetingUrl' in changes && (before.meetingUrl || null) !== (group.meetingUrl || null)) {
+      await recordLinkChange(db, group, before.meetingUrl, ctx.user.id).catch(error =>
+        console.error('[groups:update] meeting_url_history insert failed:', error.message),
+      );
+    }
+    if ('deliveryMode' in changes) {
+      await announceSwitch(db, before, group).catch(error =>
+        console.error('[groups:update] flip notice failed:', error.message),
+      );
+    }
+    return findWithRelations(ctx, id);
+  },
+
+  async sendMeetingLinkNow(ctx: SessionContext, { id }: { id: string }) {
+    await requirePermission(ctx, 'groups.edit');
+    requireTenant(ctx);
+    const group = await findWithRelations(ctx, id);
+    return sendMeetingLink(getDb(), group, group.teacher?.name ?? null);
+  },
+
+  async archive(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'groups.edit');
+    return rows.update(getDb(), ctx, id, { status: 'inactive', archivedAt: new Date() });
+  },
+
+  async restore(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'groups.edit');
+    return rows.update(getDb(), ctx, id, { status: 'active', archivedAt: null });
+  },
+
+  /** Its enrolments go with it, so none of them may be active. */
+  async delete(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'groups.delete');
+    return getDb().transaction(async db => {
+      // Locked first: a student who is being confirmed or enrolled at this moment is counted below or refused.
+      await db
+        .select({ id: subscriptions.id })
+        .from(subscriptions)
+        .where(and(eq(subscriptions.groupId, id), ofTenant(ctx, subscriptions)))
+        .for('update');
+      await rows.lock(db, ctx, id);
+      if (await countSeated(db, ctx, id)) throw new Error('Cannot delete: group has active students');
+      await db.delete(groups).where(and(eq(groups.id, id), ofTenant(ctx, groups)));
+      return { ok: true };
+    });
+  },
+
+  countActiveSubscriptions: async (ctx: SessionContext, id: string) => countSeated(getDb(), ctx, id),
+
+  async teachersForSubject(ctx: SessionContext, subjectId?: string | null) {
+    if (!subjectId) return [];
+    return getDb()
+      .select({ id: teachers.id, name: teachers.name })
+      .from(subjectTeachers)
+      .innerJoin(teachers, referredBy(ctx, teachers, subjectTeachers.teacherId))
+      .where(and(eq(subjectTeachers.subjectId, subjectId), ofTenant(ctx, subjectTeachers)))
+      .orderBy(teachers.name);
+  },
+};
+
+export function registerGroupsHandlers() {
+  authedHandler('groups.list', groupOperations.list);
+  authedHandler('groups.listArchived', groupOperations.listArchived);
+  authedHandler('groups.listAll', groupOperations.listAll);
+  authedHandler('groups.get', groupOperations.get);
+  mutationHandler('groups.create', groupOperations.create);
+  mutationHandler('groups.update', groupOperations.update);
+  mutationHandler('groups.sendMeetingLinkNow', groupOperations.sendMeetingLinkNow);
+  mutationHandler('groups.archive', groupOperations.archive);
+  mutationHandler('groups.restore', groupOperations.restore);
+  mutationHandler('groups.delete', groupOperations.delete);
+  authedHandler('groups.countActiveSubscriptions', groupOperations.countActiveSubscriptions);
+  authedHandler('groups.teachersForSubject', groupOperations.teachersForSubject);
+}
+
+const ofBranch = (filter?: Filter) => (filter?.branchId ? eq(groups.branchId, filter.branchId) : undefined);
+
+const current = (status: Group['status']) =>
+  and(eq(groups.status, status), isNull(groups.archivedForVerticalSwitchAt));
+
+async function listGroups(ctx: SessionContext, ...conditions: (SQL | undefined)[]) {
+  const db = getDb();
+  const { id, name, startDate, endDate } = semesters;
+  return db
+    .select({
+      ...getTableColumns(groups),
+      subject: { id: subjects.id, name: subjects.name },
+      teacher: { id: teachers.id, name: teachers.name },
+      semester: { id, name, startDate, endDate },
+      occupancyCount: countSeated(db, ctx, groups.id),
+    })
+    .from(groups)
+    .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
+    .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
+    .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
+    .where(and(ofTenant(ctx, groups), ...conditions))
+    .orderBy(desc(groups.createdAt), groups.id);
+}
+
+async function getWithRelations(ctx: SessionContext, id: string) {
+  const [group] = await listGroups(ctx, eq(groups.id, id));
+  if (!group) await rows.get(getDb(), ctx, id); // which refuses another centre's
+  return group ?? null;
+}
+
+async function findWithRelations(ctx: SessionContext, id: string) {
+  const group = await getWithRelations(ctx, id);
+  if (!group) throw new Error('Group not found');
+  return group;
+}
+
+function assertOwnCatalogue(
+  db: Database,
+  ctx: SessionContext,
+  { teacherId, subjectId, semesterId }: GroupPatch,
+) {
+  return assertOwnReferences(db, ctx, {
+    Teacher: [teachers, teacherId],
+    Subject: [subjects, subjectId],
+    Semester: [semesters, semesterId],
+  });
+}

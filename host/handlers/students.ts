@@ -1,0 +1,149 @@
+import { and, desc, eq, ilike, isNull, or, type SQL } from 'drizzle-orm';
+import { getDb, StatementError, schema } from '../../db/client.ts';
+import type { Student } from '../../db/schema/index.ts';
+import { recordActivity } from '../lib/activity.ts';
+import { getDefaultBranchId } from '../lib/branches.ts';
+import { authedHandler, codedError, mutationHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
+import { fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
+import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
+import { findDuplicates, type Phones } from '../lib/students/match.ts';
+import { readActiveEnrolments, readProfile } from '../lib/students/profile.ts';
+import { insertStudent, rethrowFriendly, withNormalizedPhones } from '../lib/students/record.ts';
+
+const { attendanceCheckins: checkins, students } = schema;
+const rows = ownedRows(students, 'Student');
+const unparked = isNull(students.archivedForVerticalSwitchAt);
+const SEARCH_RESULTS = 15;
+
+const FIELDS = [
+  'fullName',
+  'phone',
+  'parentPhone',
+  'email',
+  'grade',
+  'gender',
+  'faculty',
+  'academicYear',
+  'notes',
+  'parentNotes',
+  'branchId',
+] as const;
+export type StudentInput = Pick<Student, 'fullName'> & Partial<Pick<Student, (typeof FIELDS)[number]>>;
+
+export const studentOperations = {
+  list: async (ctx: SessionContext, { branchId }: { branchId?: string | null } = {}) =>
+    newestFirst(ctx, and(unparked, branchId ? eq(students.branchId, branchId) : undefined)),
+
+  listRecent: async (ctx: SessionContext, page?: { limit?: number; offset?: number }) =>
+    newestFirst(ctx, unparked)
+      .limit(Number(page?.limit ?? 8))
+      .offset(Number(page?.offset ?? 0)),
+
+  /** `%` and `_` in the text are wildcards. */
+  async search(ctx: SessionContext, query?: string) {
+    const pattern = `%${String(query ?? '').trim()}%`;
+    const columns = [students.fullName, students.phone, students.parentPhone];
+    return newestFirst(ctx, or(...columns.map(column => ilike(column, pattern)))).limit(SEARCH_RESULTS);
+  },
+
+  get: (ctx: SessionContext, id: string) => rows.get(getDb(), ctx, id),
+
+  checkDuplicate: async (ctx: SessionContext, input: Phones = {}) => ({
+    matches: await findDuplicates(getDb(), ctx, fieldsOf(input, ['phone', 'parentPhone'])),
+  }),
+
+  async getProfile(ctx: SessionContext, id: string) {
+    const student = await rows.get(getDb(), ctx, id);
+    return student && readProfile(getDb(), ctx, student);
+  },
+
+  listActiveEnrollments: (ctx: SessionContext, ids: string[]) =>
+    readActiveEnrolments(getDb(), ctx, Array.isArray(ids) ? ids : []),
+
+  async create(ctx: SessionContext, input: StudentInput) {
+    await requirePermission(ctx, 'students.create');
+    const tenantId = requireTenant(ctx);
+    const db = getDb();
+    const fields = fieldsOf(input, FIELDS, { camelFirst: ['academicYear', 'branchId'] });
+    const branchId = fields.branchId ?? (await getDefaultBranchId(db, tenantId));
+    const student = await insertStudent(db, { ...fields, tenantId, branchId });
+    await recordActivity(ctx, 'student.create', `Created student: ${student.fullName}`, about(student));
+    return student;
+  },
+
+  async update(ctx: SessionContext, { id, patch }: { id: string; patch: Partial<StudentInput> }) {
+    await requirePermission(ctx, 'students.edit');
+    const db = getDb();
+    const before = await rows.find(db, ctx, id);
+    const changes = withNormalizedPhones(fieldsOf(patch, FIELDS, { camelFirst: ['branchId'] }));
+    const student = await rows.update(db, ctx, id, changes).catch(rethrowFriendly);
+    await recordActivity(ctx, 'student.update', `Updated student: ${student.fullName}`, about(student));
+    // The desk doesn't wait for the mail server.
+    if ('email' in changes) void notifyOldEmailOfChange(student, before.email);
+    return student;
+  },
+
+  /** A student with check-ins goes only with `force`, and they go with him. */
+  async delete(ctx: SessionContext, input: string | { id: string; force?: boolean }) {
+    await requirePermission(ctx, 'students.delete');
+    const { id, force } = typeof input === 'string' ? { id: input, force: false } : input;
+    const his = and(ofTenant(ctx, checkins), eq(checkins.studentId, id));
+    const db = getDb();
+    const [student, count] = await Promise.all([rows.find(db, ctx, id), db.$count(checkins, his)]);
+    if (count && force !== true) {
+      const message = `Student has ${count} attendance record(s). Confirm to delete them along with the student.`;
+      throw codedError('STUDENT_HAS_ATTENDANCE', message, { attendanceCount: count });
+    }
+    await db
+      .transaction(async transaction => {
+        if (count) await transaction.delete(checkins).where(his);
+        await transaction.delete(students).where(and(eq(students.id, id), ofTenant(ctx, students)));
+      })
+      .catch(rethrowBlocked);
+
+    const along = count ? ` (with ${count} attendance record(s))` : '';
+    await recordActivity(
+      ctx,
+      'student.delete',
+      `Deleted student: ${student.fullName}${along}`,
+      about(student),
+    );
+    return { ok: true, attendanceDeleted: count };
+  },
+};
+
+export function registerStudentsHandlers() {
+  authedHandler('students.list', studentOperations.list);
+  authedHandler('students.listRecent', studentOperations.listRecent);
+  authedHandler('students.search', studentOperations.search);
+  authedHandler('students.get', studentOperations.get);
+  authedHandler('students.checkDuplicate', studentOperations.checkDuplicate);
+  authedHandler('students.getProfile', studentOperations.getProfile);
+  authedHandler('students.listActiveEnrollments', studentOperations.listActiveEnrollments);
+  mutationHandler('students.create', studentOperations.create);
+  mutationHandler('students.update', studentOperations.update);
+  mutationHandler('students.delete', studentOperations.delete);
+}
+
+const about = ({ id }: Student) => ({ resourceType: 'student', resourceId: id });
+
+/** Imported students share one instant: without the id their order would differ from page to page. */
+function newestFirst(ctx: SessionContext, only: SQL | undefined) {
+  return getDb()
+    .select()
+    .from(students)
+    .where(and(ofTenant(ctx, students), only))
+    .orderBy(desc(students.createdAt), students.id);
+}
+
+function rethrowBlocked(error: unknown): never {
+  if (!(error instanceof StatementError) || error.code !== '23503') throw error;
+  const { constraint } = error;
+  const detail = error.detail || error.message;
+  const named = constraint ? ` (${constraint})` : '';
+  const message = `Student is still referenced by another record${named} and can't be deleted. ${detail}`;
+  throw codedError('STUDENT_FK_BLOCKED', message, { constraint, detail });
+}

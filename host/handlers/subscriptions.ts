@@ -1,0 +1,211 @@
+import { and, desc, eq, getTableColumns, type SQL } from 'drizzle-orm';
+import { todayUtc } from '../../common/day.ts';
+import { type Database, getDb, schema } from '../../db/client.ts';
+import type { Subscription } from '../../db/schema/index.ts';
+import { recordActivity } from '../lib/activity.ts';
+import { admitStudent, admitTransfer } from '../lib/enrolment/admission.ts';
+import { takeSeat } from '../lib/enrolment/seats.ts';
+import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
+import { MANAGING_ROLES, notifyByRoles } from '../lib/notifications/inbox.ts';
+import { fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+
+/* A subscription is a student's enrolment in a group, a "booking" to the staff. It has nothing to do with payment. */
+
+const { groups, students, subjects, subscriptions, teachers } = schema;
+const rows = ownedRows(subscriptions, 'Subscription');
+const REASON_LENGTH = 500;
+
+const FIELDS = ['studentId', 'groupId', 'startDate', 'endDate', 'status'] as const;
+type Status = Subscription['status'];
+export type EnrolmentInput = Pick<Subscription, 'studentId' | 'groupId'> &
+  Partial<Pick<Subscription, 'startDate' | 'endDate' | 'status'>>;
+export type EnrolmentWithRelations = Awaited<ReturnType<typeof listEnrolments>>[number];
+
+interface Transfer {
+  subscriptionId: string;
+  targetGroupId: string;
+  reason?: string | null;
+}
+
+export const subscriptionOperations = {
+  list: (ctx: SessionContext) => listEnrolments(ctx),
+  listByGroup: (ctx: SessionContext, groupId: string) =>
+    listEnrolments(ctx, { only: eq(subscriptions.groupId, groupId) }),
+  listRecent: (ctx: SessionContext, page?: { limit?: number }) =>
+    listEnrolments(ctx, { limit: Number(page?.limit ?? 5) }),
+
+  async create(ctx: SessionContext, input: EnrolmentInput) {
+    await requirePermission(ctx, 'bookings.create');
+    const tenantId = requireTenant(ctx);
+    const fields = fieldsOf(input, FIELDS);
+    const status = fields.status || 'active';
+    const wanted = { ...fields, status, endDate: endDateOn(status, { endDate: fields.endDate || null }) };
+    const { enrolment, group, admitted } = await getDb().transaction(async db => {
+      const student = await findStudent(db, ctx, wanted.studentId);
+      return takeSeat(db, ctx, wanted, seating => admitStudent(student, seating));
+    });
+
+    const description = `Booked ${admitted.fullName || 'student'} into group ${group.name || 'group'}`;
+    await Promise.all([
+      recordActivity(ctx, 'booking.create', description, about(enrolment)),
+      announceEnrolment(tenantId, admitted.fullName || 'A student', group.name || 'a group'),
+    ]);
+    return enrolment;
+  },
+
+  /** Staff overrule capacity and gender here: only a second active enrolment in the group is refused. */
+  async updateStatus(ctx: SessionContext, { id, status }: { id: string; status: Status }) {
+    await requirePermission(ctx, 'bookings.edit');
+    const { from, changed } = await getDb().transaction(async db => {
+      const before = await rows.lock(db, ctx, id);
+      const endDate = endDateOn(status, before);
+      return { from: before.status, changed: await rows.update(db, ctx, id, { status, endDate }) };
+    });
+    await recordActivity(ctx, 'booking.status_change', `Booking status: ${from} → ${status}`, {
+      ...about(changed),
+      metadata: { from, to: status },
+    });
+    return changed;
+  },
+
+  async delete(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'bookings.delete');
+    const db = getDb();
+    const enrolment = await rows.find(db, ctx, id);
+    await db.delete(subscriptions).where(and(eq(subscriptions.id, id), ofTenant(ctx, subscriptions)));
+    await recordActivity(ctx, 'booking.delete', 'Deleted booking', about(enrolment));
+    return { ok: true };
+  },
+
+  /** Ends the enrolment and begins a new one, with a new attendance code. */
+  async transfer(ctx: SessionContext, input: Transfer) {
+    await requirePermission(ctx, 'bookings.edit');
+    requireTenant(ctx);
+    const { subscriptionId, targetGroupId } = input;
+    if (!subscriptionId) throw new Error('subscriptionId is required');
+    if (!targetGroupId) throw new Error('targetGroupId is required');
+    const reason = (typeof input.reason === 'string' && input.reason.trim().slice(0, REASON_LENGTH)) || null;
+    const { source, enrolment, group } = await getDb().transaction(db =>
+      move(db, ctx, { subscriptionId, targetGroupId, reason }),
+    );
+
+    const fromGroupName = source.group?.name ?? null;
+    const names = `${source.studentName || 'student'} from ${fromGroupName || 'group'} to ${group.name || 'group'}`;
+    await recordActivity(ctx, 'booking.transfer', `Transferred ${names}`, {
+      ...about(enrolment),
+      metadata: {
+        fromSubscriptionId: source.id,
+        fromGroupId: source.groupId,
+        fromGroupName,
+        toGroupId: group.id,
+        toGroupName: group.name,
+        reason,
+      },
+    });
+    return enrolment;
+  },
+};
+
+export function registerSubscriptionsHandlers() {
+  authedHandler('subscriptions.list', subscriptionOperations.list);
+  authedHandler('subscriptions.listByGroup', subscriptionOperations.listByGroup);
+  authedHandler('subscriptions.listRecent', subscriptionOperations.listRecent);
+  mutationHandler('subscriptions.create', subscriptionOperations.create);
+  mutationHandler('subscriptions.updateStatus', subscriptionOperations.updateStatus);
+  mutationHandler('subscriptions.delete', subscriptionOperations.delete);
+  mutationHandler('subscriptions.transfer', subscriptionOperations.transfer);
+}
+
+const about = ({ id }: Subscription) => ({ resourceType: 'subscription', resourceId: id });
+
+/** Teachers are paid for a student until the end date, so it follows a cancellation and its undoing. */
+function endDateOn(status: Status, { status: from, endDate }: { status?: Status; endDate: string | null }) {
+  if (status === 'cancelled') return endDate ?? todayUtc();
+  const isResumed = from === 'cancelled' && status === 'active';
+  return isResumed && endDate && endDate <= todayUtc() ? null : endDate;
+}
+
+async function findStudent(db: Database, ctx: SessionContext, id: string) {
+  const [student] = await db
+    .select()
+    .from(students)
+    .where(and(eq(students.id, id), ofTenant(ctx, students)));
+  return student;
+}
+
+function announceEnrolment(tenantId: string, studentName: string, groupName: string) {
+  return notifyByRoles(tenantId, MANAGING_ROLES, {
+    type: 'booking_request',
+    title: 'New enrollment',
+    body: `${studentName} was enrolled in ${groupName}`,
+    i18nKey: 'notifications.events.subscription_created',
+    i18nParams: { studentName, groupName },
+    link: '/bookings',
+  });
+}
+
+async function move(db: Database, ctx: SessionContext, { subscriptionId, targetGroupId, reason }: Transfer) {
+  // Locked first: of two transfers at once, the second finds it cancelled.
+  const [source] = await db
+    .select({
+      ...getTableColumns(subscriptions),
+      studentName: students.fullName,
+      group: { name: groups.name, gender: groups.gender },
+    })
+    .from(subscriptions)
+    .leftJoin(students, referredBy(ctx, students, subscriptions.studentId))
+    .leftJoin(groups, referredBy(ctx, groups, subscriptions.groupId))
+    .where(and(eq(subscriptions.id, subscriptionId), ofTenant(ctx, subscriptions)))
+    .for('update', { of: subscriptions });
+  if (!source) throw new Error('Subscription not found');
+  if (source.status !== 'active') throw new Error('Only active subscriptions can be transferred');
+  if (source.groupId === targetGroupId) throw new Error('Target group is the same as the current group');
+
+  const wanted = {
+    studentId: source.studentId,
+    groupId: targetGroupId,
+    transferredFromSubscriptionId: source.id,
+  };
+  const { enrolment, group } = await takeSeat(db, ctx, wanted, seating =>
+    admitTransfer(source.group, seating),
+  );
+  await rows.update(db, ctx, source.id, {
+    status: 'cancelled',
+    endDate: enrolment.startDate,
+    transferReason: reason,
+  });
+  return { source, enrolment, group };
+}
+
+async function listEnrolments(ctx: SessionContext, { only, limit }: { only?: SQL; limit?: number } = {}) {
+  const { id, name, capacity, subjectId, teacherId } = groups;
+  const query = getDb()
+    .select({
+      enrolment: subscriptions,
+      student: {
+        id: students.id,
+        fullName: students.fullName,
+        phone: students.phone,
+        parentPhone: students.parentPhone,
+      },
+      group: { id, name, capacity, subjectId, teacherId },
+      subject: { id: subjects.id, name: subjects.name },
+      teacher: { id: teachers.id, name: teachers.name },
+    })
+    .from(subscriptions)
+    .leftJoin(students, referredBy(ctx, students, subscriptions.studentId))
+    .leftJoin(groups, referredBy(ctx, groups, subscriptions.groupId))
+    .leftJoin(subjects, referredBy(ctx, subjects, subjectId))
+    .leftJoin(teachers, referredBy(ctx, teachers, teacherId))
+    .where(and(ofTenant(ctx, subscriptions), only))
+    .orderBy(desc(subscriptions.createdAt), subscriptions.id);
+  const found = await (limit === undefined ? query : query.limit(limit));
+  return found.map(({ enrolment, student, group, subject, teacher }) => ({
+    ...enrolment,
+    student,
+    group: group && { ...group, subject, teacher },
+  }));
+}

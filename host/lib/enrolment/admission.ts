@@ -1,0 +1,35 @@
+import type { Group, Student } from '../../../db/schema/index.ts';
+import { codedError } from '../handlers.ts';
+import type { Seating } from './seats.ts';
+
+/* Whom staff may put into a group. Priority seats are for families' own bookings and play no part here. */
+
+const singleGender = (group?: Pick<Group, 'gender'> | null) =>
+  group?.gender && group.gender !== 'mixed' ? group.gender : null;
+
+/** A new enrolment, of whatever status. */
+export function admitStudent(student: Student | undefined, { group, taken, isSeated }: Seating) {
+  if (!group) throw new Error('Group not found');
+  if (!student) throw new Error('Student not found');
+  if (isSeated) throw new Error('Student is already active in this group');
+  if (group.status !== 'active') throw new Error('Group is not active');
+  const only = singleGender(group);
+  if (only && student.gender && student.gender !== only) {
+    const message = `Cannot enrol: this group is ${only}-only and the student is ${student.gender}.`;
+    throw codedError('GROUP_GENDER_MISMATCH', message);
+  }
+  if (group.capacity > 0 && taken >= group.capacity) throw codedError('GROUP_FULL', 'Group is full');
+  return student;
+}
+
+/** A move from `source`. Unlike above, the two groups' genders are compared, and a capacity of 0 is full. */
+export function admitTransfer(source: Pick<Group, 'gender'> | null, { group, taken, isSeated }: Seating) {
+  if (!group) throw new Error('Target group not found');
+  if (group.status !== 'active') throw new Error('Target group is not active');
+  const [from, to] = [singleGender(source), singleGender(group)];
+  if (from && to && from !== to) {
+    throw new Error(`Cannot transfer: source group is ${from}-only, target is ${to}-only.`);
+  }
+  if (taken >= group.capacity) throw new Error('Target group is full');
+  if (isSeated) throw new Error('Student is already active in the target group');
+}

@@ -1,0 +1,42 @@
+import { and, eq } from 'drizzle-orm';
+import { type Database, schema } from '../../../db/client.ts';
+import type { NotificationRecipient } from './notice.ts';
+
+/* To whom a group's notices go, and in whose name. */
+
+const { students, subscriptions, tenants } = schema;
+
+/** The families of the group's active students. */
+export async function loadEnrolledRecipients(
+  db: Database,
+  tenantId: string,
+  groupId: string,
+): Promise<NotificationRecipient[]> {
+  const enrolled = await db
+    .select({
+      studentId: students.id,
+      name: students.fullName,
+      email: students.email,
+      phone: students.parentPhone,
+    })
+    .from(subscriptions)
+    .innerJoin(students, and(eq(students.id, subscriptions.studentId), eq(students.tenantId, tenantId)))
+    .where(
+      and(
+        eq(subscriptions.tenantId, tenantId),
+        eq(subscriptions.groupId, groupId),
+        eq(subscriptions.status, 'active'),
+      ),
+    );
+  return enrolled.map(family => ({
+    ...family,
+    email: family.email || null,
+    phone: family.phone || null,
+    locale: 'ar',
+  }));
+}
+
+export async function loadCenterName(db: Database, tenantId: string) {
+  const [tenant] = await db.select({ name: tenants.name }).from(tenants).where(eq(tenants.id, tenantId));
+  return tenant?.name || 'Morvelo';
+}

@@ -1,0 +1,50 @@
+import { getDb } from '../../../db/client.ts';
+import type { Student } from '../../../db/schema/index.ts';
+import { logMail, sendMail } from '../mail/send.ts';
+import { loadCenterName } from '../notifications/audience.ts';
+import { renderEmail } from '../notifications/email-templates.ts';
+
+const EVENT = 'parent_email_changed';
+
+/** Older rows carry addresses of the reserved example domain where the family had none. */
+const isPlaceholderEmail = (email: string) => /^$|@example\.com$/i.test(email.trim());
+
+function maskEmail(email: string | null) {
+  if (!email) return '—';
+  const [local = '', domain] = email.split('@');
+  return domain ? `${local.slice(0, local.length > 2 ? 2 : 1)}***@${domain}` : email;
+}
+
+const formatNow = () =>
+  new Date().toLocaleString('ar-EG-u-nu-latn', {
+    year: 'numeric',
+    month: 'long',
+    day: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+  });
+
+/** Tells the household's former address that the mail goes elsewhere now, in case it didn't ask. Never fails. */
+export async function notifyOldEmailOfChange(student: Student, oldEmail: string | null) {
+  if (!oldEmail || isPlaceholderEmail(oldEmail) || oldEmail === student.email) return;
+  const { tenantId } = student;
+  const entry = { tenantId, kind: EVENT, to: oldEmail, reference: { type: 'student', id: student.id } };
+  try {
+    const mail = renderEmail(
+      {
+        event: EVENT,
+        studentName: student.fullName,
+        newEmailMasked: maskEmail(student.email),
+        centerName: await loadCenterName(getDb(), tenantId),
+        changedAt: formatNow(),
+      },
+      '',
+      'ar',
+    );
+    await sendMail({ ...mail, tenantId, to: oldEmail });
+    await logMail({ ...entry, subject: mail.subject, status: 'sent' });
+  } catch (error) {
+    console.error('[students:update] parent_email_changed notify failed:', (error as Error).message);
+    await logMail({ ...entry, subject: 'Parent email changed (notification)', status: 'failed', error });
+  }
+}

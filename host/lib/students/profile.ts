@@ -1,0 +1,105 @@
+import { and, desc, eq, sql } from 'drizzle-orm';
+import { type Database, schema } from '../../../db/client.ts';
+import type { Student } from '../../../db/schema/index.ts';
+import type { Caller } from '../identity/tenant.ts';
+import { ofTenant, referredBy } from '../rows.ts';
+
+const { attendanceCheckins: checkins, attendanceSessions: sessions } = schema;
+const { groups, subjects, subscriptions, teachers } = schema;
+const CHECKINS_SHOWN = 50;
+
+export type StudentProfile = Awaited<ReturnType<typeof readProfile>>;
+export type ActiveEnrolment = { groupId: string; groupName: string; subjectName: string | null };
+
+export async function readProfile(db: Database, ctx: Caller, student: Student) {
+  const [enrolments, attendance] = await Promise.all([
+    readEnrolments(db, ctx, student.id),
+    readCheckins(db, ctx, student.id),
+  ]);
+  const entries = bySubject(enrolments);
+  const stats = {
+    totalSubjects: entries.length,
+    activeSubjects: entries.filter(({ hasActive }) => hasActive).length,
+    totalEnrollments: enrolments.length,
+    attendanceCount: attendance.length,
+  };
+  return { student, subjects: entries, attendance, stats };
+}
+
+/** By student; one without an active enrolment has no key. */
+export async function readActiveEnrolments(db: Database, ctx: Caller, studentIds: string[]) {
+  const { studentId } = subscriptions;
+  const found = await db
+    .select({ studentId, groupId: groups.id, groupName: groups.name, subjectName: subjects.name })
+    .from(subscriptions)
+    .innerJoin(groups, referredBy(ctx, groups, subscriptions.groupId))
+    .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
+    .where(
+      and(
+        ofTenant(ctx, subscriptions),
+        eq(subscriptions.status, 'active'),
+        sql`${studentId} = any(${sql.param(studentIds)}::uuid[])`, // one parameter, for thousands of ids
+      ),
+    )
+    .orderBy(subscriptions.createdAt);
+  const byStudent: Record<string, ActiveEnrolment[]> = {};
+  for (const { studentId, ...enrolment } of found) {
+    byStudent[studentId] = [...(byStudent[studentId] ?? []), enrolment];
+  }
+  return byStudent;
+}
+
+function readEnrolments(db: Database, ctx: Caller, studentId: string) {
+  const { id: subscriptionId, status, startDate, endDate, createdAt, attendanceCode } = subscriptions;
+  return db
+    .select({
+      subscriptionId,
+      status,
+      startDate,
+      endDate,
+      createdAt,
+      attendanceCode,
+      group: { id: groups.id, name: groups.name, status: groups.status, capacity: groups.capacity },
+      teacher: { id: teachers.id, name: teachers.name },
+      subject: { id: subjects.id, name: subjects.name },
+    })
+    .from(subscriptions)
+    .innerJoin(groups, referredBy(ctx, groups, subscriptions.groupId))
+    .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
+    .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
+    .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.studentId, studentId)))
+    .orderBy(desc(createdAt));
+}
+
+/** What the student still attends comes first. Groups without a subject share one entry. */
+function bySubject(enrolments: Awaited<ReturnType<typeof readEnrolments>>) {
+  return [...Map.groupBy(enrolments, ({ subject }) => subject?.id ?? null)]
+    .map(([id, gathered]) => ({
+      id,
+      name: gathered[0]?.subject?.name || 'Unknown',
+      hasActive: gathered.some(({ status }) => status === 'active'),
+      enrollments: gathered.map(({ subject: _, ...enrolment }) => enrolment),
+    }))
+    .sort((a, b) => Number(b.hasActive) - Number(a.hasActive) || a.name.localeCompare(b.name, 'ar'));
+}
+
+function readCheckins(db: Database, ctx: Caller, studentId: string) {
+  const { id, checkedInAt, method, sessionId } = checkins;
+  return db
+    .select({
+      id,
+      checkedInAt,
+      method,
+      sessionId,
+      groupId: groups.id,
+      groupName: groups.name,
+      subjectName: subjects.name,
+    })
+    .from(checkins)
+    .innerJoin(sessions, referredBy(ctx, sessions, sessionId))
+    .innerJoin(groups, referredBy(ctx, groups, sessions.groupId))
+    .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
+    .where(and(ofTenant(ctx, checkins), eq(checkins.studentId, studentId)))
+    .orderBy(desc(checkedInAt))
+    .limit(CHECKINS_SHOWN);
+}

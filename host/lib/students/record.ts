@@ -1,0 +1,36 @@
+import { normalizePhone } from '../../../common/phone.ts';
+import { type Database, StatementError, schema } from '../../../db/client.ts';
+import type { Student } from '../../../db/schema/index.ts';
+import { codedError } from '../handlers.ts';
+
+/* What holds for a student's row whoever writes it: the desk, an import, a family's booking. */
+
+const { students } = schema;
+
+/** A phone is stored as typed, and beside it in the form in which it is compared. */
+export const withNormalizedPhones = <T extends Partial<Pick<Student, 'phone' | 'parentPhone'>>>(
+  values: T,
+) => ({
+  ...values,
+  ...(values.phone !== undefined && { phoneNormalized: normalizePhone(values.phone) }),
+  ...(values.parentPhone !== undefined && { parentPhoneNormalized: normalizePhone(values.parentPhone) }),
+});
+
+export function rethrowFriendly(error: unknown): never {
+  if (error instanceof StatementError && error.constraint === 'uniq_students_identity_per_tenant') {
+    throw codedError(
+      'STUDENT_IDENTITY_TAKEN',
+      'A student with the same name and phone numbers already exists.',
+    );
+  }
+  throw error;
+}
+
+export async function insertStudent(db: Database, values: typeof students.$inferInsert) {
+  const [student] = await db
+    .insert(students)
+    .values(withNormalizedPhones(values))
+    .returning()
+    .catch(rethrowFriendly);
+  return student as Student;
+}
