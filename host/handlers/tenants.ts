@@ -1,18 +1,43 @@
 import { eq } from 'drizzle-orm';
-import { getDb, schema } from '../../db/client.ts';
-import { authedHandler } from '../lib/handlers.ts';
+import { getDb, StatementError, schema } from '../../db/client.ts';
+import { recordActivity } from '../lib/activity.ts';
+import { authedHandler, codedError, ForbiddenError, mutationHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
-import { tenantIdFor } from '../lib/identity/tenant.ts';
+import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
+import { validateTenantSlug } from '../lib/tenant-slug.ts';
+import { assertMaySwitch, getVerticalSwitchEligibility, isVertical, lockForVerticalSwitch, performVerticalSwitch } from '../lib/vertical-switch.ts';
 
 const { students, tenants } = schema;
 
+interface SwitchRequest {
+  newVertical: string;
+  /** Not kept: it is promised to the owner and support alone, and admins read the activity log. */
+  reason?: string | null;
+  confirmationText?: string | null;
+}
+
 export const tenantOperations = {
-  async getCurrent(ctx: SessionContext) {
-    const tenantId = tenantIdFor(ctx);
-    if (!tenantId) return null;
-    const { id, name, slug } = tenants;
-    const [tenant] = await getDb().select({ id, name, slug }).from(tenants).where(eq(id, tenantId));
-    return tenant ?? null;
+  getCurrent: (ctx: SessionContext) => readTenant(tenantIdFor(ctx)),
+
+  async updateSlug(ctx: SessionContext, input: { slug: string }) {
+    await requirePermission(ctx, 'tenants.manage');
+    const checked = validateTenantSlug(input?.slug);
+    if (!checked.ok) throw codedError(checked.code, 'Invalid slug');
+    const slug = checked.value;
+    const tenantId = requireTenant(ctx);
+
+    const before = await readTenant(tenantId);
+    if (!before) throw new Error('Tenant not found');
+    if (before.slug === slug) return { ok: true, slug, unchanged: true };
+
+    await claimSlug(tenantId, slug);
+    await recordActivity(ctx, 'tenant.slug_changed', `Changed center URL to ${slug}`, {
+      resourceType: 'tenant',
+      resourceId: tenantId,
+      metadata: { from: before.slug, to: slug },
+    });
+    return { ok: true, slug, unchanged: false };
   },
 
   /** Which wording the centre uses, and what its settings say about the last switch. */
@@ -27,9 +52,59 @@ export const tenantOperations = {
       tenantCreatedAt: tenant?.createdAt.toISOString() ?? null,
     };
   },
+
+  async checkVerticalSwitchEligibility(ctx: SessionContext) {
+    const tenantId = tenantIdFor(ctx);
+    return tenantId ? getVerticalSwitchEligibility(getDb(), tenantId) : null;
+  },
+
+  async setVertical(ctx: SessionContext, request: SwitchRequest) {
+    const tenantId = requireTenant(ctx);
+    await requirePermission(ctx, 'tenants.manage');
+    if (ctx.user.role !== 'super_admin') throw new ForbiddenError('Only the account owner can switch vertical mode.');
+    const to = String(request?.newVertical ?? '').trim().toLowerCase();
+    if (!isVertical(to)) throw new Error('newVertical must be "school" or "academic"');
+
+    const switched = await getDb().transaction(async db => {
+      const eligibility = await lockForVerticalSwitch(db, tenantId);
+      if (eligibility.current === to) return null;
+      assertMaySwitch(eligibility, String(request.confirmationText || '').trim());
+      return { ...eligibility, ...(await performVerticalSwitch(db, { tenantId, eligibility, newVertical: to })) };
+    });
+    if (!switched) return { changed: false, alreadyOnVertical: true } as const;
+
+    const { current: from, archived, restored, cooldownStarted, unlimited, freeWindow } = switched;
+    const change = { from, to, archivedRows: archived, restoredRows: restored };
+    await recordActivity(ctx, 'tenant.vertical_switched', `Switched workspace mode to ${to}`, {
+      resourceType: 'tenant',
+      resourceId: tenantId,
+      metadata: { ...change, unlimited, freeWindow },
+    });
+    return { changed: true, ...change, cooldownStarted } as const;
+  },
 };
 
 export function registerTenantsHandlers() {
   authedHandler('tenants.getCurrent', tenantOperations.getCurrent);
+  mutationHandler('tenants.updateSlug', tenantOperations.updateSlug);
   authedHandler('tenants.getVertical', tenantOperations.getVertical);
+  authedHandler('tenants.checkVerticalSwitchEligibility', tenantOperations.checkVerticalSwitchEligibility);
+  mutationHandler('tenants.setVertical', tenantOperations.setVertical);
+}
+
+async function readTenant(tenantId: string | null) {
+  if (!tenantId) return null;
+  const { id, name, slug } = tenants;
+  const [tenant] = await getDb().select({ id, name, slug }).from(tenants).where(eq(id, tenantId));
+  return tenant ?? null;
+}
+
+/** Only the unique key knows whether a slug is free: a centre's own login sees no other centre's row. */
+async function claimSlug(tenantId: string, slug: string) {
+  try {
+    await getDb().update(tenants).set({ slug, updatedAt: new Date() }).where(eq(tenants.id, tenantId));
+  } catch (error) {
+    const taken = error instanceof StatementError && error.code === '23505';
+    throw taken ? codedError('SLUG_TAKEN', 'This URL is already taken by another center') : error;
+  }
 }

@@ -1,0 +1,5 @@
+import { WhatsAppIntegrationCard } from './WhatsAppIntegrationCard.tsx';
+
+export function IntegrationsTab() {
+  return <WhatsAppIntegrationCard />;
+}

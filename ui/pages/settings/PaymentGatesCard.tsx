@@ -1,0 +1,72 @@
+import { Wallet } from 'lucide-react';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { Banner, Card, Field, FieldRow, Input, PhoneInput, Select, StatusBadge, SwitchRow } from '../../shell/kit/index.ts';
+import type { SettingsDraft } from './draft.ts';
+import { Frame, plainOptions, Section } from './parts.tsx';
+
+const CURRENCIES = plainOptions('EGP', 'USD', 'EUR');
+
+export function PaymentGatesCard({ draft }: { draft: SettingsDraft }) {
+  const { t } = useLanguage();
+  const { paymentsEnabled, eWalletEnabled } = draft.values;
+  const walletOff = !paymentsEnabled || !eWalletEnabled;
+
+  return (
+    <Card icon={Wallet} title={t('settings.payment_gates.title')} description={t('settings.payment_gates.description')}>
+      <Section>
+        <Frame>
+          <SwitchRow
+            label={<>{t('settings.payment_gates.payments')} <SettingsBadge enabled={paymentsEnabled} /></>}
+            hint={t('settings.payment_gates.payments_help')}
+            {...draft.bindChecked('paymentsEnabled')}
+          />
+        </Frame>
+        <FieldRow>
+          <Field label={t('settings.payment_gates.currency')}>
+            <Select {...draft.bind('currency')} options={CURRENCIES} placeholder={t('settings.payment_gates.select_currency')} />
+          </Field>
+          <Frame>
+            <SwitchRow
+              label={t('settings.payment_gates.require_confirmation')}
+              hint={t('settings.payment_gates.require_confirmation_help')}
+              {...draft.bindChecked('paymentRequireConfirmation')}
+            />
+          </Frame>
+        </FieldRow>
+        {paymentsEnabled && !eWalletEnabled && <Banner tone="warning">{t('settings.payment_gates.warning_no_method')}</Banner>}
+      </Section>
+      <Section title={t('settings.payment_gates.methods_title')}>
+        <Frame>
+          <SwitchRow
+            label={<>{t('settings.payment_gates.e_wallet.title')} <SettingsBadge enabled={eWalletEnabled} /></>}
+            hint={t('settings.payment_gates.e_wallet.description')}
+            disabled={!paymentsEnabled}
+            {...draft.bindChecked('eWalletEnabled')}
+          />
+          <FieldRow>
+            <Field label={t('settings.payment_gates.e_wallet.number_label')}>
+              <PhoneInput {...draft.bind('eWalletNumber')} placeholder="+20xxxxxxxxxx" disabled={walletOff} />
+            </Field>
+            <Field label={t('settings.payment_gates.e_wallet.instructions_label')}>
+              <Input
+                {...draft.bind('eWalletInstructions')}
+                placeholder={t('settings.payment_gates.e_wallet.instructions_placeholder')}
+                disabled={walletOff}
+              />
+            </Field>
+          </FieldRow>
+        </Frame>
+        <Banner tone="info">{t('settings.payment_gates.best_practice_note')}</Banner>
+      </Section>
+    </Card>
+  );
+}
+
+function SettingsBadge({ enabled }: { enabled: boolean }) {
+  const { t } = useLanguage();
+  return (
+    <StatusBadge variant={enabled ? 'success' : 'neutral'} className="ms-1">
+      {t(enabled ? 'settings.badges.enabled' : 'settings.badges.disabled')}
+    </StatusBadge>
+  );
+}

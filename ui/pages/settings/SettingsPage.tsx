@@ -1,0 +1,64 @@
+import { Save, Settings } from 'lucide-react';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useAction } from '../../shell/data/operations.ts';
+import { Button, ErrorState, PageHeader, Tabs } from '../../shell/kit/index.ts';
+import { UpdatesCard } from '../../shell/layout/updates.tsx';
+import { BranchesTab } from '../branches/index.ts';
+import { CenterModeCard } from './CenterModeCard.tsx';
+import { DesktopNotificationsCard } from './DesktopNotificationsCard.tsx';
+import { type SettingsDraft, useSettingsDraft } from './draft.ts';
+import { EmailsCard } from './EmailsCard.tsx';
+import { GeneralCard } from './GeneralCard.tsx';
+import { IntegrationsTab } from './IntegrationsTab.tsx';
+import { PaymentGatesCard } from './PaymentGatesCard.tsx';
+import { PublicLinksCard } from './PublicLinksCard.tsx';
+import { useTabInAddress } from './useTabInAddress.ts';
+
+const TABS = [
+  { id: 'general', label: 'settings.tabs.general', Content: GeneralTab },
+  { id: 'branches', label: 'settings.tabs.branches', Content: BranchesTab },
+  { id: 'paymentGates', label: 'settings.tabs.payment_gates', Content: PaymentGatesCard },
+  { id: 'integrations', label: 'settings.tabs.integrations', Content: IntegrationsTab },
+  { id: 'emails', label: 'settings.tabs.emails', Content: EmailsCard },
+] as const;
+
+export default function SettingsPage() {
+  const { t } = useLanguage();
+  const draft = useSettingsDraft();
+  const [tab, setTab] = useTabInAddress(TABS);
+  const save = useAction(draft.save, { done: 'settings.toast.saved', failed: 'settings.toast.save_failed' });
+
+  return (
+    <>
+      <PageHeader
+        title={t('settings.page_title')}
+        subtitle={t('settings.page_subtitle')}
+        icon={Settings}
+        tone="neutral"
+        actions={
+          <Button variant="primary" icon={Save} busy={save.busy} disabled={!draft.current} onClick={save}>
+            {t(draft.loading ? 'common.loading' : save.busy ? 'settings.saving' : 'settings.save_btn')}
+          </Button>
+        }
+      />
+      {draft.error && <ErrorState message={t('settings.not_loaded')} onRetry={draft.reload} />}
+      <Tabs value={tab.id} onChange={setTab} tabs={TABS.map(({ id, label }) => ({ id, label: t(label) }))}>
+        <div className="grid max-w-4xl grid-cols-1 gap-4">
+          <tab.Content draft={draft} />
+        </div>
+      </Tabs>
+    </>
+  );
+}
+
+function GeneralTab({ draft }: { draft: SettingsDraft }) {
+  return (
+    <>
+      <GeneralCard draft={draft} />
+      <PublicLinksCard />
+      <CenterModeCard />
+      <UpdatesCard />
+      <DesktopNotificationsCard />
+    </>
+  );
+}

@@ -1,0 +1,54 @@
+import { Check } from 'lucide-react';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { Banner, Button, Field, Form, Input } from '../../shell/kit/index.ts';
+
+const SLUG_ERROR_KEYS = {
+  SLUG_REQUIRED: 'public_link.err_required',
+  SLUG_TOO_SHORT: 'public_link.err_too_short',
+  SLUG_TOO_LONG: 'public_link.err_too_long',
+  SLUG_INVALID_CHARS: 'public_link.err_invalid_chars',
+  SLUG_DOUBLE_HYPHEN: 'public_link.err_double_hyphen',
+  SLUG_RESERVED: 'public_link.err_reserved',
+  SLUG_TAKEN: 'public_link.err_taken',
+  FORBIDDEN: 'public_link.err_forbidden',
+} as const;
+
+interface SlugEditorProps {
+  slug: string;
+  onSaved: (slug: string) => void;
+  onClose: () => void;
+}
+
+/** Sends the slug as it was typed: its rules are the host's alone. */
+export function SlugEditor({ slug, onSaved, onClose }: SlugEditorProps) {
+  const { t } = useLanguage();
+  const form = useForm({
+    initial: { entry: slug },
+    save: ({ entry }) => api.tenants.updateSlug(entry),
+    done: ({ unchanged }) => (unchanged ? { key: 'public_link.unchanged', tone: 'info' } : 'public_link.updated'),
+    failed: 'public_link.err_failed',
+    codes: SLUG_ERROR_KEYS,
+    inline: true,
+    close: onClose,
+    after: saved => onSaved(saved.slug),
+  });
+
+  return (
+    <Form onSubmit={form.submit}>
+      <Field label={t('public_link.slug_label')} hint={t('public_link.constraints')}>
+        <Input {...form.bind('entry')} code autoFocus placeholder={t('public_link.slug_placeholder')} readOnly={form.busy} />
+      </Field>
+      {form.error && <Banner tone="danger">{form.error}</Banner>}
+      <div className="flex gap-2">
+        <Button disabled={form.busy} onClick={onClose}>
+          {t('common.cancel')}
+        </Button>
+        <Button type="submit" variant="primary" icon={Check} busy={form.busy} disabled={!form.values.entry.trim()}>
+          {t(form.busy ? 'public_link.saving' : 'common.save')}
+        </Button>
+      </div>
+    </Form>
+  );
+}

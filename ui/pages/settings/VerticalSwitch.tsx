@@ -1,0 +1,131 @@
+import { useEffect, useState } from 'react';
+import type { Vertical } from '../../../db/schema/tenancy.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { Button, Dialog, DialogBody, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle, Field, Input, LoadingState, Textarea } from '../../shell/kit/index.ts';
+import { modeName, otherMode } from './modes.ts';
+import { Consequences, FinalWarning, isStandard, Outcome, StepMarker, type SwitchOutcome } from './VerticalSwitchSteps.tsx';
+
+const STEPS = ['warning', 'reason', 'confirm'] as const;
+type Step = (typeof STEPS)[number];
+
+const DESCRIPTIONS = {
+  warning: 'settings.vertical.switch.step1_desc',
+  reason: 'settings.vertical.switch.step2_desc',
+  confirm: 'settings.vertical.switch.step3_desc',
+} as const;
+
+interface VerticalSwitchProps {
+  current: Vertical;
+  onClose: () => void;
+  /** Follows the closing, whichever way, once the switch has been made. */
+  onSwitched: () => void;
+}
+
+export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchProps) {
+  const { t, dir } = useLanguage();
+  const [step, setStep] = useState<Step>('warning');
+  const [reason, setReason] = useState('');
+  const [typed, setTyped] = useState('');
+  const [outcome, setOutcome] = useState<SwitchOutcome>();
+
+  const { data: eligibility, error } = useOperation(() => api.tenants.checkVerticalSwitchEligibility(), [], {
+    failed: 'settings.vertical.errors.load_failed',
+  });
+  useEffect(() => {
+    if (error) onClose();
+  }, [error, onClose]);
+
+  const target = otherMode(current);
+  const phrase = t('settings.vertical.switch.confirmation_phrase');
+  const needsPhrase = Boolean(eligibility && isStandard(eligibility));
+
+  const perform = useAction(
+    () =>
+      api.tenants.setVertical({
+        newVertical: target,
+        reason: reason.trim() || null,
+        confirmationText: needsPhrase ? typed.trim() : null,
+      }),
+    {
+      done: ({ changed }) => (changed ? undefined : { key: 'settings.vertical.switch.already', tone: 'info' }),
+      after: reply => (reply.changed ? setOutcome(reply) : onClose()),
+      failed: 'settings.vertical.errors.switch_failed',
+      codes: {
+        VERTICAL_COOLDOWN_ACTIVE: ({ details }) => ({
+          key: 'settings.vertical.errors.cooldown_active',
+          params: { days: (details as { daysLeft?: number } | undefined)?.daysLeft ?? '?' },
+        }),
+      },
+    },
+  );
+
+  function close() {
+    if (perform.busy) return;
+    onClose();
+    if (outcome) onSwitched();
+  }
+
+  const position = STEPS.indexOf(step);
+  const [previous, next] = [STEPS[position - 1], STEPS[position + 1]];
+
+  return (
+    <Dialog open onOpenChange={close}>
+      <DialogContent allowEscapeClose allowOutsideClose>
+        <DialogHeader>
+          <DialogTitle>
+            {outcome ? t('settings.vertical.switch.done_title') : t('settings.vertical.switch.title', { target: t(modeName(target)) })}
+          </DialogTitle>
+          <DialogDescription>{t(outcome ? 'settings.vertical.switch.done_desc' : DESCRIPTIONS[step])}</DialogDescription>
+        </DialogHeader>
+
+        <DialogBody>
+          {!eligibility && <LoadingState />}
+          {outcome && <Outcome {...outcome} />}
+          {eligibility && !outcome && (
+            <>
+              <StepMarker steps={STEPS} position={position} />
+              {step === 'warning' && <Consequences current={current} eligibility={eligibility} />}
+              {step === 'reason' && (
+                <Field label={t('settings.vertical.switch.reason_label')} hint={t('settings.vertical.switch.reason_hint')}>
+                  <Textarea value={reason} onChange={setReason} rows={4} maxLength={500} placeholder={t('settings.vertical.switch.reason_placeholder')} />
+                </Field>
+              )}
+              {step === 'confirm' && <FinalWarning target={target} eligibility={eligibility} />}
+              {step === 'confirm' && needsPhrase && (
+                <Field label={t('settings.vertical.switch.type_to_confirm', { phrase })}>
+                  <Input value={typed} onChange={setTyped} dir={dir} placeholder={phrase} autoFocus />
+                </Field>
+              )}
+            </>
+          )}
+        </DialogBody>
+
+        {outcome ? (
+          <DialogFooter>
+            <Button variant="primary" onClick={close}>
+              {t('common.done')}
+            </Button>
+          </DialogFooter>
+        ) : (
+          <DialogFooter>
+            <Button disabled={perform.busy} onClick={previous ? () => setStep(previous) : close}>
+              {t(previous ? 'common.back' : 'common.cancel')}
+            </Button>
+            {next ? (
+              <Button key="next" variant="primary" disabled={!eligibility} onClick={() => setStep(next)}>
+                {t('common.next')}
+              </Button>
+            ) : (
+              // A button of its own, so that Enter held on "Next" doesn't go on to switch.
+              <Button key="switch" variant="danger" busy={perform.busy} disabled={needsPhrase && typed.trim() !== phrase.trim()} onClick={perform}>
+                {t(perform.busy ? 'settings.vertical.switch.switching' : 'settings.vertical.switch.confirm')}
+              </Button>
+            )}
+          </DialogFooter>
+        )}
+      </DialogContent>
+    </Dialog>
+  );
+}

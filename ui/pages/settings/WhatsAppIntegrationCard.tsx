@@ -1,0 +1,101 @@
+import { MessageCircle, Save } from 'lucide-react';
+import { type SettingsRecord, WHATSAPP_SETTINGS_KEY, type WhatsAppSettings } from '../../../common/centre-settings.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { fieldsOver } from '../../shell/data/form.ts';
+import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
+import { Button, Card, ErrorState, Field, FieldRow, Input, SecretInput, Select, SwitchRow } from '../../shell/kit/index.ts';
+import { Section } from './parts.tsx';
+import { WhatsAppTest } from './WhatsAppTest.tsx';
+
+const EVENTS = ['lesson_cancelled', 'lesson_rescheduled'] as const;
+
+const toCardRecord = (stored: SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>): WhatsAppSettings => ({
+  enabled: Boolean(stored.enabled),
+  provider: stored.provider || 'ultramsg',
+  instanceId: String(stored.instanceId ?? ''),
+  token: String(stored.token ?? ''),
+  senderPhone: stored.senderPhone ?? '',
+  events: {
+    lesson_cancelled: stored.events?.lesson_cancelled !== false,
+    lesson_rescheduled: stored.events?.lesson_rescheduled !== false,
+  },
+});
+
+export function WhatsAppIntegrationCard() {
+  const { t } = useLanguage();
+  const record = useOperation(() => api.settings.get(WHATSAPP_SETTINGS_KEY).then(toCardRecord), [], { silent: true });
+  const { values, set, bind, bindChecked } = fieldsOver(record.data ?? toCardRecord({}), changes =>
+    record.setData(last => ({ ...last, ...changes })),
+  );
+  // Saving what was never loaded would overwrite the centre's token.
+  const disabled = !record.data;
+  const hasCredentials = Boolean(values.instanceId.trim() && values.token.trim());
+
+  const save = useAction(
+    async () => {
+      if (values.enabled && !hasCredentials) refuse('settings.integrations.whatsapp.err_creds_required');
+      await api.settings.save({ key: WHATSAPP_SETTINGS_KEY, value: values });
+    },
+    { done: 'settings.integrations.whatsapp.toast_saved', failed: 'settings.integrations.whatsapp.err_save' },
+  );
+
+  return (
+    <Card
+      icon={MessageCircle}
+      tone="mint"
+      title={t('settings.integrations.whatsapp.title')}
+      description={t('settings.integrations.whatsapp.description')}
+    >
+      <Section>
+        {record.error && <ErrorState message={t('settings.not_loaded')} onRetry={record.reload} />}
+        <SwitchRow label={t('settings.integrations.whatsapp.enable')} {...bindChecked('enabled')} disabled={disabled} />
+        <Field label={t('settings.integrations.whatsapp.provider')} hint={t('settings.integrations.whatsapp.provider_hint')}>
+          <Select
+            {...bind('provider')}
+            options={[
+              { value: 'ultramsg', label: 'UltraMSG' },
+              { value: 'cloud_api', label: `WhatsApp Cloud API · ${t('settings.integrations.whatsapp.coming_soon')}`, disabled: true },
+            ]}
+            disabled={disabled}
+          />
+        </Field>
+        <FieldRow>
+          <Field label={t('settings.integrations.whatsapp.instance_id')}>
+            <Input code value={values.instanceId} onChange={text => set({ instanceId: text.trim() })} placeholder="instance12345" disabled={disabled} />
+          </Field>
+          <Field label={t('settings.integrations.whatsapp.token')}>
+            <SecretInput
+              value={values.token}
+              onChange={text => set({ token: text.trim() })}
+              placeholder={t('settings.integrations.whatsapp.token_placeholder')}
+              showLabel="Show token"
+              hideLabel="Hide token"
+              disabled={disabled}
+            />
+          </Field>
+          <Field label={t('settings.integrations.whatsapp.sender')}>
+            <Input {...bind('senderPhone')} type="tel" placeholder="+201xxxxxxxxx" disabled={disabled} />
+          </Field>
+        </FieldRow>
+      </Section>
+      <Section title={t('settings.integrations.whatsapp.events.title')} help={t('settings.integrations.whatsapp.events.hint')}>
+        {EVENTS.map(event => (
+          <SwitchRow
+            key={event}
+            label={t(`settings.integrations.whatsapp.events.${event}`)}
+            checked={values.events[event]}
+            onChange={on => set({ events: { ...values.events, [event]: on } })}
+            disabled={disabled}
+          />
+        ))}
+        <div>
+          <Button variant="primary" icon={Save} busy={save.busy} disabled={disabled} onClick={save}>
+            {t('common.save')}
+          </Button>
+        </div>
+      </Section>
+      <WhatsAppTest disabled={!hasCredentials} />
+    </Card>
+  );
+}

@@ -1,0 +1,37 @@
+import { Send } from 'lucide-react';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { Button, Field, Form, Input } from '../../shell/kit/index.ts';
+import { Frame, Section } from './parts.tsx';
+
+/** Sends with the credentials that were last saved, not with those being typed. */
+export function WhatsAppTest({ disabled }: { disabled: boolean }) {
+  const { t } = useLanguage();
+  const form = useForm({
+    initial: { phone: '' },
+    rules: ({ phone }) => [!phone.trim() && 'settings.integrations.whatsapp.err_test_phone_required'],
+    save: ({ phone }) => api.settings.sendWhatsAppTest(phone.trim()),
+    done: ({ to }) => ({ key: 'settings.integrations.whatsapp.toast_test_sent', params: { to } }),
+    failed: 'settings.integrations.whatsapp.err_test_failed',
+    codes: {
+      WHATSAPP_CONFIG_INCOMPLETE: 'settings.integrations.whatsapp.err_creds_required',
+      INVALID_PHONE: 'settings.integrations.whatsapp.err_test_phone_required',
+    },
+  });
+
+  return (
+    <Section>
+      <Frame>
+        <Field label={t('settings.integrations.whatsapp.test.title')} hint={t('settings.integrations.whatsapp.test.hint')}>
+          <Form className="flex gap-2" onSubmit={form.submit}>
+            <Input {...form.bind('phone')} type="tel" className="max-w-72" placeholder="+201xxxxxxxxx" disabled={form.busy} />
+            <Button type="submit" icon={Send} busy={form.busy} disabled={disabled}>
+              {t('settings.integrations.whatsapp.test.send')}
+            </Button>
+          </Form>
+        </Field>
+      </Frame>
+    </Section>
+  );
+}

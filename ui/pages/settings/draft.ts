@@ -1,0 +1,27 @@
+import { useState } from 'react';
+import type { CenterSettings } from '../../../common/centre-settings.ts';
+import { saveCenterSettings, useCenterSettings } from '../../shell/data/centre-settings.ts';
+import { fieldsOver } from '../../shell/data/form.ts';
+
+export const LEAD_TIME = { min: 15, max: 240, step: 5 };
+
+export type SettingsDraft = ReturnType<typeof useSettingsDraft>;
+
+/** The centre's main record with what was changed on any of the tabs, saved whole. */
+export function useSettingsDraft() {
+  const { settings, ...load } = useCenterSettings();
+  const [changes, setChanges] = useState<Partial<CenterSettings>>({});
+  const fields = fieldsOver({ ...settings, ...changes }, more => setChanges(last => ({ ...last, ...more })));
+
+  function save() {
+    const onlineReminderLeadTimeMinutes = heldLeadTime(fields.values.onlineReminderLeadTimeMinutes);
+    return saveCenterSettings({ ...fields.values, onlineReminderLeadTimeMinutes });
+  }
+
+  return { ...load, ...fields, save };
+}
+
+/** Other programs write the record too, so the field's own bounds are not enough. */
+function heldLeadTime(minutes: number) {
+  return Number.isFinite(minutes) ? Math.min(LEAD_TIME.max, Math.max(LEAD_TIME.min, minutes)) : 60;
+}

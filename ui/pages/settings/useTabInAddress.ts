@@ -1,0 +1,22 @@
+import { useEffect, useRef, useState } from 'react';
+import { useLocation, useSearchParams } from 'react-router-dom';
+
+/** The open tab: taken from the address when the page opens, and from then on written to it. */
+export function useTabInAddress<Tab extends { id: string }>(tabs: readonly [Tab, ...Tab[]]) {
+  const { pathname } = useLocation();
+  const [query, setQuery] = useSearchParams();
+  const [id, setId] = useState(query.get('tab'));
+  const tab = tabs.find(tab => tab.id === id) ?? tabs[0];
+
+  // A page that was left is still drawn while it fades out, but the address is the next page's by then.
+  const ownPath = useRef<string | null>(pathname);
+  useEffect(() => {
+    if (pathname !== ownPath.current) ownPath.current = null;
+    if (ownPath.current === null || query.get('tab') === tab.id) return;
+    const next = new URLSearchParams(query);
+    next.set('tab', tab.id);
+    setQuery(next, { replace: true });
+  }, [pathname, query, setQuery, tab.id]);
+
+  return [tab, setId] as const;
+}
