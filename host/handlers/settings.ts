@@ -1,11 +1,15 @@
-import { DEFAULT_FORM_KEY, DEFAULT_SETTINGS_KEY, redactSecrets } from '../../common/centre-settings.ts';
+import { DEFAULT_FORM_KEY, DEFAULT_SETTINGS_KEY, redactSecrets, WHATSAPP_SETTINGS_KEY } from '../../common/centre-settings.ts';
+import { latinDigits } from '../../common/digits.ts';
 import { getDb } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { readFormConfig, readSettings, writeFormConfig, writeSettings } from '../lib/centre-settings.ts';
-import { mutationHandler, publicHandler } from '../lib/handlers.ts';
+import { authedHandler, codedError, mutationHandler, publicHandler } from '../lib/handlers.ts';
 import { hasPermission, requirePermission } from '../lib/identity/permissions.ts';
 import { getCurrentSession, type SessionContext } from '../lib/identity/session.ts';
-import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
+import { readTenantName, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
+import { sendMail } from '../lib/mail/send.ts';
+import { renderSmtpTest } from '../lib/mail/smtp-test.ts';
+import { postChatMessage } from '../lib/notifications/whatsapp-gateway.ts';
 
 type Stored = Record<string, unknown>;
 
@@ -33,6 +37,34 @@ export const settingsOperations = {
     });
     return { ok: true };
   },
+
+  async sendSmtpTest(ctx: SessionContext, input: { to?: string }) {
+    await requirePermission(ctx, 'settings.manage');
+    const to = String(input?.to ?? '').trim() || ctx.user.email;
+    if (!to) throw new Error('No recipient email provided');
+    const tenantId = tenantIdFor(ctx);
+    const centerName = tenantId && (await readTenantName(tenantId).catch(() => null));
+    await sendMail({ ...renderSmtpTest(to, centerName), to, tenantId, logKind: 'smtp_test' });
+    return { ok: true, to };
+  },
+
+  /** Goes to the gateway itself, so that it can be tried before WhatsApp is switched on for the families. */
+  async sendWhatsAppTest(ctx: SessionContext, input: { to: string }) {
+    await requirePermission(ctx, 'settings.manage');
+    const to = latinDigits(String(input?.to ?? '')).replace(/\D/g, '');
+    if (!to) throw codedError('INVALID_PHONE', 'Phone number is required');
+
+    const { provider, instanceId, token } = await readSettings(getDb(), requireTenant(ctx), WHATSAPP_SETTINGS_KEY);
+    // A centre that has saved nothing yet lacks its credentials; it has not chosen a wrong provider.
+    if (provider !== 'ultramsg' && (provider || instanceId || token))
+      throw codedError('UNSUPPORTED_PROVIDER', 'Only the UltraMSG provider is supported in this build');
+    if (!instanceId || !token) throw codedError('WHATSAPP_CONFIG_INCOMPLETE', 'Instance ID and token are required');
+
+    const body = `Morvelo test message ✅ — sent at ${new Date().toLocaleString()}`;
+    const { sent, id, detail } = await postChatMessage({ instanceId, token }, to, body);
+    if (!sent) throw codedError('WHATSAPP_TEST_FAILED', `WhatsApp test failed: ${detail}`);
+    return { ok: true, to, providerMessageId: id };
+  },
 };
 
 export const formConfigOperations = {
@@ -48,6 +80,8 @@ export const formConfigOperations = {
 export function registerSettingsHandlers() {
   publicHandler('settings.get', settingsOperations.get);
   mutationHandler('settings.save', settingsOperations.save);
+  authedHandler('settings.sendSmtpTest', settingsOperations.sendSmtpTest);
+  authedHandler('settings.sendWhatsAppTest', settingsOperations.sendWhatsAppTest);
   publicHandler('formConfig.get', formConfigOperations.get);
   mutationHandler('formConfig.save', formConfigOperations.save);
 }

@@ -1,12 +1,14 @@
 import { useEffect, useRef, useState } from 'react';
 import { useLocation, useSearchParams } from 'react-router-dom';
 
+type Tab = { id: string };
+
 /** The open tab: taken from the address when the page opens, and from then on written to it. */
-export function useTabInAddress<Tab extends { id: string }>(tabs: readonly [Tab, ...Tab[]]) {
+export function useTabInAddress<Tabs extends readonly [Tab, ...Tab[]]>(tabs: Tabs) {
   const { pathname } = useLocation();
   const [query, setQuery] = useSearchParams();
   const [id, setId] = useState(query.get('tab'));
-  const tab = tabs.find(tab => tab.id === id) ?? tabs[0];
+  const tab: Tabs[number] = tabs.find(tab => tab.id === id) ?? tabs[0];
 
   // A page that was left is still drawn while it fades out, but the address is the next page's by then.
   const ownPath = useRef<string | null>(pathname);

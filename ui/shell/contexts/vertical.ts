@@ -6,7 +6,7 @@ export const VerticalContext = createContext({
   isAcademic: false,
   summary: null as VerticalSummary | null,
   loading: false,
-  reload: () => {},
+  reload: async () => {},
 });
 
 export type VerticalSummary = Awaited<ReturnType<typeof import('../data/api.ts').api.tenants.getVertical>>;

@@ -51,9 +51,21 @@ export function useForm<V extends object, R>(options: FormOptions<V, R>) {
     { ...options, tell: inline ? setError : undefined },
   );
 
-  const set = (changes: Partial<V>) => setValues(last => ({ ...last, ...changes }));
-  const setter = (name: keyof V) => (value: unknown) => setValues(last => ({ ...last, [name]: value }));
+  return {
+    ...fieldsOver(values, changes => setValues(last => ({ ...last, ...changes }))),
+    errors: Object.fromEntries(attempted ? brokenFields : []) as { [K in keyof V]?: string },
+    error,
+    busy: action.busy,
+    async submit() {
+      if (!action.busy) await action(values);
+    },
+    close,
+  };
+}
 
+/** Ties controls to values, also to such as are kept outside a form: a loaded record that is edited in place. */
+export function fieldsOver<V extends object>(values: V, set: (changes: Partial<V>) => void) {
+  const setter = (name: keyof V) => (value: unknown) => set({ [name]: value } as Partial<V>);
   return {
     values,
     set,
@@ -62,12 +74,5 @@ export function useForm<V extends object, R>(options: FormOptions<V, R>) {
       onChange: setter(name),
     }),
     bindChecked: (name: FlagOf<V>) => ({ checked: Boolean(values[name]), onChange: setter(name) }),
-    errors: Object.fromEntries(attempted ? brokenFields : []) as { [K in keyof V]?: string },
-    error,
-    busy: action.busy,
-    async submit() {
-      if (!action.busy) await action(values);
-    },
-    close,
   };
 }
