@@ -55,8 +55,7 @@ export const settingsOperations = {
     if (!to) throw codedError('INVALID_PHONE', 'Phone number is required');
 
     const { provider, instanceId, token } = await readSettings(getDb(), requireTenant(ctx), WHATSAPP_SETTINGS_KEY);
-    // A centre that has saved nothing yet lacks its credentials; it has not chosen a wrong provider.
-    if (provider !== 'ultramsg' && (provider || instanceId || token))
+    if (provider !== 'ultramsg')
       throw codedError('UNSUPPORTED_PROVIDER', 'Only the UltraMSG provider is supported in this build');
     if (!instanceId || !token) throw codedError('WHATSAPP_CONFIG_INCOMPLETE', 'Instance ID and token are required');
 

@@ -95,7 +95,7 @@ export function WhatsAppIntegrationCard() {
           </Button>
         </div>
       </Section>
-      <WhatsAppTest disabled={!hasCredentials} />
+      <WhatsAppTest provider={values.provider} disabled={!hasCredentials} />
     </Card>
   );
 }

@@ -6,7 +6,7 @@ import { Button, Field, Form, Input } from '../../shell/kit/index.ts';
 import { Frame, Section } from './parts.tsx';
 
 /** Sends with the credentials that were last saved, not with those being typed. */
-export function WhatsAppTest({ disabled }: { disabled: boolean }) {
+export function WhatsAppTest({ provider, disabled }: { provider: string; disabled: boolean }) {
   const { t } = useLanguage();
   const form = useForm({
     initial: { phone: '' },
@@ -16,6 +16,8 @@ export function WhatsAppTest({ disabled }: { disabled: boolean }) {
     failed: 'settings.integrations.whatsapp.err_test_failed',
     codes: {
       WHATSAPP_CONFIG_INCOMPLETE: 'settings.integrations.whatsapp.err_creds_required',
+      // With the right provider on the card, the host has found none because nothing was saved yet.
+      UNSUPPORTED_PROVIDER: provider === 'ultramsg' ? 'settings.integrations.whatsapp.err_creds_required' : 'errors.unsupported_provider',
       INVALID_PHONE: 'settings.integrations.whatsapp.err_test_phone_required',
     },
   });
