@@ -6,7 +6,9 @@ const { ground, api, query, hostOf } = await startCentre();
 const [teacher, beta] = await Promise.all([hostOf('teacher@alpha.test'), hostOf('owner@beta.test')]);
 
 beforeEach(async () => {
-  await query(`delete from center_settings; delete from form_configs; delete from activity_log; delete from email_log`);
+  await query(
+    `delete from center_settings; delete from form_configs; delete from activity_log; delete from email_log`,
+  );
   ground.mail.messages.length = 0;
   ground.whatsApp.messages.length = 0;
 });
@@ -24,7 +26,10 @@ describe('the store', () => {
     expect(await api.settings.get('grade_ladder')).toEqual({ ladder: [2] });
     expect(await teacher.api.formConfig.get()).toEqual({ version: 2 });
     expect(await api.settings.get()).toEqual({});
-    expect([await beta.api.settings.get('grade_ladder'), await beta.api.formConfig.get()]).toEqual([{}, null]);
+    expect([await beta.api.settings.get('grade_ladder'), await beta.api.formConfig.get()]).toEqual([
+      {},
+      null,
+    ]);
     const entry = { action: 'settings.update', description: 'Updated settings (grade_ladder)' };
     expect(await query('select action, description from activity_log')).toEqual([entry, entry]);
   });
@@ -50,9 +55,14 @@ describe('the store', () => {
   });
 
   test('takes several first saves at once', async () => {
-    const saves = [1, 2, 3].flatMap(n => [api.settings.save({ value: { n } }), api.formConfig.save({ config: { n } })]);
+    const saves = [1, 2, 3].flatMap(n => [
+      api.settings.save({ value: { n } }),
+      api.formConfig.save({ config: { n } }),
+    ]);
     await Promise.all(saves);
-    expect(await query('select key from center_settings union all select key from form_configs')).toHaveLength(2);
+    expect(
+      await query('select key from center_settings union all select key from form_configs'),
+    ).toHaveLength(2);
   });
 
   test("reads the user's centre after a start without the database", async () => {
@@ -62,7 +72,10 @@ describe('the store', () => {
     const late = await ground.startHost({ env: { TENANT_ID: ALPHA } });
     ground.database.resume();
     await late.signIn('owner@alpha.test');
-    expect([await late.api.settings.get(), await late.api.formConfig.get()]).toEqual([{ smtpHost: 'mail' }, { version: 1 }]);
+    expect([await late.api.settings.get(), await late.api.formConfig.get()]).toEqual([
+      { smtpHost: 'mail' },
+      { version: 1 },
+    ]);
   });
 });
 
@@ -101,13 +114,24 @@ describe('the WhatsApp test', () => {
 
   test('dials the bare digits, also while WhatsApp is switched off', async () => {
     await api.settings.save({ key: WHATSAPP, value: gateway });
-    expect(await api.settings.sendWhatsAppTest('+20 100-123 4567')).toEqual({ ok: true, to: '201001234567', providerMessageId: 1 });
-    expect(ground.whatsApp.messages).toMatchObject([{ instanceId: 'in/stance', token: 'secret', to: '201001234567' }]);
+    expect(await api.settings.sendWhatsAppTest('+20 100-123 4567')).toEqual({
+      ok: true,
+      to: '201001234567',
+      providerMessageId: 1,
+    });
+    expect(ground.whatsApp.messages).toMatchObject([
+      { instanceId: 'in/stance', token: 'secret', to: '201001234567' },
+    ]);
   });
 
   test.each([
     ['INVALID_PHONE', 'abc', {}, 'Phone number is required'],
-    ['UNSUPPORTED_PROVIDER', '2010', { provider: 'cloud_api' }, 'Only the UltraMSG provider is supported in this build'],
+    [
+      'UNSUPPORTED_PROVIDER',
+      '2010',
+      { provider: 'cloud_api' },
+      'Only the UltraMSG provider is supported in this build',
+    ],
     ['WHATSAPP_CONFIG_INCOMPLETE', '2010', { token: '' }, 'Instance ID and token are required'],
     ['WHATSAPP_TEST_FAILED', '2010', {}, 'WhatsApp test failed: no credit'],
   ])('fails with %s', async (code, phone, change, message) => {

@@ -1,4 +1,9 @@
-import { DEFAULT_FORM_KEY, DEFAULT_SETTINGS_KEY, redactSecrets, WHATSAPP_SETTINGS_KEY } from '../../common/centre-settings.ts';
+import {
+  DEFAULT_FORM_KEY,
+  DEFAULT_SETTINGS_KEY,
+  redactSecrets,
+  WHATSAPP_SETTINGS_KEY,
+} from '../../common/centre-settings.ts';
 import { latinDigits } from '../../common/digits.ts';
 import { getDb } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
@@ -54,10 +59,15 @@ export const settingsOperations = {
     const to = latinDigits(String(input?.to ?? '')).replace(/\D/g, '');
     if (!to) throw codedError('INVALID_PHONE', 'Phone number is required');
 
-    const { provider, instanceId, token } = await readSettings(getDb(), requireTenant(ctx), WHATSAPP_SETTINGS_KEY);
+    const { provider, instanceId, token } = await readSettings(
+      getDb(),
+      requireTenant(ctx),
+      WHATSAPP_SETTINGS_KEY,
+    );
     if (provider !== 'ultramsg')
       throw codedError('UNSUPPORTED_PROVIDER', 'Only the UltraMSG provider is supported in this build');
-    if (!instanceId || !token) throw codedError('WHATSAPP_CONFIG_INCOMPLETE', 'Instance ID and token are required');
+    if (!instanceId || !token)
+      throw codedError('WHATSAPP_CONFIG_INCOMPLETE', 'Instance ID and token are required');
 
     const body = `Morvelo test message ✅ — sent at ${new Date().toLocaleString()}`;
     const { sent, id, detail } = await postChatMessage({ instanceId, token }, to, body);

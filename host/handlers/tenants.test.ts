@@ -33,7 +33,7 @@ it('changes the slug for those who may, unless another centre has it', async () 
   expect(await tenants.updateSlug('El-Nour')).toEqual({ ok: true, slug: 'el-nour', unchanged: false });
 
   expect(await host.api.tenants.getCurrent()).toMatchObject({ slug: 'el-nour' });
-  expect(await ground.database.query(`select metadata from activity_log where action = 'tenant.slug_changed'`)).toEqual([
-    { metadata: { from: 'alpha', to: 'el-nour' } },
-  ]);
+  expect(
+    await ground.database.query(`select metadata from activity_log where action = 'tenant.slug_changed'`),
+  ).toEqual([{ metadata: { from: 'alpha', to: 'el-nour' } }]);
 });

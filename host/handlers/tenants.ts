@@ -6,7 +6,13 @@ import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
 import { validateTenantSlug } from '../lib/tenant-slug.ts';
-import { assertMaySwitch, getVerticalSwitchEligibility, isVertical, lockForVerticalSwitch, performVerticalSwitch } from '../lib/vertical-switch.ts';
+import {
+  assertMaySwitch,
+  getVerticalSwitchEligibility,
+  isVertical,
+  lockForVerticalSwitch,
+  performVerticalSwitch,
+} from '../lib/vertical-switch.ts';
 
 const { students, tenants } = schema;
 
@@ -61,15 +67,21 @@ export const tenantOperations = {
   async setVertical(ctx: SessionContext, request: SwitchRequest) {
     const tenantId = requireTenant(ctx);
     await requirePermission(ctx, 'tenants.manage');
-    if (ctx.user.role !== 'super_admin') throw new ForbiddenError('Only the account owner can switch vertical mode.');
-    const to = String(request?.newVertical ?? '').trim().toLowerCase();
+    if (ctx.user.role !== 'super_admin')
+      throw new ForbiddenError('Only the account owner can switch vertical mode.');
+    const to = String(request?.newVertical ?? '')
+      .trim()
+      .toLowerCase();
     if (!isVertical(to)) throw new Error('newVertical must be "school" or "academic"');
 
     const switched = await getDb().transaction(async db => {
       const eligibility = await lockForVerticalSwitch(db, tenantId);
       if (eligibility.current === to) return null;
       assertMaySwitch(eligibility, String(request.confirmationText || '').trim());
-      return { ...eligibility, ...(await performVerticalSwitch(db, { tenantId, eligibility, newVertical: to })) };
+      return {
+        ...eligibility,
+        ...(await performVerticalSwitch(db, { tenantId, eligibility, newVertical: to })),
+      };
     });
     if (!switched) return { changed: false, alreadyOnVertical: true } as const;
 

@@ -8,7 +8,10 @@ const { ground, api, make, query, hostOf } = await startCentre();
 const setCentre = (changes: string) => query(`update tenants set ${changes} where id = $1`, [ALPHA]);
 const addStudents = (count: number) => Promise.all(Array.from({ length: count }, () => make.student()));
 const visibleStudents = async (tenantId = ALPHA) =>
-  query('select id from students where tenant_id = $1 and archived_for_vertical_switch_at is null order by id', [tenantId]);
+  query(
+    'select id from students where tenant_id = $1 and archived_for_vertical_switch_at is null order by id',
+    [tenantId],
+  );
 const switchTo = (newVertical: string, confirmationText = 'switch mode') =>
   api.tenants.setVertical({ newVertical, confirmationText, reason: 'private' });
 
@@ -36,18 +39,31 @@ test('each wording keeps its own rows, and an established centre waits 30 days b
   await expect(switchTo('academic', '  ')).rejects.toMatchObject({ code: 'CONFIRMATION_REQUIRED' });
   const change = { from: 'school', to: 'academic', archivedRows: 9, restoredRows: 0 };
   expect(await switchTo(' Academic ')).toEqual({ changed: true, ...change, cooldownStarted: true });
-  expect(await query('select metadata from activity_log')).toEqual([{ metadata: { ...change, unlimited: false, freeWindow: false } }]);
+  expect(await query('select metadata from activity_log')).toEqual([
+    { metadata: { ...change, unlimited: false, freeWindow: false } },
+  ]);
   expect(await visibleStudents()).toEqual([]);
   expect(await visibleStudents(BETA)).toHaveLength(1);
 
   // With one student the centre is in the free window again, which doesn't end a running cooldown.
   await addStudents(1);
   await ground.setClock('2026-03-31T09:00:00Z');
-  await expect(switchTo('school')).rejects.toMatchObject({ code: 'VERTICAL_COOLDOWN_ACTIVE', details: { daysLeft: 1 } });
+  await expect(switchTo('school')).rejects.toMatchObject({
+    code: 'VERTICAL_COOLDOWN_ACTIVE',
+    details: { daysLeft: 1 },
+  });
   await ground.setClock('2026-03-31T11:00:00Z');
-  expect(await switchTo('school', '')).toMatchObject({ archivedRows: 1, restoredRows: 9, cooldownStarted: false });
+  expect(await switchTo('school', '')).toMatchObject({
+    archivedRows: 1,
+    restoredRows: 9,
+    cooldownStarted: false,
+  });
   expect(await visibleStudents()).toEqual(school);
-  expect(await api.tenants.getVertical()).toMatchObject({ vertical: 'school', changedAt: null, changedCount: 2 });
+  expect(await api.tenants.getVertical()).toMatchObject({
+    vertical: 'school',
+    changedAt: null,
+    changedCount: 2,
+  });
 });
 
 test.each([
@@ -56,7 +72,11 @@ test.each([
 ])('%s switches without phrase and cooldown', async (_, changes, archivedRows) => {
   await addStudents(5);
   await setCentre(changes);
-  expect(await switchTo('academic', '')).toMatchObject({ changed: true, archivedRows, cooldownStarted: false });
+  expect(await switchTo('academic', '')).toMatchObject({
+    changed: true,
+    archivedRows,
+    cooldownStarted: false,
+  });
   expect(await visibleStudents()).toHaveLength(5 - archivedRows);
 });
 
@@ -79,6 +99,10 @@ test('only the owner switches, and only to a wording that there is', async () =>
      select id, 'tenants.manage', true from "user" where email = 'admin@alpha.test'`,
   );
   const admin = await hostOf('admin@alpha.test');
-  await expect(admin.api.tenants.setVertical({ newVertical: 'academic' })).rejects.toMatchObject({ code: 'FORBIDDEN' });
-  await expect(switchTo('college')).rejects.toMatchObject({ message: 'newVertical must be "school" or "academic"' });
+  await expect(admin.api.tenants.setVertical({ newVertical: 'academic' })).rejects.toMatchObject({
+    code: 'FORBIDDEN',
+  });
+  await expect(switchTo('college')).rejects.toMatchObject({
+    message: 'newVertical must be "school" or "academic"',
+  });
 });

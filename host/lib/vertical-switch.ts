@@ -77,7 +77,11 @@ function cooldownOf({ verticalChangedAt }: Tenant, now: number) {
 
 /** Waits for a switch that is under way, and then sees what it left: two at once would swap the rows back. */
 export async function lockForVerticalSwitch(transaction: Database, tenantId: string) {
-  await transaction.select({ id: tenants.id }).from(tenants).where(eq(tenants.id, tenantId)).for('no key update');
+  await transaction
+    .select({ id: tenants.id })
+    .from(tenants)
+    .where(eq(tenants.id, tenantId))
+    .for('no key update');
   return getVerticalSwitchEligibility(transaction, tenantId);
 }
 
@@ -85,7 +89,8 @@ export async function lockForVerticalSwitch(transaction: Database, tenantId: str
 export function assertMaySwitch(eligibility: Eligibility, confirmationText: string) {
   const { unlimited, freeWindow, cooldownActive, cooldownEndsAt, cooldownDaysLeft: daysLeft } = eligibility;
   if (unlimited) return;
-  if (!freeWindow && !confirmationText) throw codedError('CONFIRMATION_REQUIRED', 'Confirmation text is required.');
+  if (!freeWindow && !confirmationText)
+    throw codedError('CONFIRMATION_REQUIRED', 'Confirmation text is required.');
   if (cooldownActive) {
     const message = `Switching is locked until ${cooldownEndsAt}. Try again in ${daysLeft} day(s).`;
     throw codedError('VERTICAL_COOLDOWN_ACTIVE', message, { cooldownEndsAt, daysLeft });
@@ -99,7 +104,10 @@ interface Switch {
   newVertical: Vertical;
 }
 
-export async function performVerticalSwitch(transaction: Database, { tenantId, eligibility, newVertical }: Switch) {
+export async function performVerticalSwitch(
+  transaction: Database,
+  { tenantId, eligibility, newVertical }: Switch,
+) {
   const now = new Date();
   const cooldownStarted = !eligibility.unlimited && !eligibility.freeWindow;
 

@@ -21,7 +21,11 @@ export function CenterModeCard() {
   }
 
   return (
-    <Card icon={ArrowLeftRight} title={t('settings.vertical.title')} description={t('settings.vertical.description')}>
+    <Card
+      icon={ArrowLeftRight}
+      title={t('settings.vertical.title')}
+      description={t('settings.vertical.description')}
+    >
       <div className="flex items-start gap-3">
         <IconTile icon={MODE_ICONS[vertical]} tone="primary" size="lg" />
         <div>
@@ -44,7 +48,9 @@ export function CenterModeCard() {
           </div>
         )}
       </Section>
-      {switching && <VerticalSwitch current={vertical} onClose={() => setSwitching(false)} onSwitched={takeNewWording} />}
+      {switching && (
+        <VerticalSwitch current={vertical} onClose={() => setSwitching(false)} onSwitched={takeNewWording} />
+      )}
     </Card>
   );
 }

@@ -21,9 +21,18 @@ export function DesktopNotificationsCard() {
   const busy = enabled.loading || change.busy;
 
   return (
-    <Card icon={BellRing} title={t('settings.notifications.title')} description={t('settings.notifications.description')}>
+    <Card
+      icon={BellRing}
+      title={t('settings.notifications.title')}
+      description={t('settings.notifications.description')}
+    >
       <SwitchRow
-        label={<>{t('settings.notifications.toggle_label')}{busy && <LoaderCircle className="spin ms-2 inline" />}</>}
+        label={
+          <>
+            {t('settings.notifications.toggle_label')}
+            {busy && <LoaderCircle className="spin ms-2 inline" />}
+          </>
+        }
         hint={t('settings.notifications.toggle_hint')}
         checked={enabled.data ?? true}
         onChange={change}

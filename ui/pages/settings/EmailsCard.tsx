@@ -1,7 +1,16 @@
 import { Mail, Send } from 'lucide-react';
 import { useState } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { Button, Card, Field, FieldRow, Input, SecretInput, Select, SwitchRow } from '../../shell/kit/index.ts';
+import {
+  Button,
+  Card,
+  Field,
+  FieldRow,
+  Input,
+  SecretInput,
+  Select,
+  SwitchRow,
+} from '../../shell/kit/index.ts';
 import type { SettingsDraft } from './draft.ts';
 import { NumberSetting, Section } from './parts.tsx';
 import { SmtpTestDialog } from './SmtpTestDialog.tsx';
@@ -25,7 +34,12 @@ export function EmailsCard({ draft }: { draft: SettingsDraft }) {
             <NumberSetting draft={draft} name="smtpPort" disabled={off} />
           </Field>
           <Field label={t('settings.emails.username')}>
-            <Input {...draft.bind('smtpUsername')} dir="ltr" placeholder="office@example.com" disabled={off} />
+            <Input
+              {...draft.bind('smtpUsername')}
+              dir="ltr"
+              placeholder="office@example.com"
+              disabled={off}
+            />
           </Field>
           <Field label={t('settings.emails.password')}>
             {/* Until the record has come, the field holds the cache's marker, which must not be typed on. */}
@@ -48,7 +62,12 @@ export function EmailsCard({ draft }: { draft: SettingsDraft }) {
           </Field>
         </FieldRow>
         <Field label={t('settings.emails.from_email')}>
-          <Input {...draft.bind('smtpFromEmail')} type="email" placeholder="no-reply@example.com" disabled={off} />
+          <Input
+            {...draft.bind('smtpFromEmail')}
+            type="email"
+            placeholder="no-reply@example.com"
+            disabled={off}
+          />
         </Field>
         <div>
           {/* The test saves the record first. */}

@@ -16,7 +16,11 @@ type Props = { draft: SettingsDraft };
 export function GeneralCard({ draft }: Props) {
   const t = useVerticalT();
   return (
-    <Card icon={SlidersHorizontal} title={t('settings.general.title')} description={t('settings.general.description')}>
+    <Card
+      icon={SlidersHorizontal}
+      title={t('settings.general.title')}
+      description={t('settings.general.description')}
+    >
       <Region draft={draft} />
       <Section title={t('settings.general.phone_validation')}>
         <FieldRow>
@@ -38,7 +42,10 @@ export function GeneralCard({ draft }: Props) {
         />
       </Section>
       <Reminders draft={draft} />
-      <Section title={t('settings.general.interface_language')} help={t('settings.general.interface_language_help')} />
+      <Section
+        title={t('settings.general.interface_language')}
+        help={t('settings.general.interface_language_help')}
+      />
     </Card>
   );
 }
@@ -52,10 +59,18 @@ function Region({ draft }: Props) {
           <Input {...draft.bind('defaultCountryCode')} dir="ltr" />
         </Field>
         <Field label={t('settings.general.timezone')}>
-          <Select {...draft.bind('timezone')} options={TIMEZONES} placeholder={t('settings.general.select_timezone')} />
+          <Select
+            {...draft.bind('timezone')}
+            options={TIMEZONES}
+            placeholder={t('settings.general.select_timezone')}
+          />
         </Field>
         <Field label={t('settings.general.date_format')}>
-          <Select {...draft.bind('dateFormat')} options={DATE_FORMATS} placeholder={t('settings.general.select_date_format')} />
+          <Select
+            {...draft.bind('dateFormat')}
+            options={DATE_FORMATS}
+            placeholder={t('settings.general.select_date_format')}
+          />
         </Field>
       </FieldRow>
     </Section>
@@ -65,7 +80,10 @@ function Region({ draft }: Props) {
 function AntiSharing({ draft }: Props) {
   const t = useVerticalT();
   return (
-    <Section title={t('settings.general.attendance_anti_share')} help={t('settings.general.attendance_anti_share_help')}>
+    <Section
+      title={t('settings.general.attendance_anti_share')}
+      help={t('settings.general.attendance_anti_share_help')}
+    >
       <SwitchRow
         label={t('settings.general.attendance_require_session_code')}
         hint={t('settings.general.attendance_require_session_code_help')}
@@ -75,7 +93,10 @@ function AntiSharing({ draft }: Props) {
         <Field label={t('settings.general.attendance_cooldown_min')}>
           <NumberSetting draft={draft} name="attendanceFingerprintCooldownMinutes" range="1–1440" />
         </Field>
-        <Field label={t('settings.general.attendance_late_threshold_min')} hint={t('settings.general.attendance_late_threshold_help')}>
+        <Field
+          label={t('settings.general.attendance_late_threshold_min')}
+          hint={t('settings.general.attendance_late_threshold_help')}
+        >
           <NumberSetting draft={draft} name="attendanceLateThresholdMinutes" range="0–240" />
         </Field>
       </FieldRow>
@@ -86,7 +107,10 @@ function AntiSharing({ draft }: Props) {
 function Reminders({ draft: { values, set } }: Props) {
   const t = useVerticalT();
   return (
-    <Section title={t('settings.general.online_reminder_lead')} help={t('settings.general.online_reminder_lead_help')}>
+    <Section
+      title={t('settings.general.online_reminder_lead')}
+      help={t('settings.general.online_reminder_lead_help')}
+    >
       <FieldRow>
         <NumberInput
           {...LEAD_TIME}

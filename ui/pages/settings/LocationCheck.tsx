@@ -15,7 +15,9 @@ export function LocationCheck({ draft }: { draft: SettingsDraft }) {
   const capture = useAction(
     async () => {
       if (!navigator.geolocation) refuse('settings.general.attendance_geofence_unsupported');
-      const { coords } = await currentPosition().catch(() => refuse('settings.general.attendance_geofence_denied'));
+      const { coords } = await currentPosition().catch(() =>
+        refuse('settings.general.attendance_geofence_denied'),
+      );
       draft.set({
         attendanceGeofenceLat: Number(coords.latitude.toFixed(DECIMALS)),
         attendanceGeofenceLng: Number(coords.longitude.toFixed(DECIMALS)),
@@ -38,7 +40,11 @@ export function LocationCheck({ draft }: { draft: SettingsDraft }) {
               {t('settings.general.attendance_geofence_use_current')}
             </Button>
             <span className="muted">
-              {lat !== null && lng !== null ? <Ltr>{`${lat}, ${lng}`}</Ltr> : t('settings.general.attendance_geofence_not_set')}
+              {lat !== null && lng !== null ? (
+                <Ltr>{`${lat}, ${lng}`}</Ltr>
+              ) : (
+                t('settings.general.attendance_geofence_not_set')
+              )}
             </span>
           </div>
           <FieldRow>

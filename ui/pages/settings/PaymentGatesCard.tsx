@@ -1,6 +1,16 @@
 import { Wallet } from 'lucide-react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { Banner, Card, Field, FieldRow, Input, PhoneInput, Select, StatusBadge, SwitchRow } from '../../shell/kit/index.ts';
+import {
+  Banner,
+  Card,
+  Field,
+  FieldRow,
+  Input,
+  PhoneInput,
+  Select,
+  StatusBadge,
+  SwitchRow,
+} from '../../shell/kit/index.ts';
 import type { SettingsDraft } from './draft.ts';
 import { Frame, plainOptions, Section } from './parts.tsx';
 
@@ -12,18 +22,30 @@ export function PaymentGatesCard({ draft }: { draft: SettingsDraft }) {
   const walletOff = !paymentsEnabled || !eWalletEnabled;
 
   return (
-    <Card icon={Wallet} title={t('settings.payment_gates.title')} description={t('settings.payment_gates.description')}>
+    <Card
+      icon={Wallet}
+      title={t('settings.payment_gates.title')}
+      description={t('settings.payment_gates.description')}
+    >
       <Section>
         <Frame>
           <SwitchRow
-            label={<>{t('settings.payment_gates.payments')} <SettingsBadge enabled={paymentsEnabled} /></>}
+            label={
+              <>
+                {t('settings.payment_gates.payments')} <SettingsBadge enabled={paymentsEnabled} />
+              </>
+            }
             hint={t('settings.payment_gates.payments_help')}
             {...draft.bindChecked('paymentsEnabled')}
           />
         </Frame>
         <FieldRow>
           <Field label={t('settings.payment_gates.currency')}>
-            <Select {...draft.bind('currency')} options={CURRENCIES} placeholder={t('settings.payment_gates.select_currency')} />
+            <Select
+              {...draft.bind('currency')}
+              options={CURRENCIES}
+              placeholder={t('settings.payment_gates.select_currency')}
+            />
           </Field>
           <Frame>
             <SwitchRow
@@ -33,12 +55,18 @@ export function PaymentGatesCard({ draft }: { draft: SettingsDraft }) {
             />
           </Frame>
         </FieldRow>
-        {paymentsEnabled && !eWalletEnabled && <Banner tone="warning">{t('settings.payment_gates.warning_no_method')}</Banner>}
+        {paymentsEnabled && !eWalletEnabled && (
+          <Banner tone="warning">{t('settings.payment_gates.warning_no_method')}</Banner>
+        )}
       </Section>
       <Section title={t('settings.payment_gates.methods_title')}>
         <Frame>
           <SwitchRow
-            label={<>{t('settings.payment_gates.e_wallet.title')} <SettingsBadge enabled={eWalletEnabled} /></>}
+            label={
+              <>
+                {t('settings.payment_gates.e_wallet.title')} <SettingsBadge enabled={eWalletEnabled} />
+              </>
+            }
             hint={t('settings.payment_gates.e_wallet.description')}
             disabled={!paymentsEnabled}
             {...draft.bindChecked('eWalletEnabled')}

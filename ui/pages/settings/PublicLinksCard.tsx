@@ -55,17 +55,39 @@ function PublicLinkSection({ canEdit }: { canEdit: boolean }) {
               icon={Globe}
               value={slug}
               onChange={() => {}}
-              affix={canEdit && <IconButton icon={Pen} label={t('common.edit')} size="sm" className="-me-2 flex-none" onClick={() => setEditing(true)} />}
+              affix={
+                canEdit && (
+                  <IconButton
+                    icon={Pen}
+                    label={t('common.edit')}
+                    size="sm"
+                    className="-me-2 flex-none"
+                    onClick={() => setEditing(true)}
+                  />
+                )
+              }
             />
           </Field>
         )}
       </Section>
       <Section title={t('public_link.embed_section')}>
-        <EmbedOptionCard icon={Link} title={t('public_link.embed_direct_title')} description={t('public_link.embed_direct_help')}>
+        <EmbedOptionCard
+          icon={Link}
+          title={t('public_link.embed_direct_title')}
+          description={t('public_link.embed_direct_help')}
+        >
           <CopyableField value={link} label={t('public_link.embed_direct_title')} />
         </EmbedOptionCard>
-        <EmbedOptionCard icon={Code} title={t('public_link.embed_iframe_title')} description={t('public_link.embed_iframe_help')}>
-          <CopyableField value={link && embedSnippet(link)} label={t('public_link.embed_iframe_title')} multiline />
+        <EmbedOptionCard
+          icon={Code}
+          title={t('public_link.embed_iframe_title')}
+          description={t('public_link.embed_iframe_help')}
+        >
+          <CopyableField
+            value={link && embedSnippet(link)}
+            label={t('public_link.embed_iframe_title')}
+            multiline
+          />
         </EmbedOptionCard>
         {link && <Banner tone="info">{t('public_link.hosted_notice')}</Banner>}
       </Section>
@@ -103,7 +125,11 @@ function CopyableField({ value, label, multiline }: { value: string; label: stri
   const shown = { value, onChange: () => {}, readOnly: true, 'aria-label': label };
   return (
     <div className="flex items-start gap-2">
-      {multiline ? <Textarea {...shown} dir="ltr" rows={3} className="code resize-none" /> : <Input {...shown} code title={value} />}
+      {multiline ? (
+        <Textarea {...shown} dir="ltr" rows={3} className="code resize-none" />
+      ) : (
+        <Input {...shown} code title={value} />
+      )}
       <CopyButton value={value} silent className="flex-none" />
     </div>
   );

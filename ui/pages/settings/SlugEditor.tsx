@@ -27,7 +27,8 @@ export function SlugEditor({ slug, onSaved, onClose }: SlugEditorProps) {
   const form = useForm({
     initial: { entry: slug },
     save: ({ entry }) => api.tenants.updateSlug(entry),
-    done: ({ unchanged }) => (unchanged ? { key: 'public_link.unchanged', tone: 'info' } : 'public_link.updated'),
+    done: ({ unchanged }) =>
+      unchanged ? { key: 'public_link.unchanged', tone: 'info' } : 'public_link.updated',
     failed: 'public_link.err_failed',
     codes: SLUG_ERROR_KEYS,
     inline: true,
@@ -38,14 +39,26 @@ export function SlugEditor({ slug, onSaved, onClose }: SlugEditorProps) {
   return (
     <Form onSubmit={form.submit}>
       <Field label={t('public_link.slug_label')} hint={t('public_link.constraints')}>
-        <Input {...form.bind('entry')} code autoFocus placeholder={t('public_link.slug_placeholder')} readOnly={form.busy} />
+        <Input
+          {...form.bind('entry')}
+          code
+          autoFocus
+          placeholder={t('public_link.slug_placeholder')}
+          readOnly={form.busy}
+        />
       </Field>
       {form.error && <Banner tone="danger">{form.error}</Banner>}
       <div className="flex gap-2">
         <Button disabled={form.busy} onClick={onClose}>
           {t('common.cancel')}
         </Button>
-        <Button type="submit" variant="primary" icon={Check} busy={form.busy} disabled={!form.values.entry.trim()}>
+        <Button
+          type="submit"
+          variant="primary"
+          icon={Check}
+          busy={form.busy}
+          disabled={!form.values.entry.trim()}
+        >
           {t(form.busy ? 'public_link.saving' : 'common.save')}
         </Button>
       </div>

@@ -3,9 +3,29 @@ import type { Vertical } from '../../../db/schema/tenancy.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
-import { Button, Dialog, DialogBody, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle, Field, Input, LoadingState, Textarea } from '../../shell/kit/index.ts';
+import {
+  Button,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+  Field,
+  Input,
+  LoadingState,
+  Textarea,
+} from '../../shell/kit/index.ts';
 import { modeName, otherMode } from './modes.ts';
-import { Consequences, FinalWarning, isStandard, Outcome, StepMarker, type SwitchOutcome } from './VerticalSwitchSteps.tsx';
+import {
+  Consequences,
+  FinalWarning,
+  isStandard,
+  Outcome,
+  StepMarker,
+  type SwitchOutcome,
+} from './VerticalSwitchSteps.tsx';
 
 const STEPS = ['warning', 'reason', 'confirm'] as const;
 type Step = (typeof STEPS)[number];
@@ -49,7 +69,8 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
         confirmationText: needsPhrase ? typed.trim() : null,
       }),
     {
-      done: ({ changed }) => (changed ? undefined : { key: 'settings.vertical.switch.already', tone: 'info' }),
+      done: ({ changed }) =>
+        changed ? undefined : { key: 'settings.vertical.switch.already', tone: 'info' },
       after: reply => (reply.changed ? setOutcome(reply) : onClose()),
       failed: 'settings.vertical.errors.switch_failed',
       codes: {
@@ -75,9 +96,13 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
       <DialogContent allowEscapeClose allowOutsideClose>
         <DialogHeader>
           <DialogTitle>
-            {outcome ? t('settings.vertical.switch.done_title') : t('settings.vertical.switch.title', { target: t(modeName(target)) })}
+            {outcome
+              ? t('settings.vertical.switch.done_title')
+              : t('settings.vertical.switch.title', { target: t(modeName(target)) })}
           </DialogTitle>
-          <DialogDescription>{t(outcome ? 'settings.vertical.switch.done_desc' : DESCRIPTIONS[step])}</DialogDescription>
+          <DialogDescription>
+            {t(outcome ? 'settings.vertical.switch.done_desc' : DESCRIPTIONS[step])}
+          </DialogDescription>
         </DialogHeader>
 
         <DialogBody>
@@ -88,8 +113,17 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
               <StepMarker steps={STEPS} position={position} />
               {step === 'warning' && <Consequences current={current} eligibility={eligibility} />}
               {step === 'reason' && (
-                <Field label={t('settings.vertical.switch.reason_label')} hint={t('settings.vertical.switch.reason_hint')}>
-                  <Textarea value={reason} onChange={setReason} rows={4} maxLength={500} placeholder={t('settings.vertical.switch.reason_placeholder')} />
+                <Field
+                  label={t('settings.vertical.switch.reason_label')}
+                  hint={t('settings.vertical.switch.reason_hint')}
+                >
+                  <Textarea
+                    value={reason}
+                    onChange={setReason}
+                    rows={4}
+                    maxLength={500}
+                    placeholder={t('settings.vertical.switch.reason_placeholder')}
+                  />
                 </Field>
               )}
               {step === 'confirm' && <FinalWarning target={target} eligibility={eligibility} />}
@@ -119,7 +153,13 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
               </Button>
             ) : (
               // A button of its own, so that Enter held on "Next" doesn't go on to switch.
-              <Button key="switch" variant="danger" busy={perform.busy} disabled={needsPhrase && typed.trim() !== phrase.trim()} onClick={perform}>
+              <Button
+                key="switch"
+                variant="danger"
+                busy={perform.busy}
+                disabled={needsPhrase && typed.trim() !== phrase.trim()}
+                onClick={perform}
+              >
                 {t(perform.busy ? 'settings.vertical.switch.switching' : 'settings.vertical.switch.confirm')}
               </Button>
             )}

@@ -17,7 +17,10 @@ export const isStandard = ({ unlimited, freeWindow }: Eligibility) => !unlimited
 export const StepMarker = ({ steps, position }: { steps: readonly string[]; position: number }) => (
   <div className="flex gap-1" aria-hidden>
     {steps.map((step, i) => (
-      <span key={step} className={`h-1 flex-1 rounded-full ${i === position ? 'bg-primary' : i < position ? 'bg-primary/40' : 'bg-line'}`} />
+      <span
+        key={step}
+        className={`h-1 flex-1 rounded-full ${i === position ? 'bg-primary' : i < position ? 'bg-primary/40' : 'bg-line'}`}
+      />
     ))}
   </div>
 );
@@ -42,7 +45,15 @@ export function Consequences({ current, eligibility }: { current: Vertical; elig
   );
 }
 
-function TradedRows({ freeWindow, freeWindowReason, daysSinceCreated, activeStudentCount, archivePreview, restoreCounts, restoreAvailable }: Eligibility) {
+function TradedRows({
+  freeWindow,
+  freeWindowReason,
+  daysSinceCreated,
+  activeStudentCount,
+  archivePreview,
+  restoreCounts,
+  restoreAvailable,
+}: Eligibility) {
   const t = useVerticalT();
   return (
     <>
@@ -59,7 +70,11 @@ function TradedRows({ freeWindow, freeWindowReason, daysSinceCreated, activeStud
       <div className="grid gap-1 rounded-lg bg-surface-2 p-3">
         <h3 className="font-semibold">{t('settings.vertical.switch.archive_breakdown')}</h3>
         {ENTITIES.map(entity => (
-          <CountLine key={entity} label={t(`settings.vertical.entity.${entity}`)} count={archivePreview[entity]} />
+          <CountLine
+            key={entity}
+            label={t(`settings.vertical.entity.${entity}`)}
+            count={archivePreview[entity]}
+          />
         ))}
       </div>
       {restoreAvailable && (

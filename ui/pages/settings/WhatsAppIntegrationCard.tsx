@@ -1,10 +1,24 @@
 import { MessageCircle, Save } from 'lucide-react';
-import { type SettingsRecord, WHATSAPP_SETTINGS_KEY, type WhatsAppSettings } from '../../../common/centre-settings.ts';
+import {
+  type SettingsRecord,
+  WHATSAPP_SETTINGS_KEY,
+  type WhatsAppSettings,
+} from '../../../common/centre-settings.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
-import { Button, Card, ErrorState, Field, FieldRow, Input, SecretInput, Select, SwitchRow } from '../../shell/kit/index.ts';
+import {
+  Button,
+  Card,
+  ErrorState,
+  Field,
+  FieldRow,
+  Input,
+  SecretInput,
+  Select,
+  SwitchRow,
+} from '../../shell/kit/index.ts';
 import { Section } from './parts.tsx';
 import { WhatsAppTest } from './WhatsAppTest.tsx';
 
@@ -24,7 +38,9 @@ const toCardRecord = (stored: SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>): Wha
 
 export function WhatsAppIntegrationCard() {
   const { t } = useLanguage();
-  const record = useOperation(() => api.settings.get(WHATSAPP_SETTINGS_KEY).then(toCardRecord), [], { silent: true });
+  const record = useOperation(() => api.settings.get(WHATSAPP_SETTINGS_KEY).then(toCardRecord), [], {
+    silent: true,
+  });
   const { values, set, bind, bindChecked } = fieldsOver(record.data ?? toCardRecord({}), changes =>
     record.setData(last => ({ ...last, ...changes })),
   );
@@ -49,20 +65,37 @@ export function WhatsAppIntegrationCard() {
     >
       <Section>
         {record.error && <ErrorState message={t('settings.not_loaded')} onRetry={record.reload} />}
-        <SwitchRow label={t('settings.integrations.whatsapp.enable')} {...bindChecked('enabled')} disabled={disabled} />
-        <Field label={t('settings.integrations.whatsapp.provider')} hint={t('settings.integrations.whatsapp.provider_hint')}>
+        <SwitchRow
+          label={t('settings.integrations.whatsapp.enable')}
+          {...bindChecked('enabled')}
+          disabled={disabled}
+        />
+        <Field
+          label={t('settings.integrations.whatsapp.provider')}
+          hint={t('settings.integrations.whatsapp.provider_hint')}
+        >
           <Select
             {...bind('provider')}
             options={[
               { value: 'ultramsg', label: 'UltraMSG' },
-              { value: 'cloud_api', label: `WhatsApp Cloud API · ${t('settings.integrations.whatsapp.coming_soon')}`, disabled: true },
+              {
+                value: 'cloud_api',
+                label: `WhatsApp Cloud API · ${t('settings.integrations.whatsapp.coming_soon')}`,
+                disabled: true,
+              },
             ]}
             disabled={disabled}
           />
         </Field>
         <FieldRow>
           <Field label={t('settings.integrations.whatsapp.instance_id')}>
-            <Input code value={values.instanceId} onChange={text => set({ instanceId: text.trim() })} placeholder="instance12345" disabled={disabled} />
+            <Input
+              code
+              value={values.instanceId}
+              onChange={text => set({ instanceId: text.trim() })}
+              placeholder="instance12345"
+              disabled={disabled}
+            />
           </Field>
           <Field label={t('settings.integrations.whatsapp.token')}>
             <SecretInput
@@ -79,7 +112,10 @@ export function WhatsAppIntegrationCard() {
           </Field>
         </FieldRow>
       </Section>
-      <Section title={t('settings.integrations.whatsapp.events.title')} help={t('settings.integrations.whatsapp.events.hint')}>
+      <Section
+        title={t('settings.integrations.whatsapp.events.title')}
+        help={t('settings.integrations.whatsapp.events.hint')}
+      >
         {EVENTS.map(event => (
           <SwitchRow
             key={event}

@@ -17,7 +17,10 @@ export function WhatsAppTest({ provider, disabled }: { provider: string; disable
     codes: {
       WHATSAPP_CONFIG_INCOMPLETE: 'settings.integrations.whatsapp.err_creds_required',
       // With the right provider on the card, the host has found none because nothing was saved yet.
-      UNSUPPORTED_PROVIDER: provider === 'ultramsg' ? 'settings.integrations.whatsapp.err_creds_required' : 'errors.unsupported_provider',
+      UNSUPPORTED_PROVIDER:
+        provider === 'ultramsg'
+          ? 'settings.integrations.whatsapp.err_creds_required'
+          : 'errors.unsupported_provider',
       INVALID_PHONE: 'settings.integrations.whatsapp.err_test_phone_required',
     },
   });
@@ -25,9 +28,18 @@ export function WhatsAppTest({ provider, disabled }: { provider: string; disable
   return (
     <Section>
       <Frame>
-        <Field label={t('settings.integrations.whatsapp.test.title')} hint={t('settings.integrations.whatsapp.test.hint')}>
+        <Field
+          label={t('settings.integrations.whatsapp.test.title')}
+          hint={t('settings.integrations.whatsapp.test.hint')}
+        >
           <Form className="flex gap-2" onSubmit={form.submit}>
-            <Input {...form.bind('phone')} type="tel" className="max-w-72" placeholder="+201xxxxxxxxx" disabled={form.busy} />
+            <Input
+              {...form.bind('phone')}
+              type="tel"
+              className="max-w-72"
+              placeholder="+201xxxxxxxxx"
+              disabled={form.busy}
+            />
             <Button type="submit" icon={Send} busy={form.busy} disabled={disabled}>
               {t('settings.integrations.whatsapp.test.send')}
             </Button>

@@ -11,9 +11,9 @@ export interface SelectOption {
   disabled?: boolean;
 }
 
-export interface SelectProps {
-  value: string;
-  onChange: (value: string) => void;
+export interface SelectProps<Value extends string = string> {
+  value: Value;
+  onChange: (value: Value) => void;
   options: readonly SelectOption[];
   placeholder?: string;
   disabled?: boolean;
@@ -25,7 +25,15 @@ export interface SelectProps {
  * One of a few fixed choices; records take a `SearchSelect`. An option may have the empty value ("All");
  * without one, the empty value shows the placeholder.
  */
-export function Select({ value, onChange, options, placeholder, disabled, className, ...rest }: SelectProps) {
+export function Select<Value extends string = string>({
+  value,
+  onChange,
+  options,
+  placeholder,
+  disabled,
+  className,
+  ...rest
+}: SelectProps<Value>) {
   const { dir } = useLanguage();
   const link = useField();
   const chosen = options.some(option => option.value === value);
@@ -33,7 +41,7 @@ export function Select({ value, onChange, options, placeholder, disabled, classN
     <Radix.Root
       dir={dir}
       value={chosen ? toItem(value) : ''}
-      onValueChange={item => onChange(fromItem(item))}
+      onValueChange={item => onChange(fromItem(item) as Value)}
       disabled={disabled}
     >
       <Radix.Trigger {...link} {...rest} className={cx('input select', className)}>
