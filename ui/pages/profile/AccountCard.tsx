@@ -43,10 +43,10 @@ export function AccountCard({ account, onSaved }: { account: Account; onSaved: (
       <Form onSubmit={form.submit}>
         <FieldRow>
           <Field label={t('profile.email_label')}>
-            <Input type="email" value={account.email} onChange={() => {}} readOnly />
+            <Fixed type="email" value={account.email} />
           </Field>
           <Field label={t('profile.role_label')}>
-            <Input value={roleName(account.role, t)} onChange={() => {}} readOnly />
+            <Fixed value={roleName(account.role, t)} />
           </Field>
         </FieldRow>
         <Field label={t('profile.display_name_label')}>
@@ -71,3 +71,8 @@ export function AccountCard({ account, onSaved }: { account: Account; onSaved: (
     </Card>
   );
 }
+
+/** What only others can change; it can still be selected and copied. */
+const Fixed = (props: { value: string; type?: string }) => (
+  <Input {...props} className="border-line bg-surface-2" onChange={() => {}} readOnly />
+);

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+const { host, page, open, api, query } = await startScreens();
+const switcher = page.getByTitle('الفرع', { exact: true });
+
+async function choose(branch: string, item: string) {
+  await page.getByRole('row', { name: branch }).getByRole('button').click();
+  await page.getByRole('menuitem', { name: item }).click();
+}
+
+test('a second branch brings the switcher, whose choice lasts until that branch is archived', async () => {
+  await api.branches.create({ name: 'سموحة' }).then(({ id }) => api.branches.archive(id));
+  await open('/settings?tab=branches');
+  await page.getByRole('button', { name: 'فرع جديد' }).click();
+  expect(await switcher.count()).toBe(0);
+  await page.getByLabel('اسم الفرع').fill('مدينة نصر');
+  await page.keyboard.press('Enter');
+
+  await switcher.click();
+  expect(await page.getByRole('menuitem').count()).toBe(3);
+  await page.getByRole('menuitem', { name: 'مدينة نصر' }).click();
+  await page.reload();
+  await switcher.getByText('مدينة نصر').waitFor();
+
+  await choose('سموحة', 'استعادة');
+  await choose('مدينة نصر', 'أرشفة');
+  await switcher.getByText('كل الفروع').waitFor();
+  await choose('سموحة', 'خليه الفرع الأساسي');
+  await expect
+    .poll(() => page.locator('td.name bdi').allInnerTexts())
+    .toEqual(['سموحة', 'Main Branch', 'مدينة نصر']);
+});
+
+test('a pinned user sees his branch and has no choice', async () => {
+  const { id } = await api.branches.create({ name: 'الدقي' });
+  await query(`update "user" set branch_id = $1 where email = 'staff@alpha.test'`, [id]);
+  await host.signIn('staff@alpha.test');
+  await open('/profile');
+  await page.getByTitle('أنت مقيّد بالفرع ده').getByText('الدقي').waitFor();
+  expect(await switcher.count()).toBe(0);
+});
