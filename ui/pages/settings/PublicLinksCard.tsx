@@ -126,11 +126,11 @@ function CopyableField({ value, label, multiline }: { value: string; label: stri
   return (
     <div className="flex items-start gap-2">
       {multiline ? (
-        <Textarea {...shown} dir="ltr" rows={3} className="code resize-none" />
+        <Textarea {...shown} dir="ltr" rows={3} className="code resize-none text-left" />
       ) : (
         <Input {...shown} code title={value} />
       )}
-      <CopyButton value={value} silent className="flex-none" />
+      <CopyButton value={value} silent className="mt-0.5 flex-none" />
     </div>
   );
 }

@@ -43,7 +43,7 @@ export default function SettingsPage() {
       />
       {draft.error && <ErrorState message={t('settings.not_loaded')} onRetry={draft.reload} />}
       <Tabs value={tab.id} onChange={setTab} tabs={TABS.map(({ id, label }) => ({ id, label: t(label) }))}>
-        <div className="grid max-w-4xl grid-cols-1 gap-4">
+        <div className="grid grid-cols-1 gap-4">
           <tab.Content draft={draft} />
         </div>
       </Tabs>

@@ -59,7 +59,7 @@ export function UpdatesCard() {
 
   const checkedAt = state?.checkedAt && formatDateTime(state.checkedAt, language);
   return (
-    <Card title={t('update.about_title')} description={t('update.about_description')}>
+    <Card icon={CircleArrowUp} title={t('update.about_title')} description={t('update.about_description')}>
       <div className="grid gap-4">
         <div className="rounded-lg bg-surface-2 p-3">
           <Details

@@ -1,0 +1,167 @@
+import { beforeEach, expect, test } from 'vitest';
+import { REDACTED } from '../../../common/centre-settings.ts';
+import { type TextKey, type TextParams, translate } from '../../../common/texts.ts';
+import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
+
+const { ground, page, open, api, make, query } = await startScreens();
+
+beforeEach(() => query('delete from center_settings'));
+
+const t = (key: TextKey, params?: TextParams) => translate('ar', key, params);
+const field = (key: TextKey) => page.getByLabel(t(key), { exact: true });
+const button = (key: TextKey) => page.getByRole('button', { name: t(key), exact: true });
+const told = (key: TextKey, params?: TextParams) =>
+  page.getByText(t(key, params), { exact: true }).first().waitFor();
+const chooseTab = (key: TextKey) => page.getByRole('tab', { name: t(key) }).click();
+const follow = (key: TextKey) => page.getByRole('link', { name: t(key), exact: true }).click();
+const address = () => new URL(page.url()).hash;
+const cached = () => page.evaluate(() => JSON.parse(localStorage.getItem('morvelo_settings') ?? '{}'));
+
+test('one save stores the changes of every tab, keeps unknown fields, and caches no secret', async () => {
+  await api.settings.save({ value: { ofAnotherProgram: 1, smtpPassword: 'secret' } });
+  await open('/settings');
+  await page.context().grantPermissions(['geolocation']);
+  await page.context().setGeolocation({ latitude: 30.04441961, longitude: 31.2357116 });
+
+  await field('settings.general.phone_min').clear();
+  await field('settings.general.online_reminder_lead').clear();
+  await page.keyboard.type('90');
+  await field('settings.general.attendance_geofence').click();
+  await button('settings.general.attendance_geofence_use_current').click();
+  await told('settings.general.attendance_geofence_captured');
+  await chooseTab('settings.tabs.payment_gates');
+  await page.getByRole('switch', { name: t('settings.payment_gates.payments') }).click();
+  await told('settings.payment_gates.warning_no_method');
+  await button('settings.save_btn').click();
+  await told('settings.toast.saved');
+
+  const stored = await api.settings.get();
+  expect(stored).toMatchObject({
+    ofAnotherProgram: 1,
+    smtpPassword: 'secret',
+    currency: 'EGP',
+    phoneMinLength: 0,
+    onlineReminderLeadTimeMinutes: 90,
+    attendanceGeofenceLat: 30.04442,
+    paymentsEnabled: true,
+  });
+  expect(await cached()).toEqual({ ...stored, smtpPassword: REDACTED });
+});
+
+test('what could not be loaded cannot be saved, and what could not be saved is not cached', async () => {
+  await ground.pointAtStandIns();
+  await open('/settings?tab=emails');
+  await field('settings.emails.host').fill('unsaved.example.com');
+  await button('settings.save_btn').click({ trial: true });
+  ground.database.cut();
+  await button('settings.save_btn').click();
+  await page.locator('[data-type=error]').waitFor();
+  expect(await cached()).toMatchObject({ smtpHost: '127.0.0.1' });
+
+  await follow('nav.permissions');
+  await follow('nav.settings');
+  await told('settings.not_loaded');
+  await chooseTab('settings.tabs.emails');
+  expect(await field('settings.emails.host').inputValue()).toBe('127.0.0.1');
+  expect(await button('settings.emails.send_test_btn').isDisabled()).toBe(true);
+  await chooseTab('settings.tabs.integrations');
+  await expect.poll(() => button('common.refresh').count()).toBe(2);
+  expect(await button('common.save').and(page.locator(':disabled')).count()).toBe(2);
+
+  ground.database.resume();
+  await button('common.refresh').last().click();
+  await button('common.refresh').first().click();
+  await expect.poll(() => button('common.save').and(page.locator(':enabled')).count()).toBe(2);
+});
+
+test('the test mail is sent with what the page shows, saved or not', async () => {
+  await ground.pointAtStandIns();
+  await open('/settings?tab=emails');
+  await field('settings.emails.from_email').fill('new@alpha.test');
+  await button('settings.emails.send_test_btn').click();
+  await field('settings.emails.test_recipient').fill('mona@example.com');
+  await page.keyboard.press('Enter');
+  await told('settings.emails.test_sent', { to: 'mona@example.com' });
+  expect(ground.mail.messages).toMatchObject([{ from: expect.stringContaining('new@alpha.test') }]);
+});
+
+test('WhatsApp is tried with the credentials that were saved', async () => {
+  await open('/settings?tab=integrations');
+  await field('settings.integrations.whatsapp.enable').click();
+  await field('settings.integrations.whatsapp.instance_id').fill(' instance7 ');
+  await field('settings.integrations.whatsapp.token').fill('secret ');
+  await field('settings.integrations.whatsapp.events.lesson_cancelled').click();
+  await field('settings.integrations.whatsapp.test.title').fill('+20 100 123 4567');
+  await page.keyboard.press('Enter');
+  await told('settings.integrations.whatsapp.err_creds_required');
+
+  await button('common.save').last().click();
+  await told('settings.integrations.whatsapp.toast_saved');
+  expect(await api.settings.get('whatsapp_integration')).toMatchObject({
+    enabled: true,
+    instanceId: 'instance7',
+    token: 'secret',
+    events: { lesson_cancelled: false, lesson_rescheduled: true },
+  });
+  await button('settings.integrations.whatsapp.test.send').press('Enter');
+  await told('settings.integrations.whatsapp.toast_test_sent', { to: '201001234567' });
+});
+
+test('a refused slug stays in its editor, and the link follows the one that is saved', async () => {
+  await open('/settings');
+  await button('common.edit').click();
+  await field('public_link.slug_label').fill('beta');
+  await page.keyboard.press('Enter');
+  await told('public_link.err_taken');
+  await field('public_link.slug_label').fill(' El-Nour');
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(() => field('public_link.embed_direct_title').inputValue())
+    .toMatch(/\/#\/el-nour\/booking$/);
+});
+
+test('desktop notifications are switched off for this device', async () => {
+  await open('/settings');
+  await field('settings.notifications.toggle_label').click();
+  await page
+    .getByRole('switch', { name: t('settings.notifications.toggle_label'), checked: false })
+    .waitFor();
+  expect(await api.desktopPush.getPrefs()).toMatchObject({ enabled: false });
+});
+
+test('an established centre types the phrase, and is told how long a cooldown still runs', async () => {
+  await Promise.all(Array.from({ length: 5 }, () => make.student()));
+  await query(
+    `update tenants set created_at = now() - interval '100 days', vertical_changed_at = now() - interval '660 hours'
+     where id = $1`,
+    [ALPHA],
+  );
+  await open('/settings');
+  const target = t('settings.vertical.mode.academic.name');
+  await page.getByRole('button', { name: t('settings.vertical.switch_to', { target }) }).click();
+  await told('settings.vertical.switch.archive_title', { n: 5 });
+  await button('common.next').click();
+  await button('common.next').click();
+
+  const phrase = page.getByRole('dialog').getByRole('textbox');
+  await phrase.fill('switch mode');
+  expect(await button('settings.vertical.switch.confirm').isDisabled()).toBe(true);
+  await phrase.fill(' تغيير الوضع ');
+  await button('settings.vertical.switch.confirm').click();
+  await told('settings.vertical.errors.cooldown_active', { days: 3 });
+});
+
+test("the tab is kept in the page's own address, and not written into the next page's while it fades out", async () => {
+  await page.emulateMedia({ reducedMotion: 'no-preference' });
+  await open('/settings?from=mail&tab=nonsense');
+  await expect.poll(address).toBe('#/settings?from=mail&tab=general');
+  await chooseTab('settings.tabs.emails');
+  await expect.poll(address).toBe('#/settings?from=mail&tab=emails');
+
+  await follow('nav.permissions');
+  await page
+    .getByRole('tab', { name: t('settings.tabs.emails'), includeHidden: true })
+    .waitFor({ state: 'detached' });
+  expect(address()).toBe('#/permissions');
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+});
