@@ -7,10 +7,11 @@ import { instantOn, type Sample } from './context.ts';
 const NOTICES = 30;
 const UNREAD = 4;
 
-/** The bell of those who manage the centre tells of its latest enrolments. */
+/** The bell of those who manage the centre tells of some of its latest enrolments. */
 export async function addNotifications({ add, rows, staff }: Sample) {
   const latest = rows(schema.subscriptions)
     .toSorted((a, b) => Number(b.createdAt) - Number(a.createdAt))
+    .filter((_, i) => i % 4 === 0) // a student's enrolments come together
     .slice(0, NOTICES);
   const i18nKey = 'notifications.events.subscription_created';
   const notices = latest.map(({ studentId, groupId, createdAt }, i) => {
