@@ -3,6 +3,7 @@ import type { authOperations } from './handlers/auth.ts';
 import type { branchOperations } from './handlers/branches.ts';
 import type { diagnosticsOperations } from './handlers/diagnostics.ts';
 import type { groupOperations } from './handlers/groups.ts';
+import type { integrationOperations } from './handlers/integrations.ts';
 import type { desktopPushOperations, notificationOperations } from './handlers/notifications.ts';
 import type { authzOperations, permissionOperations } from './handlers/permissions.ts';
 import type { searchOperations } from './handlers/search.ts';
@@ -31,6 +32,7 @@ export type Operations = {
   notifications: typeof notificationOperations;
   formConfig: typeof formConfigOperations;
   groups: typeof groupOperations;
+  integrations: typeof integrationOperations;
   permissions: typeof permissionOperations;
   search: typeof searchOperations;
   semesters: typeof semesterOperations;

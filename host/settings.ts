@@ -10,6 +10,10 @@ export const DEFAULT_SETTINGS = {
   MAKER_MAIL_DOMAIN: 'morvelo.example',
   SUPPORT_EMAIL: 'support@morvelo.example',
   WHATSAPP_GATEWAY_URL: 'https://api.ultramsg.com',
+  ZOOM_OAUTH_URL: 'https://zoom.us',
+  ZOOM_API_URL: 'https://api.zoom.us/v2',
+  MICROSOFT_LOGIN_URL: 'https://login.microsoftonline.com',
+  MICROSOFT_GRAPH_URL: 'https://graph.microsoft.com/v1.0',
 };
 
 export type AddressSetting = keyof typeof DEFAULT_SETTINGS;

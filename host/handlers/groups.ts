@@ -9,6 +9,7 @@ import { authedHandler, mutationHandler } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { createMeetingIfDue } from '../lib/meetings/automatic-meeting.ts';
 import { assertOwnReferences, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 const { groups, semesters, subjects, subjectTeachers, subscriptions, teachers } = schema;
@@ -36,6 +37,7 @@ export const groupOperations = {
       .insert(groups)
       .values({ ...values, tenantId, branchId })
       .returning()) as [Group];
+    await createMeetingIfDue(db, group, ctx.user.id);
     return findWithRelations(ctx, group.id);
   },
 

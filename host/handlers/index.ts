@@ -3,6 +3,7 @@ import { registerAuthHandlers } from './auth.ts';
 import { registerBranchesHandlers } from './branches.ts';
 import { registerDiagnosticsHandlers } from './diagnostics.ts';
 import { registerGroupsHandlers } from './groups.ts';
+import { registerIntegrationsHandlers } from './integrations.ts';
 import { registerNotificationsHandlers } from './notifications.ts';
 import { registerPermissionHandlers } from './permissions.ts';
 import { registerSearchHandlers } from './search.ts';
@@ -24,6 +25,7 @@ export function registerAllHandlers() {
   registerBranchesHandlers();
   registerDiagnosticsHandlers();
   registerGroupsHandlers();
+  registerIntegrationsHandlers();
   registerNotificationsHandlers();
   registerPermissionHandlers();
   registerSearchHandlers();

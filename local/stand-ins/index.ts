@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { sql } from 'drizzle-orm';
 import { type Database, schema } from '../../db/client.ts';
 import { startMail } from './mail.ts';
+import { startMicrosoft, startZoom } from './meetings.ts';
 import { startStorage } from './storage.ts';
 import { startWhatsApp } from './whatsapp.ts';
 
@@ -26,6 +27,8 @@ export async function startStandIns(place: Place) {
   const services = {
     storage: { ...storage, settings: { R2_PUBLIC_URL: storage.url } },
     mail: await startMail(place),
+    zoom: await startZoom(place),
+    microsoft: await startMicrosoft(place),
     whatsApp: await startWhatsApp(place),
   };
   const all: StandIn[] = Object.values(services);

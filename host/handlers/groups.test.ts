@@ -1,0 +1,173 @@
+import { expect, test } from 'vitest';
+import { schema } from '../../db/client.ts';
+import { asOneTransaction } from '../../db/connection.ts';
+import { BETA, startCentre } from '../../tests/support/centre.ts';
+
+// A Wednesday evening, after the lesson.
+const { ground, host, api, make, query, hostOf } = await startCentre({
+  clock: '2026-03-11T19:00:00Z',
+  timeZone: 'Africa/Cairo',
+});
+await ground.pointAtStandIns();
+
+const LINK = 'https://meet.example/physics';
+const SCHEDULE = { days: ['monday', 'Wednesday'], start_time: '16:00', end_time: '17:00', location: null };
+const makeOnline = (values: object = {}) =>
+  make.group({ deliveryMode: 'online', meetingUrl: LINK, scheduleJson: SCHEDULE as never, ...values });
+const enrol = async (groupId: string, student: Parameters<typeof make.student>[0]) =>
+  make.enrolment({ groupId, studentId: (await make.student(student)).id });
+
+test('a group is created with defaults in the default branch, and changed field by field', async () => {
+  const [teacher, semester] = await Promise.all([make.teacher(), make.semester()]);
+  const group = await host.call('groups.create', {
+    name: 'Physics',
+    capacity: '12',
+    teacher_id: teacher.id,
+    semesterId: semester.id,
+    gender: null,
+    monthly_fee_egp: -5,
+    attendance_threshold_minutes: null,
+    tenant_id: BETA,
+  });
+  expect(group).toMatchObject({
+    capacity: 12,
+    gender: 'mixed',
+    monthlyFeeEgp: 0,
+    attendanceThresholdMinutes: 30,
+    subject: null,
+    teacher: { name: teacher.name },
+    semester: { startDate: semester.startDate },
+    occupancyCount: 0,
+  });
+  expect(await query('select id from branches where is_default')).toEqual([{ id: group.branchId }]);
+
+  const patch = { monthly_fee_egp: '', teacherId: null, lead_time_override_minutes: '45' };
+  expect(await host.call('groups.update', { id: group.id, patch })).toEqual({
+    ...group,
+    monthlyFeeEgp: null,
+    teacherId: null,
+    teacher: null,
+    leadTimeOverrideMinutes: 45,
+  });
+});
+
+test('lists keep branch, archive and parked groups apart, and count active enrolments only', async () => {
+  const branchId = crypto.randomUUID();
+  const open = await make.group({ name: 'open', branchId });
+  const closed = await make.group({ name: 'closed', branchId });
+  await make.group({ name: 'parked', branchId, archivedForVerticalSwitchAt: new Date() });
+  await make.enrolment({ groupId: open.id });
+  await make.enrolment({ groupId: open.id, status: 'pending' });
+  expect(await api.groups.archive(closed.id)).toMatchObject({ archivedAt: expect.any(Date) });
+
+  expect(await api.groups.list({ branchId })).toMatchObject([{ name: 'open', occupancyCount: 1 }]);
+  expect(await api.groups.listArchived({ branchId })).toMatchObject([{ name: 'closed', occupancyCount: 0 }]);
+  expect((await api.groups.listAll({ branchId })).map(({ name }) => name)).toEqual([
+    'parked',
+    'closed',
+    'open',
+  ]);
+  expect(await api.groups.restore(closed.id)).toMatchObject({ status: 'active', archivedAt: null });
+  expect(await api.groups.teachersForSubject(open.subjectId)).toMatchObject([{ id: open.teacherId }]);
+});
+
+test("another centre's group cannot be reached, nor its teacher, subject or semester named", async () => {
+  const [own, foreign] = [await make.group(), await make.group({ tenantId: BETA })];
+  const { groups } = (await hostOf('owner@alpha.test')).api;
+  const refusal = { message: expect.stringContaining('does not belong to your tenant') };
+  for (const field of ['teacherId', 'subjectId', 'semesterId'] as const) {
+    await expect(groups.create({ name: 'x', [field]: foreign[field] })).rejects.toMatchObject(refusal);
+    await expect(groups.update(own.id, { [field]: foreign[field] })).rejects.toMatchObject(refusal);
+  }
+  for (const call of [groups.get, groups.archive, groups.delete, groups.sendMeetingLinkNow]) {
+    await expect(call(foreign.id)).rejects.toMatchObject(refusal);
+  }
+  expect(await groups.get(crypto.randomUUID())).toBeNull();
+});
+
+test('families hear of a switch to online teaching; a changed link only leaves its trace', async () => {
+  const { id } = await make.group();
+  await enrol(id, { email: 'switch@family.test' });
+  const notices = () => ground.mail.messages.filter(({ to }) => to.includes('switch@family.test'));
+
+  await api.groups.update(id, { deliveryMode: 'hybrid', meetingUrl: LINK });
+  expect(notices()).toHaveLength(1);
+  await api.groups.update(id, { deliveryMode: 'online', meetingUrl: LINK });
+  await api.groups.update(id, { deliveryMode: 'offline', meetingUrl: null });
+  expect(notices()).toHaveLength(1);
+  expect(
+    await query('select old_url, new_url from meeting_url_history where group_id = $1 order by changed_at', [
+      id,
+    ]),
+  ).toEqual([
+    { old_url: null, new_url: LINK },
+    { old_url: LINK, new_url: null },
+  ]);
+
+  ground.mail.refuse('login');
+  expect(await api.groups.update(id, { deliveryMode: 'online' })).toMatchObject({ deliveryMode: 'online' });
+});
+
+test('the link is not sent for a group that meets in person, or has no link or no schedule', async () => {
+  const cases = [
+    [{ deliveryMode: 'offline' }, 'NOT_ONLINE_GROUP'],
+    [{ meetingUrl: '' }, 'NO_MEETING_URL'],
+    [{ scheduleJson: { ...SCHEDULE, days: ['Someday'] } }, 'NO_SCHEDULE'],
+  ] as const;
+  for (const [values, code] of cases) {
+    await expect(api.groups.sendMeetingLinkNow((await makeOnline(values)).id)).rejects.toMatchObject({
+      code,
+    });
+  }
+});
+
+test('the link goes out once for each lesson, and messages and students are counted apart', async () => {
+  const { id } = await makeOnline();
+  await enrol(id, { email: 'both@family.test' });
+  await enrol(id, { email: 'refused@family.test', parentPhone: null });
+  await make.enrolment({ groupId: id, status: 'cancelled' });
+  ground.mail.refuse('refused@family.test');
+
+  const send = () => api.groups.sendMeetingLinkNow(id).catch(error => error.code);
+  expect(await Promise.all([send(), send()])).toEqual(
+    expect.arrayContaining(['ALREADY_SENT', { sent: 2, failed: 1, recipients: 2, reached: 1 }]),
+  );
+  expect(ground.mail.messages.at(-1)?.text).toContain(LINK);
+
+  await query("update subscriptions set status = 'cancelled' where group_id = $1", [id]);
+  await ground.setClock('2026-03-11T22:30:00Z'); // Thursday in Cairo
+  expect(await send()).toEqual({ sent: 0, failed: 0, recipients: 0, reached: 0 });
+  const claims =
+    'select occurrence_date::text as day, status_summary from lesson_reminders_sent where group_id = $1';
+  expect(await query(`${claims} order by day`, [id])).toEqual([
+    { day: '2026-03-11', status_summary: 'sent:2 failed:1' },
+    { day: '2026-03-16', status_summary: 'no_recipients' },
+  ]);
+});
+
+test.each([
+  [
+    'enrolled',
+    'insert into subscriptions (tenant_id, student_id, group_id) select tenant_id, student_id, group_id from subscriptions where id = $1',
+  ],
+  ['confirmed', "update subscriptions set status = 'active' where id = $1"],
+])('a group stays when a student is %s at the very moment of its deletion', async (_, statement) => {
+  const { id, groupId } = await make.enrolment({ status: 'pending' });
+  const { outcome } = await asOneTransaction(ground.database.url, async desk => {
+    await desk.query(statement, [id]);
+    const outcome = api.groups.delete(groupId).catch(error => error.message);
+    await expect.poll(ground.database.countWaiting, { timeout: 10_000 }).toBe(1);
+    return { outcome };
+  });
+  expect(await outcome).toBe('Cannot delete: group has active students');
+});
+
+test('a group goes with its cancelled enrolments, unless attendance was taken in it', async () => {
+  const { groupId } = await make.enrolment({ status: 'cancelled' });
+  const session = await make.row(schema.attendanceSessions, { groupId });
+  await expect(api.groups.delete(groupId)).rejects.toMatchObject({ code: '23503' });
+  expect(await api.subscriptions.listByGroup(groupId)).toHaveLength(1);
+  await query('delete from attendance_sessions where id = $1', [session.id]);
+  expect(await api.groups.delete(groupId)).toEqual({ ok: true });
+  expect(await api.subscriptions.listByGroup(groupId)).toEqual([]);
+});

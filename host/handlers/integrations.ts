@@ -1,0 +1,146 @@
+import { webhookUrl } from '../../common/webhooks.ts';
+import { type Database, getDb, schema } from '../../db/client.ts';
+import type { MeetingProvider } from '../../db/schema/academic.ts';
+import { ensureIntegrationKey } from '../lib/control/credential.ts';
+import { authedHandler, codedError, mutationHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
+import {
+  type Connection,
+  type ConnectionKey,
+  changeConnection,
+  describeFailure,
+  disconnect,
+  findConnection,
+  saveConnection,
+} from '../lib/meetings/connection.ts';
+import type { Credentials } from '../lib/meetings/provider.ts';
+import * as teams from '../lib/meetings/teams.ts';
+import * as zoom from '../lib/meetings/zoom.ts';
+import { ofTenant } from '../lib/rows.ts';
+import { addressSetting } from '../settings.ts';
+
+const { meetingIntegrations } = schema;
+
+export type Integration = ReturnType<typeof publicShape>;
+
+export const integrationOperations = {
+  async list(ctx: SessionContext) {
+    const found = await getDb().select().from(meetingIntegrations).where(ofTenant(ctx, meetingIntegrations));
+    return found.map(publicShape);
+  },
+
+  async zoomConnect(ctx: SessionContext, input: Credentials & { webhookSecret?: string }) {
+    const key = await manage(ctx, 'zoom');
+    const credentials = readCredentials('Account ID', input?.accountId, input);
+    await zoom.probeCredentials(credentials);
+    await requireIntegrationKey();
+    return publicShape(await saveConnection(getDb(), key, credentials, trimmed(input.webhookSecret)));
+  },
+
+  async zoomDisconnect(ctx: SessionContext) {
+    const key = await manage(ctx, 'zoom');
+    await disconnect(getDb(), key);
+    return { ok: true };
+  },
+
+  async teamsConnect(ctx: SessionContext, input: Omit<Credentials, 'accountId'> & { azureTenantId: string }) {
+    const key = await manage(ctx, 'teams');
+    const credentials = readCredentials('Microsoft tenant id', input?.azureTenantId, input);
+    await teams.probeCredentials(credentials);
+    await requireIntegrationKey();
+    const db = getDb();
+    await unsubscribe(db, key); // while the credentials that made the subscription are still there
+    const clientState = teams.generateClientState();
+    await subscribe(db, await saveConnection(db, key, credentials, clientState), clientState);
+    return publicShape((await findConnection(db, key)) as Connection);
+  },
+
+  async teamsDisconnect(ctx: SessionContext) {
+    const key = await manage(ctx, 'teams');
+    await unsubscribe(getDb(), key);
+    await disconnect(getDb(), key);
+    return { ok: true };
+  },
+};
+
+export function registerIntegrationsHandlers() {
+  authedHandler('integrations.list', integrationOperations.list);
+  mutationHandler('integrations.zoomConnect', integrationOperations.zoomConnect);
+  mutationHandler('integrations.zoomDisconnect', integrationOperations.zoomDisconnect);
+  mutationHandler('integrations.teamsConnect', integrationOperations.teamsConnect);
+  mutationHandler('integrations.teamsDisconnect', integrationOperations.teamsDisconnect);
+}
+
+/** All that the screens ever see of a connection: no secret and no token, encrypted or not. */
+function publicShape(connection: Connection) {
+  const { id, provider, accountId, clientId, status, lastError } = connection;
+  return {
+    id,
+    provider,
+    accountId,
+    clientId,
+    status,
+    lastError,
+    lastEventAt: connection.lastEventAt?.toISOString() ?? null,
+    subscriptionExpiresAt: connection.subscriptionExpiresAt?.toISOString() ?? null,
+    createdAt: connection.createdAt.toISOString(),
+    updatedAt: connection.updatedAt.toISOString(),
+    hasClientSecret: Boolean(connection.clientSecretEnc),
+    hasWebhookSecret: Boolean(connection.webhookSecretEnc),
+  };
+}
+
+/** The centre's connection to that provider, for a user who may change it. */
+async function manage(ctx: SessionContext, provider: MeetingProvider): Promise<ConnectionKey> {
+  await requirePermission(ctx, 'integrations.manage');
+  return { tenantId: requireTenant(ctx), provider };
+}
+
+const trimmed = (value: unknown) => String(value ?? '').trim();
+
+function readCredentials(accountLabel: string, accountId: unknown, app?: Partial<Credentials>): Credentials {
+  const credentials = {
+    accountId: trimmed(accountId),
+    clientId: trimmed(app?.clientId),
+    clientSecret: trimmed(app?.clientSecret),
+  };
+  if (Object.values(credentials).every(Boolean)) return credentials;
+  throw codedError('MISSING_CREDENTIALS', `${accountLabel}, Client ID, and Client Secret are required`);
+}
+
+async function requireIntegrationKey() {
+  if (await ensureIntegrationKey()) return;
+  throw codedError(
+    'INTEGRATION_KEY_UNAVAILABLE',
+    'The control service could not be reached to set up meeting integrations. Check your connection and try again.',
+  );
+}
+
+/** After a refusal the credentials stay stored: the centre grants the missing consent and connects again. */
+async function subscribe(db: Database, connection: Connection, clientState: string) {
+  const address = webhookUrl(addressSetting('CONTROL_SERVICE_URL'), 'teams', connection.tenantId);
+  try {
+    const { id, expirationDateTime } = await teams.createCallRecordSubscription(
+      db,
+      connection,
+      address,
+      clientState,
+    );
+    await changeConnection(db, connection, {
+      subscriptionId: id,
+      subscriptionExpiresAt: new Date(expirationDateTime),
+    });
+  } catch (error) {
+    await changeConnection(db, connection, { status: 'error', lastError: describeFailure(error) });
+    throw error;
+  }
+}
+
+async function unsubscribe(db: Database, key: ConnectionKey) {
+  const connection = await findConnection(db, key);
+  if (!connection?.subscriptionId) return;
+  await requireIntegrationKey();
+  await teams.deleteSubscription(db, connection, connection.subscriptionId);
+}

@@ -1,0 +1,160 @@
+import { expect, test } from 'vitest';
+import { schema } from '../../db/client.ts';
+import { asOneTransaction } from '../../db/connection.ts';
+import { ALPHA, BETA, startCentre } from '../../tests/support/centre.ts';
+
+const { ground, host, api, make, query, hostOf } = await startCentre();
+await ground.pointAtStandIns();
+
+const PATIENCE = { timeout: 10_000 };
+const makeSession = async () => make.row(schema.attendanceSessions, { groupId: (await make.group()).id });
+const checkIn = async (studentId: string) =>
+  make.row(schema.attendanceCheckins, { studentId, sessionId: (await makeSession()).id });
+
+test('phones are stored as typed and normalised, and an identity only once', async () => {
+  const student = await host.call('students.create', {
+    full_name: 'Omar Ali',
+    phone: '0101 234 5678',
+    parent_phone: '123',
+  });
+  expect(student).toMatchObject({
+    phone: '0101 234 5678',
+    phoneNormalized: '+201012345678',
+    parentPhoneNormalized: null,
+    branchId: expect.any(String),
+  });
+  const taken = { code: 'STUDENT_IDENTITY_TAKEN' };
+  const twin = { fullName: 'OMAR ALI', phone: student.phone, parentPhone: '123' };
+  await expect(api.students.create(twin)).rejects.toMatchObject(taken);
+  const brother = await api.students.create({ ...twin, fullName: 'Amr Ali' });
+  await expect(api.students.update(brother.id, twin)).rejects.toMatchObject(taken);
+
+  const patch = { parentPhone: '01223456789', branchId: null };
+  expect(await api.students.update(student.id, patch)).toEqual({
+    ...student,
+    ...patch,
+    parentPhoneNormalized: '+201223456789',
+  });
+  expect(
+    await query('select description from activity_log where resource_id = $1 order by created_at', [
+      student.id,
+    ]),
+  ).toEqual([{ description: 'Created student: Omar Ali' }, { description: 'Updated student: Omar Ali' }]);
+});
+
+test('duplicates are found by the same number in any form, the likeliest first', async () => {
+  const [phone, parentPhone] = ['01155500001', '01155500002'];
+  await make.student({ fullName: 'sister', parentPhone });
+  await make.student({ fullName: 'own', phone: '+20 115 550 0001' });
+  await make.student({ fullName: 'same', phone, parentPhone });
+  await make.student({ fullName: 'swapped', phone: parentPhone, parentPhone: phone });
+  await make.student({ fullName: 'parked', phone, archivedForVerticalSwitchAt: new Date() });
+  expect((await api.students.checkDuplicate({ phone, parentPhone })).matches).toMatchObject([
+    { fullName: 'same', matchKind: 'both' },
+    { fullName: 'own', matchKind: 'student_phone' },
+    { fullName: 'sister', matchKind: 'parent_phone' },
+  ]);
+  expect((await api.students.checkDuplicate({ parentPhone })).matches).toHaveLength(2);
+  expect(await api.students.checkDuplicate({ phone: '123' })).toEqual({ matches: [] });
+});
+
+test('paging loses none of the students who were imported in one instant', async () => {
+  await query(
+    "insert into students (tenant_id, full_name) select $1, 'Imported ' || n from generate_series(1, 40) n",
+    [ALPHA],
+  );
+  const pages = await Promise.all([0, 8, 16, 24, 32].map(offset => api.students.listRecent({ offset })));
+  expect(new Set(pages.flat().map(({ id }) => id)).size).toBe(40);
+  expect(await api.students.search(' PORTED 4 ')).toHaveLength(2);
+  expect(await api.students.search(' ')).toHaveLength(15);
+});
+
+test('the profile gathers enrolments by subject, those still attended first', async () => {
+  const { id: studentId } = await make.student();
+  const [algebra, physics] = [
+    await make.subject({ name: 'Algebra' }),
+    await make.subject({ name: 'Physics' }),
+  ];
+  const enrol = async (subjectId: string | null, status: 'active' | 'cancelled') =>
+    make.enrolment({ studentId, status, groupId: (await make.group({ subjectId })).id });
+  const current = await enrol(physics.id, 'active');
+  await enrol(null, 'cancelled');
+  await enrol(algebra.id, 'cancelled');
+  await enrol(physics.id, 'cancelled');
+  const { sessionId } = await checkIn(studentId);
+
+  expect(await api.students.getProfile(studentId)).toMatchObject({
+    subjects: [
+      {
+        name: 'Physics',
+        hasActive: true,
+        enrollments: [{ status: 'cancelled' }, { subscriptionId: current.id }],
+      },
+      { name: 'Algebra', hasActive: false },
+      { id: null, name: 'Unknown' },
+    ],
+    attendance: [{ sessionId }],
+    stats: { totalSubjects: 3, activeSubjects: 1, totalEnrollments: 4, attendanceCount: 1 },
+  });
+  expect(await api.students.listActiveEnrollments([studentId, (await make.student()).id])).toEqual({
+    [studentId]: [{ groupId: current.groupId, groupName: expect.any(String), subjectName: 'Physics' }],
+  });
+  expect(await api.students.listActiveEnrollments([])).toEqual({});
+});
+
+test('the former address hears of a change, with the new one masked; a failure is only logged', async () => {
+  const { id } = await make.student({ email: 'nobody@Example.com' });
+  const log = () =>
+    query('select to_address, status from email_log where reference_id = $1 order by sent_at', [id]);
+  await api.students.update(id, { email: 'old@family.test' });
+  await api.students.update(id, { email: 'old@family.test' });
+  await api.students.update(id, { email: 'newer@family.test' });
+  await expect.poll(log, PATIENCE).toEqual([{ to_address: 'old@family.test', status: 'sent' }]);
+  expect(ground.mail.messages).toMatchObject([{ text: expect.stringContaining('ne***@family.test') }]);
+
+  ground.mail.refuse('recipients');
+  expect(await api.students.update(id, { email: null })).toMatchObject({ email: null });
+  await expect.poll(log, PATIENCE).toContainEqual({ to_address: 'newer@family.test', status: 'failed' });
+});
+
+test('a student with check-ins is deleted only by force', async () => {
+  const { studentId: id, groupId } = await make.enrolment();
+  await checkIn(id);
+  await checkIn(id);
+  await expect(host.call('students.delete', { id, force: 'true' })).rejects.toMatchObject({
+    code: 'STUDENT_HAS_ATTENDANCE',
+    details: { attendanceCount: 2 },
+  });
+  expect(await api.students.delete(id, { force: true })).toEqual({ ok: true, attendanceDeleted: 2 });
+  expect(await api.students.get(id)).toBeNull();
+  expect(await api.subscriptions.listByGroup(groupId)).toEqual([]);
+});
+
+test('a check-in at the very moment of the deletion keeps the student', async () => {
+  const [{ id }, session] = await Promise.all([make.student(), makeSession()]);
+  const { outcome } = await asOneTransaction(ground.database.url, async door => {
+    const insert = 'insert into attendance_checkins (tenant_id, session_id, student_id) values ($1, $2, $3)';
+    await door.query(insert, [ALPHA, session.id, id]);
+    const outcome = api.students.delete(id).catch(error => error.code);
+    await expect.poll(ground.database.countWaiting, PATIENCE).toBe(1);
+    return { outcome };
+  });
+  expect(await outcome).toBe('STUDENT_FK_BLOCKED');
+});
+
+test("another centre's student is neither found nor reached", async () => {
+  const { id, phone } = await make.student({ tenantId: BETA, fullName: 'Stranger' });
+  await make.enrolment({ tenantId: BETA, studentId: id });
+  const { students } = (await hostOf('owner@alpha.test')).api;
+  expect(await students.search('Stranger')).toEqual([]);
+  expect(await students.checkDuplicate({ phone })).toEqual({ matches: [] });
+  expect(await students.listActiveEnrollments([id])).toEqual({});
+  for (const call of [
+    students.get,
+    students.getProfile,
+    students.delete,
+    () => students.update(id, { notes: '' }),
+  ]) {
+    await expect(call(id)).rejects.toMatchObject({ message: 'Student does not belong to your tenant' });
+  }
+});

@@ -1,0 +1,92 @@
+import { randomBytes } from 'node:crypto';
+import type { Database } from '../../../db/client.ts';
+import { addressSetting } from '../../settings.ts';
+import { type Connection, validAccessToken } from './connection.ts';
+import { askProvider, type Credentials, ProviderError, postWithToken } from './provider.ts';
+
+/** A name, not an address that is called. */
+const GRAPH_SCOPE = 'https://graph.microsoft.com/.default';
+/** The longest that Graph allows for call records. The control service renews the subscription. */
+const SUBSCRIPTION_MAX_MINUTES = 4230;
+
+class TeamsApiError extends ProviderError<
+  'TEAMS_AUTH_FAILED' | 'TEAMS_NOT_CONNECTED' | 'TEAMS_SUBSCRIPTION_FAILED'
+> {}
+
+/** Graph repeats it in every notification, and by that the control service knows them to be genuine. */
+export const generateClientState = () => randomBytes(32).toString('hex');
+
+/** A new access token, which proves the credentials. The account is the centre's Microsoft tenant. */
+export async function probeCredentials({ accountId, clientId, clientSecret }: Credentials) {
+  const url = `${addressSetting('MICROSOFT_LOGIN_URL')}/${encodeURIComponent(accountId)}/oauth2/v2.0/token`;
+  const form = {
+    grant_type: 'client_credentials',
+    client_id: clientId,
+    client_secret: clientSecret,
+    scope: GRAPH_SCOPE,
+  };
+  const reply = await askProvider<{ access_token: string }>(url, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
+    body: new URLSearchParams(form),
+    secrets: [clientSecret],
+    refusal: (reason, status) =>
+      new TeamsApiError('TEAMS_AUTH_FAILED', `Microsoft rejected the credentials ${reason}`, status),
+  });
+  if (!reply.access_token) throw new TeamsApiError('TEAMS_AUTH_FAILED', 'Microsoft returned no access_token');
+  return reply.access_token;
+}
+
+const accessToken = (db: Database, connection: Connection) =>
+  validAccessToken(db, connection, {
+    request: probeCredentials,
+    notConnected: () => new TeamsApiError('TEAMS_NOT_CONNECTED', 'Teams integration is missing credentials'),
+  });
+
+const subscriptionsUrl = () => `${addressSetting('MICROSOFT_GRAPH_URL')}/subscriptions`;
+
+export async function createCallRecordSubscription(
+  db: Database,
+  connection: Connection,
+  notificationUrl: string,
+  clientState: string,
+) {
+  const token = await accessToken(db, connection);
+  const { id, expirationDateTime } = await askProvider<{ id: string; expirationDateTime: string }>(
+    subscriptionsUrl(),
+    {
+      ...postWithToken(token, {
+        changeType: 'created,updated',
+        notificationUrl,
+        resource: 'communications/callRecords',
+        expirationDateTime: new Date(Date.now() + SUBSCRIPTION_MAX_MINUTES * 60_000).toISOString(),
+        clientState,
+      }),
+      secrets: [token, clientState],
+      refusal: (reason, status) =>
+        new TeamsApiError('TEAMS_SUBSCRIPTION_FAILED', `Subscription create failed ${reason}`, status),
+    },
+  );
+  if (!id || !expirationDateTime) {
+    throw new TeamsApiError(
+      'TEAMS_SUBSCRIPTION_FAILED',
+      'Graph returned a subscription without id/expirationDateTime',
+    );
+  }
+  return { id, expirationDateTime };
+}
+
+/** Never fails: a subscription that stays behind expires within three days. */
+export async function deleteSubscription(db: Database, connection: Connection, subscriptionId: string) {
+  try {
+    const token = await accessToken(db, connection);
+    await askProvider(`${subscriptionsUrl()}/${encodeURIComponent(subscriptionId)}`, {
+      method: 'DELETE',
+      headers: { Authorization: `Bearer ${token}` },
+      secrets: [token],
+      refusal: reason => new Error(`Graph refused ${reason}`),
+    });
+  } catch (error) {
+    console.warn('[teams] deleteSubscription failed (ignoring):', (error as Error).message);
+  }
+}
