@@ -7,6 +7,7 @@ import { authedHandler, codedError, mutationHandler } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { limitOf, offsetOf } from '../lib/paging.ts';
 import { fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
 import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
 import { findDuplicates, type Phones } from '../lib/students/match.ts';
@@ -38,9 +39,7 @@ export const studentOperations = {
     newestFirst(ctx, and(unparked, branchId ? eq(students.branchId, branchId) : undefined)),
 
   listRecent: async (ctx: SessionContext, page?: { limit?: number; offset?: number }) =>
-    newestFirst(ctx, unparked)
-      .limit(Number(page?.limit ?? 8))
-      .offset(Number(page?.offset ?? 0)),
+    newestFirst(ctx, unparked).limit(limitOf(page?.limit, 8)).offset(offsetOf(page?.offset)),
 
   /** `%` and `_` in the text are wildcards. */
   async search(ctx: SessionContext, query?: string) {

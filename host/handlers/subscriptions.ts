@@ -10,6 +10,7 @@ import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { MANAGING_ROLES, notifyByRoles } from '../lib/notifications/inbox.ts';
+import { limitOf } from '../lib/paging.ts';
 import { fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 /* A subscription is a student's enrolment in a group, a "booking" to the staff. It has nothing to do with payment. */
@@ -35,7 +36,7 @@ export const subscriptionOperations = {
   listByGroup: (ctx: SessionContext, groupId: string) =>
     listEnrolments(ctx, { only: eq(subscriptions.groupId, groupId) }),
   listRecent: (ctx: SessionContext, page?: { limit?: number }) =>
-    listEnrolments(ctx, { limit: Number(page?.limit ?? 5) }),
+    listEnrolments(ctx, { limit: limitOf(page?.limit, 5) }),
 
   async create(ctx: SessionContext, input: EnrolmentInput) {
     await requirePermission(ctx, 'bookings.create');

@@ -1,5 +1,5 @@
 /** How many rows a caller gets: `usual` unless he names a number, at least one, and no more than `most`. */
-export const limitOf = (asked: unknown, usual: number, most: number) =>
+export const limitOf = (asked: unknown, usual: number, most = Number.MAX_SAFE_INTEGER) =>
   within(Number(asked) || usual, 1, most);
 
 export const offsetOf = (asked: unknown) => within(Number(asked) || 0, 0, Number.MAX_SAFE_INTEGER);

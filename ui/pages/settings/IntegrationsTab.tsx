@@ -1,5 +1,16 @@
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { TeamsIntegrationCard, ZoomIntegrationCard } from '../meetings/index.ts';
 import { WhatsAppIntegrationCard } from './WhatsAppIntegrationCard.tsx';
 
 export function IntegrationsTab() {
-  return <WhatsAppIntegrationCard />;
+  // Only for the webhook addresses: connecting works without it.
+  const tenantId = useOperation(() => api.tenants.getCurrent(), [], { silent: true }).data?.id;
+  return (
+    <>
+      <ZoomIntegrationCard tenantId={tenantId} />
+      <TeamsIntegrationCard tenantId={tenantId} />
+      <WhatsAppIntegrationCard />
+    </>
+  );
 }

@@ -1,0 +1,102 @@
+import { CircleCheck, type LucideIcon, Unplug } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { Integration } from '../../../host/handlers/integrations.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { formatSystemDateTime } from '../../shell/display/instants.ts';
+import { Banner, Button, Card, LoadingState, Ltr, StatusBadge } from '../../shell/kit/index.ts';
+import type { Connection } from './useConnection.ts';
+
+const ACCOUNT_LABELS = {
+  zoom: 'settings.integrations.zoom.account_id_label',
+  teams: 'settings.integrations.teams.tenant_id_label',
+} as const;
+
+interface ConnectionCardProps {
+  connection: Connection;
+  icon: LucideIcon;
+  badge?: ReactNode;
+  notice?: ReactNode;
+  /** How to connect; shown while the centre isn't. */
+  children: ReactNode;
+}
+
+export function ConnectionCard({ connection, icon, badge, notice, children }: ConnectionCardProps) {
+  const t = useVerticalT();
+  const { provider, row, connected, loading } = connection;
+  const title = t(`settings.integrations.${provider}.title`);
+  const view = connected && row ? <Status connection={connection} row={row} /> : children;
+
+  return (
+    <Card
+      aria-label={title}
+      icon={icon}
+      title={
+        <span className="flex items-center gap-2">
+          {title}
+          {badge}
+        </span>
+      }
+      description={t(`settings.integrations.${provider}.subtitle`)}
+      actions={
+        connected && (
+          <StatusBadge variant="success" icon={CircleCheck}>
+            {t(`settings.integrations.${provider}.status_connected`)}
+          </StatusBadge>
+        )
+      }
+    >
+      <div className="form">
+        {notice}
+        {loading ? <LoadingState /> : view}
+      </div>
+    </Card>
+  );
+}
+
+function Status({ connection: { provider, disconnect }, row }: { connection: Connection; row: Integration }) {
+  const t = useVerticalT();
+  const { accountId, lastEventAt, subscriptionExpiresAt, lastError } = row;
+  return (
+    <>
+      <dl className="grid gap-4 sm:grid-cols-2">
+        <div>
+          <dt className="hint">{t(ACCOUNT_LABELS[provider])}</dt>
+          <dd className="break-all font-mono">
+            <bdi>{accountId}</bdi>
+          </dd>
+        </div>
+        <div>
+          <dt className="hint">{t(`settings.integrations.${provider}.last_event_label`)}</dt>
+          <dd>
+            {lastEventAt ? (
+              <Ltr>{formatSystemDateTime(lastEventAt)}</Ltr>
+            ) : (
+              t(`settings.integrations.${provider}.no_events_yet`)
+            )}
+          </dd>
+        </div>
+      </dl>
+      {subscriptionExpiresAt && (
+        <p className="hint">
+          {t('settings.integrations.teams.subscription_renews', {
+            date: formatSystemDateTime(subscriptionExpiresAt),
+          })}
+        </p>
+      )}
+      {lastError && (
+        <Banner tone="warning">
+          {t(`settings.integrations.${provider}.last_error_label`)}:
+          <p dir="ltr" className="wrap-anywhere">
+            {lastError}
+          </p>
+        </Banner>
+      )}
+      <div className="flex items-center justify-between gap-4 border-line border-t pt-4">
+        <p className="muted">{t(`settings.integrations.${provider}.pro_features`)}</p>
+        <Button icon={Unplug} className="flex-none" onClick={disconnect}>
+          {t(`settings.integrations.${provider}.disconnect`)}
+        </Button>
+      </div>
+    </>
+  );
+}

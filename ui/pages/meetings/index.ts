@@ -1,0 +1,2 @@
+export { TeamsIntegrationCard } from './TeamsIntegrationCard.tsx';
+export { ZoomIntegrationCard } from './ZoomIntegrationCard.tsx';
