@@ -1,9 +1,10 @@
-import { and, desc, eq, getTableColumns, type SQL } from 'drizzle-orm';
+import { and, eq, getTableColumns } from 'drizzle-orm';
 import { todayUtc } from '../../common/day.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Subscription } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { admitStudent, admitTransfer } from '../lib/enrolment/admission.ts';
+import { type EnrolmentWithRelations, listEnrolments } from '../lib/enrolment/list.ts';
 import { takeSeat } from '../lib/enrolment/seats.ts';
 import { authedHandler, mutationHandler } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
@@ -15,7 +16,7 @@ import { fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 /* A subscription is a student's enrolment in a group, a "booking" to the staff. It has nothing to do with payment. */
 
-const { groups, students, subjects, subscriptions, teachers } = schema;
+const { groups, students, subscriptions } = schema;
 const rows = ownedRows(subscriptions, 'Subscription');
 const REASON_LENGTH = 500;
 
@@ -23,7 +24,7 @@ const FIELDS = ['studentId', 'groupId', 'startDate', 'endDate', 'status'] as con
 type Status = Subscription['status'];
 export type EnrolmentInput = Pick<Subscription, 'studentId' | 'groupId'> &
   Partial<Pick<Subscription, 'startDate' | 'endDate' | 'status'>>;
-export type EnrolmentWithRelations = Awaited<ReturnType<typeof listEnrolments>>[number];
+export type { EnrolmentWithRelations };
 
 interface Transfer {
   subscriptionId: string;
@@ -32,11 +33,10 @@ interface Transfer {
 }
 
 export const subscriptionOperations = {
-  list: (ctx: SessionContext) => listEnrolments(ctx),
-  listByGroup: (ctx: SessionContext, groupId: string) =>
-    listEnrolments(ctx, { only: eq(subscriptions.groupId, groupId) }),
+  list: (ctx: SessionContext) => listEnrolments(getDb(), ctx),
+  listByGroup: (ctx: SessionContext, groupId: string) => listEnrolments(getDb(), ctx, { groupId }),
   listRecent: (ctx: SessionContext, page?: { limit?: number }) =>
-    listEnrolments(ctx, { limit: limitOf(page?.limit, 5) }),
+    listEnrolments(getDb(), ctx, { limit: limitOf(page?.limit, 5) }),
 
   async create(ctx: SessionContext, input: EnrolmentInput) {
     await requirePermission(ctx, 'bookings.create');
@@ -179,34 +179,4 @@ async function move(db: Database, ctx: SessionContext, { subscriptionId, targetG
     transferReason: reason,
   });
   return { source, enrolment, group };
-}
-
-async function listEnrolments(ctx: SessionContext, { only, limit }: { only?: SQL; limit?: number } = {}) {
-  const { id, name, capacity, subjectId, teacherId } = groups;
-  const query = getDb()
-    .select({
-      enrolment: subscriptions,
-      student: {
-        id: students.id,
-        fullName: students.fullName,
-        phone: students.phone,
-        parentPhone: students.parentPhone,
-      },
-      group: { id, name, capacity, subjectId, teacherId },
-      subject: { id: subjects.id, name: subjects.name },
-      teacher: { id: teachers.id, name: teachers.name },
-    })
-    .from(subscriptions)
-    .leftJoin(students, referredBy(ctx, students, subscriptions.studentId))
-    .leftJoin(groups, referredBy(ctx, groups, subscriptions.groupId))
-    .leftJoin(subjects, referredBy(ctx, subjects, subjectId))
-    .leftJoin(teachers, referredBy(ctx, teachers, teacherId))
-    .where(and(ofTenant(ctx, subscriptions), only))
-    .orderBy(desc(subscriptions.createdAt), subscriptions.id);
-  const found = await (limit === undefined ? query : query.limit(limit));
-  return found.map(({ enrolment, student, group, subject, teacher }) => ({
-    ...enrolment,
-    student,
-    group: group && { ...group, subject, teacher },
-  }));
 }

@@ -30,6 +30,7 @@ export function ConnectionCard({ connection, icon, badge, notice, children }: Co
     <Card
       aria-label={title}
       icon={icon}
+      tone="info"
       title={
         <span className="flex items-center gap-2">
           {title}
@@ -79,7 +80,8 @@ function Status({ connection: { provider, disconnect }, row }: { connection: Con
       {subscriptionExpiresAt && (
         <p className="hint">
           {t('settings.integrations.teams.subscription_renews', {
-            date: formatSystemDateTime(subscriptionExpiresAt),
+            // Isolated, or an Arabic sentence would reorder its parts.
+            date: `\u2068${formatSystemDateTime(subscriptionExpiresAt)}\u2069`,
           })}
         </p>
       )}
