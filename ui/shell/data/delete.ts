@@ -1,5 +1,5 @@
 import { type TextKey, useVerticalT } from '../contexts/language.tsx';
-import { type ConfirmOptions, useConfirm } from '../kit/confirm.tsx';
+import { type ConfirmOptions, useConfirm } from '../kit/layers/confirm.tsx';
 import { type ActionOptions, refuse, useAction } from './operations.ts';
 
 interface DeleteOptions<Row, R> extends ActionOptions<[Row], NoInfer<R>> {

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import { searchForm } from '../../../common/search.ts';
-import { usePagination } from '../kit/pager.tsx';
+import { usePagination } from '../kit/lists/pager.tsx';
 
 type Text = string | null | undefined;
 type Order<T> = (a: T, b: T) => number;

@@ -3,7 +3,7 @@ import { Direction, Tooltip } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { Toaster } from 'sonner';
 import { useLanguage } from '../contexts/language.tsx';
-import { ConfirmProvider } from './confirm.tsx';
+import { ConfirmProvider } from './layers/confirm.tsx';
 
 /** What the controls need around them. Mounted once, inside the language's provider. */
 export function KitProvider({ children }: { children: ReactNode }) {

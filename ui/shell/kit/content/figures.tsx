@@ -1,0 +1,60 @@
+import type { LucideIcon } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { cx } from '../cx.ts';
+import { IconTile, type Tone } from './icon-tile.tsx';
+
+interface FigureCardProps {
+  label: ReactNode;
+  value: ReactNode;
+  icon?: LucideIcon;
+  tone?: Tone;
+  /** Stands beside the figure: its trend. */
+  badge?: ReactNode;
+  hint?: ReactNode;
+}
+
+export const FigureCard = ({ label, value, icon, tone = 'sky', badge, hint }: FigureCardProps) => (
+  <article className="card stat">
+    <header>
+      {label}
+      {icon && <IconTile icon={icon} tone={tone} />}
+    </header>
+    <div className="figure">
+      <b className="truncate" dir="auto">
+        {value}
+      </b>
+      {badge}
+    </div>
+    {hint && <p>{hint}</p>}
+  </article>
+);
+
+/** `FigureCard`s side by side, as many as the window has room for. */
+export const FigureGrid = ({ children }: { children: ReactNode }) => (
+  <div className="grid-figures">{children}</div>
+);
+
+interface FillBarProps {
+  value: number;
+  max?: number;
+  /** What is filled, for those who hear the screen. */
+  label: string;
+  tone?: Tone;
+  size?: 'md';
+  className?: string;
+}
+
+/** Runs from left to right in both languages, and is full for anything above its maximum. */
+export function FillBar({ value, max = 100, label, tone = 'primary', size, className }: FillBarProps) {
+  const percent = max > 0 ? Math.max(0, Math.min(100, Math.round((value / max) * 100))) : 0;
+  return (
+    <div
+      className={cx('meter', size, `tone-${tone}`, className)}
+      role="progressbar"
+      aria-label={label}
+      aria-valuenow={percent}
+    >
+      <i style={{ width: `${percent}%` }} />
+    </div>
+  );
+}

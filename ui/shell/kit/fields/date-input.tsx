@@ -1,0 +1,157 @@
+import { Calendar, ChevronLeft, ChevronRight } from 'lucide-react';
+import { Popover as Radix } from 'radix-ui';
+import { type KeyboardEvent, type RefObject, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { addDays, addMonths, parseDay, today } from '../../../../common/day.ts';
+import { useLanguage } from '../../contexts/language.tsx';
+import { numberLocale } from '../../display/format.ts';
+import { IconButton } from '../button.tsx';
+import { useField } from './field.tsx';
+
+interface DateInputProps {
+  /** A day as YYYY-MM-DD, or the empty text. */
+  value: string;
+  onChange: (day: string) => void;
+  disabled?: boolean;
+  'aria-label'?: string;
+}
+
+/** A day, typed or picked. A text that names no day counts as none, and goes when the field is left. */
+export function DateInput({ value, onChange, disabled, ...rest }: DateInputProps) {
+  const { t, dir } = useLanguage();
+  const link = useField();
+  const [typed, setTyped] = useState<string | null>(null);
+  const [open, setOpen] = useState(false);
+  const focusedButton = useRef<HTMLButtonElement>(null);
+
+  return (
+    <Radix.Root open={open} onOpenChange={setOpen}>
+      <Radix.Anchor className="input date">
+        <input
+          {...link}
+          {...rest}
+          dir={value || typed ? 'ltr' : undefined}
+          className="num"
+          placeholder={t('common.date_input.placeholder')}
+          disabled={disabled}
+          value={typed ?? value}
+          onChange={event => {
+            setTyped(event.target.value);
+            onChange(parseDay(event.target.value) ?? '');
+          }}
+          onBlur={() => setTyped(null)}
+        />
+        <Radix.Trigger aria-label={t('common.date_input.choose')} disabled={disabled}>
+          <Calendar />
+        </Radix.Trigger>
+      </Radix.Anchor>
+      <Radix.Portal>
+        <Radix.Content
+          dir={dir}
+          className="menu floating"
+          align="end"
+          sideOffset={4}
+          collisionPadding={8}
+          // No earlier than this: a dialog around the field would take the focus back.
+          onOpenAutoFocus={event => {
+            event.preventDefault();
+            focusedButton.current?.focus();
+          }}
+        >
+          <MonthGrid
+            value={value}
+            focusedButton={focusedButton}
+            onChoose={day => {
+              setOpen(false);
+              onChange(day);
+            }}
+          />
+        </Radix.Content>
+      </Radix.Portal>
+    </Radix.Root>
+  );
+}
+
+const SATURDAY = '2000-01-01';
+const WEEK = [0, 1, 2, 3, 4, 5, 6];
+
+interface MonthGridProps {
+  value: string;
+  /** Gets the day that the keyboard is on. */
+  focusedButton: RefObject<HTMLButtonElement | null>;
+  onChoose: (day: string) => void;
+}
+
+function MonthGrid({ value, focusedButton, onChoose }: MonthGridProps) {
+  const { t, language, isRTL } = useLanguage();
+  const [focused, setFocused] = useState(value || today());
+
+  const format = (day: string, options: Intl.DateTimeFormatOptions) =>
+    new Date(day).toLocaleDateString(numberLocale(language), { ...options, timeZone: 'UTC' });
+
+  function move(event: KeyboardEvent) {
+    const forward = isRTL ? -1 : 1;
+    const target = {
+      ArrowLeft: addDays(focused, -forward),
+      ArrowRight: addDays(focused, forward),
+      ArrowUp: addDays(focused, -7),
+      ArrowDown: addDays(focused, 7),
+      PageUp: addMonths(focused, -1),
+      PageDown: addMonths(focused, 1),
+    }[event.key];
+    if (!target) return;
+    event.preventDefault();
+    flushSync(() => setFocused(target)); // in another month its button has yet to be drawn
+    focusedButton.current?.focus();
+  }
+
+  return (
+    <div className="month">
+      <header>
+        <IconButton
+          icon={ChevronLeft}
+          label={t('common.previous')}
+          size="sm"
+          onClick={() => setFocused(addMonths(focused, -1))}
+        />
+        <b aria-live="polite">{format(focused, { month: 'long', year: 'numeric' })}</b>
+        <IconButton
+          icon={ChevronRight}
+          label={t('common.next')}
+          size="sm"
+          onClick={() => setFocused(addMonths(focused, 1))}
+        />
+      </header>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: only moves the focus between the days */}
+      <div className="days" onKeyDown={move}>
+        {WEEK.map(index => (
+          <span key={index}>{format(addDays(SATURDAY, index), { weekday: 'narrow' })}</span>
+        ))}
+        {daysOfMonth(focused).map((day, index) => (
+          <button
+            key={day}
+            ref={day === focused ? focusedButton : undefined}
+            type="button"
+            tabIndex={day === focused ? 0 : -1}
+            aria-label={format(day, { dateStyle: 'full' })}
+            aria-pressed={day === value}
+            aria-current={day === today() ? 'date' : undefined}
+            style={index === 0 ? { gridColumnStart: weekColumn(day) } : undefined}
+            onClick={() => onChoose(day)}
+          >
+            {Number(day.slice(8))}
+          </button>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+function daysOfMonth(day: string) {
+  const first = `${day.slice(0, 8)}01`;
+  const count = Number(addDays(addMonths(first, 1), -1).slice(8));
+  return Array.from({ length: count }, (_, index) => addDays(first, index));
+}
+
+/** The week begins on Saturday. */
+const weekColumn = (day: string) => ((new Date(day).getUTCDay() + 1) % 7) + 1;

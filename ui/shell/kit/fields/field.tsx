@@ -1,0 +1,58 @@
+import { CircleAlert } from 'lucide-react';
+import { createContext, type ReactNode, useContext, useId } from 'react';
+import { cx } from '../cx.ts';
+
+interface FieldProps {
+  label: ReactNode;
+  required?: boolean;
+  hint?: ReactNode;
+  error?: ReactNode;
+  children: ReactNode;
+}
+
+interface FieldLink {
+  id?: string;
+  'aria-describedby'?: string;
+  'aria-invalid'?: true;
+  'aria-required'?: true;
+}
+
+const FieldContext = createContext<FieldLink>({});
+
+/** What ties a control to the `Field` around it: every control of the kit spreads this first. */
+export const useField = () => useContext(FieldContext);
+
+/** A label above one control, and its error or hint below. */
+export function Field({ label, required, hint, error, children }: FieldProps) {
+  const id = useId();
+  const noteId = `${id}-note`;
+  const link: FieldLink = {
+    id,
+    'aria-describedby': error || hint ? noteId : undefined,
+    'aria-invalid': error ? true : undefined,
+    'aria-required': required ? true : undefined,
+  };
+  return (
+    <div className="field">
+      <label className={cx('label', required && 'required')} htmlFor={id}>
+        {label}
+      </label>
+      <FieldContext value={link}>{children}</FieldContext>
+      {error ? (
+        <p className="error" id={noteId} role="alert">
+          <CircleAlert />
+          <span>{error}</span>
+        </p>
+      ) : (
+        hint && (
+          <p className="hint" id={noteId}>
+            {hint}
+          </p>
+        )
+      )}
+    </div>
+  );
+}
+
+/** Two fields side by side, one below the other in a narrow window. */
+export const FieldRow = ({ children }: { children: ReactNode }) => <div className="form-row">{children}</div>;

@@ -1,0 +1,71 @@
+import { type LucideIcon, Search } from 'lucide-react';
+import type { ComponentProps, ReactNode } from 'react';
+import { cx } from '../cx.ts';
+import { useField } from './field.tsx';
+
+/** Like every control of the kit, a text field takes its value and answers with the new one. */
+interface TextValue {
+  value: string;
+  onChange: (value: string) => void;
+}
+
+export interface InputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'size'>, TextValue {
+  size?: 'sm' | 'lg';
+  icon?: LucideIcon;
+  /** Stands at the end of the field: a currency, a unit, a button. */
+  affix?: ReactNode;
+  /** For codes and references: fixed-width letters, left to right. */
+  code?: boolean;
+}
+
+const LEFT_TO_RIGHT = ['email', 'number', 'password', 'tel', 'time', 'url'];
+
+export function Input({ onChange, size, icon: Icon, affix, code, className, ...rest }: InputProps) {
+  const link = useField();
+  return (
+    <div className={cx('input', size && `input-${size}`, className)}>
+      {Icon && <Icon />}
+      <input
+        {...link}
+        dir={code || LEFT_TO_RIGHT.includes(rest.type ?? '') ? 'ltr' : undefined}
+        className={code ? 'code' : 'num'}
+        {...rest}
+        onChange={event => onChange(event.target.value)}
+      />
+      {typeof affix === 'string' ? <span className="affix">{affix}</span> : affix}
+    </div>
+  );
+}
+
+interface TextareaProps extends Omit<ComponentProps<'textarea'>, 'value' | 'onChange'>, TextValue {}
+
+export function Textarea({ onChange, className, ...rest }: TextareaProps) {
+  const link = useField();
+  return (
+    <textarea
+      {...link}
+      {...rest}
+      className={cx('input', className)}
+      onChange={event => onChange(event.target.value)}
+    />
+  );
+}
+
+interface SearchFieldProps extends TextValue {
+  placeholder: string;
+}
+
+export function SearchField({ value, onChange, placeholder }: SearchFieldProps) {
+  return (
+    <label className="input search">
+      <Search />
+      <input
+        type="search"
+        value={value}
+        onChange={event => onChange(event.target.value)}
+        placeholder={placeholder}
+        aria-label={placeholder}
+      />
+    </label>
+  );
+}

@@ -1,0 +1,180 @@
+import { Check, Search } from 'lucide-react';
+import { type KeyboardEvent, type Ref, useId, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { searchForm } from '../../../../common/search.ts';
+import { useLanguage } from '../../contexts/language.tsx';
+
+export interface SearchOption {
+  value: string;
+  label: string;
+  /** Stands at the end of the row and is searched too: a phone, a price, the free seats. */
+  hint?: string;
+  /** The heading under which it stands; headings come in the order of their first option. */
+  group?: string;
+  disabled?: boolean;
+}
+
+/** A heading or an option. */
+type Row = string | SearchOption;
+
+const ROW_HEIGHT = 34;
+/** Only so many rows are drawn: those in view, and enough around them for a quick turn of the wheel. */
+const ROWS_DRAWN = 40;
+const ROWS_ABOVE = 15;
+
+interface OptionListProps {
+  options: readonly SearchOption[];
+  value: string;
+  search: string;
+  searchField: Ref<HTMLInputElement>;
+  onSearch: (text: string) => void;
+  onChoose: (option: SearchOption) => void;
+  onClose: () => void;
+}
+
+/** The open part of a `SearchSelect`. The focus stays in the search field, whose keys move through the rows. */
+export function OptionList({
+  options,
+  value,
+  search,
+  searchField,
+  onSearch,
+  onChoose,
+  onClose,
+}: OptionListProps) {
+  const { t } = useLanguage();
+  const id = useId();
+  const rows = useFoundRows(options, search);
+  const choosable = useMemo(() => rows.filter(isChoosable), [rows]);
+  const [activeValue, setActiveValue] = useState(search ? null : value);
+  const active = choosable.find(option => option.value === activeValue) ?? choosable[0];
+  const activeIndex = active ? rows.indexOf(active) : -1;
+  const { scroller, first, reveal } = useRowWindow(activeIndex, search);
+
+  function press(event: KeyboardEvent) {
+    const step = { ArrowDown: 1, ArrowUp: -1, PageDown: 8, PageUp: -8 }[event.key];
+    if (!step && event.key !== 'Enter' && event.key !== 'Tab') return;
+    event.preventDefault();
+    if (event.key === 'Tab') return onClose();
+    if (!active) return;
+    if (!step) return onChoose(active);
+    const place = Math.max(0, Math.min(choosable.length - 1, choosable.indexOf(active) + step));
+    const next = choosable[place] ?? active;
+    setActiveValue(next.value);
+    reveal(rows.indexOf(next));
+  }
+
+  return (
+    <>
+      <div className="input input-sm quiet">
+        <Search />
+        <input
+          ref={searchField}
+          type="search"
+          autoComplete="off"
+          placeholder={t('common.search')}
+          aria-label={t('common.search')}
+          aria-controls={id}
+          aria-activedescendant={active && `${id}-${activeIndex}`}
+          value={search}
+          onChange={event => {
+            setActiveValue(null);
+            onSearch(event.target.value);
+          }}
+          onKeyDown={press}
+        />
+      </div>
+      <div
+        {...scroller}
+        id={id}
+        role="listbox"
+        tabIndex={-1}
+        aria-label={t('common.results')}
+        onMouseDown={event => event.preventDefault()}
+      >
+        <div style={{ height: rows.length * ROW_HEIGHT, paddingTop: first * ROW_HEIGHT }}>
+          {rows.slice(first, first + ROWS_DRAWN).map((row, offset) =>
+            typeof row === 'string' ? (
+              <div key={`heading ${row}`} className="menu-label truncate" dir="auto">
+                {row}
+              </div>
+            ) : (
+              <button
+                key={`option ${row.value}`}
+                id={`${id}-${first + offset}`}
+                type="button"
+                role="option"
+                tabIndex={-1}
+                className="menu-item"
+                disabled={row.disabled}
+                aria-selected={row.value === value}
+                data-highlighted={row === active ? '' : undefined}
+                onPointerMove={() => setActiveValue(row.value)}
+                onClick={() => onChoose(row)}
+              >
+                <OptionText option={row} />
+                <Check className={row.value === value ? 'selected' : 'invisible'} />
+              </button>
+            ),
+          )}
+        </div>
+      </div>
+      {rows.length === 0 && (
+        <p className="menu-label" role="status">
+          {t('common.no_results')}
+        </p>
+      )}
+    </>
+  );
+}
+
+const OptionText = ({ option: { label, hint } }: { option: SearchOption }) => (
+  <>
+    <span className="truncate flex-auto" dir="auto" title={label}>
+      {label}
+    </span>
+    {hint && <bdi className="end num truncate">{hint}</bdi>}
+  </>
+);
+
+const isChoosable = (row: Row): row is SearchOption => typeof row !== 'string' && !row.disabled;
+
+/** The options that hold every word of the search, under their headings. */
+function useFoundRows(options: readonly SearchOption[], search: string): Row[] {
+  const texts = useMemo(
+    () => options.map(({ label, hint = '', group = '' }) => searchForm(`${label} ${hint} ${group}`)),
+    [options],
+  );
+  return useMemo(() => {
+    const words = searchForm(search).split(/\s+/);
+    const found = options.filter((_, index) => words.every(word => texts[index]?.includes(word)));
+    return [...Map.groupBy(found, option => option.group)].flatMap(([heading, members]): Row[] =>
+      heading ? [heading, ...members] : members,
+    );
+  }, [options, texts, search]);
+}
+
+/** Which rows are drawn. The list opens on the active row, and every search begins at the top. */
+function useRowWindow(activeIndex: number, search: string) {
+  const ref = useRef<HTMLDivElement>(null);
+  const [first, setFirst] = useState(0);
+  const onScroll = () =>
+    setFirst(Math.max(0, Math.floor((ref.current?.scrollTop ?? 0) / ROW_HEIGHT) - ROWS_ABOVE));
+
+  function scrollTo(top: number) {
+    ref.current?.scrollTo({ top });
+    onScroll();
+  }
+
+  /** With the row above it, which may be its heading. */
+  function reveal(index: number) {
+    const { scrollTop = 0, clientHeight = 0 } = ref.current ?? {};
+    scrollTo(
+      Math.max(Math.min(scrollTop, (index - 1) * ROW_HEIGHT), (index + 1) * ROW_HEIGHT - clientHeight),
+    );
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a row that the pointer makes active must not scroll
+  useLayoutEffect(() => scrollTo((activeIndex - 3) * ROW_HEIGHT), [search]);
+
+  return { scroller: { ref, onScroll }, first, reveal };
+}

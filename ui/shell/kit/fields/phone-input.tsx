@@ -1,0 +1,217 @@
+import { Check, ChevronDown } from 'lucide-react';
+import { Popover as Radix } from 'radix-ui';
+import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useState } from 'react';
+import {
+  DEFAULT_PHONE_COUNTRY,
+  digitsOnly,
+  findCountry,
+  isValidPhone,
+  nationalDisplay,
+  type PhoneCountry,
+  parsePhone,
+  searchCountries,
+} from '../../../../common/phone.ts';
+import { useLanguage } from '../../contexts/language.tsx';
+import { cx } from '../cx.ts';
+import { Ltr } from '../lists/table.tsx';
+import { useField } from './field.tsx';
+import { Flag } from './flags.tsx';
+
+interface PhoneInputProps
+  extends Pick<
+    ComponentProps<'input'>,
+    | 'ref'
+    | 'id'
+    | 'name'
+    | 'className'
+    | 'placeholder'
+    | 'disabled'
+    | 'autoFocus'
+    | 'aria-label'
+    | 'aria-invalid'
+  > {
+  /** The dial code and the digits, as emitted earlier, or a stored number as it was typed. */
+  value: string;
+  onChange: (value: string) => void;
+  defaultCountry?: PhoneCountry['code'];
+  /** Never mark the field invalid: the caller does. */
+  hideInlineError?: boolean;
+}
+
+export function PhoneInput({
+  value,
+  onChange,
+  defaultCountry = DEFAULT_PHONE_COUNTRY,
+  hideInlineError,
+  placeholder = '100 000 0000',
+  className,
+  disabled,
+  ...rest
+}: PhoneInputProps) {
+  const link = useField();
+  const [country, setCountry] = useCountry(value, defaultCountry);
+  const [left, setLeft] = useState(false);
+  const keepCaret = useCaretAmongDigits();
+
+  const shown = nationalDisplay(value, country);
+  const invalid = left && !hideInlineError && value.trim() !== '' && !isValidPhone(value, country.code);
+  const emit = ({ dialCode }: PhoneCountry, text: string) => {
+    const digits = digitsOnly(text);
+    onChange(digits && dialCode + digits);
+  };
+
+  return (
+    <div className="phone">
+      <CountryButton
+        country={country}
+        disabled={disabled}
+        invalid={invalid}
+        onChoose={chosen => {
+          setCountry(chosen);
+          emit(chosen, shown);
+        }}
+      />
+      <div className="input" data-invalid={invalid || undefined}>
+        <input
+          {...link}
+          {...rest}
+          aria-invalid={rest['aria-invalid'] ?? link['aria-invalid'] ?? invalid}
+          type="tel"
+          dir="ltr"
+          className={cx('code', className)}
+          placeholder={placeholder}
+          disabled={disabled}
+          value={shown}
+          onChange={event => {
+            keepCaret(event.target);
+            emit(country, event.target.value);
+          }}
+          onBlur={() => setLeft(true)}
+        />
+      </div>
+    </div>
+  );
+}
+
+/** The country that the person chose, until a value comes that names another. */
+function useCountry(value: string, defaultCountry: PhoneCountry['code']) {
+  const named = parsePhone(value, defaultCountry)?.country;
+  const [country, setCountry] = useState(findCountry(named ?? defaultCountry));
+  const [lastValue, setLastValue] = useState(value);
+  if (value !== lastValue) {
+    setLastValue(value);
+    if (named) setCountry(findCountry(named));
+  }
+  return [country, setCountry] as const;
+}
+
+/** Regrouping the digits would throw the caret to the end: it stays behind the digit it was behind. */
+function useCaretAmongDigits() {
+  const [typed, setTyped] = useState<{ input: HTMLInputElement; digits: number }>();
+  useLayoutEffect(() => {
+    if (!typed) return;
+    const { input, digits } = typed;
+    const caret = input.value.match(new RegExp(`^(?:\\D*\\d){${digits}}`))?.[0].length ?? input.value.length;
+    input.setSelectionRange(caret, caret);
+  }, [typed]);
+  return (input: HTMLInputElement) => {
+    const before = input.value.slice(0, input.selectionStart ?? undefined);
+    setTyped({ input, digits: digitsOnly(before).length });
+  };
+}
+
+interface CountryButtonProps {
+  country: PhoneCountry;
+  disabled?: boolean;
+  invalid: boolean;
+  onChoose: (country: PhoneCountry) => void;
+}
+
+function CountryButton({ country, disabled, invalid, onChoose }: CountryButtonProps) {
+  const { t, dir, isRTL } = useLanguage();
+  const [open, setOpen] = useState(false);
+  return (
+    <Radix.Root open={open} onOpenChange={setOpen}>
+      <Radix.Trigger
+        className="input select"
+        disabled={disabled}
+        data-invalid={invalid || undefined}
+        aria-label={t('common.phone_input.country_code')}
+        aria-haspopup="listbox"
+      >
+        <Flag country={country} />
+        <span>{country.dialCode}</span>
+        <ChevronDown />
+      </Radix.Trigger>
+      <Radix.Portal>
+        <Radix.Content
+          dir={dir}
+          className="menu floating countries"
+          align={isRTL ? 'end' : 'start'} // under the button, which stands on the left in both languages
+          sideOffset={4}
+        >
+          <CountryList
+            selected={country}
+            onChoose={chosen => {
+              setOpen(false);
+              onChoose(chosen);
+            }}
+          />
+        </Radix.Content>
+      </Radix.Portal>
+    </Radix.Root>
+  );
+}
+
+interface CountryListProps {
+  selected: PhoneCountry;
+  onChoose: (country: PhoneCountry) => void;
+}
+
+function CountryList({ selected, onChoose }: CountryListProps) {
+  const { t, language } = useLanguage();
+  const [search, setSearch] = useState('');
+  const found = searchCountries(search);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only moves the focus between the rows
+    <div onKeyDown={moveFocus}>
+      <div className="input input-sm quiet">
+        <input
+          value={search}
+          onChange={event => setSearch(event.target.value)}
+          placeholder={t('common.phone_input.search_country')}
+          aria-label={t('common.phone_input.search_country')}
+        />
+      </div>
+      <div role="listbox" aria-label={t('common.phone_input.country_code')}>
+        {found.map(country => (
+          <button
+            key={country.code}
+            type="button"
+            role="option"
+            aria-selected={country === selected}
+            className="menu-item"
+            onClick={() => onChoose(country)}
+          >
+            <Flag country={country} />
+            {country[language]}
+            <span className="end">
+              <Ltr>{country.dialCode}</Ltr>
+            </span>
+            <Check className={country === selected ? 'selected' : 'invisible'} />
+          </button>
+        ))}
+      </div>
+      {found.length === 0 && <p className="menu-label">{t('common.phone_input.no_matches')}</p>}
+    </div>
+  );
+}
+
+function moveFocus(event: KeyboardEvent<HTMLElement>) {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (!step) return;
+  event.preventDefault();
+  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>('input, [role=option]')];
+  const now = stops.indexOf(document.activeElement as HTMLElement);
+  stops[now + step]?.focus();
+}

@@ -1,0 +1,83 @@
+import { ChevronDown } from 'lucide-react';
+import { Popover as Radix } from 'radix-ui';
+import { type KeyboardEvent, useRef, useState } from 'react';
+import { useLanguage } from '../../contexts/language.tsx';
+import { cx } from '../cx.ts';
+import { useField } from './field.tsx';
+import { OptionList, type SearchOption } from './option-list.tsx';
+import type { SelectProps } from './select.tsx';
+
+interface SearchSelectProps extends Omit<SelectProps, 'options'> {
+  options: readonly SearchOption[];
+}
+
+/** A `Select` for records, of which a centre can have thousands: students, groups, teachers, products. */
+export function SearchSelect({
+  value,
+  onChange,
+  options,
+  placeholder,
+  className,
+  ...rest
+}: SearchSelectProps) {
+  const { dir } = useLanguage();
+  const link = useField();
+  /** Null while the list is closed. */
+  const [search, setSearch] = useState<string | null>(null);
+  const searchField = useRef<HTMLInputElement>(null);
+  const chosen = options.find(option => option.value === value);
+
+  /** A letter typed on the closed select is the first of the search. */
+  function openByKey(event: KeyboardEvent) {
+    const isLetter = /^\S$/.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
+    if (!isLetter && event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
+    event.preventDefault();
+    setSearch(begun => (begun ?? '') + (isLetter ? event.key : ''));
+  }
+
+  return (
+    // Modal, or a dialog around it would keep the mouse wheel from the list.
+    <Radix.Root modal open={search !== null} onOpenChange={open => setSearch(open ? '' : null)}>
+      <Radix.Trigger
+        {...link}
+        {...rest}
+        role="combobox"
+        className={cx('input select', className)}
+        data-placeholder={chosen ? undefined : ''}
+        onKeyDown={openByKey}
+      >
+        <span dir="auto">{chosen?.label ?? placeholder}</span>
+        <ChevronDown />
+      </Radix.Trigger>
+      <Radix.Portal>
+        <Radix.Content
+          dir={dir}
+          className="menu floating option-list"
+          aria-label={rest['aria-label'] ?? placeholder}
+          align="start"
+          sideOffset={4}
+          collisionPadding={8}
+          onClick={event => event.stopPropagation()}
+          // Left to itself it would select the first letter, and the second would replace it.
+          onOpenAutoFocus={event => {
+            event.preventDefault();
+            searchField.current?.focus();
+          }}
+        >
+          <OptionList
+            options={options}
+            value={value}
+            search={search ?? ''}
+            searchField={searchField}
+            onSearch={setSearch}
+            onClose={() => setSearch(null)}
+            onChoose={option => {
+              setSearch(null);
+              if (option.value !== value) onChange(option.value);
+            }}
+          />
+        </Radix.Content>
+      </Radix.Portal>
+    </Radix.Root>
+  );
+}

@@ -1,0 +1,37 @@
+import { Eye, EyeOff } from 'lucide-react';
+import { useState } from 'react';
+import { useLanguage } from '../../contexts/language.tsx';
+import { IconButton } from '../button.tsx';
+import { Input, type InputProps } from './input.tsx';
+
+interface SecretInputProps extends Omit<InputProps, 'type' | 'affix'> {
+  /** What the eye is called, where "Show" and "Hide" say too little. */
+  showLabel?: string;
+  hideLabel?: string;
+}
+
+/** A password, token or key: masked until the eye is pressed, and left to right either way. */
+export function SecretInput({ showLabel, hideLabel, ...rest }: SecretInputProps) {
+  const { t } = useLanguage();
+  const [shown, setShown] = useState(false);
+  const eye = (
+    <IconButton
+      icon={shown ? EyeOff : Eye}
+      label={shown ? (hideLabel ?? t('common.hide')) : (showLabel ?? t('common.show'))}
+      size="sm"
+      className="-me-2 flex-none"
+      tabIndex={-1}
+      onClick={() => setShown(!shown)}
+    />
+  );
+  return (
+    <Input
+      dir="ltr"
+      autoComplete="new-password"
+      spellCheck={false}
+      {...rest}
+      type={shown ? 'text' : 'password'}
+      affix={eye}
+    />
+  );
+}

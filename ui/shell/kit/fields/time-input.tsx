@@ -1,0 +1,79 @@
+import { Clock } from 'lucide-react';
+import { type KeyboardEvent, useState } from 'react';
+import { useLanguage } from '../../contexts/language.tsx';
+import { DateInput } from './date-input.tsx';
+import { Input, type InputProps } from './input.tsx';
+import { parseTime, stepTime } from './typed.ts';
+
+type TimeInputProps = Pick<
+  InputProps,
+  'value' | 'onChange' | 'id' | 'disabled' | 'size' | 'className' | 'aria-label'
+>;
+
+/**
+ * A time as HH:mm, or the empty text. The browser's own field would show AM and PM on some computers.
+ * A text that names no time counts as none, and goes when the field is left.
+ */
+export function TimeInput({ value, onChange, ...rest }: TimeInputProps) {
+  const [typed, setTyped] = useState<string | null>(null);
+
+  function press(event: KeyboardEvent) {
+    if (event.key === 'Enter') setTyped(null);
+    const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+    if (!direction) return;
+    event.preventDefault();
+    setTyped(null);
+    onChange(value ? stepTime(value, direction) : '12:00');
+  }
+
+  return (
+    <Input
+      {...rest}
+      dir="ltr"
+      autoComplete="off"
+      placeholder="--:--"
+      affix={<Clock />}
+      value={typed ?? value.slice(0, 5)}
+      onChange={text => {
+        setTyped(text);
+        onChange(parseTime(text) ?? '');
+      }}
+      onKeyDown={press}
+      onBlur={() => setTyped(null)}
+    />
+  );
+}
+
+interface DateTimeInputProps {
+  /** A moment on this computer's clock as YYYY-MM-DDTHH:mm, or the empty text. */
+  value: string;
+  onChange: (value: string) => void;
+  /** The time that a day gets until one is typed. */
+  defaultTime?: string;
+  disabled?: boolean;
+}
+
+export function DateTimeInput({ value, onChange, defaultTime = '00:00', disabled }: DateTimeInputProps) {
+  const { t } = useLanguage();
+  // Without a day the value is empty, and the time must outlast the retyping of the day.
+  const [waitingTime, setWaitingTime] = useState('');
+  const [day = '', time = waitingTime] = value.split('T');
+
+  function change(newDay: string, newTime: string) {
+    setWaitingTime(newDay ? '' : newTime);
+    onChange(newDay && `${newDay}T${newTime || defaultTime}`);
+  }
+
+  return (
+    <div className="date-time">
+      <DateInput value={day} onChange={newDay => change(newDay, time)} disabled={disabled} />
+      <TimeInput
+        id={undefined} // the field's label belongs to the day
+        aria-label={t('common.time')}
+        value={time}
+        onChange={newTime => change(day, newTime)}
+        disabled={disabled}
+      />
+    </div>
+  );
+}

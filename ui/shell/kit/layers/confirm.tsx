@@ -1,0 +1,140 @@
+import { CircleQuestionMark, TriangleAlert } from 'lucide-react';
+import { createContext, type ReactNode, useCallback, useContext, useRef, useState } from 'react';
+import { useLanguage } from '../../contexts/language.tsx';
+import { Button } from '../button.tsx';
+import { IconTile } from '../content/icon-tile.tsx';
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from './dialog.tsx';
+
+export interface ConfirmOptions {
+  title: string;
+  body?: ReactNode;
+  confirmText?: string;
+  cancelText?: string;
+  /** The action destroys something or cannot be undone. */
+  dangerous?: boolean;
+}
+
+interface Question extends ConfirmOptions {
+  /** Runs on a yes, and the dialog stays, busy, until it has ended. Its failure is the failure of `confirm`. */
+  action?: () => Promise<unknown>;
+}
+
+type Confirm = (question: Question) => Promise<boolean>;
+
+const ConfirmContext = createContext<Confirm | null>(null);
+
+/** `if (await confirm({ title })) …`: true only when the person pressed the confirming button. */
+export function useConfirm() {
+  const confirm = useContext(ConfirmContext);
+  if (!confirm) throw new Error('useConfirm must be used inside <ConfirmProvider>');
+  return confirm;
+}
+
+export function ConfirmProvider({ children }: { children: ReactNode }) {
+  const [shown, setShown] = useState<{ question: Question; busy?: boolean }>();
+  const answer = useRef<(confirmed: boolean) => void>(undefined);
+
+  const confirm = useCallback<Confirm>(async question => {
+    answer.current?.(false);
+    const { promise, resolve } = Promise.withResolvers<boolean>();
+    answer.current = resolve;
+    setShown({ question });
+    try {
+      const confirmed = await promise;
+      if (confirmed && question.action) {
+        setShown({ question, busy: true });
+        await question.action();
+      }
+      return confirmed;
+    } finally {
+      if (answer.current === resolve) setShown(undefined); // unless the next question stands there by now
+    }
+  }, []);
+
+  return (
+    <ConfirmContext value={confirm}>
+      {children}
+      {shown && (
+        <ConfirmDialog
+          open
+          {...shown.question}
+          busy={shown.busy}
+          onConfirm={() => answer.current?.(true)}
+          onCancel={() => answer.current?.(false)}
+        />
+      )}
+    </ConfirmContext>
+  );
+}
+
+interface ConfirmDialogProps extends ConfirmOptions {
+  open: boolean;
+  /** What was confirmed is under way, and can't be called off. */
+  busy?: boolean;
+  onConfirm: () => void;
+  onCancel: () => void;
+}
+
+export function ConfirmDialog({
+  open,
+  busy,
+  onConfirm,
+  onCancel,
+  title,
+  body,
+  confirmText,
+  cancelText,
+  dangerous = false,
+}: ConfirmDialogProps) {
+  const { t } = useLanguage();
+  const confirmButton = useRef<HTMLButtonElement>(null);
+  return (
+    <Dialog open={open} onOpenChange={busy ? undefined : onCancel}>
+      <DialogContent
+        role="alertdialog"
+        className="confirm"
+        allowOutsideClose
+        allowEscapeClose
+        hideClose
+        onOpenAutoFocus={event => {
+          event.preventDefault();
+          confirmButton.current?.focus();
+        }}
+      >
+        <DialogHeader>
+          <IconTile
+            icon={dangerous ? TriangleAlert : CircleQuestionMark}
+            tone={dangerous ? 'danger' : 'primary'}
+            size="lg"
+          />
+          <DialogTitle>{title}</DialogTitle>
+          {body && (
+            <DialogDescription asChild>
+              {typeof body === 'string' ? <p>{body}</p> : <div>{body}</div>}
+            </DialogDescription>
+          )}
+        </DialogHeader>
+        <DialogFooter>
+          <Button disabled={busy} onClick={onCancel}>
+            {cancelText ?? t('common.cancel')}
+          </Button>
+          <Button
+            ref={confirmButton}
+            variant={dangerous ? 'danger' : 'primary'}
+            busy={busy}
+            onClick={onConfirm}
+          >
+            {confirmText ?? t('common.confirm')}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}

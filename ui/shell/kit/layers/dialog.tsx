@@ -1,0 +1,101 @@
+import { X } from 'lucide-react';
+import { Dialog as Radix } from 'radix-ui';
+import { type ComponentProps, useState } from 'react';
+import { useLanguage } from '../../contexts/language.tsx';
+import { IconButton } from '../button.tsx';
+import { cx } from '../cx.ts';
+import { Form } from '../fields/form.tsx';
+
+/** The modal root: `open` shows the content, `onOpenChange(false)` is the person's wish to close it. */
+export const Dialog = Radix.Root;
+
+interface DialogContentProps extends Omit<ComponentProps<typeof Radix.Content>, 'onSubmit'> {
+  /** Makes the dialog a form, sent by its `type="submit"` button or by Enter. */
+  onSubmit?: () => void;
+  allowOutsideClose?: boolean;
+  allowEscapeClose?: boolean;
+  hideClose?: boolean;
+}
+
+export const DialogContent = (props: DialogContentProps) => (
+  <Radix.Portal>
+    <Radix.Overlay className="scrim">
+      <Panel {...props} />
+    </Radix.Overlay>
+  </Radix.Portal>
+);
+
+/** Stays open on a stray click or Escape, which would lose what was typed, unless it is told otherwise. */
+function Panel({
+  allowOutsideClose = false,
+  allowEscapeClose = false,
+  hideClose = false,
+  onSubmit,
+  onInteractOutside,
+  onPointerDownOutside,
+  onEscapeKeyDown,
+  className,
+  children,
+  ...rest
+}: DialogContentProps) {
+  const { t, dir } = useLanguage();
+  const [opener] = useState(findOpener);
+  return (
+    <Radix.Content
+      {...rest}
+      dir={dir}
+      className={cx('dialog', className)}
+      onInteractOutside={closesOnlyIf(allowOutsideClose, onInteractOutside)}
+      onPointerDownOutside={closesOnlyIf(allowOutsideClose, onPointerDownOutside)}
+      onEscapeKeyDown={closesOnlyIf(allowEscapeClose, onEscapeKeyDown)}
+      onCloseAutoFocus={event => {
+        event.preventDefault();
+        opener?.focus();
+      }}
+    >
+      {onSubmit ? (
+        <Form className="contents" onSubmit={onSubmit}>
+          {children}
+        </Form>
+      ) : (
+        children
+      )}
+      {!hideClose && (
+        <Radix.Close asChild>
+          <IconButton icon={X} label="Close" title={t('common.close')} size="sm" className="dialog-close" />
+        </Radix.Close>
+      )}
+    </Radix.Content>
+  );
+}
+
+/** What the focus goes back to: the button that opened the dialog, or whose menu did. */
+function findOpener() {
+  const focused = document.activeElement as HTMLElement | null;
+  const menu = focused?.closest('[role=menu]');
+  return menu ? document.getElementById(menu.getAttribute('aria-labelledby') ?? '') : focused;
+}
+
+const closesOnlyIf =
+  <E extends Event>(allowed: boolean, then?: (event: E) => void) =>
+  (event: E) => {
+    if (!allowed) event.preventDefault();
+    then?.(event);
+  };
+
+export const DialogHeader = ({ className, ...rest }: ComponentProps<'header'>) => (
+  <header {...rest} className={cx('dialog-head', className)} />
+);
+
+export const DialogTitle = Radix.Title;
+
+export const DialogDescription = Radix.Description;
+
+/** What scrolls when the window is too low for the whole dialog. */
+export const DialogBody = ({ className, ...rest }: ComponentProps<'div'>) => (
+  <div {...rest} className={cx('dialog-body form', className)} />
+);
+
+export const DialogFooter = ({ className, ...rest }: ComponentProps<'footer'>) => (
+  <footer {...rest} className={cx('dialog-foot', className)} />
+);

@@ -1,0 +1,60 @@
+import { Check, EllipsisVertical, type LucideIcon } from 'lucide-react';
+import { DropdownMenu as Radix } from 'radix-ui';
+import type { ReactElement, ReactNode } from 'react';
+import { useLanguage } from '../../contexts/language.tsx';
+import { IconButton } from '../button.tsx';
+import { cx } from '../cx.ts';
+
+interface MenuProps {
+  /** The button that opens the menu; three dots named "Actions" when none is given. */
+  trigger?: ReactElement;
+  align?: 'start' | 'end';
+  children: ReactNode;
+}
+
+export function Menu({ trigger, align = 'end', children }: MenuProps) {
+  const { t, dir } = useLanguage();
+  return (
+    <Radix.Root dir={dir}>
+      <Radix.Trigger asChild>
+        {trigger ?? <IconButton icon={EllipsisVertical} label={t('common.actions')} size="sm" />}
+      </Radix.Trigger>
+      <Radix.Portal>
+        {/* A menu inside a row or card that can be clicked must not click it. */}
+        <Radix.Content
+          className="menu floating"
+          align={align}
+          sideOffset={4}
+          collisionPadding={8}
+          onClick={event => event.stopPropagation()}
+        >
+          {children}
+        </Radix.Content>
+      </Radix.Portal>
+    </Radix.Root>
+  );
+}
+
+interface MenuItemProps {
+  icon?: LucideIcon;
+  danger?: boolean;
+  disabled?: boolean;
+  /** The present choice of a menu that picks one of several. */
+  selected?: boolean;
+  onSelect: () => void;
+  children: ReactNode;
+}
+
+export const MenuItem = ({ icon: Icon, danger, disabled, selected, onSelect, children }: MenuItemProps) => (
+  <Radix.Item className={cx('menu-item', danger && 'danger')} disabled={disabled} onSelect={onSelect}>
+    {Icon && <Icon />}
+    {children}
+    {selected && <Check className="end selected" />}
+  </Radix.Item>
+);
+
+export const MenuLabel = ({ children }: { children: ReactNode }) => (
+  <Radix.Label className="menu-label">{children}</Radix.Label>
+);
+
+export const MenuLine = () => <Radix.Separator className="menu-line" />;

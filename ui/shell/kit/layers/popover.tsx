@@ -1,0 +1,87 @@
+import { Popover as RadixPopover, Tooltip as RadixTooltip } from 'radix-ui';
+import { type ReactElement, type ReactNode, useMemo, useState } from 'react';
+import { useLanguage } from '../../contexts/language.tsx';
+
+interface PanelProps {
+  /** In pixels; never wider than the window. */
+  width?: number;
+  /** Without padding, for a list that reaches the edges. */
+  flush?: boolean;
+  align?: 'start' | 'center' | 'end';
+  'aria-label'?: string;
+  children: ReactNode;
+}
+
+interface PopoverProps extends PanelProps {
+  trigger: ReactElement;
+  open?: boolean;
+  onOpenChange?: (open: boolean) => void;
+}
+
+/** A small panel beside the control that opens it. */
+export const Popover = ({ trigger, open, onOpenChange, ...panel }: PopoverProps) => (
+  <RadixPopover.Root open={open} onOpenChange={onOpenChange}>
+    <RadixPopover.Trigger asChild>{trigger}</RadixPopover.Trigger>
+    <Panel {...panel} />
+  </RadixPopover.Root>
+);
+
+interface PointPopoverProps extends PanelProps {
+  /** A place in the window: `clientX` and `clientY` of a click. */
+  x: number;
+  y: number;
+  onClose: () => void;
+}
+
+/** The same panel at a point, open for as long as it is drawn. The focus then returns to where it was. */
+export function PointPopover({ x, y, onClose, ...panel }: PointPopoverProps) {
+  const [opener] = useState(document.activeElement as HTMLElement | null);
+  const anchor = useMemo(() => ({ current: { getBoundingClientRect: () => new DOMRect(x, y) } }), [x, y]);
+  function returnFocus() {
+    // Not when a dialog that the panel opened has taken it meanwhile.
+    if (document.activeElement === document.body) opener?.focus({ preventScroll: true });
+  }
+  return (
+    <RadixPopover.Root open onOpenChange={onClose}>
+      <RadixPopover.Anchor virtualRef={anchor} />
+      <Panel {...panel} onCloseAutoFocus={returnFocus} />
+    </RadixPopover.Root>
+  );
+}
+
+function Panel({ width, flush, align = 'start', ...rest }: PanelProps & { onCloseAutoFocus?: () => void }) {
+  const { dir } = useLanguage();
+  return (
+    <RadixPopover.Portal>
+      <RadixPopover.Content
+        {...rest}
+        dir={dir}
+        className="menu popover floating"
+        style={{ width, padding: flush ? 0 : undefined }}
+        align={align}
+        sideOffset={4}
+        collisionPadding={8}
+      />
+    </RadixPopover.Portal>
+  );
+}
+
+interface TooltipProps {
+  text: ReactNode;
+  side?: 'top' | 'right' | 'bottom' | 'left';
+  children: ReactElement;
+}
+
+export function Tooltip({ text, side, children }: TooltipProps) {
+  const { dir } = useLanguage();
+  return (
+    <RadixTooltip.Root>
+      <RadixTooltip.Trigger asChild>{children}</RadixTooltip.Trigger>
+      <RadixTooltip.Portal>
+        <RadixTooltip.Content dir={dir} className="tooltip floating" side={side} sideOffset={6}>
+          {text}
+        </RadixTooltip.Content>
+      </RadixTooltip.Portal>
+    </RadixTooltip.Root>
+  );
+}
