@@ -1,0 +1,29 @@
+import { and, eq } from 'drizzle-orm';
+import { type Database, schema } from '../../../db/client.ts';
+import { activeIn, expireMemberships, isOverdue } from './ledger.ts';
+
+const { membershipTiers, studentMemberships } = schema;
+
+/** As stored: its expiry may have passed. */
+export async function readActiveMembership(db: Database, tenantId: string, studentId: string) {
+  const [active] = await db
+    .select({ membership: studentMemberships, tier: membershipTiers })
+    .from(studentMemberships)
+    .innerJoin(membershipTiers, eq(membershipTiers.id, studentMemberships.tierId))
+    .where(and(activeIn(tenantId), eq(studentMemberships.studentId, studentId)));
+  return active;
+}
+
+/** The membership whose benefits count now. No timed job ends memberships: the first rule to find one overdue does. */
+export async function getActiveMembership(db: Database, tenantId: string, studentId: string | null) {
+  if (!tenantId || !studentId) return undefined;
+  const active = await readActiveMembership(db, tenantId, studentId);
+  if (!active || !isOverdue(active.membership)) return active;
+  try {
+    // Inside a caller's transaction this is a savepoint, so a failure here spares the caller's work.
+    await db.transaction(transaction => expireMemberships(transaction, tenantId, [studentId]));
+  } catch (error) {
+    console.warn('[memberships] expire-on-read failed:', error);
+  }
+  return undefined;
+}

@@ -1,0 +1,109 @@
+import { and, eq, inArray, lt, sql } from 'drizzle-orm';
+import { type Database, schema } from '../../../db/client.ts';
+import type { StudentMembership } from '../../../db/schema/index.ts';
+
+/*
+ * The writes of memberships, each with its entries in the students' history. They belong in a transaction. Of two
+ * writers who give one student a membership at once, the database's one-active-membership rule refuses the second.
+ */
+
+const { membershipAudit, studentMemberships } = schema;
+
+/** Keeps a statement below the database's limit of values. */
+const ROWS_AT_ONCE = 2000;
+
+type Entry = typeof membershipAudit.$inferInsert;
+
+export const activeIn = (tenantId: string) =>
+  and(eq(studentMemberships.tenantId, tenantId), eq(studentMemberships.status, 'active'));
+
+export const isOverdue = ({ expiresAt }: StudentMembership) => !!expiresAt && expiresAt < new Date();
+
+export const expireMemberships = (transaction: Database, tenantId: string, studentIds: string[]) =>
+  endMemberships(transaction, tenantId, studentIds, {
+    action: 'expired',
+    reason: 'auto-expired on read (expiresAt passed)',
+  });
+
+/** Ends the students' memberships and answers how many there were. What somebody else has just ended stays so. */
+export async function endMemberships(
+  transaction: Database,
+  tenantId: string,
+  studentIds: string[],
+  entry: { action: 'expired' | 'cancelled' } & Pick<Entry, 'reason' | 'actorUserId'>,
+) {
+  const ended = await transaction
+    .update(studentMemberships)
+    .set({ status: entry.action })
+    .where(
+      and(
+        activeIn(tenantId),
+        inArray(studentMemberships.studentId, studentIds),
+        // A renewal may have taken the place of the membership that was found overdue.
+        entry.action === 'expired' ? lt(studentMemberships.expiresAt, new Date()) : undefined,
+      ),
+    )
+    .returning();
+  await appendHistory(
+    transaction,
+    ended.map(({ studentId, tierId }) => ({ ...entry, tenantId, studentId, fromTierId: tierId })),
+  );
+  return ended.length;
+}
+
+/** A student, and the membership that the new one replaces. */
+export interface Move {
+  studentId: string;
+  from: StudentMembership | undefined;
+}
+
+export type Terms = Omit<typeof studentMemberships.$inferInsert, 'studentId'>;
+
+const ACTION_OF_MODE = { paid: 'paid', auto: 'promoted_auto', manual: undefined } as const;
+
+export const actionOf = ({ entryMode = 'manual' }: Terms, { from }: Move) =>
+  ACTION_OF_MODE[entryMode] ?? (from ? 'changed' : 'assigned');
+
+/** Gives the students memberships on the same terms. The ones replaced get no entry of their own. */
+export async function placeOnTier(transaction: Database, moves: Move[], terms: Terms, reason: string | null) {
+  const { tenantId, tierId, assignedByUserId } = terms;
+  const replaced = moves.flatMap(({ from }) => from?.id ?? []);
+  if (replaced.length > 0) {
+    await transaction
+      .update(studentMemberships)
+      .set({ status: 'cancelled' })
+      .where(and(activeIn(tenantId), inArray(studentMemberships.id, replaced)));
+  }
+
+  const placed: StudentMembership[] = [];
+  for (const batch of batches(moves)) {
+    const values = batch.map(({ studentId }) => ({ ...terms, studentId }));
+    placed.push(...(await transaction.insert(studentMemberships).values(values).returning()));
+  }
+  await appendHistory(
+    transaction,
+    moves.map(move => ({
+      tenantId,
+      studentId: move.studentId,
+      fromTierId: move.from?.tierId,
+      toTierId: tierId,
+      action: actionOf(terms, move),
+      reason,
+      actorUserId: assignedByUserId,
+    })),
+  );
+  return placed;
+}
+
+async function appendHistory(transaction: Database, entries: Entry[]) {
+  for (const batch of batches(entries)) {
+    // Not the transaction's own time: an expiry and the renewal that follows it keep their order.
+    const values = batch.map(entry => ({ ...entry, createdAt: sql`clock_timestamp()` }));
+    await transaction.insert(membershipAudit).values(values);
+  }
+}
+
+function* batches<T>(rows: T[]) {
+  for (let start = 0; start < rows.length; start += ROWS_AT_ONCE)
+    yield rows.slice(start, start + ROWS_AT_ONCE);
+}
