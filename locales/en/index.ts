@@ -6,6 +6,7 @@ export { default as common } from './common.json' with { type: 'json' };
 export { default as dialogs } from './dialogs.json' with { type: 'json' };
 export { default as errors } from './errors.json' with { type: 'json' };
 export { default as first_admin } from './first_admin.json' with { type: 'json' };
+export { default as groups } from './groups.json' with { type: 'json' };
 export { default as header } from './header.json' with { type: 'json' };
 export { default as login } from './login.json' with { type: 'json' };
 export { default as mail } from './mail.json' with { type: 'json' };

@@ -8,10 +8,14 @@ interface RecordCardProps {
   menu?: ReactNode;
   /** `Fact`s, one a line. */
   children: ReactNode;
+  /** Stands at the bottom, level with that of the cards beside it. */
+  footer?: ReactNode;
+  /** `Button`s that share the card's lower edge. */
+  actions?: ReactNode;
 }
 
 /** One record of a list that people recognise by several facts. */
-export const RecordCard = ({ title, subtitle, menu, children }: RecordCardProps) => (
+export const RecordCard = ({ title, subtitle, menu, children, footer, actions }: RecordCardProps) => (
   <article className="card record">
     <header>
       <div>
@@ -27,6 +31,8 @@ export const RecordCard = ({ title, subtitle, menu, children }: RecordCardProps)
       {menu}
     </header>
     <ul>{children}</ul>
+    {footer && <footer>{footer}</footer>}
+    {actions && <div className="record-actions">{actions}</div>}
   </article>
 );
 
