@@ -1,9 +1,11 @@
 import type { activityOperations } from './handlers/activity.ts';
+import type { attendanceOperations } from './handlers/attendance.ts';
 import type { authOperations } from './handlers/auth.ts';
 import type { branchOperations } from './handlers/branches.ts';
 import type { diagnosticsOperations } from './handlers/diagnostics.ts';
 import type { groupOperations } from './handlers/groups.ts';
 import type { integrationOperations } from './handlers/integrations.ts';
+import type { lessonOperations } from './handlers/lessons.ts';
 import type { desktopPushOperations, notificationOperations } from './handlers/notifications.ts';
 import type { authzOperations, permissionOperations } from './handlers/permissions.ts';
 import type { searchOperations } from './handlers/search.ts';
@@ -24,6 +26,7 @@ import type { userOperations } from './handlers/users.ts';
  */
 export type Operations = {
   activity: typeof activityOperations;
+  attendance: typeof attendanceOperations;
   auth: typeof authOperations;
   authz: typeof authzOperations;
   branches: typeof branchOperations;
@@ -33,6 +36,7 @@ export type Operations = {
   formConfig: typeof formConfigOperations;
   groups: typeof groupOperations;
   integrations: typeof integrationOperations;
+  lessons: typeof lessonOperations;
   permissions: typeof permissionOperations;
   search: typeof searchOperations;
   semesters: typeof semesterOperations;

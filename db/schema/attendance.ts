@@ -106,6 +106,8 @@ export const attendanceCheckins = pgTable(
   ],
 );
 
+export type AttendanceCheckin = typeof attendanceCheckins.$inferSelect;
+
 export const meetingAttendanceEvents = pgTable(
   'meeting_attendance_events',
   {

@@ -1,9 +1,11 @@
 import { registerActivityHandlers } from './activity.ts';
+import { registerAttendanceHandlers } from './attendance.ts';
 import { registerAuthHandlers } from './auth.ts';
 import { registerBranchesHandlers } from './branches.ts';
 import { registerDiagnosticsHandlers } from './diagnostics.ts';
 import { registerGroupsHandlers } from './groups.ts';
 import { registerIntegrationsHandlers } from './integrations.ts';
+import { registerLessonsHandlers } from './lessons.ts';
 import { registerNotificationsHandlers } from './notifications.ts';
 import { registerPermissionHandlers } from './permissions.ts';
 import { registerSearchHandlers } from './search.ts';
@@ -21,11 +23,13 @@ import { registerUsersHandlers } from './users.ts';
 /** Registers every operation, one line a domain, in alphabetical order. Called once, before the window opens. */
 export function registerAllHandlers() {
   registerActivityHandlers();
+  registerAttendanceHandlers();
   registerAuthHandlers();
   registerBranchesHandlers();
   registerDiagnosticsHandlers();
   registerGroupsHandlers();
   registerIntegrationsHandlers();
+  registerLessonsHandlers();
   registerNotificationsHandlers();
   registerPermissionHandlers();
   registerSearchHandlers();

@@ -13,6 +13,9 @@ const RULES = {
     where link is null`,
   'no group is over its capacity': `groups g
     where capacity < (select count(*) from subscriptions where group_id = g.id and status = 'active')`,
+  'students attend only the groups that they were in': `attendance_checkins c join attendance_sessions s on s.id = session_id
+    where not exists (select from subscriptions where student_id = c.student_id and group_id = s.group_id)
+      or checked_in_at not between started_at and coalesce(closed_at, now())`,
   'enrolments suit their groups': `subscriptions e join groups g on g.id = group_id join students s on s.id = student_id
     where g.gender not in ('mixed', s.gender) or (e.status = 'active' and g.status <> 'active')
       or e.end_date < e.start_date or attendance_code is null`,

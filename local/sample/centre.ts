@@ -1,10 +1,12 @@
 import type { Database } from '../../db/client.ts';
 import { addActivity } from './activity.ts';
+import { addAttendance } from './attendance.ts';
 import { addBranches } from './branches.ts';
 import { addCatalogue } from './catalogue.ts';
 import { createContext, type Sample, type Size } from './context.ts';
 import { addEnrolments } from './enrolments.ts';
 import { addGroups } from './groups.ts';
+import { addLessonChanges } from './lessons.ts';
 import { addNotifications, addTickets } from './messaging.ts';
 import { createRandom } from './random.ts';
 import { addStaff } from './staff.ts';
@@ -19,6 +21,8 @@ const SHARES: ((sample: Sample) => Promise<void>)[] = [
   addGroups,
   addStudents,
   addEnrolments,
+  addLessonChanges,
+  addAttendance,
   addNotifications,
   addTickets,
   // What they did

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { ROTATION } from '../../../common/attendance.ts';
 import { addressSetting } from '../../settings.ts';
 import type { SessionUser } from '../identity/session.ts';
 import { readText, replaceFile, userFile } from '../installation/user-files.ts';
@@ -14,6 +15,10 @@ export class ControlError extends Error {
   }
 }
 
+const TIMEOUT_MS = 10_000;
+
+const addressOf = (call: string) => `${addressSetting('CONTROL_SERVICE_URL')}/api/public/${call}`;
+
 interface PostOptions {
   timeoutMs?: number;
   /** What a refusal says that brings no code or no message of its own. */
@@ -24,15 +29,14 @@ interface PostOptions {
 export async function postJson<T>(
   name: string,
   body: object,
-  { timeoutMs = 10_000, unexplained }: PostOptions = {},
+  { timeoutMs = TIMEOUT_MS, unexplained }: PostOptions = {},
 ) {
-  const url = `${addressSetting('CONTROL_SERVICE_URL')}/api/public/${name}`;
   const request = {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
   };
-  const { status, ok, text } = await exchange(url, request, timeoutMs);
+  const { status, ok, text } = await exchange(addressOf(name), request, timeoutMs);
   const reply = parseJson(text);
   if (ok) return reply as T | undefined;
   const { code, message } = (reply as { error?: Partial<ControlError> } | undefined)?.error ?? {};
@@ -195,6 +199,26 @@ export async function attendanceDoorTokenRemote(tenantId: string, sessionId: str
   if (typeof reply?.token !== 'string') return undefined;
   if (reply.token) doorTokens.set(sessionId, reply.token);
   return reply.token;
+}
+
+interface SessionCode {
+  publicCode: string | null;
+  codeExpiresAt: string | null;
+  rotationSeconds: number;
+}
+
+/** The code that students can check in with at this moment. Only the service can work it out. */
+export async function sessionCodeRemote(tenantId: string, sessionId: string): Promise<SessionCode> {
+  const token = await attendanceDoorTokenRemote(tenantId, sessionId).catch(() => undefined);
+  const query = new URLSearchParams({ sessionId, tenantId, ...(token && { t: token }) });
+  const { ok, status, text } = await exchange(addressOf(`attendance-session-code?${query}`), {}, TIMEOUT_MS);
+  if (!ok) throw new Error(`Failed to fetch session code (HTTP ${status}): ${text}`);
+  const reply = JSON.parse(text) as Partial<SessionCode> | null;
+  return {
+    publicCode: reply?.publicCode ?? null,
+    codeExpiresAt: reply?.codeExpiresAt ?? null,
+    rotationSeconds: Number(reply?.rotationSeconds ?? ROTATION.usual),
+  };
 }
 
 /** The database's connection string for a centre; undefined when the service has none. */

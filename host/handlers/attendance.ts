@@ -1,0 +1,185 @@
+import { and, desc, eq, getTableColumns, isNotNull, isNull, type SQL } from 'drizzle-orm';
+import { heldRotation } from '../../common/attendance.ts';
+import { getDb, schema } from '../../db/client.ts';
+import type { AttendanceSession } from '../../db/schema/index.ts';
+import { recordActivity } from '../lib/activity.ts';
+import { type CheckinInput, insertCheckin } from '../lib/attendance/checkin.ts';
+import { attendanceDoorTokenRemote, sessionCodeRemote } from '../lib/control/client.ts';
+import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
+import { checkAndApplyAutoPromotion } from '../lib/memberships/promotion.ts';
+import { fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+
+const {
+  attendanceCheckins: checkins,
+  attendanceSessions: sessions,
+  groups,
+  students,
+  subscriptions,
+} = schema;
+const rows = ownedRows(sessions, 'Session');
+const groupRows = ownedRows(groups, 'Group');
+
+const FIELDS = ['groupId', 'method', 'rotationSeconds', 'status'] as const;
+type SessionInput = Pick<AttendanceSession, 'groupId'> &
+  Partial<Pick<AttendanceSession, 'method' | 'rotationSeconds' | 'status'>>;
+export type SessionWithGroup = Awaited<ReturnType<typeof listSessions>>[number];
+export type RosterEntry = Awaited<ReturnType<typeof attendanceOperations.rosterFor>>[number];
+
+export const attendanceOperations = {
+  listSessions: (ctx: SessionContext) => listSessions(ctx, isNull(sessions.archivedAt)),
+  listArchivedSessions: (ctx: SessionContext) => listSessions(ctx, isNotNull(sessions.archivedAt)),
+
+  async getSession(ctx: SessionContext, id: string) {
+    const [session] = await listSessions(ctx, eq(sessions.id, id));
+    if (!session) await rows.get(getDb(), ctx, id); // which refuses another centre's
+    return session ?? null;
+  },
+
+  async createSession(ctx: SessionContext, input: SessionInput): Promise<SessionWithGroup> {
+    await requirePermission(ctx, 'attendance.edit');
+    const tenantId = requireTenant(ctx);
+    const db = getDb();
+    const { groupId, method, rotationSeconds, status } = fieldsOf(input, FIELDS);
+    const { id, name } = await groupRows.find(db, ctx, groupId);
+    const [session] = (await db
+      .insert(sessions)
+      .values({
+        tenantId,
+        groupId,
+        status: status || undefined,
+        method: method || undefined,
+        rotationSeconds: heldRotation(rotationSeconds),
+        startedAt: new Date(),
+      })
+      .returning()) as [AttendanceSession];
+    const description = `Opened attendance session for group ${name}`.trim();
+    await recordActivity(ctx, 'attendance.session_open', description, about(session));
+    return { ...session, group: { id, name } };
+  },
+
+  async closeSession(ctx: SessionContext, id: string) {
+    const session = await change(ctx, id, { status: 'closed', closedAt: new Date() });
+    await recordActivity(ctx, 'attendance.session_close', 'Closed attendance session', about(session));
+    return session;
+  },
+
+  reopenSession: (ctx: SessionContext, id: string) => change(ctx, id, { status: 'open', closedAt: null }),
+  archiveSession: (ctx: SessionContext, id: string) =>
+    change(ctx, id, { status: 'closed', archivedAt: new Date() }),
+  restoreSession: (ctx: SessionContext, id: string) => change(ctx, id, { archivedAt: null }),
+
+  async deleteSession(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'attendance.edit');
+    const db = getDb();
+    const [, count] = await Promise.all([rows.find(db, ctx, id), db.$count(checkins, checkinsOf(ctx, id))]);
+    if (count) throw new Error('Cannot delete session with check-ins');
+    // A check-in that arrives at this moment holds the session by its foreign key.
+    await db.delete(sessions).where(and(eq(sessions.id, id), ofTenant(ctx, sessions)));
+    return { ok: true };
+  },
+
+  async rosterFor(ctx: SessionContext, groupId?: string | null) {
+    if (!groupId) return [];
+    const { id, fullName, phone, parentPhone } = students;
+    return getDb()
+      .selectDistinct({ id, fullName, phone, parentPhone })
+      .from(subscriptions)
+      .innerJoin(students, referredBy(ctx, students, subscriptions.studentId))
+      .where(
+        and(
+          ofTenant(ctx, subscriptions),
+          eq(subscriptions.groupId, groupId),
+          eq(subscriptions.status, 'active'),
+        ),
+      );
+  },
+
+  async listCheckins(ctx: SessionContext, sessionId?: string | null) {
+    if (!sessionId) return [];
+    return getDb()
+      .select()
+      .from(checkins)
+      .where(checkinsOf(ctx, sessionId))
+      .orderBy(desc(checkins.checkedInAt), checkins.id);
+  },
+
+  async addCheckin(ctx: SessionContext, input: CheckinInput) {
+    await requirePermission(ctx, 'attendance.edit');
+    const session = await findSession(ctx, input.sessionId);
+    const checkin = await insertCheckin(getDb(), ctx, session, input);
+    const { tenantId, studentId } = checkin;
+    await checkAndApplyAutoPromotion(getDb(), { tenantId, studentId, actor: ctx.user.id }).catch(error =>
+      console.warn('[attendance:addCheckin] auto-promotion check failed:', error.message),
+    );
+    return checkin;
+  },
+
+  /** In a closed session too: a mistake can be mended later. A promotion that the check-in brought stays. */
+  async removeCheckin(
+    ctx: SessionContext,
+    { sessionId, studentId }: { sessionId: string; studentId: string },
+  ) {
+    await requirePermission(ctx, 'attendance.edit');
+    await getDb()
+      .delete(checkins)
+      .where(and(checkinsOf(ctx, sessionId), eq(checkins.studentId, studentId)));
+    return { ok: true };
+  },
+
+  async getPublicCode(ctx: SessionContext, sessionId: string) {
+    const { tenantId, id } = await findSession(ctx, sessionId);
+    return sessionCodeRemote(tenantId, id);
+  },
+
+  async getDoorToken(ctx: SessionContext, sessionId: string) {
+    const { tenantId, id } = await findSession(ctx, sessionId);
+    return { token: (await attendanceDoorTokenRemote(tenantId, id)) ?? null };
+  },
+};
+
+export function registerAttendanceHandlers() {
+  authedHandler('attendance.listSessions', attendanceOperations.listSessions);
+  authedHandler('attendance.listArchivedSessions', attendanceOperations.listArchivedSessions);
+  authedHandler('attendance.getSession', attendanceOperations.getSession);
+  mutationHandler('attendance.createSession', attendanceOperations.createSession);
+  mutationHandler('attendance.closeSession', attendanceOperations.closeSession);
+  mutationHandler('attendance.reopenSession', attendanceOperations.reopenSession);
+  mutationHandler('attendance.archiveSession', attendanceOperations.archiveSession);
+  mutationHandler('attendance.restoreSession', attendanceOperations.restoreSession);
+  mutationHandler('attendance.deleteSession', attendanceOperations.deleteSession);
+  authedHandler('attendance.rosterFor', attendanceOperations.rosterFor);
+  authedHandler('attendance.listCheckins', attendanceOperations.listCheckins);
+  mutationHandler('attendance.addCheckin', attendanceOperations.addCheckin);
+  mutationHandler('attendance.removeCheckin', attendanceOperations.removeCheckin);
+  authedHandler('attendance.getPublicCode', attendanceOperations.getPublicCode);
+  authedHandler('attendance.getDoorToken', attendanceOperations.getDoorToken);
+}
+
+/** The last archived first; where none is archived, the last begun. */
+async function listSessions(ctx: SessionContext, condition: SQL) {
+  return getDb()
+    .select({ ...getTableColumns(sessions), group: { id: groups.id, name: groups.name } })
+    .from(sessions)
+    .leftJoin(groups, referredBy(ctx, groups, sessions.groupId))
+    .where(and(ofTenant(ctx, sessions), condition))
+    .orderBy(desc(sessions.archivedAt), desc(sessions.startedAt), sessions.id);
+}
+
+function findSession(ctx: SessionContext, id: string) {
+  requireTenant(ctx);
+  if (!id) throw new Error('sessionId is required');
+  return rows.find(getDb(), ctx, id);
+}
+
+async function change(ctx: SessionContext, id: string, changes: Partial<AttendanceSession>) {
+  await requirePermission(ctx, 'attendance.edit');
+  return rows.update(getDb(), ctx, id, changes);
+}
+
+const checkinsOf = (ctx: SessionContext, sessionId: string) =>
+  and(ofTenant(ctx, checkins), eq(checkins.sessionId, sessionId));
+
+const about = ({ id }: AttendanceSession) => ({ resourceType: 'attendance_session', resourceId: id });

@@ -1,0 +1,174 @@
+import { and, desc, eq, gte, isNull, lte, or } from 'drizzle-orm';
+import type { PgColumn } from 'drizzle-orm/pg-core';
+import { type Database, getDb, schema } from '../../db/client.ts';
+import type { LessonScheduleOverride as Override } from '../../db/schema/index.ts';
+import { type ActivityAction, recordActivity } from '../lib/activity.ts';
+import { authedHandler, codedError, mutationHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
+import { type MeetingFields, setMeetingFields } from '../lib/lessons/meeting.ts';
+import { loadAudience, tellFamilies } from '../lib/lessons/notice.ts';
+import {
+  assertHHmm,
+  assertIsoDate,
+  type LessonSlot,
+  loadGroupForOverride,
+  readSlot,
+} from '../lib/lessons/slot.ts';
+import { ofTenant, ownedRows } from '../lib/rows.ts';
+
+const { lessonScheduleOverrides: overrides } = schema;
+const rows = ownedRows(overrides, 'Override');
+
+export type { LessonSlot };
+
+/** The families are told unless `notify` is false. */
+type Change = LessonSlot & { reason?: string | null; notify?: boolean };
+type Move = Change & { newDate: string; newStartTime: string; newEndTime?: string | null };
+
+export const lessonOperations = {
+  /** Those in force whose lesson was due in the range, or was moved into it. */
+  async listOverrides(ctx: SessionContext, filter: { from?: string; to?: string; groupId?: string } = {}) {
+    const { from, to, groupId } = filter;
+    if (from) assertIsoDate(from, 'from');
+    if (to) assertIsoDate(to, 'to');
+    const inRange = (day: PgColumn) => and(from ? gte(day, from) : undefined, to ? lte(day, to) : undefined);
+    return getDb()
+      .select()
+      .from(overrides)
+      .where(
+        and(
+          ofTenant(ctx, overrides),
+          isNull(overrides.supersedesId),
+          or(inRange(overrides.originalDate), inRange(overrides.newDate)),
+          groupId ? eq(overrides.groupId, groupId) : undefined,
+        ),
+      )
+      .orderBy(desc(overrides.originalDate));
+  },
+
+  async cancel(ctx: SessionContext, input: Change & { refundable?: boolean }) {
+    const slot = await admit(ctx, input);
+    const { recipients, ...names } = await loadAudience(getDb(), slot, input.notify);
+    const override = await putInForce(getDb(), ctx, {
+      ...slot,
+      action: 'cancelled',
+      reason: input.reason ?? null,
+      refundable: Boolean(input.refundable),
+    });
+    const { originalDate: lessonDate, originalStartTime: lessonTime, reason } = override;
+    await record(
+      ctx,
+      'lesson.cancel',
+      `Cancelled ${names.groupName} on ${lessonDate} ${lessonTime}`,
+      override,
+    );
+    const notice = { event: 'lesson_cancelled', ...names, lessonDate, lessonTime, reason } as const;
+    return { override, notification: await tellFamilies(getDb(), override, recipients, notice) };
+  },
+
+  async reschedule(ctx: SessionContext, input: Move) {
+    const slot = await admit(ctx, input);
+    const { newDate, newStartTime: newTime, newEndTime } = input;
+    assertIsoDate(newDate, 'newDate');
+    assertHHmm(newTime, 'newStartTime');
+    if (newEndTime) assertHHmm(newEndTime, 'newEndTime');
+    const { recipients, ...names } = await loadAudience(getDb(), slot, input.notify);
+    const override = await putInForce(getDb(), ctx, {
+      ...slot,
+      action: 'rescheduled',
+      reason: input.reason ?? null,
+      newDate,
+      newStartTime: newTime,
+      newEndTime: newEndTime || null,
+    });
+    const { originalDate: oldDate, originalStartTime: oldTime, reason } = override;
+    const description = `Rescheduled ${names.groupName} from ${oldDate} ${oldTime} to ${newDate} ${newTime}`;
+    await record(ctx, 'lesson.reschedule', description, override);
+    const notice = {
+      event: 'lesson_rescheduled',
+      ...names,
+      oldDate,
+      oldTime,
+      newDate,
+      newTime,
+      reason,
+    } as const;
+    return { override, notification: await tellFamilies(getDb(), override, recipients, notice) };
+  },
+
+  /** Nothing is deleted: the undone row and the row that undid it point at each other. */
+  async revertOverride(ctx: SessionContext, input: { overrideId: string; reason?: string | null }) {
+    await requirePermission(ctx, 'schedule.manage');
+    if (!input.overrideId) throw new Error('overrideId is required');
+    const reverted = await getDb().transaction(async db => {
+      const undone = await rows.lock(db, ctx, input.overrideId);
+      if (undone.supersedesId) throw new Error('This override has already been superseded');
+      const [row] = (await db
+        .insert(overrides)
+        .values({
+          tenantId: undone.tenantId,
+          groupId: undone.groupId,
+          originalDate: undone.originalDate,
+          originalStartTime: undone.originalStartTime,
+          originalEndTime: undone.originalEndTime,
+          action: 'reverted',
+          reason: input.reason,
+          cancelledBy: ctx.user.id,
+          supersedesId: undone.id,
+        })
+        .returning()) as [Override];
+      await rows.update(db, ctx, undone.id, { supersedesId: row.id });
+      return row;
+    });
+    await record(ctx, 'lesson.revert', 'Reverted lesson override', reverted);
+    return reverted;
+  },
+
+  async setMeetingOverride(ctx: SessionContext, input: LessonSlot & MeetingFields) {
+    const slot = await admit(ctx, input);
+    const { name, deliveryMode } = await loadGroupForOverride(getDb(), slot.tenantId, slot.groupId);
+    if (deliveryMode === 'offline') {
+      throw codedError('NOT_ONLINE_GROUP', 'Group is not online — meeting override does not apply');
+    }
+    const override = await setMeetingFields(getDb(), slot, input, ctx.user.id);
+    const description = `Set meeting override for ${name} on ${slot.originalDate} ${slot.originalStartTime}`;
+    if (override) await record(ctx, 'lesson.meeting_override', description, override);
+    return override;
+  },
+};
+
+export function registerLessonsHandlers() {
+  authedHandler('lessons.listOverrides', lessonOperations.listOverrides);
+  mutationHandler('lessons.cancel', lessonOperations.cancel);
+  mutationHandler('lessons.reschedule', lessonOperations.reschedule);
+  mutationHandler('lessons.revertOverride', lessonOperations.revertOverride);
+  mutationHandler('lessons.setMeetingOverride', lessonOperations.setMeetingOverride);
+}
+
+/** The lesson that the caller wants to change, and may. */
+async function admit(ctx: SessionContext, input: LessonSlot) {
+  await requirePermission(ctx, 'schedule.manage');
+  return readSlot(requireTenant(ctx), input);
+}
+
+/** A row that only carries the lesson's own link is taken over and keeps it. Any other is in the way. */
+async function putInForce(db: Database, ctx: SessionContext, change: typeof overrides.$inferInsert) {
+  const values = { ...change, cancelledBy: ctx.user.id };
+  const [override] = await db
+    .insert(overrides)
+    .values(values)
+    .onConflictDoUpdate({
+      target: [overrides.groupId, overrides.originalDate, overrides.originalStartTime],
+      targetWhere: isNull(overrides.supersedesId),
+      set: { ...values, cancelledAt: new Date(), updatedAt: new Date() },
+      setWhere: and(ofTenant(ctx, overrides), eq(overrides.action, 'meta')),
+    })
+    .returning();
+  if (override) return override;
+  throw codedError('LESSON_OVERRIDE_EXISTS', 'This lesson has already been cancelled or rescheduled.');
+}
+
+const record = (ctx: SessionContext, action: ActivityAction, description: string, { id }: Override) =>
+  recordActivity(ctx, action, description, { resourceType: 'lesson_override', resourceId: id });

@@ -1,0 +1,102 @@
+import { and, eq, gt, ne, sql } from 'drizzle-orm';
+import { type Database, schema } from '../../../db/client.ts';
+import type { AttendanceCheckin, AttendanceSession } from '../../../db/schema/index.ts';
+import { readSettings } from '../centre-settings.ts';
+import { codedError } from '../handlers.ts';
+import type { Caller } from '../identity/tenant.ts';
+import { ofTenant, ownedRows } from '../rows.ts';
+
+const { attendanceCheckins: checkins, students, subscriptions } = schema;
+const studentRows = ownedRows(students, 'Student');
+
+const DEFAULT_COOLDOWN_MINUTES = 30;
+const MAX_COOLDOWN_MINUTES = 24 * 60;
+
+export interface CheckinInput {
+  sessionId: string;
+  /** Staff name the student, who needs no enrolment; a student's own device sends the code of one. */
+  studentId?: string;
+  studentAttendanceCode?: string;
+  deviceFingerprint?: string;
+  method?: AttendanceCheckin['method'];
+}
+
+export async function insertCheckin(
+  db: Database,
+  ctx: Caller,
+  session: AttendanceSession,
+  input: CheckinInput,
+) {
+  if (session.status !== 'open') throw new Error('Session is closed — cannot accept new check-ins');
+  const studentId = await resolveStudent(db, ctx, session, input);
+  const deviceFingerprint = input.deviceFingerprint || null;
+  if (deviceFingerprint) await assertDeviceIsFree(db, session, studentId, deviceFingerprint);
+
+  const [checkin] = await db
+    .insert(checkins)
+    .values({
+      tenantId: session.tenantId,
+      sessionId: session.id,
+      studentId,
+      method: input.method || 'manual',
+      deviceFingerprint,
+    })
+    .onConflictDoNothing()
+    .returning();
+  if (!checkin) throw new Error('Already checked in');
+  return checkin;
+}
+
+async function resolveStudent(db: Database, ctx: Caller, session: AttendanceSession, input: CheckinInput) {
+  if (input.studentId) return (await studentRows.find(db, ctx, input.studentId)).id;
+  if (!input.studentAttendanceCode) throw new Error('studentId or studentAttendanceCode is required');
+  const code = String(input.studentAttendanceCode).trim().toUpperCase();
+  if (!code) throw new Error('Student attendance code is required');
+
+  const [enrolment] = await db
+    .select({ studentId: subscriptions.studentId, groupId: subscriptions.groupId })
+    .from(subscriptions)
+    .where(
+      and(
+        ofTenant(ctx, subscriptions),
+        eq(subscriptions.attendanceCode, code),
+        eq(subscriptions.status, 'active'),
+      ),
+    );
+  if (!enrolment) throw codedError('INVALID_ATTENDANCE_CODE', 'Invalid attendance code');
+  if (enrolment.groupId !== session.groupId) {
+    throw codedError('CODE_GROUP_MISMATCH', 'This code is for a different group');
+  }
+  return enrolment.studentId;
+}
+
+/** Keeps one phone from answering for a friend in the room next door. By the clock that stamped the check-ins. */
+async function assertDeviceIsFree(
+  db: Database,
+  session: AttendanceSession,
+  studentId: string,
+  device: string,
+) {
+  const minutes = await resolveCooldownMinutes(db, session.tenantId);
+  const others = await db.$count(
+    checkins,
+    and(
+      eq(checkins.tenantId, session.tenantId),
+      eq(checkins.deviceFingerprint, device),
+      gt(checkins.checkedInAt, sql`now() - ${minutes}::float8 * interval '1 minute'`),
+      ne(checkins.sessionId, session.id),
+      ne(checkins.studentId, studentId),
+    ),
+  );
+  if (!others) return;
+  throw codedError(
+    'DEVICE_COOLDOWN_ACTIVE',
+    `This device already checked in another student within the last ${minutes} minutes. Wait before trying again.`,
+  );
+}
+
+async function resolveCooldownMinutes(db: Database, tenantId: string) {
+  const settings = await readSettings(db, tenantId).catch(() => undefined);
+  const minutes = Number(settings?.attendanceFingerprintCooldownMinutes);
+  return minutes >= 1 && minutes <= MAX_COOLDOWN_MINUTES ? minutes : DEFAULT_COOLDOWN_MINUTES;
+}

@@ -1,0 +1,44 @@
+import { eq } from 'drizzle-orm';
+import { type Database, schema } from '../../../db/client.ts';
+
+const { groups } = schema;
+
+/** Lessons have no rows. One is named by its group and by where the weekly schedule puts it. */
+export interface LessonSlot {
+  groupId: string;
+  originalDate: string;
+  originalStartTime: string;
+  originalEndTime?: string | null;
+}
+
+export type CheckedSlot = ReturnType<typeof readSlot>;
+
+export function readSlot(tenantId: string, input: LessonSlot) {
+  const { groupId, originalDate, originalStartTime, originalEndTime } = input;
+  if (!groupId) throw new Error('groupId is required');
+  assertIsoDate(originalDate, 'originalDate');
+  assertHHmm(originalStartTime, 'originalStartTime');
+  if (originalEndTime) assertHHmm(originalEndTime, 'originalEndTime');
+  return { tenantId, groupId, originalDate, originalStartTime, originalEndTime: originalEndTime || null };
+}
+
+const matches = (value: unknown, form: RegExp) => typeof value === 'string' && form.test(value);
+
+/** Whether there is such a day is left to the database. */
+export function assertIsoDate(value: unknown, field: string) {
+  if (!matches(value, /^\d{4}-\d\d-\d\d$/)) throw new Error(`${field} must be a 'YYYY-MM-DD' string`);
+}
+
+export function assertHHmm(value: unknown, field: string) {
+  if (!matches(value, /^([01]\d|2[0-3]):[0-5]\d$/)) throw new Error(`${field} must be 'HH:mm' (24h)`);
+}
+
+export async function loadGroupForOverride(db: Database, tenantId: string, groupId: string) {
+  const [group] = await db
+    .select({ name: groups.name, tenantId: groups.tenantId, deliveryMode: groups.deliveryMode })
+    .from(groups)
+    .where(eq(groups.id, groupId));
+  if (!group) throw new Error('Group not found');
+  if (group.tenantId !== tenantId) throw new Error('Group does not belong to this tenant');
+  return group;
+}
