@@ -3,6 +3,7 @@ import type { attendanceOperations } from './handlers/attendance.ts';
 import type { authOperations } from './handlers/auth.ts';
 import type { branchOperations } from './handlers/branches.ts';
 import type { diagnosticsOperations } from './handlers/diagnostics.ts';
+import type { gradeOperations } from './handlers/grades.ts';
 import type { groupOperations } from './handlers/groups.ts';
 import type { integrationOperations } from './handlers/integrations.ts';
 import type { lessonOperations } from './handlers/lessons.ts';
@@ -14,8 +15,10 @@ import type { formConfigOperations, settingsOperations } from './handlers/settin
 import type { shellOperations } from './handlers/shell.ts';
 import type { storageOperations } from './handlers/storage.ts';
 import type { studentOperations } from './handlers/students.ts';
+import type { subjectOperations } from './handlers/subjects.ts';
 import type { subscriptionOperations } from './handlers/subscriptions.ts';
 import type { supportOperations } from './handlers/support.ts';
+import type { teacherOperations } from './handlers/teachers.ts';
 import type { tenantOperations } from './handlers/tenants.ts';
 import type { updateOperations } from './handlers/updates.ts';
 import type { userOperations } from './handlers/users.ts';
@@ -32,6 +35,7 @@ export type Operations = {
   branches: typeof branchOperations;
   desktopPush: typeof desktopPushOperations;
   diagnostics: typeof diagnosticsOperations;
+  grades: typeof gradeOperations;
   notifications: typeof notificationOperations;
   formConfig: typeof formConfigOperations;
   groups: typeof groupOperations;
@@ -44,8 +48,10 @@ export type Operations = {
   shell: typeof shellOperations;
   storage: typeof storageOperations;
   students: typeof studentOperations;
+  subjects: typeof subjectOperations;
   subscriptions: typeof subscriptionOperations;
   support: typeof supportOperations;
+  teachers: typeof teacherOperations;
   tenants: typeof tenantOperations;
   updates: typeof updateOperations;
   users: typeof userOperations;

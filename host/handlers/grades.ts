@@ -1,0 +1,66 @@
+import { and, eq, type SQL } from 'drizzle-orm';
+import { getDb, schema } from '../../db/client.ts';
+import type { Grade } from '../../db/schema/index.ts';
+import { authedHandler, mutationHandler, publicHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { type Caller, getActiveTenantId, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
+import { fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
+
+/* Students and subjects hold a grade level's name, not its id: renaming or deleting one changes neither. */
+
+const { grades } = schema;
+const rows = ownedRows(grades, 'Grade');
+
+type GradeInput = { name: string; status?: string };
+
+export const gradeOperations = {
+  async list() {
+    console.log('[grades:list] tenant:', getActiveTenantId());
+    const found = await listGrades(null, eq(grades.status, 'active'));
+    console.log('[grades:list] rows:', found.length);
+    return found;
+  },
+
+  listAll(ctx: SessionContext) {
+    console.log('[grades:listAll] tenant of the user:', ctx.user.tenantId, 'used:', tenantIdFor(ctx));
+    return listGrades(ctx);
+  },
+
+  async create(ctx: SessionContext, { name, status }: GradeInput) {
+    await requirePermission(ctx, 'grades.create');
+    const values = { name, status: status ?? 'active', tenantId: requireTenant(ctx) };
+    const [grade] = await getDb().insert(grades).values(values).returning();
+    return grade as Grade;
+  },
+
+  async update(ctx: SessionContext, { id, patch }: { id: string; patch: Partial<GradeInput> }) {
+    await requirePermission(ctx, 'grades.edit');
+    return rows.update(getDb(), ctx, id, fieldsOf(patch, ['name', 'status']));
+  },
+
+  async delete(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'grades.delete');
+    await rows.find(getDb(), ctx, id);
+    await getDb()
+      .delete(grades)
+      .where(and(eq(grades.id, id), ofTenant(ctx, grades)));
+    return { ok: true };
+  },
+};
+
+export function registerGradesHandlers() {
+  publicHandler('grades.list', gradeOperations.list);
+  authedHandler('grades.listAll', gradeOperations.listAll);
+  mutationHandler('grades.create', gradeOperations.create);
+  mutationHandler('grades.update', gradeOperations.update);
+  mutationHandler('grades.delete', gradeOperations.delete);
+}
+
+function listGrades(ctx: Caller, condition?: SQL) {
+  return getDb()
+    .select()
+    .from(grades)
+    .where(and(ofTenant(ctx, grades), condition))
+    .orderBy(grades.createdAt);
+}

@@ -1,0 +1,181 @@
+import { and, count, desc, eq, inArray, isNull, ne, type SQL } from 'drizzle-orm';
+import { type Database, getDb, schema } from '../../db/client.ts';
+import type { Subject, Teacher } from '../../db/schema/index.ts';
+import { authedHandler, mutationHandler, publicHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
+import { listOfferedGroups, listOfferedSubjects, loadOfferTree } from '../lib/public-offer.ts';
+import { assertOwnReferences, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+
+const { groups, subjects, subjectTeachers, teachers } = schema;
+const rows = ownedRows(subjects, 'Subject');
+
+const FIELDS = ['name', 'level', 'courseCode', 'status'] as const;
+type SubjectPatch = Partial<Pick<Subject, (typeof FIELDS)[number]>>;
+
+export type SubjectWithRelations = Subject & {
+  assignedTeachers: Pick<Teacher, 'id' | 'name' | 'imagePath'>[];
+  groupsCount: number;
+};
+
+export const subjectOperations = {
+  listPublic: () => listOfferedSubjects(getDb()),
+  listPublicTree: () => loadOfferTree(getDb()),
+  listGroupsPublic: (subjectId: string) => listOfferedGroups(getDb(), subjectId),
+
+  list: (ctx: SessionContext) =>
+    listSubjects(ctx, ne(subjects.status, 'archived'), isNull(subjects.archivedForVerticalSwitchAt)),
+  listArchived: (ctx: SessionContext) => listSubjects(ctx, eq(subjects.status, 'archived')),
+
+  async get(ctx: SessionContext, id: string) {
+    const subject = await rows.get(getDb(), ctx, id);
+    return subject && withRelations(ctx, subject);
+  },
+
+  async create(ctx: SessionContext, input: SubjectPatch & { name: string; teacherIds?: string[] }) {
+    await requirePermission(ctx, 'subjects.create');
+    const { level, status, ...fields } = fieldsOf(input, FIELDS, { camelFirst: FIELDS });
+    const values = {
+      ...fields,
+      level: level || null,
+      status: status || 'active',
+      tenantId: requireTenant(ctx),
+    };
+    const created = await getDb().transaction(async db => {
+      const [subject] = (await db.insert(subjects).values(values).returning()) as [Subject];
+      if (Array.isArray(input.teacherIds)) await linkTeachers(db, ctx, subject, input.teacherIds);
+      return subject;
+    });
+    return withRelations(ctx, created);
+  },
+
+  /** Without `teacherIds` the subject keeps its teachers. */
+  async update(
+    ctx: SessionContext,
+    { id, patch, teacherIds }: { id: string; patch: SubjectPatch; teacherIds?: string[] },
+  ) {
+    await requirePermission(ctx, 'subjects.edit');
+    const changes = fieldsOf(patch, FIELDS, { camelFirst: FIELDS });
+    if (changes.level === '') changes.level = null;
+    const updated = await getDb().transaction(async db => {
+      const subject = await rows.update(db, ctx, id, changes);
+      if (Array.isArray(teacherIds)) {
+        await db
+          .delete(subjectTeachers)
+          .where(and(eq(subjectTeachers.subjectId, id), ofTenant(ctx, subjectTeachers)));
+        await linkTeachers(db, ctx, subject, teacherIds);
+      }
+      return subject;
+    });
+    return withRelations(ctx, updated);
+  },
+
+  async setStatus(ctx: SessionContext, { id, status }: Pick<Subject, 'id' | 'status'>) {
+    await requirePermission(ctx, 'subjects.edit');
+    if (status !== 'inactive') return rows.update(getDb(), ctx, id, { status });
+    return getDb().transaction(async db => {
+      await lockUnused(db, ctx, id, 'Cannot deactivate: subject has groups');
+      return rows.update(db, ctx, id, { status });
+    });
+  },
+
+  async archive(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'subjects.edit');
+    return rows.update(getDb(), ctx, id, { status: 'archived' });
+  },
+
+  /** It comes back switched off: families see it only once someone has activated it. */
+  async restore(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'subjects.edit');
+    return rows.update(getDb(), ctx, id, { status: 'inactive' });
+  },
+
+  async delete(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'subjects.delete');
+    return getDb().transaction(async db => {
+      await lockUnused(db, ctx, id, 'Cannot delete: subject has groups');
+      await db.delete(subjects).where(and(eq(subjects.id, id), ofTenant(ctx, subjects))); // its links cascade
+      return { ok: true };
+    });
+  },
+};
+
+export function registerSubjectsHandlers() {
+  publicHandler('subjects.listPublic', subjectOperations.listPublic);
+  publicHandler('subjects.listPublicTree', subjectOperations.listPublicTree);
+  publicHandler('subjects.listGroupsPublic', subjectOperations.listGroupsPublic);
+  authedHandler('subjects.list', subjectOperations.list);
+  authedHandler('subjects.listArchived', subjectOperations.listArchived);
+  authedHandler('subjects.get', subjectOperations.get);
+  mutationHandler('subjects.create', subjectOperations.create);
+  mutationHandler('subjects.update', subjectOperations.update);
+  mutationHandler('subjects.setStatus', subjectOperations.setStatus);
+  mutationHandler('subjects.archive', subjectOperations.archive);
+  mutationHandler('subjects.restore', subjectOperations.restore);
+  mutationHandler('subjects.delete', subjectOperations.delete);
+}
+
+async function listSubjects(ctx: SessionContext, ...conditions: SQL[]) {
+  const found = await getDb()
+    .select()
+    .from(subjects)
+    .where(and(ofTenant(ctx, subjects), ...conditions))
+    .orderBy(desc(subjects.createdAt), subjects.name);
+  return attachTeachersAndGroups(ctx, found);
+}
+
+async function withRelations(ctx: SessionContext, subject: Subject) {
+  const [attached] = await attachTeachersAndGroups(ctx, [subject]);
+  return attached as SubjectWithRelations;
+}
+
+async function attachTeachersAndGroups(
+  ctx: SessionContext,
+  found: Subject[],
+): Promise<SubjectWithRelations[]> {
+  if (found.length === 0) return [];
+  const ids = found.map(({ id }) => id);
+  const [links, counts] = await Promise.all([
+    getDb()
+      .select({
+        subjectId: subjectTeachers.subjectId,
+        teacher: { id: teachers.id, name: teachers.name, imagePath: teachers.imagePath },
+      })
+      .from(subjectTeachers)
+      .innerJoin(teachers, referredBy(ctx, teachers, subjectTeachers.teacherId))
+      .where(and(ofTenant(ctx, subjectTeachers), inArray(subjectTeachers.subjectId, ids)))
+      .orderBy(teachers.name),
+    getDb()
+      .select({ subjectId: groups.subjectId, total: count() })
+      .from(groups)
+      .where(and(ofTenant(ctx, groups), inArray(groups.subjectId, ids)))
+      .groupBy(groups.subjectId),
+  ]);
+  const linksOf = Map.groupBy(links, link => link.subjectId);
+  const countOf = new Map(counts.map(({ subjectId, total }) => [subjectId, total]));
+  return found.map(subject => ({
+    ...subject,
+    assignedTeachers: linksOf.get(subject.id)?.map(link => link.teacher) ?? [],
+    groupsCount: countOf.get(subject.id) ?? 0,
+  }));
+}
+
+async function linkTeachers(
+  db: Database,
+  ctx: SessionContext,
+  { id, tenantId }: Subject,
+  teacherIds: string[],
+) {
+  if (teacherIds.length === 0) return;
+  await assertOwnReferences(db, ctx, { Teacher: [teachers, teacherIds] });
+  await db
+    .insert(subjectTeachers)
+    .values(teacherIds.map(teacherId => ({ tenantId, subjectId: id, teacherId })));
+}
+
+/** Locked before it counts: a group that is being linked at this moment is either counted or has to wait. */
+async function lockUnused(db: Database, ctx: SessionContext, id: string, refusal: string) {
+  await rows.lock(db, ctx, id);
+  if (await db.$count(groups, and(ofTenant(ctx, groups), eq(groups.subjectId, id)))) throw new Error(refusal);
+}

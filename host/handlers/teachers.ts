@@ -1,0 +1,165 @@
+import { and, desc, eq, isNull, type SQL } from 'drizzle-orm';
+import { type Database, getDb, schema } from '../../db/client.ts';
+import type { CommissionType } from '../../db/schema/academic.ts';
+import type { Teacher } from '../../db/schema/index.ts';
+import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { type DashboardAccess, provisionTeacherDashboardAccess } from '../lib/identity/teacher-access.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
+import { fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
+
+const { groups, teachers } = schema;
+const rows = ownedRows(teachers, 'Teacher');
+const notParked = isNull(teachers.archivedForVerticalSwitchAt);
+
+const COMMISSION_TYPES: CommissionType[] = ['none', 'percent', 'fixed_per_lesson'];
+const FIELDS = [
+  'name',
+  'title',
+  'email',
+  'phone',
+  'gender',
+  'specialization',
+  'commission',
+  'commissionType',
+  'imagePath',
+  'academicTitle',
+  'active',
+] as const;
+
+export type TeacherPatch = Partial<Pick<Teacher, Exclude<(typeof FIELDS)[number], 'commission'>>> & {
+  commission?: number | string | null;
+};
+
+export const teacherOperations = {
+  list: (ctx: SessionContext) => listTeachers(ctx, notParked),
+  listActive: (ctx: SessionContext) => listTeachers(ctx, notParked, eq(teachers.active, true)),
+  listArchived: (ctx: SessionContext) => listTeachers(ctx, eq(teachers.active, false)),
+  get: (ctx: SessionContext, id: string) => rows.get(getDb(), ctx, id),
+  countGroups: (ctx: SessionContext, id: string) => countGroups(getDb(), ctx, id),
+
+  async create(ctx: SessionContext, input: TeacherPatch & { name: string; locale?: string }) {
+    await requirePermission(ctx, 'teachers.create');
+    const tenantId = requireTenant(ctx);
+    const { commission, commissionType, active, ...fields } = fieldsOf(input, FIELDS, { camelFirst: FIELDS });
+    const values = {
+      ...fields,
+      tenantId,
+      commissionType: checkedCommissionType(commissionType ?? 'none'),
+      commission: String(commission ?? 0),
+      active: active ?? true,
+    };
+    const [teacher] = (await getDb().insert(teachers).values(values).returning()) as [Teacher];
+
+    // The teacher is stored: told as a failure, he would be entered a second time.
+    const dashboardAccess = await provisionTeacherDashboardAccess(teacher, input.locale).catch(
+      (error): DashboardAccess => {
+        console.warn('[teachers:provision] account look-up failed:', error.message);
+        return { status: 'failed', reason: 'signup_exception' };
+      },
+    );
+    return { ...teacher, dashboardAccess };
+  },
+
+  async update(ctx: SessionContext, { id, patch }: { id: string; patch: TeacherPatch }) {
+    await requirePermission(ctx, 'teachers.edit');
+    await rows.find(getDb(), ctx, id);
+    const { commission, commissionType, ...fields } = fieldsOf(patch, FIELDS, { camelFirst: FIELDS });
+    return rows.update(getDb(), ctx, id, {
+      ...fields,
+      commission: typeof commission === 'number' ? String(commission) : commission,
+      commissionType: commissionType === undefined ? undefined : checkedCommissionType(commissionType),
+    });
+  },
+
+  async archive(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'teachers.edit');
+    return rows.update(getDb(), ctx, id, { active: false });
+  },
+
+  async restore(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'teachers.edit');
+    return rows.update(getDb(), ctx, id, { active: true });
+  },
+
+  async delete(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'teachers.delete');
+    return getDb().transaction(async db => {
+      // Locked first: a group that is being linked at this moment is either counted below or refused.
+      await rows.lock(db, ctx, id);
+      if (await countGroups(db, ctx, id)) throw new Error('Cannot delete: teacher has groups');
+      await db.delete(teachers).where(and(eq(teachers.id, id), ofTenant(ctx, teachers)));
+      return { ok: true };
+    });
+  },
+
+  async sendDashboardInvite(ctx: SessionContext, { id, locale }: { id: string; locale?: string }) {
+    await requirePermission(ctx, 'teachers.edit');
+    return provisionTeacherDashboardAccess(await rows.find(getDb(), ctx, id), locale);
+  },
+
+  async backfillDashboardAccess(ctx: SessionContext, { locale }: { locale?: string }) {
+    await requirePermission(ctx, 'teachers.edit');
+    requireTenant(ctx);
+    const results: InviteResult[] = [];
+    // One after the other, so that the control service gets no burst of mails to send.
+    for (const teacher of await listTeachers(ctx, notParked)) {
+      const { status } = await provisionTeacherDashboardAccess(teacher, locale);
+      results.push({ teacherId: teacher.id, teacherName: teacher.name, email: teacher.email, status });
+    }
+    return summarize(results);
+  },
+};
+
+export function registerTeachersHandlers() {
+  authedHandler('teachers.list', teacherOperations.list);
+  authedHandler('teachers.listActive', teacherOperations.listActive);
+  authedHandler('teachers.listArchived', teacherOperations.listArchived);
+  authedHandler('teachers.get', teacherOperations.get);
+  authedHandler('teachers.countGroups', teacherOperations.countGroups);
+  mutationHandler('teachers.create', teacherOperations.create);
+  mutationHandler('teachers.update', teacherOperations.update);
+  mutationHandler('teachers.archive', teacherOperations.archive);
+  mutationHandler('teachers.restore', teacherOperations.restore);
+  mutationHandler('teachers.delete', teacherOperations.delete);
+  mutationHandler('teachers.sendDashboardInvite', teacherOperations.sendDashboardInvite);
+  mutationHandler('teachers.backfillDashboardAccess', teacherOperations.backfillDashboardAccess);
+}
+
+function listTeachers(ctx: SessionContext, ...conditions: SQL[]) {
+  return getDb()
+    .select()
+    .from(teachers)
+    .where(and(ofTenant(ctx, teachers), ...conditions))
+    .orderBy(desc(teachers.createdAt), teachers.name); // imported teachers share one instant
+}
+
+function countGroups(db: Database, ctx: SessionContext, id: string) {
+  return db.$count(groups, and(ofTenant(ctx, groups), eq(groups.teacherId, id)));
+}
+
+function checkedCommissionType(type: CommissionType) {
+  if (!COMMISSION_TYPES.includes(type)) throw new Error('Invalid commission_type');
+  return type;
+}
+
+interface InviteResult {
+  teacherId: string;
+  teacherName: string;
+  email: string | null;
+  status: DashboardAccess['status'];
+}
+
+function summarize(results: InviteResult[]) {
+  const count = (...statuses: InviteResult['status'][]) =>
+    results.filter(({ status }) => statuses.includes(status)).length;
+  return {
+    total: results.length,
+    invited: count('invited'),
+    alreadyExisted: count('already_existed'),
+    noEmail: count('no_email'),
+    failed: count('failed', 'created_email_failed'),
+    results,
+  };
+}

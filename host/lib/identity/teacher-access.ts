@@ -1,0 +1,67 @@
+import { randomBytes } from 'node:crypto';
+import { eq } from 'drizzle-orm';
+import { getDb, schema } from '../../../db/client.ts';
+import type { Teacher } from '../../../db/schema/index.ts';
+import { appCreateUserRemote, ControlError, mailPasswordLinkRemote } from '../control/client.ts';
+import { finishServerCreatedUser, UserStampError } from './accounts.ts';
+
+export type DashboardAccess =
+  | { status: 'no_email' | 'already_existed' }
+  | { status: 'failed'; reason: 'signup_exception' | 'user_not_visible' | 'role_stamp_failed' }
+  | { status: 'created_email_failed'; email: string; reason?: string | null }
+  | { status: 'invited'; email: string };
+
+const { user: users } = schema;
+
+/**
+ * Gives a teacher a login to the web dashboard and has the link mailed with which he sets his password. Only the
+ * look-up of an existing account can fail; whatever goes wrong after it is a status.
+ */
+export async function provisionTeacherDashboardAccess(
+  { tenantId, name, email: stored }: Pick<Teacher, 'tenantId' | 'name' | 'email'>,
+  locale = 'ar',
+): Promise<DashboardAccess> {
+  const email = (stored ?? '').trim().toLowerCase();
+  if (!email) return { status: 'no_email' };
+  if (await getDb().$count(users, eq(users.email, email))) return { status: 'already_existed' };
+
+  try {
+    // Nobody ever learns this password: the link replaces it.
+    const password = randomBytes(20).toString('base64url');
+    await appCreateUserRemote({ tenantId, email, password, name: name || email });
+  } catch (error) {
+    if (error instanceof ControlError && error.code === 'USER_EXISTS') {
+      warn('user already exists (409 USER_EXISTS)');
+      return { status: 'already_existed' };
+    }
+    warn('create-user failed:', (error as Error).message);
+    return { status: 'failed', reason: 'signup_exception' };
+  }
+
+  try {
+    await finishServerCreatedUser(getDb(), { email, tenantId, role: 'teacher', isActive: true });
+  } catch (error) {
+    const { code, message } = error as Error & { code?: string };
+    warn('user role stamp failed:', code ?? message);
+    const reason = error instanceof UserStampError ? 'user_not_visible' : 'role_stamp_failed';
+    return { status: 'failed', reason };
+  }
+
+  return invite(tenantId, email, locale === 'en' ? 'en' : 'ar');
+}
+
+async function invite(tenantId: string, email: string, locale: string): Promise<DashboardAccess> {
+  try {
+    const { mailed, reason } = await mailPasswordLinkRemote({ tenantId, email, locale });
+    if (mailed) return { status: 'invited', email };
+    warn('invite not sent:', reason ?? 'unknown');
+    return { status: 'created_email_failed', email, reason };
+  } catch (error) {
+    if (error instanceof ControlError) warn('relay HTTP', error.status);
+    else warn('reset email relay failed:', (error as Error).message);
+    return { status: 'created_email_failed', email };
+  }
+}
+
+const warn = (what: string, ...details: unknown[]) =>
+  console.warn(`[teachers:provision] ${what}`, ...details);

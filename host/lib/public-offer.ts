@@ -1,0 +1,63 @@
+import { and, eq } from 'drizzle-orm';
+import { type Database, schema } from '../../db/client.ts';
+import type { Group } from '../../db/schema/index.ts';
+import { ofTenant, referredBy } from './rows.ts';
+
+/* What the installation's centre offers to families. Nobody needs to be signed in to see it. */
+
+const { groups, subjects, teachers } = schema;
+
+type Named = { id: string; name: string };
+type OfferedGroup = Pick<Group, keyof typeof OFFERED_GROUP>;
+export type PublicOfferTree = { teacher: Named; subjects: { subject: Named; groups: OfferedGroup[] }[] }[];
+
+const OFFERED_GROUP = {
+  id: groups.id,
+  name: groups.name,
+  capacity: groups.capacity,
+  gender: groups.gender,
+  scheduleJson: groups.scheduleJson,
+};
+
+export function listOfferedSubjects(db: Database) {
+  return db
+    .select({ id: subjects.id, name: subjects.name, level: subjects.level })
+    .from(subjects)
+    .where(and(ofTenant(null, subjects), eq(subjects.status, 'active')))
+    .orderBy(subjects.name);
+}
+
+export async function listOfferedGroups(db: Database, subjectId: string) {
+  if (!subjectId) return [];
+  return db
+    .select({ ...OFFERED_GROUP, subjectId: groups.subjectId })
+    .from(groups)
+    .where(and(ofTenant(null, groups), eq(groups.subjectId, subjectId), eq(groups.status, 'active')))
+    .orderBy(groups.name);
+}
+
+export async function loadOfferTree(db: Database): Promise<PublicOfferTree> {
+  const offered = await db
+    .select({
+      teacher: { id: teachers.id, name: teachers.name },
+      subject: { id: subjects.id, name: subjects.name },
+      group: OFFERED_GROUP,
+    })
+    .from(groups)
+    .innerJoin(subjects, referredBy(null, subjects, groups.subjectId))
+    .innerJoin(teachers, referredBy(null, teachers, groups.teacherId))
+    .where(and(ofTenant(null, groups), eq(groups.status, 'active'), eq(subjects.status, 'active')))
+    .orderBy(teachers.name, subjects.name, groups.name);
+
+  return gather(offered, row => row.teacher.id).map(ofTeacher => ({
+    teacher: ofTeacher[0].teacher,
+    subjects: gather(ofTeacher, row => row.subject.id).map(ofSubject => ({
+      subject: ofSubject[0].subject,
+      groups: ofSubject.map(row => row.group),
+    })),
+  }));
+}
+
+/** The rows that share a key, in the order in which the keys first occur. */
+const gather = <T>(rows: T[], keyOf: (row: T) => string) =>
+  [...Map.groupBy(rows, keyOf).values()] as [T, ...T[]][];

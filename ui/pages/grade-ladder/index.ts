@@ -1,0 +1,3 @@
+export { GradeBadge } from './GradeBadge.tsx';
+export { cumulativeGrade, type GradeTier, gradeForScore, gradeLabel, tierBadgeClass } from './ladder.ts';
+export { useGradeLadder } from './useGradeLadder.ts';

@@ -1,0 +1,2 @@
+export { teacherDisplayName } from './names.ts';
+export { TeacherAvatar } from './TeacherAvatar.tsx';
