@@ -111,12 +111,13 @@ function Section({ section, collapsed, open, onFlip }: SectionProps) {
 
 function SideNavItem({ item, collapsed }: { item: NavItem; collapsed: boolean }) {
   const label = useVerticalT()(item.labelKey);
-  const { pathname } = useLocation();
+  const isCurrent = isWithin(useLocation().pathname, item);
   return (
     <Link
+      ref={isCurrent ? bringIntoView : undefined}
       to={item.to}
       className={`nav-item tone-${item.accent}`}
-      aria-current={isWithin(pathname, item) ? 'page' : undefined}
+      aria-current={isCurrent ? 'page' : undefined}
       aria-label={label}
       title={collapsed ? label : undefined}
     >
@@ -126,6 +127,11 @@ function SideNavItem({ item, collapsed }: { item: NavItem; collapsed: boolean })
       <span>{label}</span>
     </Link>
   );
+}
+
+/** The sidebar is longer than most windows, and the search or a link may lead to a page at its far end. */
+function bringIntoView(link: HTMLElement | null) {
+  if (!link?.closest('[inert]')) link?.scrollIntoView({ block: 'nearest' });
 }
 
 function useVisibility() {
