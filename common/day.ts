@@ -7,6 +7,9 @@ export const toDay = (time: number) => new Date(time).toISOString().slice(0, 10)
 
 export const addDays = (day: string, count: number) => toDay(Date.parse(day) + count * DAY_MS);
 
+/** Negative when the second is the earlier. */
+export const daysBetween = (from: string, to: string) => (Date.parse(to) - Date.parse(from)) / DAY_MS;
+
 /** The same day of another month, or that month's last day where it is shorter. */
 export function addMonths(day: string, count: number) {
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number);

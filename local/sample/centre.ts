@@ -3,6 +3,7 @@ import { addActivity } from './activity.ts';
 import { addAttendance } from './attendance.ts';
 import { addBranches } from './branches.ts';
 import { addCatalogue } from './catalogue.ts';
+import { addCommissions } from './commissions.ts';
 import { createContext, type Sample, type Size } from './context.ts';
 import { addEnrolments } from './enrolments.ts';
 import { addGroups } from './groups.ts';
@@ -27,6 +28,8 @@ const SHARES: ((sample: Sample) => Promise<void>)[] = [
   addTickets,
   // What they did
   addActivity,
+  // What it earned
+  addCommissions,
 ];
 
 /** Gives an empty centre a believable year, up to today. */

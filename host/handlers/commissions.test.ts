@@ -1,0 +1,151 @@
+import { beforeEach, expect, test } from 'vitest';
+import { schema } from '../../db/client.ts';
+import { BETA, startCentre } from '../../tests/support/centre.ts';
+
+const { api, make, query, hostOf } = await startCentre();
+const { commissions } = api;
+const JUNE = { periodStart: '2026-06-01', periodEnd: '2026-06-30' };
+const RANGE = { rangeStart: '2026-06-10', rangeEnd: '2026-07-10' };
+
+beforeEach(() => query('truncate teachers, teacher_commission_audit cascade'));
+
+/** A teacher at 10 percent of a fee of 500, with one student: 50 pounds a month. */
+async function teach(name = 'Amr', tenantId?: string) {
+  const teacher = await make.teacher({ name, commissionType: 'percent', commission: '10', tenantId });
+  const group = await make.group({ teacherId: teacher.id, monthlyFeeEgp: 500, tenantId });
+  const enrol = (values: Parameters<typeof make.enrolment>[0] = {}) =>
+    make.enrolment({ groupId: group.id, startDate: '2026-05-01', tenantId, ...values });
+  await enrol();
+  return { teacher, enrol };
+}
+
+async function settledEntry() {
+  const taught = await teach();
+  const { results } = await commissions.settle(JUNE);
+  return { ...taught, id: results[0]?.entryId as string };
+}
+
+const amounts = async () =>
+  (await commissions.listEntries(JUNE)).map(entry => [entry.teacherName, entry.computedAmount]);
+
+test('a transfer is paid by the day, with or without a reason', async () => {
+  const [left, joined] = [await teach('Amr'), await teach('Mona')];
+  const status = 'cancelled';
+  await left.enrol({ status, endDate: '2026-06-05' });
+  await left.enrol({ status, endDate: '2026-06-10', transferReason: 'School hours' });
+  const moved = await left.enrol({ status, endDate: '2026-06-15' });
+  await joined.enrol({ startDate: '2026-06-15', transferredFromSubscriptionId: moved.id });
+  await left.enrol({ startDate: null });
+
+  await commissions.settle(JUNE);
+  expect(await amounts()).toEqual([
+    ['Amr', 141.67], // 50 × (1 + 1 + 10/30 + 15/30)
+    ['Mona', 100],
+  ]);
+});
+
+test('lessons are paid by their day in UTC, and everybody on commission gets an entry', async () => {
+  const teacher = await make.teacher({ name: 'Amr', commissionType: 'fixed_per_lesson', commission: '50' });
+  const { id: groupId } = await make.group({ teacherId: teacher.id });
+  const hold = (at: string, archivedAt?: Date) =>
+    make.row(schema.attendanceSessions, { groupId, status: 'closed', startedAt: new Date(at), archivedAt });
+  for (const at of ['06-01T00:00Z', '06-30T23:59:59.5Z', '06-01T00:30+02:00', '07-01T00:00Z']) {
+    await hold(`2026-${at}`);
+  }
+  await hold('2026-06-10T12:00Z', new Date());
+  await make.teacher({ name: 'Gone', commissionType: 'percent', commission: null, active: false });
+  await make.teacher({ commissionType: 'percent', archivedForVerticalSwitchAt: new Date() });
+  await make.teacher();
+  await teach('Other', BETA);
+
+  expect(await commissions.settle(JUNE)).toMatchObject({ settled: 2 });
+  expect(await amounts()).toEqual([
+    ['Amr', 100],
+    ['Gone', 0],
+  ]);
+});
+
+test('settling again spares adjustment, payment and notes, and every step leaves its trace', async () => {
+  const { id, teacher, enrol } = await settledEntry();
+  const patch = { adjustment: 25.125, paid: true, notes: 'Bonus', paidMethod: 'cash' };
+  const { paidAt } = await commissions.updateEntry({ id, patch });
+  await enrol();
+  await commissions.settle(JUNE);
+  expect(await commissions.listEntries(JUNE)).toMatchObject([
+    { id, computedAmount: 100, adjustment: 25.125, netAmount: 125.13, paidAt, notes: 'Bonus' },
+  ]);
+
+  await commissions.updateEntry({ id, patch: { ...patch } });
+  const cleared = await commissions.updateEntry({ id, patch: { paid: false, adjustment: '' } });
+  expect(cleared).toMatchObject({ paidAt: null, paidMethod: null, adjustment: 0, notes: 'Bonus' });
+  await commissions.deleteEntry(id);
+
+  const trail = await commissions.listAudit({ teacherId: teacher.id, ...JUNE });
+  expect(trail.reverse().map(row => [row.action, row.beforeValue, row.afterValue, row.detail])).toEqual([
+    ['settled', null, 50, 'first_settle'],
+    ['adjusted', 0, 25.125, null],
+    ['paid', null, null, null],
+    ['notes_changed', null, null, 'notes:Bonus | method:cash'],
+    ['settled', 50, 100, 're_settled'],
+    ['adjusted', 25.125, 0, null],
+    ['unpaid', null, null, null],
+    ['deleted', 100, null, null],
+  ]);
+  expect(await commissions.listAudit({ entryId: id })).toHaveLength(7);
+});
+
+test('a period lists its own entries, a range totals all that overlap it', async () => {
+  const { id } = await settledEntry();
+  await commissions.updateEntry({ id, patch: { paid: true, adjustment: 5 } });
+  await make.teacher({ commissionType: 'percent' });
+  for (const periodEnd of ['2026-06-09', '2026-06-15', '2026-06-18']) {
+    await commissions.settle({ ...JUNE, periodEnd });
+  }
+  expect(await commissions.listSummary(JUNE)).toEqual({
+    paidTotal: 55,
+    unpaidTotal: 0,
+    paidCount: 1,
+    unpaidCount: 0,
+    totalEntries: 1,
+  });
+  expect(await commissions.dashboardSummary(RANGE)).toEqual({
+    ...RANGE,
+    paidTotal: 55,
+    unpaidTotal: 25 + 30,
+    paidCount: 1,
+    unpaidCount: 4,
+    totalEntries: 5,
+    teachersWithUnpaid: 1,
+  });
+});
+
+test('two settlements at once leave one entry a teacher, also when the audit trail fails', async () => {
+  await Promise.all(['Amr', 'Mona', 'Reda'].map(name => teach(name)));
+  await query('alter table teacher_commission_audit add constraint broken check (false)');
+  await Promise.all([commissions.settle(JUNE), commissions.settle(JUNE)]).finally(() =>
+    query('alter table teacher_commission_audit drop constraint broken'),
+  );
+  expect(await amounts()).toHaveLength(3);
+});
+
+test('bad input, missing rights and other centres are refused', async () => {
+  const { id } = await settledEntry();
+  const teacher = (await hostOf('teacher@alpha.test')).api.commissions;
+  const stranger = (await hostOf('owner@beta.test')).api.commissions;
+  const refusals: [() => Promise<unknown>, string][] = [
+    [() => commissions.settle({ ...JUNE, periodStart: '2026-6-1' }), 'periodStart must be YYYY-MM-DD'],
+    [() => commissions.listEntries({ ...JUNE, periodEnd: '2026-05-31' }), 'on or after periodStart'],
+    [() => commissions.updateEntry({ id, patch: { adjustment: 'much', paid: true } }), 'Invalid adjustment'],
+    [() => teacher.settle(JUNE), 'commissions.settle'],
+    [() => teacher.updateEntry({ id, patch: { paid: true } }), 'commissions.edit'],
+    [() => teacher.deleteEntry(id), 'commissions.delete'],
+    [() => teacher.dashboardSummary(RANGE), 'Forbidden'],
+    [() => stranger.updateEntry({ id, patch: { paid: true } }), 'does not belong to your tenant'],
+    [() => stranger.deleteEntry(id), 'does not belong to your tenant'],
+  ];
+  for (const [call, message] of refusals) {
+    await expect(call()).rejects.toMatchObject({ message: expect.stringContaining(message) });
+  }
+  expect([await stranger.listEntries(JUNE), await stranger.listAudit({})]).toEqual([[], []]);
+  expect(await commissions.listEntries(JUNE)).toMatchObject([{ id, paidAt: null }]);
+});

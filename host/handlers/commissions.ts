@@ -1,0 +1,209 @@
+import { and, desc, eq, gte, lte, type SQL, sql } from 'drizzle-orm';
+import { round2 } from '../../common/money.ts';
+import { getDb, schema } from '../../db/client.ts';
+import type { TeacherCommissionEntry } from '../../db/schema/index.ts';
+import { writeAudit } from '../lib/commissions/audit.ts';
+import { changesOf, type EntryPatch, stepsOf } from '../lib/commissions/changes.ts';
+import { computeEarnings } from '../lib/commissions/earnings.ts';
+import type { Period } from '../lib/commissions/months.ts';
+import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
+import { ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+
+const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, teachers } = schema;
+const rows = ownedRows(entries, 'Commission entry');
+
+export type CommissionEntry = Awaited<ReturnType<typeof commissionOperations.listEntries>>[number];
+export type CommissionSummary = Awaited<ReturnType<typeof commissionOperations.listSummary>>;
+export type CommissionAudit = Awaited<ReturnType<typeof commissionOperations.listAudit>>[number];
+type AuditFilter = Partial<Period> & { entryId?: string; teacherId?: string };
+
+export const commissionOperations = {
+  async settle(ctx: SessionContext, { periodStart, periodEnd }: Period) {
+    await requirePermission(ctx, 'commissions.settle');
+    assertDates(periodStart, periodEnd);
+    const results = await settlePeriod(ctx, { periodStart, periodEnd });
+    return { settled: results.length, results, periodStart, periodEnd };
+  },
+
+  async listEntries(ctx: SessionContext, period: Period) {
+    assertDates(period.periodStart, period.periodEnd);
+    const found = await getDb()
+      .select({ entry: entries, teacherName: teachers.name, teacherImagePath: teachers.imagePath })
+      .from(entries)
+      .innerJoin(teachers, referredBy(ctx, teachers, entries.teacherId))
+      .where(and(ofTenant(ctx, entries), ofPeriod(entries, period)))
+      .orderBy(desc(entries.computedAmount), teachers.name);
+    return found.map(({ entry, ...teacher }) => {
+      const { tenantId, settledByUserId, createdAt, updatedAt, ...listed } = withAmounts(entry);
+      return { ...listed, ...teacher };
+    });
+  },
+
+  async listSummary(ctx: SessionContext, period: Period) {
+    assertDates(period.periodStart, period.periodEnd);
+    const { teachersWithUnpaid, ...summary } = await summarize(ctx, ofPeriod(entries, period));
+    return summary;
+  },
+
+  async dashboardSummary(ctx: SessionContext, range: { rangeStart: string; rangeEnd: string }) {
+    const { rangeStart, rangeEnd } = range;
+    assertDates(rangeStart, rangeEnd);
+    if (ctx.user.role === 'teacher') throw new Error('Forbidden');
+    requireTenant(ctx);
+    const overlapping = and(lte(entries.periodStart, rangeEnd), gte(entries.periodEnd, rangeStart));
+    return { ...(await summarize(ctx, overlapping)), rangeStart, rangeEnd };
+  },
+
+  async updateEntry(ctx: SessionContext, { id, patch }: { id: string; patch: EntryPatch }) {
+    await requirePermission(ctx, 'commissions.edit');
+    const before = await rows.find(getDb(), ctx, id);
+    const after = await rows.update(getDb(), ctx, id, changesOf(patch));
+    // One by one, since the trail is ordered by the time of its rows.
+    for (const step of stepsOf(before, after, patch)) await writeAudit(ctx, [[after, step]]);
+    return withAmounts(after);
+  },
+
+  async deleteEntry(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'commissions.delete');
+    const [entry] = await getDb()
+      .delete(entries)
+      .where(and(eq(entries.id, id), ofTenant(ctx, entries)))
+      .returning();
+    if (entry) {
+      await writeAudit(ctx, [
+        [entry, { action: 'deleted', entryId: null, beforeValue: entry.computedAmount }],
+      ]);
+    } else {
+      await rows.find(getDb(), ctx, id); // which says why there was none to delete
+    }
+    return { ok: true };
+  },
+
+  async listAudit(ctx: SessionContext, filter: AuditFilter) {
+    const found = await getDb()
+      .select()
+      .from(audit)
+      .where(and(ofTenant(ctx, audit), auditOf(filter)))
+      .orderBy(desc(audit.createdAt))
+      .limit(200);
+    const amount = (value: string | null) => (value === null ? null : Number(value));
+    return found.map(row => ({
+      ...row,
+      beforeValue: amount(row.beforeValue),
+      afterValue: amount(row.afterValue),
+    }));
+  },
+};
+
+export function registerCommissionsHandlers() {
+  mutationHandler('commissions.settle', commissionOperations.settle);
+  authedHandler('commissions.listEntries', commissionOperations.listEntries);
+  authedHandler('commissions.listSummary', commissionOperations.listSummary);
+  authedHandler('commissions.dashboardSummary', commissionOperations.dashboardSummary);
+  mutationHandler('commissions.updateEntry', commissionOperations.updateEntry);
+  mutationHandler('commissions.deleteEntry', commissionOperations.deleteEntry);
+  authedHandler('commissions.listAudit', commissionOperations.listAudit);
+}
+
+function assertDates(periodStart: string, periodEnd: string) {
+  for (const [name, day] of Object.entries({ periodStart, periodEnd })) {
+    if (!/^\d{4}-\d{2}-\d{2}$/.test(day)) throw new Error(`${name} must be YYYY-MM-DD`);
+  }
+  if (periodEnd < periodStart) throw new Error('periodEnd must be on or after periodStart');
+}
+
+const ofPeriod = (table: typeof entries | typeof audit, { periodStart, periodEnd }: Period) =>
+  and(eq(table.periodStart, periodStart), eq(table.periodEnd, periodEnd));
+
+function auditOf({ entryId, teacherId, periodStart, periodEnd }: AuditFilter) {
+  if (entryId) return eq(audit.entryId, entryId);
+  if (!periodStart || !periodEnd) return undefined;
+  return and(
+    ofPeriod(audit, { periodStart, periodEnd }),
+    teacherId ? eq(audit.teacherId, teacherId) : undefined,
+  );
+}
+
+function withAmounts(entry: TeacherCommissionEntry) {
+  const computedAmount = Number(entry.computedAmount);
+  const adjustment = Number(entry.adjustment);
+  const netAmount = round2(computedAmount + adjustment);
+  return { ...entry, commissionValue: Number(entry.commissionValue), computedAmount, adjustment, netAmount };
+}
+
+/** What settling again replaces. Adjustment, payment and notes are the staff's, and stay. */
+const REFRESHED = {
+  commissionType: sql`excluded.commission_type`,
+  commissionValue: sql`excluded.commission_value`,
+  computedAmount: sql`excluded.computed_amount`,
+  lineItems: sql`excluded.line_items`,
+  warnings: sql`excluded.warnings`,
+};
+
+async function settlePeriod(ctx: SessionContext, period: Period) {
+  const tenantId = requireTenant(ctx);
+  const [earnings, earlier] = await Promise.all([
+    computeEarnings(getDb(), ctx, period),
+    getDb()
+      .select({ teacherId: entries.teacherId, amount: entries.computedAmount })
+      .from(entries)
+      .where(and(ofTenant(ctx, entries), ofPeriod(entries, period))),
+  ]);
+  if (earnings.length === 0) return [];
+
+  const stamp = { settledByUserId: ctx.user.id, settledAt: new Date(), updatedAt: new Date() };
+  const settled = await getDb()
+    .insert(entries)
+    .values(earnings.map(({ entry }) => ({ ...entry, ...stamp, tenantId })))
+    .onConflictDoUpdate({
+      target: [entries.tenantId, entries.teacherId, entries.periodStart, entries.periodEnd],
+      set: { ...REFRESHED, ...stamp },
+    })
+    .returning();
+
+  const amountsBefore = new Map(earlier.map(row => [row.teacherId, row.amount]));
+  await writeAudit(
+    ctx,
+    settled.map(entry => {
+      const beforeValue = amountsBefore.get(entry.teacherId);
+      const detail = beforeValue === undefined ? 'first_settle' : 're_settled';
+      return [entry, { action: 'settled', beforeValue, afterValue: entry.computedAmount, detail }];
+    }),
+  );
+
+  const names = new Map(earnings.map(({ entry, teacherName }) => [entry.teacherId, teacherName]));
+  return settled.map(({ id, teacherId, computedAmount, warnings }) => ({
+    entryId: id,
+    teacherId,
+    teacherName: names.get(teacherId),
+    computedAmount: Number(computedAmount),
+    warnings,
+  }));
+}
+
+async function summarize(ctx: SessionContext, wanted: SQL | undefined) {
+  const net = sql`${entries.computedAmount} + ${entries.adjustment}`;
+  const [paid, unpaid] = [sql`${entries.paidAt} is not null`, sql`${entries.paidAt} is null`];
+  const among = (aggregate: SQL, condition: SQL) =>
+    sql`coalesce(${aggregate} filter (where ${condition}), 0)`.mapWith(Number);
+  const [sums] = await getDb()
+    .select({
+      paidTotal: among(sql`sum(${net})`, paid),
+      unpaidTotal: among(sql`sum(${net})`, unpaid),
+      paidCount: among(sql`count(*)`, paid),
+      unpaidCount: among(sql`count(*)`, unpaid),
+      teachersWithUnpaid: among(sql`count(distinct ${entries.teacherId})`, sql`${unpaid} and ${net} > 0`),
+    })
+    .from(entries)
+    .where(and(ofTenant(ctx, entries), wanted));
+  const { paidTotal, unpaidTotal, ...counts } = sums as NonNullable<typeof sums>;
+  return {
+    paidTotal: round2(paidTotal),
+    unpaidTotal: round2(unpaidTotal),
+    ...counts,
+    totalEntries: counts.paidCount + counts.unpaidCount,
+  };
+}

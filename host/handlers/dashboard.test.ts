@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { startCentre } from '../../tests/support/centre.ts';
+import { makeCountedCentre } from '../../tests/support/counted-centre.ts';
+
+const { api, make, query } = await startCentre({ clock: '2026-03-20T10:00Z', timeZone: 'Africa/Cairo' });
+
+const growth = (...counts: number[]) =>
+  ['Oct 25', 'Nov 25', 'Dec 25', 'Jan 26', 'Feb 26', 'Mar 26'].map((month, i) => ({
+    month,
+    students: counts[i] ?? 0,
+  }));
+
+test('a new centre has zeros and empty lists', async () => {
+  expect(await api.dashboard.summary()).toEqual({
+    totalStudents: 0,
+    totalStudentsPrev: 0,
+    totalCapacity: 0,
+    confirmedCount: 0,
+    returningCount: 0,
+    newCount: 0,
+    pendingRequestsTotal: 0,
+    topSubject: null,
+    growthData: growth(),
+    teacherPerf: [],
+    recentBookings: [],
+    semesterStats: [],
+    capacityInsights: [],
+    pendingRequests: [],
+  });
+});
+
+test('every figure agrees with the centre that was counted by hand', async () => {
+  const { amr } = await makeCountedCentre(make);
+  const parked = { teacherId: amr.id, subjectId: null, semesterId: null };
+  await make.group({ ...parked, archivedForVerticalSwitchAt: new Date() });
+
+  expect(await api.dashboard.summary()).toMatchObject({
+    totalStudents: 4,
+    totalStudentsPrev: 3,
+    totalCapacity: 10,
+    confirmedCount: 6,
+    returningCount: 2,
+    newCount: 2,
+    topSubject: { name: 'Physics', students: 5, groups: 2, occupancy: 50 },
+    growthData: growth(0, 0, 0, 3, 1, 4),
+    teacherPerf: [
+      { teacher: 'Amr', subject: 'Physics', students: 5, groups: 2, occupancy: 50 },
+      { teacher: 'Unknown', subject: '—', students: 0, groups: 1, occupancy: 0 },
+    ],
+    recentBookings: [
+      { studentName: 'Eman', subject: '—', group: 'Open' },
+      ...['Dina', 'Bassem', 'Ali', 'Dina'].map(studentName => ({ studentName, subject: 'Physics' })),
+    ],
+    semesterStats: [
+      { semester: 'Spring', count: 3, changePct: 0 },
+      { semester: 'Winter', count: 3, changePct: 0 },
+    ],
+    capacityInsights: [
+      { groupName: 'Physics A', teacherName: 'Amr', filled: 3, capacity: 2, pct: 150 },
+      { groupName: 'Physics B', subjectName: 'Physics', filled: 2, capacity: 8, pct: 25 },
+    ],
+    pendingRequests: [
+      {
+        studentName: 'Applicant 4',
+        subjectName: 'Physics',
+        groupName: 'Physics B',
+        paymentMethod: 'e_wallet',
+      },
+      ...[3, 2, 1].map(i => ({ studentName: `Applicant ${i}`, groupName: null })),
+    ],
+    pendingRequestsTotal: 5,
+  });
+
+  // Already February in Cairo, and still before the end of the winter.
+  await query(
+    `update subscriptions set created_at = '2026-01-31T22:30Z' where created_at = '2026-03-05T12:00Z'`,
+  );
+  expect(await api.dashboard.summary()).toMatchObject({
+    growthData: growth(0, 0, 0, 3, 2, 3),
+    semesterStats: [{ count: 2, changePct: -50 }, { count: 4 }],
+  });
+});

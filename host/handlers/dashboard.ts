@@ -1,0 +1,194 @@
+import { and, count, desc, eq, gte, isNull, lt, lte, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { percentOf } from '../../common/percent.ts';
+import { getDb, schema } from '../../db/client.ts';
+import { authedHandler } from '../lib/handlers.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { ofTenant, referredBy } from '../lib/rows.ts';
+
+const { bookingRequests, groups, semesters, students, subjects, subscriptions, teachers } = schema;
+
+export type DashboardSummary = Awaited<ReturnType<typeof dashboardOperations.summary>>;
+type ActiveGroup = Awaited<ReturnType<typeof readActiveGroups>>[number];
+
+export const dashboardOperations = {
+  async summary(ctx: SessionContext) {
+    const [headcounts, active, growthData, recentBookings, semesterStats, pending] = await Promise.all([
+      countHeads(ctx),
+      readActiveGroups(ctx),
+      readGrowth(ctx),
+      readRecentBookings(ctx),
+      readSemesterStats(ctx),
+      readPendingRequests(ctx),
+    ]);
+    const [top] = rankBy(active, group => group.subjectId);
+    return {
+      ...headcounts,
+      totalCapacity: sum(active, 'capacity'),
+      topSubject: top ? { name: top.first.subjectName ?? '—', ...top.load } : null,
+      growthData,
+      teacherPerf: rankBy(active, group => group.teacherId)
+        .slice(0, 6)
+        .map(({ first, load }) => ({
+          teacher: first.teacherName ?? 'Unknown',
+          subject: first.subjectName ?? '—',
+          ...load,
+        })),
+      recentBookings,
+      semesterStats,
+      capacityInsights: fullest(active),
+      ...pending,
+    };
+  },
+};
+
+export function registerDashboardHandlers() {
+  authedHandler('dashboard.summary', dashboardOperations.summary);
+}
+
+/** Other programs on these tables write `confirmed`. */
+const isActive = (ctx: SessionContext) =>
+  and(ofTenant(ctx, subscriptions), sql`${subscriptions.status} in ('active', 'confirmed')`);
+
+const activeSemesters = (ctx: SessionContext) =>
+  and(ofTenant(ctx, semesters), eq(semesters.status, 'active'));
+const midnightUtc = (day: SQLWrapper) => sql`(${day}::timestamp at time zone 'UTC')`;
+const countWhere = (condition?: SQL) => sql`count(*) filter (where ${condition})`.mapWith(Number);
+const sum = (rows: ActiveGroup[], field: 'filled' | 'capacity') =>
+  rows.reduce((total, row) => total + row[field], 0);
+
+async function countHeads(ctx: SessionContext) {
+  const db = getDb();
+  const listed = and(ofTenant(ctx, students), isNull(students.archivedForVerticalSwitchAt));
+  const latestStart = sql`(select max(${semesters.startDate}) from ${semesters} where ${activeSemesters(ctx)})`;
+  const perStudent = db
+    .select({ enrolments: count().as('enrolments') })
+    .from(subscriptions)
+    .where(isActive(ctx))
+    .groupBy(subscriptions.studentId)
+    .as('per_student');
+  const [counts] = await db
+    .select({
+      totalStudents: db.$count(students, listed),
+      totalStudentsPrev: db.$count(students, and(listed, lt(students.createdAt, midnightUtc(latestStart)))),
+      confirmedCount: sql`coalesce(sum(${perStudent.enrolments}), 0)`.mapWith(Number),
+      returningCount: countWhere(sql`${perStudent.enrolments} > 1`),
+      newCount: countWhere(sql`${perStudent.enrolments} = 1`),
+    })
+    .from(perStudent);
+  return counts as NonNullable<typeof counts>;
+}
+
+function readActiveGroups(ctx: SessionContext) {
+  return getDb()
+    .select({
+      groupId: groups.id,
+      groupName: groups.name,
+      subjectId: groups.subjectId,
+      subjectName: subjects.name,
+      teacherId: groups.teacherId,
+      teacherName: teachers.name,
+      filled: count(subscriptions.id),
+      capacity: groups.capacity,
+    })
+    .from(groups)
+    .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
+    .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
+    .leftJoin(subscriptions, and(eq(subscriptions.groupId, groups.id), isActive(ctx)))
+    .where(
+      and(ofTenant(ctx, groups), eq(groups.status, 'active'), isNull(groups.archivedForVerticalSwitchAt)),
+    )
+    .groupBy(groups.id, teachers.id, subjects.id)
+    .orderBy(groups.name);
+}
+
+/** The groups added up by teacher or by subject, most students first. */
+function rankBy(active: ActiveGroup[], keyOf: (group: ActiveGroup) => string | null) {
+  return Array.from(Map.groupBy(active, keyOf).values(), own => {
+    const students = sum(own, 'filled');
+    const load = { students, groups: own.length, occupancy: percentOf(students, sum(own, 'capacity')) };
+    return { first: own[0] as ActiveGroup, load };
+  }).sort((a, b) => b.load.students - a.load.students);
+}
+
+const fullest = (active: ActiveGroup[]) =>
+  active
+    .filter(group => group.capacity > 0)
+    .map(({ subjectId, teacherId, ...group }) => ({ ...group, pct: (group.filled * 100) / group.capacity }))
+    .sort((a, b) => b.pct - a.pct)
+    .slice(0, 4);
+
+/** Enrolments of any status in this month and the five before it, by this computer's calendar. */
+async function readGrowth(ctx: SessionContext) {
+  const now = new Date();
+  const firstOf = (offset: number) => new Date(now.getFullYear(), now.getMonth() + offset, 1);
+  const months = [-5, -4, -3, -2, -1, 0].map(offset => {
+    const label = firstOf(offset).toLocaleDateString('en-US', { month: 'short', year: '2-digit' });
+    const { createdAt } = subscriptions;
+    return [
+      label,
+      countWhere(and(gte(createdAt, firstOf(offset)), lt(createdAt, firstOf(offset + 1)))),
+    ] as const;
+  });
+  const [counts] = await getDb()
+    .select(Object.fromEntries(months))
+    .from(subscriptions)
+    .where(ofTenant(ctx, subscriptions));
+  return months.map(([month]) => ({ month, students: counts?.[month] ?? 0 }));
+}
+
+function readRecentBookings(ctx: SessionContext) {
+  const orDash = (name: SQLWrapper) => sql<string>`coalesce(${name}, '—')`;
+  return getDb()
+    .select({
+      studentName: orDash(students.fullName),
+      subject: orDash(subjects.name),
+      group: orDash(groups.name),
+    })
+    .from(subscriptions)
+    .leftJoin(students, referredBy(ctx, students, subscriptions.studentId))
+    .leftJoin(groups, referredBy(ctx, groups, subscriptions.groupId))
+    .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
+    .where(ofTenant(ctx, subscriptions))
+    .orderBy(desc(subscriptions.createdAt))
+    .limit(5);
+}
+
+async function readSemesterStats(ctx: SessionContext) {
+  const madeWithin = and(
+    gte(subscriptions.createdAt, midnightUtc(semesters.startDate)),
+    lte(subscriptions.createdAt, midnightUtc(semesters.endDate)),
+  );
+  const latest = await getDb()
+    .select({ semester: semesters.name, count: count(subscriptions.id) })
+    .from(semesters)
+    .leftJoin(subscriptions, and(isActive(ctx), madeWithin))
+    .where(activeSemesters(ctx))
+    .groupBy(semesters.id)
+    .orderBy(desc(semesters.startDate))
+    .limit(6);
+  return latest.map((row, i) => {
+    const before = latest[i + 1]?.count ?? 0;
+    return { ...row, changePct: percentOf(row.count - before, before) };
+  });
+}
+
+async function readPendingRequests(ctx: SessionContext) {
+  const { id, studentName, paymentMethod, createdAt } = bookingRequests;
+  const newest = await getDb()
+    .select({
+      ...{ id, studentName, paymentMethod, createdAt },
+      subjectName: subjects.name,
+      groupName: groups.name,
+      total: sql`count(*) over ()`.mapWith(Number),
+    })
+    .from(bookingRequests)
+    .leftJoin(subjects, referredBy(ctx, subjects, bookingRequests.subjectId))
+    .leftJoin(groups, referredBy(ctx, groups, bookingRequests.requestedGroupId))
+    .where(and(ofTenant(ctx, bookingRequests), eq(bookingRequests.status, 'pending')))
+    .orderBy(desc(createdAt))
+    .limit(4);
+  return {
+    pendingRequests: newest.map(({ total, ...request }) => request),
+    pendingRequestsTotal: newest[0]?.total ?? 0,
+  };
+}

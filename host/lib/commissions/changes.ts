@@ -1,0 +1,47 @@
+import type { TeacherCommissionEntry } from '../../../db/schema/index.ts';
+import type { Step } from './audit.ts';
+
+export interface EntryPatch {
+  adjustment?: number | string | null;
+  notes?: string | null;
+  paidMethod?: string | null;
+  paidReference?: string | null;
+  paid?: boolean;
+}
+
+type Changes = Partial<TeacherCommissionEntry>;
+
+/** The free texts of an entry, each with its name in the audit trail. */
+const REMARKS = [
+  ['notes', 'notes'],
+  ['paidMethod', 'method'],
+  ['paidReference', 'ref'],
+] as const;
+
+export function changesOf({ adjustment, notes, paidMethod, paidReference, paid }: EntryPatch): Changes {
+  if (adjustment !== undefined && !Number.isFinite(Number(adjustment))) throw new Error('Invalid adjustment');
+  return {
+    notes,
+    paidMethod,
+    paidReference,
+    ...(adjustment !== undefined && { adjustment: String(Number(adjustment)) }),
+    ...(paid === true && { paidAt: new Date() }),
+    ...(paid === false && { paidAt: null, paidMethod: null, paidReference: null }),
+  };
+}
+
+/** What the audit trail says of a patch: only what it really changed. */
+export function stepsOf(before: TeacherCommissionEntry, after: TeacherCommissionEntry, patch: EntryPatch) {
+  const steps: Step[] = [];
+  if (patch.adjustment !== undefined && Number(after.adjustment) !== Number(before.adjustment)) {
+    steps.push({ action: 'adjusted', beforeValue: before.adjustment, afterValue: after.adjustment });
+  }
+  if (patch.paid === !before.paidAt) steps.push({ action: patch.paid ? 'paid' : 'unpaid' });
+
+  const sent = REMARKS.filter(([field]) => patch[field] !== undefined);
+  if (sent.some(([field]) => patch[field] !== before[field])) {
+    const detail = sent.map(([field, name]) => `${name}:${patch[field] ?? ''}`).join(' | ');
+    steps.push({ action: 'notes_changed', detail });
+  }
+  return steps;
+}

@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest';
+import { computeTeacherCommission } from './compute.ts';
+import { daysInCalendarMonth, monthsInPeriod } from './months.ts';
+import type { TaughtGroup } from './taught.ts';
+
+const cohort = (endDate: string | null = null, transferred = false) => ({
+  startDate: '2026-05-01',
+  endDate,
+  transferred,
+  students: 1,
+});
+
+const group = (values: Partial<TaughtGroup> = {}): TaughtGroup => ({
+  id: 'g',
+  name: 'Physics',
+  monthlyFeeEgp: 500,
+  archivedAt: null,
+  archivedForVerticalSwitchAt: null,
+  cohorts: [cohort()],
+  sessionCount: 3,
+  ...values,
+});
+
+const compute = (groups: TaughtGroup[], from: string, to: string, type = 'percent', commission = '10') =>
+  computeTeacherCommission({
+    teacher: { commissionType: type, commission },
+    groups,
+    periodStart: `2026-${from}`,
+    periodEnd: `2026-${to}`,
+  });
+
+test('a period is cut at the ends of months, across a new year and a leap day', () => {
+  expect(monthsInPeriod('2023-12-16', '2024-03-05')).toEqual([
+    { start: '2023-12-16', end: '2023-12-31', label: '2023-12' },
+    { start: '2024-01-01', end: '2024-01-31', label: '2024-01' },
+    { start: '2024-02-01', end: '2024-02-29', label: '2024-02' },
+    { start: '2024-03-01', end: '2024-03-05', label: '2024-03' },
+  ]);
+  expect(['2026-06', '2026-07', '2026-02', '2024-02'].map(daysInCalendarMonth)).toEqual([30, 31, 28, 29]);
+});
+
+// 50 pounds a student and month. One stays, one cancels on 5 June, one moves away on 10 June.
+test.each([
+  ['06-01', '06-30', [2.33], 116.67],
+  ['06-01', '06-15', [1.33], 66.67],
+  ['06-16', '06-30', [0.5], 25],
+  ['06-16', '07-31', [0.5, 1], 75],
+  ['04-01', '04-30', [], 0],
+])('from %s to %s, %j students earn %d', (from, to, headcounts, computedAmount) => {
+  const cohorts = [cohort(), cohort('2026-06-05'), cohort('2026-06-10', true)];
+  expect(compute([group({ cohorts })], from, to)).toMatchObject({
+    computedAmount,
+    lineItems: headcounts.map(headcount => ({ headcount })),
+  });
+});
+
+test('contributions are added unrounded', () => {
+  const third = group({ cohorts: [cohort('2026-06-10', true)] });
+  const { computedAmount, lineItems } = compute([third, third, third], '06-01', '06-30');
+  expect(lineItems.map(item => item.contribution)).toEqual([16.67, 16.67, 16.67]);
+  expect(computedAmount).toBe(50);
+});
+
+test('an archived group earns to the end of the slice in which it was archived, a parked one never', () => {
+  const archived = group({ archivedAt: new Date('2026-06-10T22:00Z') });
+  expect(compute([archived], '06-01', '07-31').computedAmount).toBe(50);
+  expect(compute([archived], '06-11', '06-30').computedAmount).toBe(0);
+  const parked = group({ archivedForVerticalSwitchAt: new Date() });
+  expect(compute([parked], '06-01', '06-30').computedAmount).toBe(0);
+  expect(compute([parked], '06-01', '06-30', 'fixed_per_lesson', '33.333').computedAmount).toBe(100);
+});
+
+test('a missing fee is warned of in every month, a fee of 0 is not', () => {
+  const groups = [group({ monthlyFeeEgp: null, cohorts: [] }), group({ monthlyFeeEgp: 0 })];
+  expect(compute(groups, '06-01', '07-31')).toMatchObject({
+    lineItems: [],
+    warnings: ['2026-06', '2026-07'].map(month => ({
+      message: 'no_monthly_fee',
+      month,
+      groupName: 'Physics',
+    })),
+  });
+});
+
+test.each([
+  ['none', '10', []],
+  ['percent', '-5', []],
+  ['percent', 'NaN', []],
+  ['salary', '10', [{ message: 'unknown_type', type: 'salary' }]],
+])('the type %s at %s earns nothing', (type, value, warnings) => {
+  expect(compute([group()], '06-01', '06-30', type, value)).toEqual({
+    computedAmount: 0,
+    lineItems: [],
+    warnings,
+  });
+});
