@@ -2,6 +2,7 @@ import type { activityOperations } from './handlers/activity.ts';
 import type { attendanceOperations } from './handlers/attendance.ts';
 import type { authOperations } from './handlers/auth.ts';
 import type { branchOperations } from './handlers/branches.ts';
+import type { bulkImportOperations } from './handlers/bulk-import.ts';
 import type { commissionOperations } from './handlers/commissions.ts';
 import type { dashboardOperations } from './handlers/dashboard.ts';
 import type { diagnosticsOperations } from './handlers/diagnostics.ts';
@@ -38,6 +39,7 @@ export type Operations = {
   branches: typeof branchOperations;
   commissions: typeof commissionOperations;
   dashboard: typeof dashboardOperations;
+  bulkImport: typeof bulkImportOperations;
   desktopPush: typeof desktopPushOperations;
   diagnostics: typeof diagnosticsOperations;
   grades: typeof gradeOperations;

@@ -2,6 +2,7 @@ import { registerActivityHandlers } from './activity.ts';
 import { registerAttendanceHandlers } from './attendance.ts';
 import { registerAuthHandlers } from './auth.ts';
 import { registerBranchesHandlers } from './branches.ts';
+import { registerBulkImportHandlers } from './bulk-import.ts';
 import { registerCommissionsHandlers } from './commissions.ts';
 import { registerDashboardHandlers } from './dashboard.ts';
 import { registerDiagnosticsHandlers } from './diagnostics.ts';
@@ -34,6 +35,7 @@ export function registerAllHandlers() {
   registerBranchesHandlers();
   registerCommissionsHandlers();
   registerDashboardHandlers();
+  registerBulkImportHandlers();
   registerDiagnosticsHandlers();
   registerGradesHandlers();
   registerGroupsHandlers();

@@ -2,6 +2,7 @@ export { default as activity } from './activity.json' with { type: 'json' };
 export { default as archive } from './archive.json' with { type: 'json' };
 export { default as billing } from './billing.json' with { type: 'json' };
 export { default as branches } from './branches.json' with { type: 'json' };
+export { default as bulk_import } from './bulk_import.json' with { type: 'json' };
 export { default as common } from './common.json' with { type: 'json' };
 export { default as dialogs } from './dialogs.json' with { type: 'json' };
 export { default as errors } from './errors.json' with { type: 'json' };

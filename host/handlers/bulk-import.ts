@@ -1,0 +1,40 @@
+import { recordActivity } from '../lib/activity.ts';
+import { mutationHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
+import { type Importer, type ImportResult, importRows, type SheetRow } from '../lib/import/batch.ts';
+import { groupImporter, studentImporter, subjectImporter, teacherImporter } from '../lib/import/importers.ts';
+
+export const bulkImportOperations = {
+  students: importOf('student', studentImporter),
+  teachers: importOf('teacher', teacherImporter),
+  subjects: importOf('subject', subjectImporter),
+  groups: importOf('group', groupImporter),
+};
+
+export function registerBulkImportHandlers() {
+  mutationHandler('bulkImport.students', bulkImportOperations.students);
+  mutationHandler('bulkImport.teachers', bulkImportOperations.teachers);
+  mutationHandler('bulkImport.subjects', bulkImportOperations.subjects);
+  mutationHandler('bulkImport.groups', bulkImportOperations.groups);
+}
+
+/** An import is a batch of ordinary creations, and asks for their permission. */
+function importOf<V>(
+  entity: 'student' | 'teacher' | 'subject' | 'group',
+  importerFor: (tenantId: string) => Importer<V> | Promise<Importer<V>>,
+) {
+  return async (ctx: SessionContext, { rows }: { rows: SheetRow[] }): Promise<ImportResult> => {
+    await requirePermission(ctx, `${entity}s.create`);
+    const tenantId = requireTenant(ctx);
+    if (!Array.isArray(rows) || rows.length === 0) return { successCount: 0, failures: [] };
+
+    const result = await importRows(rows, await importerFor(tenantId));
+    if (result.successCount > 0) {
+      const description = `Bulk-imported ${result.successCount} ${entity}s`;
+      await recordActivity(ctx, `${entity}.import`, description, { resourceType: entity });
+    }
+    return result;
+  };
+}

@@ -1,0 +1,75 @@
+import { type Database, getDb, StatementError } from '../../../db/client.ts';
+
+/** One row of a sheet: its cells by column key. */
+export type SheetRow = Record<string, unknown>;
+
+export interface ImportResult {
+  successCount: number;
+  /** Rows count from 2, as under a sheet's row of headers. */
+  failures: { rowNum: number; message: string }[];
+}
+
+export interface Importer<V> {
+  /** The values to store; `reject`s a row that breaks a rule. */
+  read(row: SheetRow): V;
+  /** Stores them all or fails. It may instead pass some over, and then answers why. */
+  insert(db: Database, values: V[]): Promise<Map<V, string> | undefined>;
+}
+
+class Rejection extends Error {}
+
+export function reject(message: string): never {
+  throw new Rejection(message);
+}
+
+type Queued<V> = { rowNum: number; values: V };
+
+const PORTION = 500;
+
+/** Every row is kept or refused on its own; those that are kept are committed together. */
+export async function importRows<V>(rows: SheetRow[], { read, insert }: Importer<V>): Promise<ImportResult> {
+  const failures: ImportResult['failures'] = [];
+  const fail = (rowNum: number, message: string) => failures.push({ rowNum, message });
+
+  const queue: Queued<V>[] = [];
+  for (const [index, row] of rows.entries()) {
+    try {
+      queue.push({ rowNum: index + 2, values: read(row ?? {}) });
+    } catch (error) {
+      if (!(error instanceof Rejection)) throw error;
+      fail(index + 2, error.message);
+    }
+  }
+  if (!queue[0]) return { successCount: 0, failures };
+
+  /** A savepoint for every row would take minutes on a distant database: only a refused portion is taken apart. */
+  async function store(db: Database, queued: Queued<V>[], size: number) {
+    for (let start = 0; start < queued.length; start += size) {
+      const portion = queued.slice(start, start + size);
+      try {
+        const passedOver = await db.transaction(savepoint =>
+          insert(
+            savepoint,
+            portion.map(row => row.values),
+          ),
+        );
+        for (const { rowNum, values } of portion) {
+          const reason = passedOver?.get(values);
+          if (reason) fail(rowNum, reason);
+        }
+      } catch (error) {
+        if (!(error instanceof StatementError)) throw error;
+        if (portion.length > 1) await store(db, portion, Math.ceil(portion.length / 10));
+        else for (const { rowNum } of portion) fail(rowNum, error.message || 'Insert failed');
+      }
+    }
+  }
+
+  try {
+    await getDb().transaction(db => store(db, queue, PORTION));
+    return { successCount: rows.length - failures.length, failures };
+  } catch (error) {
+    fail(queue[0].rowNum, (error as Error).message || 'Transaction failed');
+    return { successCount: 0, failures };
+  }
+}

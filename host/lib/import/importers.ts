@@ -1,0 +1,160 @@
+import { randomInt, randomUUID } from 'node:crypto';
+import {
+  choiceOf,
+  EMAIL_RE,
+  GROUP_GENDERS,
+  GROUP_STATUSES,
+  isCapacity,
+  isPercentage,
+  PHONE_RE,
+  SUBJECT_STATUSES,
+  TEACHER_GENDERS,
+} from '../../../common/import-rules.ts';
+import { schema } from '../../../db/client.ts';
+import type { Gender } from '../../../db/schema/academic.ts';
+import { withNormalizedPhones } from '../students/record.ts';
+import { type Importer, reject } from './batch.ts';
+import { loadNames } from './names.ts';
+
+/* A row is refused for its first fault, so the fields below are read in the order in which they are checked. */
+
+const { groups, students, subjects, subjectTeachers, teachers } = schema;
+
+export function studentImporter(tenantId: string): Importer<typeof students.$inferInsert & { id: string }> {
+  return {
+    read: row =>
+      withNormalizedPhones({
+        id: randomUUID(),
+        tenantId,
+        fullName: nameIn(row.full_name ?? row.fullName, 'full_name'),
+        phone: matching(PHONE_RE, text(row.phone), 'phone'),
+        parentPhone: matching(PHONE_RE, text(row.parent_phone ?? row.parentPhone), 'parent_phone'),
+        email: text(row.email) || null,
+        grade: text(row.grade) || null,
+        notes: text(row.notes) || null,
+        parentNotes: text(row.parent_notes ?? row.parentNotes) || null,
+      }),
+    // Duplicates are the rule here, since a corrected sheet is imported again: they must not cost a round trip each.
+    async insert(db, values) {
+      const stored = await db
+        .insert(students)
+        .values(values)
+        .onConflictDoNothing()
+        .returning({ id: students.id });
+      const ids = new Set(stored.map(({ id }) => id));
+      const duplicates = values.filter(({ id }) => !ids.has(id));
+      return new Map(duplicates.map(student => [student, 'Duplicate student (same name + phone)']));
+    },
+  };
+}
+
+export function teacherImporter(tenantId: string): Importer<typeof teachers.$inferInsert> {
+  return {
+    read(row) {
+      const commission = text(row.commission);
+      if (!isPercentage(commission)) reject('commission must be a number between 0 and 100');
+      const teacher = {
+        tenantId,
+        name: nameIn(row.name, 'name'),
+        email: matching(EMAIL_RE, text(row.email).toLowerCase(), 'email'),
+        phone: matching(PHONE_RE, text(row.phone), 'phone'),
+        gender: text(row.gender)
+          ? (choiceOf(TEACHER_GENDERS, text(row.gender)) ?? reject("gender must be 'male' or 'female'"))
+          : null,
+        title: text(row.title) || null,
+        specialization: text(row.specialization) || null,
+        commission: commission ? String(Number(commission)) : null,
+      };
+      return { ...teacher, imagePath: pickBundledAvatar(teacher.gender) };
+    },
+    async insert(db, values) {
+      await db.insert(teachers).values(values);
+    },
+  };
+}
+
+type LinkedSubject = { subject: typeof subjects.$inferInsert & { id: string }; teacherIds: string[] };
+
+export async function subjectImporter(tenantId: string): Promise<Importer<LinkedSubject>> {
+  const findTeacher = await loadNames(tenantId, 'teachers');
+  return {
+    read(row) {
+      const subject = {
+        id: randomUUID(),
+        tenantId,
+        name: nameIn(row.name, 'name'),
+        level: text(row.level) || null,
+        status:
+          choiceOf(SUBJECT_STATUSES, text(row.status) || 'active') ??
+          reject("status must be 'active', 'inactive', or 'archived'"),
+      };
+      const names = text(row.teachers).split(';').map(text).filter(Boolean);
+      const strangers = names.filter(name => !findTeacher(name));
+      if (strangers.length) reject(strangers.map(name => unknown('teacher', name)).join('; '));
+      return { subject, teacherIds: names.flatMap(name => findTeacher(name) ?? []) };
+    },
+    async insert(db, values) {
+      await db.insert(subjects).values(values.map(({ subject }) => subject));
+      const links = values.flatMap(({ subject, teacherIds }) =>
+        teacherIds.map(teacherId => ({ tenantId, subjectId: subject.id, teacherId })),
+      );
+      if (links.length) await db.insert(subjectTeachers).values(links);
+    },
+  };
+}
+
+export async function groupImporter(tenantId: string): Promise<Importer<typeof groups.$inferInsert>> {
+  const [subject, teacher, semester] = await Promise.all([
+    loadNames(tenantId, 'subjects'),
+    loadNames(tenantId, 'teachers'),
+    loadNames(tenantId, 'semesters'),
+  ]);
+  const idOf = (column: 'subject' | 'teacher' | 'semester', cell: unknown) => {
+    const name = text(cell) || reject(`${column} is required`);
+    return { subject, teacher, semester }[column](name) ?? reject(unknown(column, name));
+  };
+  return {
+    read: row => ({
+      tenantId,
+      name: text(row.name) || reject('name is required'),
+      capacity: isCapacity(text(row.capacity))
+        ? Number(row.capacity)
+        : reject('capacity must be a positive integer'),
+      subjectId: idOf('subject', row.subject),
+      teacherId: text(row.teacher) ? idOf('teacher', row.teacher) : null,
+      semesterId: idOf('semester', row.semester),
+      gender:
+        choiceOf(GROUP_GENDERS, text(row.gender) || 'mixed') ??
+        reject("gender must be 'male', 'female', or 'mixed'"),
+      status:
+        choiceOf(GROUP_STATUSES, text(row.status) || 'active') ??
+        reject("status must be 'active' or 'inactive'"),
+    }),
+    async insert(db, values) {
+      await db.insert(groups).values(values);
+    },
+  };
+}
+
+const text = (cell: unknown) => String(cell ?? '').trim();
+
+const unknown = (column: string, name: string) => `Unknown ${column}: "${name}"`;
+
+const nameIn = (cell: unknown, column: string) =>
+  text(cell).length >= 2 ? text(cell) : reject(`${column} is required (min 2 chars)`);
+
+function matching(pattern: RegExp, value: string, column: string) {
+  if (value && !pattern.test(value)) reject(`${column} has invalid format`);
+  return value || null;
+}
+
+/** The portraits in `ui/public/teacher-avatars`. */
+const BUNDLED_AVATARS = {
+  male: ['Male 1.webp', 'Male 2.webp', 'Male 3.webp'],
+  female: ['Female 1.webp', 'Female 2.webp', 'Female 3.webp', 'Female 4.webp', 'Female 5.webp'],
+};
+
+function pickBundledAvatar(gender: Gender | null) {
+  const pool = BUNDLED_AVATARS[gender ?? 'male'];
+  return `bundled:teacher-avatars/${pool[randomInt(pool.length)]}`;
+}

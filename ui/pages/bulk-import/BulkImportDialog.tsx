@@ -1,0 +1,105 @@
+import { Upload } from 'lucide-react';
+import { useState } from 'react';
+import type { ImportResult } from '../../../host/lib/import/batch.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useAction } from '../../shell/data/operations.ts';
+import {
+  Button,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+  LoadingState,
+} from '../../shell/kit/index.ts';
+import { ChooseFile } from './ChooseFile.tsx';
+import type { BulkImportConfig } from './configs.ts';
+import { ImportOutcome } from './ImportOutcome.tsx';
+import { ImportPreview } from './ImportPreview.tsx';
+import { type ParsedRow, parseImportFile } from './parse.ts';
+
+interface ImportProps {
+  config: BulkImportConfig;
+  /** At least one row went in. */
+  onImported: () => void;
+  onClose: () => void;
+}
+
+/** Begins afresh each time it opens. */
+export const BulkImportDialog = ({ open, ...props }: ImportProps & { open: boolean }) =>
+  open && <ImportSteps {...props} />;
+
+function ImportSteps({ config, onImported, onClose }: ImportProps) {
+  const { t, language } = useLanguage();
+  const [fileError, setFileError] = useState<string>();
+  const [rows, setRows] = useState<ParsedRow[]>();
+  const [result, setResult] = useState<ImportResult>();
+  const valid = rows?.filter(row => row.errors.length === 0) ?? [];
+
+  const parse = useAction(
+    async (file: File) => {
+      setFileError(undefined);
+      setRows(await parseImportFile(file, config, language));
+    },
+    { failed: 'bulk_import.err_parse', tell: setFileError },
+  );
+  const submit = useAction(() => submitImportRows(config, valid), {
+    after(answer) {
+      setResult(answer);
+      if (answer.successCount > 0) onImported();
+    },
+  });
+
+  const busy = parse.busy || submit.busy;
+  const previewing = rows && !result;
+
+  function step() {
+    if (result) return <ImportOutcome {...result} />;
+    if (busy) return <LoadingState label={t(parse.busy ? 'bulk_import.parsing' : 'bulk_import.importing')} />;
+    if (rows) return <ImportPreview config={config} rows={rows} onStartOver={() => setRows(undefined)} />;
+    return <ChooseFile config={config} error={fileError} onPick={parse} />;
+  }
+
+  return (
+    <Dialog open onOpenChange={onClose}>
+      {/* While the rows are on their way it stays, or nobody would learn which of them were refused. */}
+      <DialogContent style={{ maxWidth: previewing ? '68rem' : '42rem' }} hideClose={submit.busy}>
+        <DialogHeader>
+          <DialogTitle>{t('bulk_import.title')}</DialogTitle>
+          <DialogDescription>{t('bulk_import.description')}</DialogDescription>
+        </DialogHeader>
+        <DialogBody>{step()}</DialogBody>
+        <DialogFooter>
+          <Button disabled={busy} onClick={onClose}>
+            {t(result ? 'common.close' : 'common.cancel')}
+          </Button>
+          {previewing && !busy && (
+            <Button variant="primary" icon={Upload} disabled={valid.length === 0} onClick={() => submit()}>
+              {t('bulk_import.import_btn', { count: valid.length })}
+            </Button>
+          )}
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+/** The host numbers the rows as it got them; people look for them in their sheet. */
+async function submitImportRows(
+  { importMethod }: BulkImportConfig,
+  rows: ParsedRow[],
+): Promise<ImportResult> {
+  const { successCount, failures } = await api.bulkImport[importMethod]({
+    rows: rows.map(row => row.values),
+  });
+  return {
+    successCount,
+    failures: failures.map(({ rowNum, message }) => ({
+      rowNum: rows[rowNum - 2]?.rowNum ?? rowNum,
+      message,
+    })),
+  };
+}

@@ -1,0 +1,87 @@
+import { Check, RotateCcw } from 'lucide-react';
+import { useState } from 'react';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useList } from '../../shell/data/list.ts';
+import { Button, Checkbox, Ltr, Pagination, Table } from '../../shell/kit/index.ts';
+import { type BulkImportConfig, columnLabel } from './configs.ts';
+import type { ParsedRow } from './parse.ts';
+
+interface ImportPreviewProps {
+  config: BulkImportConfig;
+  rows: ParsedRow[];
+  onStartOver: () => void;
+}
+
+const isFaulty = (row: ParsedRow) => row.errors.length > 0;
+
+export function ImportPreview({ config: { columns }, rows, onStartOver }: ImportPreviewProps) {
+  const { t, language } = useLanguage();
+  const [errorsOnly, setErrorsOnly] = useState(false);
+  const list = useList(rows, { filter: row => !errorsOnly || isFaulty(row), pageSize: 100 });
+  const faulty = rows.filter(isFaulty).length;
+
+  return (
+    <>
+      <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
+        <p className="me-auto font-medium" role="status">
+          {rows.length} {t('bulk_import.rows_found')} ·{' '}
+          <span className="text-success-ink">
+            {rows.length - faulty} {t('bulk_import.valid')}
+          </span>
+          {faulty > 0 && (
+            <>
+              {' · '}
+              <span className="text-danger-ink">
+                {faulty} {t('bulk_import.with_errors')}
+              </span>
+            </>
+          )}
+        </p>
+        {faulty > 0 && (
+          <Checkbox checked={errorsOnly} onChange={setErrorsOnly} label={t('bulk_import.errors_only')} />
+        )}
+        <Button variant="ghost" size="sm" icon={RotateCcw} onClick={onStartOver}>
+          {t('bulk_import.start_over')}
+        </Button>
+      </div>
+
+      <div key={list.pager.currentPage} className="max-h-[45vh] overflow-auto rounded-lg border border-line">
+        <Table bare>
+          <thead>
+            <tr>
+              <th className="tight">#</th>
+              {columns.map(column => (
+                <th key={column.key}>{columnLabel(column, language)}</th>
+              ))}
+              <th>{t('bulk_import.status')}</th>
+            </tr>
+          </thead>
+          <tbody>
+            {list.paged.map(row => (
+              <tr key={row.rowNum} className={isFaulty(row) ? 'bg-danger-soft' : undefined}>
+                <td className="num text-ink-2">{row.rowNum}</td>
+                {columns.map(({ key }) => (
+                  <td key={key} className="max-w-48 truncate" title={row.values[key]}>
+                    {row.values[key] ? <bdi>{row.values[key]}</bdi> : '—'}
+                  </td>
+                ))}
+                <Verdict errors={row.errors} />
+              </tr>
+            ))}
+          </tbody>
+        </Table>
+      </div>
+      <Pagination {...list.pager} />
+    </>
+  );
+}
+
+function Verdict({ errors }: Pick<ParsedRow, 'errors'>) {
+  const { t } = useLanguage();
+  return (
+    <td className="min-w-40 whitespace-normal text-sm text-danger-ink" title={errors.join('\n')}>
+      {errors[0] ?? <Check className="text-success" role="img" aria-label={t('bulk_import.valid')} />}{' '}
+      {errors.length > 1 && <Ltr>(+{errors.length - 1})</Ltr>}
+    </td>
+  );
+}

@@ -1,0 +1,113 @@
+import { latinDigits } from '../../../common/digits.ts';
+import {
+  choiceOf,
+  EMAIL_RE,
+  GROUP_GENDERS,
+  GROUP_STATUSES,
+  isCapacity,
+  isPercentage,
+  PHONE_RE,
+  SUBJECT_STATUSES,
+  TEACHER_GENDERS,
+} from '../../../common/import-rules.ts';
+import type { Language, TextKey } from '../../../common/texts.ts';
+import words from './words.json' with { type: 'json' };
+
+interface ColumnRules {
+  required?: boolean;
+  options?: readonly string[];
+  /** Rewrites the trimmed cell before it is checked and sent. */
+  normalize?: (value: string) => string;
+  /** What is wrong with a cell that is not empty. */
+  validate?: (value: string) => TextKey | undefined;
+}
+
+/** A sheet may head it with its key or either label, whatever the language of the screens. */
+export interface ImportColumn extends ColumnRules {
+  key: string;
+  label: string;
+  labelAr: string;
+  hint?: string;
+  hintAr?: string;
+}
+
+export interface BulkImportConfig {
+  entityName: string;
+  entityNameAr: string;
+  importMethod: 'students' | 'teachers' | 'subjects' | 'groups';
+  templateName: string;
+  columns: ImportColumn[];
+  sampleRow: Record<string, string>;
+  sampleRowAr: Record<string, string>;
+}
+
+export const columnLabel = (column: ImportColumn, language: Language) =>
+  language === 'ar' ? column.labelAr : column.label;
+
+function configOf<M extends BulkImportConfig['importMethod']>(
+  importMethod: M,
+  rules: { [Key in keyof (typeof words)[M]['columns']]?: ColumnRules },
+): BulkImportConfig {
+  const { columns, ...rest } = words[importMethod];
+  return {
+    ...rest,
+    importMethod,
+    templateName: `morvelo-${importMethod}`,
+    columns: Object.entries(columns).map(([key, texts]) => ({
+      key,
+      ...texts,
+      ...rules[key as keyof typeof rules],
+    })),
+  };
+}
+
+const check = (passes: (value: string) => unknown, fault: TextKey) => (value: string) =>
+  passes(value) ? undefined : fault;
+
+/** One of a few values, which may be written in Arabic too. */
+function choice(choices: readonly string[], valueMap: Record<string, string>, fault: TextKey): ColumnRules {
+  const values = new Map(Object.entries(valueMap));
+  return {
+    normalize: value => values.get(value) ?? value,
+    validate: check(value => choiceOf(choices, value), fault),
+  };
+}
+
+const phone: ColumnRules = {
+  // A spreadsheet takes a mobile number for a number, and drops its leading zero.
+  normalize: value => latinDigits(value).replace(/^1[0125]\d{8}$/, '0$&'),
+  validate: check(value => PHONE_RE.test(value), 'bulk_import.check.phone'),
+};
+
+export const studentsImportConfig = configOf('students', {
+  full_name: { required: true },
+  phone,
+  parent_phone: phone,
+});
+
+export const teachersImportConfig = configOf('teachers', {
+  name: { required: true },
+  title: { options: ['Dr.', 'Prof.', 'Mr.', 'Ms.'] },
+  email: { validate: check(value => EMAIL_RE.test(value), 'bulk_import.check.email') },
+  phone,
+  gender: choice(TEACHER_GENDERS, words.genderValueMap, 'bulk_import.check.teacher_gender'),
+  commission: { normalize: latinDigits, validate: check(isPercentage, 'bulk_import.check.commission') },
+});
+
+export const subjectsImportConfig = configOf('subjects', {
+  name: { required: true },
+  status: choice(SUBJECT_STATUSES, words.statusValueMap, 'bulk_import.check.subject_status'),
+});
+
+export const groupsImportConfig = configOf('groups', {
+  name: { required: true },
+  capacity: {
+    required: true,
+    normalize: latinDigits,
+    validate: check(isCapacity, 'bulk_import.check.capacity'),
+  },
+  subject: { required: true },
+  semester: { required: true },
+  gender: choice(GROUP_GENDERS, words.genderValueMap, 'bulk_import.check.group_gender'),
+  status: choice(GROUP_STATUSES, words.statusValueMap, 'bulk_import.check.group_status'),
+});
