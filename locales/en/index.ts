@@ -1,6 +1,7 @@
 export { default as activity } from './activity.json' with { type: 'json' };
 export { default as archive } from './archive.json' with { type: 'json' };
 export { default as billing } from './billing.json' with { type: 'json' };
+export { default as bookings } from './bookings.json' with { type: 'json' };
 export { default as branches } from './branches.json' with { type: 'json' };
 export { default as bulk_import } from './bulk_import.json' with { type: 'json' };
 export { default as common } from './common.json' with { type: 'json' };
@@ -21,8 +22,11 @@ export { default as public_link } from './public_link.json' with { type: 'json' 
 export { default as search } from './search.json' with { type: 'json' };
 export { default as semesters } from './semesters.json' with { type: 'json' };
 export { default as settings } from './settings.json' with { type: 'json' };
+export { default as student_profile } from './student_profile.json' with { type: 'json' };
+export { default as students } from './students.json' with { type: 'json' };
 export { default as support } from './support.json' with { type: 'json' };
 export { default as teachers } from './teachers.json' with { type: 'json' };
 export { default as toasts } from './toasts.json' with { type: 'json' };
+export { default as transfer } from './transfer.json' with { type: 'json' };
 export { default as update } from './update.json' with { type: 'json' };
 export { default as users } from './users.json' with { type: 'json' };
