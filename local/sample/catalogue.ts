@@ -67,9 +67,23 @@ export async function addCatalogue(sample: Sample) {
   );
 }
 
+/** What the centre has given up. Added after the groups, which draw on every teacher and subject that they find. */
+export async function addCatalogueArchive({ add, today }: Sample) {
+  const createdAt = instantOn(addDays(today, -400));
+  await add(schema.subjects, [
+    { name: 'الجيولوجيا', level: 'الصف الثالث الثانوي', status: 'archived', createdAt },
+    { name: 'اللغة الألمانية', level: 'الصف الأول الثانوي', status: 'inactive', createdAt },
+  ]);
+  await add(schema.teachers, [
+    { name: 'فتحي عبد الرازق', title: 'Mr.', gender: 'male', specialization: 'الجيولوجيا', active: false, createdAt },
+  ]);
+}
+
 function teacher({ random }: Sample, i: number) {
   const [name, login, gender, title] = TEACHERS[i] ?? furtherTeacher();
-  return { name, gender, title, email: `${login}@alpha.test`, phone: `+2${drawPhone(random)}` };
+  const portrait = gender === 'male' ? `Male ${(i % 3) + 1}` : `Female ${(i % 5) + 1}`;
+  const imagePath = i % 6 === 5 ? null : `bundled:teacher-avatars/${portrait}.webp`;
+  return { name, gender, title, imagePath, email: `${login}@alpha.test`, phone: `+2${drawPhone(random)}` };
 
   function furtherTeacher() {
     const gender = drawGender(random);

@@ -1,3 +1,4 @@
+export { default as academic_structure } from './academic_structure.json' with { type: 'json' };
 export { default as activity } from './activity.json' with { type: 'json' };
 export { default as archive } from './archive.json' with { type: 'json' };
 export { default as billing } from './billing.json' with { type: 'json' };
@@ -24,6 +25,7 @@ export { default as semesters } from './semesters.json' with { type: 'json' };
 export { default as settings } from './settings.json' with { type: 'json' };
 export { default as student_profile } from './student_profile.json' with { type: 'json' };
 export { default as students } from './students.json' with { type: 'json' };
+export { default as subjects } from './subjects.json' with { type: 'json' };
 export { default as support } from './support.json' with { type: 'json' };
 export { default as teachers } from './teachers.json' with { type: 'json' };
 export { default as toasts } from './toasts.json' with { type: 'json' };

@@ -45,7 +45,7 @@ export function ImportPreview({ config: { columns }, rows, onStartOver }: Import
         </Button>
       </div>
 
-      <div key={list.pager.currentPage} className="max-h-[45vh] overflow-auto rounded-lg border border-line">
+      <div key={list.pager.currentPage} className="min-w-0 *:max-h-[45vh] *:overflow-auto">
         <Table bare>
           <thead>
             <tr>

@@ -18,6 +18,8 @@ interface ArchivePageProps<T> {
   list: List<T>;
   /** Null where the archive has no search. */
   searchPlaceholder?: TextKey | null;
+  /** Selects beside the search. */
+  filters?: ReactNode;
   /** The cards or the table of `list.paged`. */
   children: ReactNode;
 }
@@ -28,6 +30,7 @@ export function ArchivePage<T>({
   backTo,
   list,
   searchPlaceholder = 'archive.search_placeholder',
+  filters,
   children,
 }: ArchivePageProps<T>) {
   const t = useVerticalT();
@@ -47,6 +50,7 @@ export function ArchivePage<T>({
       {searchPlaceholder && (
         <Filters>
           <SearchField {...list.search} placeholder={t(searchPlaceholder)} />
+          {filters}
         </Filters>
       )}
       {list.found.length > 0 ? (

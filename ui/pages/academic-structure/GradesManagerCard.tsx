@@ -1,0 +1,88 @@
+import { Layers, Pencil, Plus, Trash2, X } from 'lucide-react';
+import { useState } from 'react';
+import type { Grade } from '../../../db/schema/index.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useDelete } from '../../shell/data/delete.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { orderBy } from '../../shell/data/list.ts';
+import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
+import { Button, Card, EmptyState, Form, IconButton, Input } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
+
+const byName = orderBy((grade: Grade) => grade.name);
+const checkedName = (text: string) => text.trim() || refuse('settings.grades.name_required');
+
+export function GradesManagerCard() {
+  const { t } = useLanguage();
+  const [name, setName] = useState('');
+  const [renamedId, setRenamedId] = useState<string>();
+  const grades = useOperation(api.grades.listAll, [], { failed: 'settings.grades.load_failed' });
+
+  const add = useAction(() => api.grades.create({ name: checkedName(name), status: 'active' }), {
+    done: 'settings.grades.added',
+    failed: 'settings.grades.add_failed',
+    close: () => setName(''),
+    after: grades.reload,
+  });
+  const remove = useDelete({
+    remove: ({ id }: Grade) => api.grades.delete(id),
+    question: 'settings.grades.delete_confirm',
+    done: 'settings.grades.deleted',
+    failed: 'settings.grades.delete_failed',
+    after: grades.reload,
+  });
+
+  return (
+    <Card icon={Layers} tone="sky" title={t('settings.grades.title')} description={t('settings.grades.description')} className="max-w-3xl">
+      <div className="mb-3 flex gap-2">
+        <Input className="flex-1" value={name} onChange={setName} placeholder={t('settings.grades.add_placeholder')} aria-label={t('settings.grades.add_placeholder')} />
+        <Button variant="primary" icon={Plus} busy={add.busy} onClick={() => add()}>
+          {t('settings.grades.add_btn')}
+        </Button>
+      </div>
+      {!grades.data && <Pending operation={grades} label={t('settings.grades.loading')} />}
+      {grades.data?.length === 0 && <EmptyState icon={Layers} title={t('settings.grades.empty')} />}
+      <ul className="divide-y divide-line">
+        {grades.data?.toSorted(byName).map(grade => (
+          <li key={grade.id} className="flex items-center gap-2 py-2">
+            {grade.id === renamedId ? (
+              <RenameForm grade={grade} onSaved={grades.reload} onClose={() => setRenamedId(undefined)} />
+            ) : (
+              <>
+                <span className="flex-1 truncate font-medium">{grade.name}</span>
+                <Button size="sm" variant="ghost" icon={Pencil} onClick={() => setRenamedId(grade.id)}>
+                  {t('common.edit')}
+                </Button>
+                <Button size="sm" variant="danger-quiet" icon={Trash2} onClick={() => remove(grade)}>
+                  {t('common.delete')}
+                </Button>
+              </>
+            )}
+          </li>
+        ))}
+      </ul>
+    </Card>
+  );
+}
+
+function RenameForm({ grade, onSaved, onClose }: { grade: Grade; onSaved: () => void; onClose: () => void }) {
+  const { t } = useLanguage();
+  const form = useForm({
+    initial: { name: grade.name },
+    save: ({ name }) => api.grades.update(grade.id, { name: checkedName(name) }),
+    done: 'settings.grades.updated',
+    failed: 'settings.grades.update_failed',
+    close: onClose,
+    after: onSaved,
+  });
+  return (
+    <Form className="contents" onSubmit={form.submit}>
+      <Input {...form.bind('name')} size="sm" className="flex-1" aria-label={t('common.name')} autoFocus />
+      <Button type="submit" size="sm" variant="soft" busy={form.busy}>
+        {t('common.save')}
+      </Button>
+      <IconButton icon={X} size="sm" label={t('common.cancel')} onClick={onClose} />
+    </Form>
+  );
+}

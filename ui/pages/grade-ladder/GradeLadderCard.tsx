@@ -1,0 +1,105 @@
+import { Award, Plus, RotateCcw } from 'lucide-react';
+import { useState } from 'react';
+import { toast } from 'sonner';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useAction } from '../../shell/data/operations.ts';
+import { Banner, Button, Card, ErrorState, LoadingState, Table, useConfirm } from '../../shell/kit/index.ts';
+import { addTier, isSameLadder, removeTier } from './editing.ts';
+import { GradeBadge } from './GradeBadge.tsx';
+import { ascending, type Ladder, validateGradeLadder } from './ladder.ts';
+import { TIER_COLUMNS, TierRow } from './TierRow.tsx';
+import { useGradeLadder } from './useGradeLadder.ts';
+
+export function GradeLadderCard() {
+  const { t } = useLanguage();
+  const store = useGradeLadder();
+  if (store.loading) return <LoadingState />;
+  // The default that other screens fall back on would be saved here over the centre's own.
+  if (store.failed) return <ErrorState message={t('common.error_generic')} onRetry={store.reload} />;
+  return <LadderEditor {...store} />;
+}
+
+function LadderEditor({ ladder: saved, save, resetToDefault }: ReturnType<typeof useGradeLadder>) {
+  const { t } = useLanguage();
+  const confirm = useConfirm();
+  const [edits, setEdits] = useState<Ladder>();
+  const [refusal, setRefusal] = useState<string>();
+  const ladder = edits ?? saved;
+  const fault = validateGradeLadder(ladder);
+  const error = fault ? t(fault) : refusal;
+
+  function edit(next?: Ladder) {
+    setEdits(next);
+    setRefusal(undefined);
+  }
+
+  const store = useAction(() => save(ascending(ladder)), {
+    done: 'settings.grade_ladder.saved',
+    tell(message) {
+      setRefusal(message);
+      toast.error(message);
+    },
+    after: () => edit(),
+  });
+  const reset = useAction(
+    async () => {
+      const title = t('settings.grade_ladder.reset');
+      const body = t('settings.grade_ladder.reset_confirm');
+      return confirm({ title, body, confirmText: title, dangerous: true, action: resetToDefault });
+    },
+    { done: 'settings.grade_ladder.reset_done', after: () => edit() },
+  );
+  const busy = store.busy || reset.busy;
+
+  function add() {
+    const longer = addTier(ladder);
+    if (longer) edit(longer);
+    else toast.error(t('settings.grade_ladder.cannot_add_no_room'));
+  }
+
+  // Tiers have no identity but their place.
+  const placed = ladder.map((tier, place) => ({ tier, place }));
+  return (
+    <Card icon={Award} tone="lime" title={t('settings.grade_ladder.title')} description={t('settings.grade_ladder.description')}>
+      <div className="grid grid-cols-1 gap-4">
+        <div className="flex flex-wrap gap-2">
+          {placed.map(({ tier, place }) => (
+            <GradeBadge key={place} tier={tier} title={`${tier.min}-${tier.max}%`} />
+          ))}
+        </div>
+        <Table bare>
+          <thead>
+            <tr>
+              {TIER_COLUMNS.map(column => (
+                <th key={column}>{t(`settings.grade_ladder.col.${column}`)}</th>
+              ))}
+              <th aria-label={t('common.actions')} />
+            </tr>
+          </thead>
+          <tbody>
+            {placed.map(({ tier, place }) => (
+              <TierRow
+                key={place}
+                tier={tier}
+                onChange={changed => edit(ladder.with(place, changed))}
+                onRemove={ladder.length > 1 ? () => edit(removeTier(ladder, tier)) : undefined}
+              />
+            ))}
+          </tbody>
+        </Table>
+        {error && <Banner tone="danger">{error}</Banner>}
+        <div className="flex flex-wrap gap-2">
+          <Button icon={Plus} className="me-auto" disabled={busy} onClick={add}>
+            {t('settings.grade_ladder.add_row')}
+          </Button>
+          <Button variant="ghost" icon={RotateCcw} disabled={store.busy} onClick={() => reset()}>
+            {t('settings.grade_ladder.reset')}
+          </Button>
+          <Button variant="primary" busy={store.busy} disabled={!!fault || isSameLadder(ladder, saved)} onClick={() => store()}>
+            {t('settings.grade_ladder.save')}
+          </Button>
+        </div>
+      </div>
+    </Card>
+  );
+}

@@ -1,0 +1,58 @@
+import { Trash2 } from 'lucide-react';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { fieldsOver } from '../../shell/data/form.ts';
+import { Checkbox, cx, IconButton, Input, NumberInput, Select } from '../../shell/kit/index.ts';
+import { changeTier } from './editing.ts';
+import { GRADE_LADDER_COLORS, type GradeTier, tierBadgeClass } from './ladder.ts';
+
+export const TIER_COLUMNS = ['min', 'max', 'label_ar', 'label_en', 'color', 'passed', 'honor'] as const;
+
+interface TierRowProps {
+  tier: GradeTier;
+  onChange: (tier: GradeTier) => void;
+  /** None for the last tier that is left. */
+  onRemove?: () => void;
+}
+
+export function TierRow({ tier, onChange, onRemove }: TierRowProps) {
+  const { t } = useLanguage();
+  const { bind, bindChecked, set } = fieldsOver(tier, changes => onChange(changeTier(tier, changes)));
+  const named = (column: (typeof TIER_COLUMNS)[number]) => ({ 'aria-label': t(`settings.grade_ladder.col.${column}`) });
+  const colors = GRADE_LADDER_COLORS.map(color => ({
+    value: color,
+    label: (
+      <span className="flex items-center gap-2">
+        <span className={cx('grade-swatch', tierBadgeClass({ ...tier, color }))} />
+        {t(`settings.grade_ladder.colors.${color}`)}
+      </span>
+    ),
+  }));
+
+  return (
+    <tr className="*:py-1.5">
+      {(['min', 'max'] as const).map(bound => (
+        <td key={bound} className="tight">
+          <NumberInput {...named(bound)} className="w-20" min={0} max={100} value={tier[bound]} onChange={value => set({ [bound]: value ?? 0 })} />
+        </td>
+      ))}
+      <td className="min-w-40">
+        <Input {...named('label_ar')} {...bind('label_ar')} dir="rtl" />
+      </td>
+      <td className="min-w-40">
+        <Input {...named('label_en')} {...bind('label_en')} dir="ltr" />
+      </td>
+      <td className="tight">
+        <Select {...named('color')} {...bind('color')} className="w-40" options={colors} />
+      </td>
+      <td className="tight">
+        <Checkbox {...named('passed')} {...bindChecked('passed')} />
+      </td>
+      <td className="tight">
+        <Checkbox {...named('honor')} checked={!!tier.honor} onChange={honor => set({ honor })} />
+      </td>
+      <td className="tight">
+        <IconButton icon={Trash2} size="sm" label={t('settings.grade_ladder.remove_row')} disabled={!onRemove} onClick={onRemove} />
+      </td>
+    </tr>
+  );
+}

@@ -1,0 +1,1 @@
+export { default as SemestersPage } from './SemestersPage.tsx';

@@ -1,0 +1,85 @@
+import { Archive, Pencil, Trash2 } from 'lucide-react';
+import type { Subject } from '../../../db/schema/index.ts';
+import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useDelete } from '../../shell/data/delete.ts';
+import { refuse, useAction } from '../../shell/data/operations.ts';
+import { Menu, MenuItem, StatusBadge, Switch } from '../../shell/kit/index.ts';
+import { SubjectTeacherAvatars } from './SubjectTeacherAvatars.tsx';
+
+interface SubjectCellsProps {
+  subject: SubjectWithRelations;
+  onEdit: () => void;
+  onSwitched: (subject: Subject) => void;
+  /** It was archived or deleted. */
+  onGone: () => void;
+}
+
+/** The row of a subject in use, from its teachers on, and what can be done there. */
+export function SubjectCells({ subject, onEdit, onSwitched, onGone }: SubjectCellsProps) {
+  const t = useVerticalT();
+  const { id, groupsCount } = subject;
+  const active = subject.status === 'active';
+  const locked = active && groupsCount > 0;
+
+  const toggle = useAction(
+    async () => {
+      if (locked) refuse('subjects.toast.cannot_deactivate_with_groups');
+      return api.subjects.setStatus(id, active ? 'inactive' : 'active');
+    },
+    { done: active ? 'subjects.toast.disabled' : 'subjects.toast.enabled', failed: 'subjects.toast.status_failed', after: onSwitched },
+  );
+  const archive = useAction(() => api.subjects.archive(id), {
+    done: 'subjects.toast.archived',
+    failed: 'subjects.toast.archive_failed',
+    after: onGone,
+  });
+  const remove = useDelete({
+    remove: api.subjects.delete,
+    usedBy: { count: () => groupsCount, refusal: 'subjects.toast.cannot_delete_with_groups' },
+    question: 'subjects.delete_confirm',
+    done: 'subjects.toast.deleted',
+    failed: 'subjects.toast.delete_failed',
+    after: onGone,
+  });
+
+  const switchTitle = t(`subjects.switch_title.${locked ? 'cannot_deactivate' : active ? 'deactivate' : 'activate'}`);
+  return (
+    <>
+      <td>
+        <SubjectTeacherAvatars teachers={subject.assignedTeachers} />
+      </td>
+      <td>
+        <SubjectGroupsBadge count={groupsCount} />
+      </td>
+      <td>
+        <span className="flex w-fit" title={switchTitle}>
+          <Switch checked={active} disabled={locked} onChange={() => toggle()} aria-label={switchTitle} />
+        </span>
+      </td>
+      <td className="tight end">
+        <Menu>
+          <MenuItem icon={Pencil} onSelect={onEdit}>
+            {t('common.edit')}
+          </MenuItem>
+          <MenuItem icon={Archive} onSelect={() => archive()}>
+            {t('common.archive')}
+          </MenuItem>
+          <MenuItem icon={Trash2} danger onSelect={() => remove(id)}>
+            {t('common.delete')}
+          </MenuItem>
+        </Menu>
+      </td>
+    </>
+  );
+}
+
+function SubjectGroupsBadge({ count }: { count: number }) {
+  const t = useVerticalT();
+  return (
+    <span title={t(count > 0 ? 'subjects.groups_badge.has_groups' : 'subjects.groups_badge.no_groups')}>
+      <StatusBadge variant={count > 0 ? 'peach' : 'neutral'}>{count}</StatusBadge>
+    </span>
+  );
+}

@@ -1,0 +1,100 @@
+import { Archive, Plus, Upload } from 'lucide-react';
+import { useState } from 'react';
+import { useNavigate } from 'react-router-dom';
+import type { Subject } from '../../../db/schema/index.ts';
+import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { Button, Card, EmptyState, ErrorState, FilterPill, FilterPills, Filters, LoadingState, PageHeader, Pagination, SearchField } from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { BulkImportDialog, subjectsImportConfig } from '../bulk-import/index.ts';
+import { SubjectCells } from './SubjectCells.tsx';
+import { SubjectForm } from './SubjectForm.tsx';
+import { SubjectsTable } from './SubjectsTable.tsx';
+import { useSubjectList } from './useSubjectList.tsx';
+
+const PILLS = [
+  ['all', 'subjects.filter.all'],
+  ['active', 'subjects.status.active'],
+  ['inactive', 'subjects.status.inactive'],
+] as const;
+
+async function loadCatalogue() {
+  const [teachers, grades, subjects] = await Promise.all([api.teachers.listActive(), api.grades.listAll(), api.subjects.list()]);
+  return { teachers, grades, subjects };
+}
+
+export default function SubjectsPage() {
+  const t = useVerticalT();
+  const navigate = useNavigate();
+  const [status, setStatus] = useState('all');
+  const [edited, setEdited] = useState<SubjectWithRelations | 'new'>();
+  const [importing, setImporting] = useState(false);
+
+  const { data, error, loading, reload, setData } = useOperation(loadCatalogue, [], { failed: 'subjects.toast.load_failed' });
+  const { list, levelFilter } = useSubjectList(data, status);
+
+  const showSwitched = (switched: Subject) =>
+    setData(last => ({
+      ...last,
+      subjects: last.subjects.map(subject => (subject.id === switched.id ? { ...subject, ...switched } : subject)),
+    }));
+
+  function content() {
+    if (!data) return loading ? <LoadingState /> : <ErrorState message={error} onRetry={reload} />;
+    return (
+      <Card flush title={t('subjects.list_title', { count: list.found.length })}>
+        {list.found.length === 0 ? (
+          <EmptyState icon={PAGES.subjects.icon} title={t('subjects.empty')} />
+        ) : (
+          <SubjectsTable subjects={list.paged}>
+            {subject => <SubjectCells subject={subject} onEdit={() => setEdited(subject)} onSwitched={showSwitched} onGone={reload} />}
+          </SubjectsTable>
+        )}
+      </Card>
+    );
+  }
+
+  return (
+    <>
+      <PageHeader
+        icon={PAGES.subjects.icon}
+        tone={PAGES.subjects.accent}
+        title={t('subjects.page_title')}
+        subtitle={t('subjects.page_subtitle')}
+        actions={
+          <>
+            <Button icon={Archive} onClick={() => navigate('/subjects/archive')}>
+              {t('subjects.archived_btn')}
+            </Button>
+            <Button icon={Upload} onClick={() => setImporting(true)}>
+              {t('common.import')}
+            </Button>
+            <Button variant="primary" icon={Plus} disabled={!data} onClick={() => setEdited('new')}>
+              {t('subjects.add_btn')}
+            </Button>
+          </>
+        }
+      />
+      <Filters>
+        <SearchField {...list.search} placeholder={t('subjects.search_placeholder')} />
+        {levelFilter}
+        <FilterPills>
+          {PILLS.map(([value, label]) => (
+            <FilterPill key={value} active={status === value} onClick={() => setStatus(value)}>
+              {t(label)}
+            </FilterPill>
+          ))}
+        </FilterPills>
+      </Filters>
+      {content()}
+      <Pagination {...list.pager} />
+
+      {edited && data && (
+        <SubjectForm subject={edited === 'new' ? undefined : edited} grades={data.grades} teachers={data.teachers} onSaved={reload} onClose={() => setEdited(undefined)} />
+      )}
+      <BulkImportDialog open={importing} config={subjectsImportConfig} onImported={reload} onClose={() => setImporting(false)} />
+    </>
+  );
+}

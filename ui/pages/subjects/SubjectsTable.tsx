@@ -1,0 +1,45 @@
+import type { ReactNode } from 'react';
+import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { textHash } from '../../shell/display/text-hash.ts';
+import { StatusBadge, Table } from '../../shell/kit/index.ts';
+
+const COLUMNS = ['name', 'grade', 'teachers', 'groups', 'status'] as const;
+const LEVEL_TONES = ['lavender', 'rose', 'sky', 'mint', 'peach', 'lime'] as const;
+
+const levelChipStyle = (level: string | null) => (level ? LEVEL_TONES[textHash(level) % LEVEL_TONES.length] : 'neutral');
+
+interface SubjectsTableProps {
+  subjects: SubjectWithRelations[];
+  /** A row's cells after name and level: teachers, groups, status, actions. */
+  children: (subject: SubjectWithRelations) => ReactNode;
+}
+
+export function SubjectsTable({ subjects, children }: SubjectsTableProps) {
+  const t = useVerticalT();
+  return (
+    <Table bare>
+      <thead>
+        <tr>
+          {COLUMNS.map(column => (
+            <th key={column}>{t(`subjects.table.${column}`)}</th>
+          ))}
+          <th className="end">{t('subjects.table.actions')}</th>
+        </tr>
+      </thead>
+      <tbody>
+        {subjects.map(subject => (
+          <tr key={subject.id}>
+            <td className="name">
+              <bdi>{subject.name}</bdi>
+            </td>
+            <td>
+              <StatusBadge variant={levelChipStyle(subject.level)}>{subject.level || '—'}</StatusBadge>
+            </td>
+            {children(subject)}
+          </tr>
+        ))}
+      </tbody>
+    </Table>
+  );
+}

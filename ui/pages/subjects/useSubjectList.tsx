@@ -1,0 +1,31 @@
+import { useState } from 'react';
+import type { Grade } from '../../../db/schema/index.ts';
+import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useList } from '../../shell/data/list.ts';
+import { Select } from '../../shell/kit/index.ts';
+
+/** A subject holds its level's name, and two levels may share one. */
+export const levelOptions = (grades: Grade[]) =>
+  [...new Set(grades.map(grade => grade.name))].map(name => ({ value: name, label: name }));
+
+/** Search, level filter and pages, as the list and the archive have them alike. */
+export function useSubjectList(loaded: { subjects: SubjectWithRelations[]; grades: Grade[] } | undefined, status = 'all') {
+  const { t } = useLanguage();
+  const [level, setLevel] = useState('');
+  const list = useList(loaded?.subjects, {
+    searchIn: ({ name, assignedTeachers }) => [name, ...assignedTeachers.map(teacher => teacher.name)],
+    filter: subject => (!level || subject.level === level) && (status === 'all' || subject.status === status),
+    pageSize: 10,
+  });
+  const levelFilter = (
+    <Select
+      aria-label={t('subjects.table.grade')}
+      className="w-56"
+      value={level}
+      onChange={setLevel}
+      options={[{ value: '', label: t('subjects.filter.all_grades') }, ...levelOptions(loaded?.grades ?? [])]}
+    />
+  );
+  return { list, levelFilter };
+}

@@ -1,0 +1,54 @@
+import type { Teacher } from '../../../db/schema/index.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { Field, FormDialog, NumberInput } from '../../shell/kit/index.ts';
+import { PhotoField, uploadPhoto } from './PhotoField.tsx';
+import { TeacherFields } from './TeacherFields.tsx';
+import { basicsOf, validateTeacherForm, valuesOf } from './teacher-values.ts';
+
+const PHOTO_TEXTS = {
+  caption: 'teachers.profile.preview_caption',
+  subcaption: 'teachers.profile.preview_subcaption',
+  button: 'teachers.profile.upload_image',
+} as const;
+
+interface ProfileEditDialogProps {
+  teacher: Teacher;
+  onSaved: () => void;
+  onClose: () => void;
+}
+
+/** The short form: the commission's type and the academic title stay as they are stored. */
+export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDialogProps) {
+  const t = useVerticalT();
+  const form = useForm({
+    initial: valuesOf(teacher),
+    rules: values => validateTeacherForm({ ...values, commissionType: 'percent' }),
+    async save(values) {
+      await api.teachers.update(teacher.id, basicsOf(values)).catch(error => {
+        console.error('TEACHER_EDIT_ERROR', error);
+        throw error;
+      });
+      await uploadPhoto(teacher.id, values.photo, t);
+    },
+    done: 'teachers.toast.updated',
+    failed: 'teachers.profile.update_failed',
+    close: onClose,
+    after: onSaved,
+  });
+
+  return (
+    <FormDialog form={form} size="xl" title={t('teachers.profile.edit_dialog_title')} description={t('teachers.profile.edit_dialog_description')} submitLabel={t('common.update')}>
+      <TeacherFields
+        form={form}
+        photo={<PhotoField {...form.bind('photo')} storedPath={teacher.imagePath} texts={PHOTO_TEXTS} />}
+        commission={
+          <Field label={t('teachers.form.commission')}>
+            <NumberInput {...form.bind('commission')} decimals={2} />
+          </Field>
+        }
+      />
+    </FormDialog>
+  );
+}

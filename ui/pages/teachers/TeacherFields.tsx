@@ -1,0 +1,55 @@
+import type { ReactNode } from 'react';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import type { FormState } from '../../shell/data/form.ts';
+import { Field, FieldRow, Input, PhoneInput, Select } from '../../shell/kit/index.ts';
+import type { TeacherValues } from './teacher-values.ts';
+
+const TITLES = ['Dr.', 'Prof.', 'Mr.', 'Ms.'].map(title => ({ value: title, label: <bdi dir="ltr">{title}</bdi> }));
+const GENDERS = ['male', 'female'] as const;
+const STATUSES = ['active', 'inactive'] as const;
+
+interface TeacherFieldsProps {
+  form: FormState<TeacherValues>;
+  photo: ReactNode;
+  academicTitle?: ReactNode;
+  commission: ReactNode;
+}
+
+/** The fields that the full form and the profile's have in common, around those in which they differ. */
+export function TeacherFields({ form, photo, academicTitle, commission }: TeacherFieldsProps) {
+  const { t } = useLanguage();
+  const options = (values: typeof GENDERS | typeof STATUSES) =>
+    values.map(value => ({ value, label: t(`teachers.form.${value}`) }));
+  return (
+    <div className="flex flex-wrap items-start gap-6">
+      {photo}
+      <div className="min-w-72 flex-1">
+        <FieldRow>
+          <Field label={t('teachers.form.full_name')} required>
+            <Input {...form.bind('name')} autoFocus />
+          </Field>
+          <Field label={t('teachers.form.specialty')} required>
+            <Input {...form.bind('specialization')} />
+          </Field>
+          <Field label={t('teachers.form.email')} required>
+            <Input {...form.bind('email')} type="email" />
+          </Field>
+          <Field label={t('teachers.form.phone')} required>
+            <PhoneInput {...form.bind('phone')} />
+          </Field>
+          <Field label={t('teachers.form.title_field')}>
+            <Select {...form.bind('title')} options={TITLES} placeholder={form.values.title} />
+          </Field>
+          {academicTitle}
+          <Field label={t('teachers.form.gender')} required>
+            <Select {...form.bind('gender')} options={options(GENDERS)} />
+          </Field>
+          {commission}
+          <Field label={t('teachers.form.status')} required>
+            <Select value={form.values.active ? 'active' : 'inactive'} onChange={status => form.set({ active: status === 'active' })} options={options(STATUSES)} />
+          </Field>
+        </FieldRow>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,113 @@
+import { toast } from 'sonner';
+import type { Teacher } from '../../../db/schema/index.ts';
+import type { DashboardAccess } from '../../../host/lib/identity/teacher-access.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useVertical } from '../../shell/contexts/vertical.ts';
+import { api } from '../../shell/data/api.ts';
+import { toNotice } from '../../shell/data/errors.ts';
+import { type FormState, useForm } from '../../shell/data/form.ts';
+import { Field, FormDialog, Input, NumberInput, Select } from '../../shell/kit/index.ts';
+import { INVITATION_LOCALE, invitationMessage } from './invitations.ts';
+import { PhotoField, uploadPhoto } from './PhotoField.tsx';
+import { TeacherFields } from './TeacherFields.tsx';
+import { basicsOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
+
+interface TeacherFormDialogProps {
+  /** The one to edit; none to create one. */
+  teacher?: Teacher;
+  onSaved: () => void;
+  onClose: () => void;
+}
+
+export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDialogProps) {
+  const t = useVerticalT();
+  const { isAcademic } = useVertical();
+  const form = useForm({
+    initial: valuesOf(teacher),
+    rules: validateTeacherForm,
+    save: async (values: TeacherValues) => {
+      const saved = await saveTeacher(teacher, values);
+      await uploadPhoto(saved.id, values.photo, t);
+      return saved;
+    },
+    done: teacher ? 'teachers.toast.updated' : 'teachers.toast.created',
+    failed: 'teachers.toast.save_failed',
+    close: onClose,
+    after({ dashboardAccess: access }) {
+      if (access && access.status !== 'already_existed' && access.status !== 'no_email') {
+        const { text, tone = 'success' } = toNotice(invitationMessage(access), t);
+        toast[tone](text);
+      }
+      onSaved();
+    },
+  });
+
+  return (
+    <FormDialog
+      form={form}
+      size="xl"
+      title={t(teacher ? 'teachers.form.title_edit' : 'teachers.form.title_create')}
+      description={t('teachers.form.subtitle')}
+      submitLabel={t(teacher ? 'common.update' : 'common.save')}
+    >
+      <TeacherFields
+        form={form}
+        photo={<PhotoField {...form.bind('photo')} storedPath={teacher?.imagePath} texts={PHOTO_TEXTS} />}
+        academicTitle={
+          isAcademic && (
+            <Field label={t('teachers.form.academic_title')} hint={t('teachers.form.academic_title_help')}>
+              <Input {...form.bind('academicTitle')} placeholder={t('teachers.form.academic_title_placeholder')} />
+            </Field>
+          )
+        }
+        commission={<CommissionFields form={form} />}
+      />
+    </FormDialog>
+  );
+}
+
+const PHOTO_TEXTS = {
+  caption: 'teachers.form.image_placeholder',
+  subcaption: 'teachers.form.preview_caption',
+  button: 'common.upload_image',
+} as const;
+
+function saveTeacher(teacher: Teacher | undefined, values: TeacherValues): Promise<Teacher & { dashboardAccess?: DashboardAccess }> {
+  const record = {
+    ...basicsOf(values),
+    academicTitle: values.academicTitle.trim() || null,
+    commissionType: values.commissionType,
+  };
+  const saving = teacher
+    ? api.teachers.update(teacher.id, record)
+    : api.teachers.create({ ...record, locale: INVITATION_LOCALE });
+  return saving.catch(error => {
+    console.error('SAVE_TEACHER_ERROR', error);
+    throw error;
+  });
+}
+
+/** Each type with its name in the keys of the texts. */
+const COMMISSION_TYPES = { none: 'none', percent: 'percent', fixed_per_lesson: 'fixed' } as const;
+
+function CommissionFields({ form }: { form: FormState<TeacherValues> }) {
+  const t = useVerticalT();
+  const type = COMMISSION_TYPES[form.values.commissionType];
+  const options = Object.entries(COMMISSION_TYPES).map(([value, name]) => ({
+    value,
+    label: t(`teachers.form.commission_type_${name}`),
+  }));
+  return (
+    <>
+      <Field label={t('teachers.form.commission_type')} hint={t(`teachers.form.commission_type_${type}_hint`)}>
+        <Select {...form.bind('commissionType')} options={options} />
+      </Field>
+      {type !== 'none' && (
+        <Field label={t(`teachers.form.commission_${type}`)}>
+          {/* No bounds: a mistyped rate is refused with a word, not turned into another. */}
+          <NumberInput {...form.bind('commission')} decimals={2} />
+        </Field>
+      )}
+    </>
+  );
+}

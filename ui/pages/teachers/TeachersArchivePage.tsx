@@ -1,0 +1,67 @@
+import { ArchiveRestore, Eye, Trash2 } from 'lucide-react';
+import { useNavigate } from 'react-router-dom';
+import type { Teacher } from '../../../db/schema/index.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useDelete } from '../../shell/data/delete.ts';
+import { useList } from '../../shell/data/list.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { CardGrid, Menu, MenuItem } from '../../shell/kit/index.ts';
+import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
+import { Pending } from '../../shell/layout/Pending.tsx';
+import { teacherDisplayName } from './names.ts';
+import { TeacherAvatar } from './TeacherAvatar.tsx';
+
+export default function TeachersArchivePage() {
+  const { t } = useLanguage();
+  const navigate = useNavigate();
+  const teachers = useOperation(api.teachers.listArchived, [], { failed: 'archive.load_failed' });
+  const list = useList(teachers.data, {
+    searchIn: ({ name, specialization }) => [name, specialization].join(' '),
+    pageSize: 12,
+  });
+
+  const restore = useAction(({ id }: Teacher) => api.teachers.restore(id), {
+    done: 'archive.restored',
+    failed: 'archive.restore_failed',
+    after: teachers.reload,
+  });
+  const remove = useDelete({
+    remove: ({ id }: Teacher) => api.teachers.delete(id),
+    usedBy: { count: ({ id }) => api.teachers.countGroups(id), refusal: 'archive.teachers.has_groups' },
+    question: 'archive.delete_permanent_confirm',
+    done: 'archive.deleted',
+    failed: 'archive.delete_failed',
+    after: teachers.reload,
+  });
+
+  if (!teachers.data) return <Pending operation={teachers} label={t('archive.loading')} />;
+  return (
+    <ArchivePage texts="archive.teachers" backTo="/teachers" list={list}>
+      <CardGrid>
+        {list.paged.map(teacher => (
+          <article key={teacher.id} className="card flex items-center gap-3 p-4">
+            <TeacherAvatar teacher={teacher} size="lg" />
+            <div className="min-w-0 flex-1">
+              <h2 className="truncate font-semibold">
+                <bdi>{teacherDisplayName({ name: teacher.name, title: teacher.title }) || '—'}</bdi>
+              </h2>
+              <p className="truncate text-ink-2 text-sm">{teacher.specialization || '—'}</p>
+            </div>
+            <Menu>
+              <MenuItem icon={Eye} onSelect={() => navigate(`/teachers/${teacher.id}`)}>
+                {t('archive.view')}
+              </MenuItem>
+              <MenuItem icon={ArchiveRestore} onSelect={() => restore(teacher)}>
+                {t('archive.restore')}
+              </MenuItem>
+              <MenuItem icon={Trash2} danger onSelect={() => remove(teacher)}>
+                {t('archive.delete')}
+              </MenuItem>
+            </Menu>
+          </article>
+        ))}
+      </CardGrid>
+    </ArchivePage>
+  );
+}

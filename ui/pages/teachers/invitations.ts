@@ -1,0 +1,49 @@
+import type { DashboardAccess } from '../../../host/lib/identity/teacher-access.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import type { Message } from '../../shell/data/errors.ts';
+import { useAction } from '../../shell/data/operations.ts';
+import { useConfirm } from '../../shell/kit/index.ts';
+
+/** The teachers' language, whichever the desk works in. */
+export const INVITATION_LOCALE = 'ar';
+
+export function invitationMessage(access: DashboardAccess): Message {
+  switch (access.status) {
+    case 'invited':
+      return { key: 'teachers.toast.dashboard_invite_sent', params: { email: access.email } };
+    case 'already_existed':
+      return { key: 'teachers.toast.dashboard_invite_existed', tone: 'info' };
+    case 'no_email':
+      return { key: 'teachers.toast.invite_no_email', tone: 'error' };
+    case 'created_email_failed':
+      return { key: 'teachers.toast.dashboard_invite_email_failed', tone: 'warning' };
+    case 'failed':
+      return { key: 'teachers.toast.dashboard_invite_failed', tone: 'warning' };
+  }
+}
+
+/** Invites every teacher who has no account yet. It can take minutes, so the page stays usable meanwhile. */
+export function useInviteAll() {
+  const { t } = useLanguage();
+  const confirm = useConfirm();
+  const send = useAction(() => api.teachers.backfillDashboardAccess(INVITATION_LOCALE), {
+    done({ invited, failed, alreadyExisted: existed, noEmail }) {
+      const params = { invited, failed, existed, noEmail };
+      if (failed) return { key: 'teachers.backfill.toast_partial', params, tone: 'warning' };
+      if (invited) return { key: 'teachers.backfill.toast_success', params };
+      return { key: 'teachers.backfill.toast_nothing_to_do', params, tone: 'info' };
+    },
+    failed: 'teachers.backfill.toast_error',
+  });
+
+  async function ask() {
+    const sure = await confirm({
+      title: t('teachers.backfill.confirm_title'),
+      body: t('teachers.backfill.confirm_body'),
+      confirmText: t('teachers.backfill.confirm_action'),
+    });
+    if (sure) await send();
+  }
+  return { ask, busy: send.busy };
+}

@@ -1,0 +1,23 @@
+import type { Teacher } from '../../../db/schema/index.ts';
+import type { TextKey } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useDelete } from '../../shell/data/delete.ts';
+import { useAction } from '../../shell/data/operations.ts';
+
+/** The two ways in which a teacher leaves, from his card and from his profile alike. */
+export function useTeacherRemoval(question: TextKey, after: () => unknown) {
+  const archive = useAction(({ id }: Teacher) => api.teachers.archive(id), {
+    done: 'teachers.toast.archived',
+    failed: 'teachers.toast.archive_failed',
+    after,
+  });
+  const remove = useDelete({
+    remove: ({ id }: Teacher) => api.teachers.delete(id),
+    usedBy: { count: ({ id }) => api.teachers.countGroups(id), refusal: 'teachers.toast.has_groups' },
+    question,
+    done: 'teachers.toast.deleted',
+    failed: 'teachers.toast.delete_failed',
+    after,
+  });
+  return { archive, remove };
+}
