@@ -2,6 +2,7 @@ import { parseArgs } from 'node:util';
 import { prepareGrounds } from '../../tests/support/global-setup.ts';
 import { startGround } from '../../tests/support/ground.ts';
 import { idleSave } from './idle-save.ts';
+import { importStudents } from './import.ts';
 import { launch } from './launch.ts';
 import { longList } from './long-list.ts';
 import type { Measure } from './measure.ts';
@@ -11,6 +12,7 @@ const MEASURES: Record<string, Measure> = {
   launch,
   longList,
   idleSave,
+  importStudents,
 };
 
 const { values, positionals } = parseArgs({ allowPositionals: true, options: { json: { type: 'boolean' } } });

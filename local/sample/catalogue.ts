@@ -75,7 +75,14 @@ export async function addCatalogueArchive({ add, today }: Sample) {
     { name: 'اللغة الألمانية', level: 'الصف الأول الثانوي', status: 'inactive', createdAt },
   ]);
   await add(schema.teachers, [
-    { name: 'فتحي عبد الرازق', title: 'Mr.', gender: 'male', specialization: 'الجيولوجيا', active: false, createdAt },
+    {
+      name: 'فتحي عبد الرازق',
+      title: 'Mr.',
+      gender: 'male',
+      specialization: 'الجيولوجيا',
+      active: false,
+      createdAt,
+    },
   ]);
 }
 

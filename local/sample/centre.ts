@@ -2,7 +2,7 @@ import type { Database } from '../../db/client.ts';
 import { addActivity } from './activity.ts';
 import { addAttendance } from './attendance.ts';
 import { addBranches } from './branches.ts';
-import { addCatalogue } from './catalogue.ts';
+import { addCatalogue, addCatalogueArchive } from './catalogue.ts';
 import { addCommissions } from './commissions.ts';
 import { createContext, type Sample, type Size } from './context.ts';
 import { addEnrolments } from './enrolments.ts';
@@ -20,6 +20,7 @@ const SHARES: ((sample: Sample) => Promise<void>)[] = [
   addCatalogue,
   // People and where they meet
   addGroups,
+  addCatalogueArchive,
   addStudents,
   addEnrolments,
   addLessonChanges,

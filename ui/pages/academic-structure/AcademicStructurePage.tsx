@@ -29,7 +29,12 @@ export default function AcademicStructurePage() {
 
   return (
     <>
-      <PageHeader icon={PAGES.academicStructure.icon} tone={PAGES.academicStructure.accent} title={t('academic_structure.page_title')} subtitle={t('academic_structure.page_subtitle')} />
+      <PageHeader
+        icon={PAGES.academicStructure.icon}
+        tone={PAGES.academicStructure.accent}
+        title={t('academic_structure.page_title')}
+        subtitle={t('academic_structure.page_subtitle')}
+      />
       <Filters>
         <FilterPills>
           {tabs.map(({ id, icon: Icon }) => (

@@ -34,9 +34,21 @@ export function GradesManagerCard() {
   });
 
   return (
-    <Card icon={Layers} tone="sky" title={t('settings.grades.title')} description={t('settings.grades.description')} className="max-w-3xl">
+    <Card
+      icon={Layers}
+      tone="sky"
+      title={t('settings.grades.title')}
+      description={t('settings.grades.description')}
+      className="max-w-3xl"
+    >
       <div className="mb-3 flex gap-2">
-        <Input className="flex-1" value={name} onChange={setName} placeholder={t('settings.grades.add_placeholder')} aria-label={t('settings.grades.add_placeholder')} />
+        <Input
+          className="flex-1"
+          value={name}
+          onChange={setName}
+          placeholder={t('settings.grades.add_placeholder')}
+          aria-label={t('settings.grades.add_placeholder')}
+        />
         <Button variant="primary" icon={Plus} busy={add.busy} onClick={() => add()}>
           {t('settings.grades.add_btn')}
         </Button>

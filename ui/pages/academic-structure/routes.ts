@@ -1,4 +1,6 @@
 import { lazy } from 'react';
 import type { PageRoute } from '../../shell/layout/family.ts';
 
-export const routes: PageRoute[] = [{ path: '/academic-structure', page: lazy(() => import('./AcademicStructurePage.tsx')) }];
+export const routes: PageRoute[] = [
+  { path: '/academic-structure', page: lazy(() => import('./AcademicStructurePage.tsx')) },
+];

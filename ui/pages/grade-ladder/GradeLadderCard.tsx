@@ -60,7 +60,12 @@ function LadderEditor({ ladder: saved, save, resetToDefault }: ReturnType<typeof
   // Tiers have no identity but their place.
   const placed = ladder.map((tier, place) => ({ tier, place }));
   return (
-    <Card icon={Award} tone="lime" title={t('settings.grade_ladder.title')} description={t('settings.grade_ladder.description')}>
+    <Card
+      icon={Award}
+      tone="lime"
+      title={t('settings.grade_ladder.title')}
+      description={t('settings.grade_ladder.description')}
+    >
       <div className="grid grid-cols-1 gap-4">
         <div className="flex flex-wrap gap-2">
           {placed.map(({ tier, place }) => (
@@ -95,7 +100,12 @@ function LadderEditor({ ladder: saved, save, resetToDefault }: ReturnType<typeof
           <Button variant="ghost" icon={RotateCcw} disabled={store.busy} onClick={() => reset()}>
             {t('settings.grade_ladder.reset')}
           </Button>
-          <Button variant="primary" busy={store.busy} disabled={!!fault || isSameLadder(ladder, saved)} onClick={() => store()}>
+          <Button
+            variant="primary"
+            busy={store.busy}
+            disabled={!!fault || isSameLadder(ladder, saved)}
+            onClick={() => store()}
+          >
             {t('settings.grade_ladder.save')}
           </Button>
         </div>

@@ -17,7 +17,9 @@ interface TierRowProps {
 export function TierRow({ tier, onChange, onRemove }: TierRowProps) {
   const { t } = useLanguage();
   const { bind, bindChecked, set } = fieldsOver(tier, changes => onChange(changeTier(tier, changes)));
-  const named = (column: (typeof TIER_COLUMNS)[number]) => ({ 'aria-label': t(`settings.grade_ladder.col.${column}`) });
+  const named = (column: (typeof TIER_COLUMNS)[number]) => ({
+    'aria-label': t(`settings.grade_ladder.col.${column}`),
+  });
   const colors = GRADE_LADDER_COLORS.map(color => ({
     value: color,
     label: (
@@ -32,7 +34,14 @@ export function TierRow({ tier, onChange, onRemove }: TierRowProps) {
     <tr className="*:py-1.5">
       {(['min', 'max'] as const).map(bound => (
         <td key={bound} className="tight">
-          <NumberInput {...named(bound)} className="w-20" min={0} max={100} value={tier[bound]} onChange={value => set({ [bound]: value ?? 0 })} />
+          <NumberInput
+            {...named(bound)}
+            className="w-20"
+            min={0}
+            max={100}
+            value={tier[bound]}
+            onChange={value => set({ [bound]: value ?? 0 })}
+          />
         </td>
       ))}
       <td className="min-w-40">
@@ -51,7 +60,13 @@ export function TierRow({ tier, onChange, onRemove }: TierRowProps) {
         <Checkbox {...named('honor')} checked={!!tier.honor} onChange={honor => set({ honor })} />
       </td>
       <td className="tight">
-        <IconButton icon={Trash2} size="sm" label={t('settings.grade_ladder.remove_row')} disabled={!onRemove} onClick={onRemove} />
+        <IconButton
+          icon={Trash2}
+          size="sm"
+          label={t('settings.grade_ladder.remove_row')}
+          disabled={!onRemove}
+          onClick={onRemove}
+        />
       </td>
     </tr>
   );

@@ -32,4 +32,14 @@ export function changeTier(tier: GradeTier, changes: Partial<GradeTier>): GradeT
 export const isSameLadder = (a: Ladder, b: Ladder) => fingerprint(a) === fingerprint(b);
 
 const fingerprint = (ladder: Ladder) =>
-  JSON.stringify(ladder.map(tier => [tier.min, tier.max, tier.label_ar, tier.label_en, tier.color, !!tier.passed, !!tier.honor]));
+  JSON.stringify(
+    ladder.map(tier => [
+      tier.min,
+      tier.max,
+      tier.label_ar,
+      tier.label_en,
+      tier.color,
+      !!tier.passed,
+      !!tier.honor,
+    ]),
+  );

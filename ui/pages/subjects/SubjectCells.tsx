@@ -28,7 +28,11 @@ export function SubjectCells({ subject, onEdit, onSwitched, onGone }: SubjectCel
       if (locked) refuse('subjects.toast.cannot_deactivate_with_groups');
       return api.subjects.setStatus(id, active ? 'inactive' : 'active');
     },
-    { done: active ? 'subjects.toast.disabled' : 'subjects.toast.enabled', failed: 'subjects.toast.status_failed', after: onSwitched },
+    {
+      done: active ? 'subjects.toast.disabled' : 'subjects.toast.enabled',
+      failed: 'subjects.toast.status_failed',
+      after: onSwitched,
+    },
   );
   const archive = useAction(() => api.subjects.archive(id), {
     done: 'subjects.toast.archived',
@@ -44,7 +48,9 @@ export function SubjectCells({ subject, onEdit, onSwitched, onGone }: SubjectCel
     after: onGone,
   });
 
-  const switchTitle = t(`subjects.switch_title.${locked ? 'cannot_deactivate' : active ? 'deactivate' : 'activate'}`);
+  const switchTitle = t(
+    `subjects.switch_title.${locked ? 'cannot_deactivate' : active ? 'deactivate' : 'activate'}`,
+  );
   return (
     <>
       <td>

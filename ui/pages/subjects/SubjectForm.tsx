@@ -33,8 +33,15 @@ export function SubjectForm({ subject, grades, teachers, onSaved, onClose }: Sub
     },
     rules: ({ name }) => [!name.trim() && 'subjects.validation.name_required'],
     save({ name, level, courseCode, status, teacherIds }) {
-      const values = { name: name.trim(), level: level || null, courseCode: courseCode.trim() || null, status };
-      return subject ? api.subjects.update(subject.id, values, teacherIds) : api.subjects.create({ ...values, teacherIds });
+      const values = {
+        name: name.trim(),
+        level: level || null,
+        courseCode: courseCode.trim() || null,
+        status,
+      };
+      return subject
+        ? api.subjects.update(subject.id, values, teacherIds)
+        : api.subjects.create({ ...values, teacherIds });
     },
     done: subject ? 'subjects.toast.updated' : 'subjects.toast.created',
     failed: 'subjects.toast.save_failed',
@@ -68,10 +75,18 @@ export function SubjectForm({ subject, grades, teachers, onSaved, onClose }: Sub
       )}
       <FieldRow>
         <Field label={t('subjects.form.grade_label')}>
-          <Select {...form.bind('level')} options={[{ value: '', label: noLevel }, ...levelOptions(grades)]} placeholder={noLevel} disabled={grades.length === 0} />
+          <Select
+            {...form.bind('level')}
+            options={[{ value: '', label: noLevel }, ...levelOptions(grades)]}
+            placeholder={noLevel}
+            disabled={grades.length === 0}
+          />
         </Field>
         <Field label={t('subjects.form.status_label')}>
-          <Select {...form.bind('status')} options={STATUSES.map(value => ({ value, label: t(`subjects.status.${value}`) }))} />
+          <Select
+            {...form.bind('status')}
+            options={STATUSES.map(value => ({ value, label: t(`subjects.status.${value}`) }))}
+          />
         </Field>
       </FieldRow>
       <TeacherChoice {...form.bind('teacherIds')} teachers={teachers} />

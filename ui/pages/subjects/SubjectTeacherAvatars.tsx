@@ -43,7 +43,10 @@ function ProfileButton({ teacher }: { teacher: Teachers[number] }) {
       <TeacherAvatar teacher={teacher} />
       {labelAt &&
         createPortal(
-          <bdi className="pointer-events-none fixed z-50 rounded-sm bg-ink px-2 py-1 text-surface text-xs" style={labelAt}>
+          <bdi
+            className="pointer-events-none fixed z-50 rounded-sm bg-ink px-2 py-1 text-surface text-xs"
+            style={labelAt}
+          >
             {teacher.name}
           </bdi>,
           document.body,

@@ -37,7 +37,13 @@ export default function SubjectsArchivePage() {
 
   if (!archive.data) return <Pending operation={archive} label={t('archive.loading')} />;
   return (
-    <ArchivePage texts="archive.subjects" backTo="/subjects" list={list} searchPlaceholder="subjects.search_placeholder" filters={levelFilter}>
+    <ArchivePage
+      texts="archive.subjects"
+      backTo="/subjects"
+      list={list}
+      searchPlaceholder="subjects.search_placeholder"
+      filters={levelFilter}
+    >
       <Card flush title={t('archive.subjects.list_title', { count: list.found.length })}>
         <SubjectsTable subjects={list.paged}>
           {subject => (
@@ -51,7 +57,12 @@ export default function SubjectsArchivePage() {
               </td>
               <td className="tight">
                 <div className="flex justify-end gap-2">
-                  <Button size="sm" icon={ArchiveRestore} busy={restore.busyWith(subject)} onClick={() => restore(subject)}>
+                  <Button
+                    size="sm"
+                    icon={ArchiveRestore}
+                    busy={restore.busyWith(subject)}
+                    onClick={() => restore(subject)}
+                  >
                     {t('archive.restore')}
                   </Button>
                   <Button size="sm" variant="danger-quiet" icon={Trash2} onClick={() => remove(subject)}>

@@ -6,7 +6,19 @@ import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Button, Card, EmptyState, ErrorState, FilterPill, FilterPills, Filters, LoadingState, PageHeader, Pagination, SearchField } from '../../shell/kit/index.ts';
+import {
+  Button,
+  Card,
+  EmptyState,
+  ErrorState,
+  FilterPill,
+  FilterPills,
+  Filters,
+  LoadingState,
+  PageHeader,
+  Pagination,
+  SearchField,
+} from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { BulkImportDialog, subjectsImportConfig } from '../bulk-import/index.ts';
 import { SubjectCells } from './SubjectCells.tsx';
@@ -21,7 +33,11 @@ const PILLS = [
 ] as const;
 
 async function loadCatalogue() {
-  const [teachers, grades, subjects] = await Promise.all([api.teachers.listActive(), api.grades.listAll(), api.subjects.list()]);
+  const [teachers, grades, subjects] = await Promise.all([
+    api.teachers.listActive(),
+    api.grades.listAll(),
+    api.subjects.list(),
+  ]);
   return { teachers, grades, subjects };
 }
 
@@ -32,13 +48,17 @@ export default function SubjectsPage() {
   const [edited, setEdited] = useState<SubjectWithRelations | 'new'>();
   const [importing, setImporting] = useState(false);
 
-  const { data, error, loading, reload, setData } = useOperation(loadCatalogue, [], { failed: 'subjects.toast.load_failed' });
+  const { data, error, loading, reload, setData } = useOperation(loadCatalogue, [], {
+    failed: 'subjects.toast.load_failed',
+  });
   const { list, levelFilter } = useSubjectList(data, status);
 
   const showSwitched = (switched: Subject) =>
     setData(last => ({
       ...last,
-      subjects: last.subjects.map(subject => (subject.id === switched.id ? { ...subject, ...switched } : subject)),
+      subjects: last.subjects.map(subject =>
+        subject.id === switched.id ? { ...subject, ...switched } : subject,
+      ),
     }));
 
   function content() {
@@ -49,7 +69,14 @@ export default function SubjectsPage() {
           <EmptyState icon={PAGES.subjects.icon} title={t('subjects.empty')} />
         ) : (
           <SubjectsTable subjects={list.paged}>
-            {subject => <SubjectCells subject={subject} onEdit={() => setEdited(subject)} onSwitched={showSwitched} onGone={reload} />}
+            {subject => (
+              <SubjectCells
+                subject={subject}
+                onEdit={() => setEdited(subject)}
+                onSwitched={showSwitched}
+                onGone={reload}
+              />
+            )}
           </SubjectsTable>
         )}
       </Card>
@@ -92,9 +119,20 @@ export default function SubjectsPage() {
       <Pagination {...list.pager} />
 
       {edited && data && (
-        <SubjectForm subject={edited === 'new' ? undefined : edited} grades={data.grades} teachers={data.teachers} onSaved={reload} onClose={() => setEdited(undefined)} />
+        <SubjectForm
+          subject={edited === 'new' ? undefined : edited}
+          grades={data.grades}
+          teachers={data.teachers}
+          onSaved={reload}
+          onClose={() => setEdited(undefined)}
+        />
       )}
-      <BulkImportDialog open={importing} config={subjectsImportConfig} onImported={reload} onClose={() => setImporting(false)} />
+      <BulkImportDialog
+        open={importing}
+        config={subjectsImportConfig}
+        onImported={reload}
+        onClose={() => setImporting(false)}
+      />
     </>
   );
 }

@@ -7,7 +7,8 @@ import { StatusBadge, Table } from '../../shell/kit/index.ts';
 const COLUMNS = ['name', 'grade', 'teachers', 'groups', 'status'] as const;
 const LEVEL_TONES = ['lavender', 'rose', 'sky', 'mint', 'peach', 'lime'] as const;
 
-const levelChipStyle = (level: string | null) => (level ? LEVEL_TONES[textHash(level) % LEVEL_TONES.length] : 'neutral');
+const levelChipStyle = (level: string | null) =>
+  level ? LEVEL_TONES[textHash(level) % LEVEL_TONES.length] : 'neutral';
 
 interface SubjectsTableProps {
   subjects: SubjectWithRelations[];

@@ -28,9 +28,16 @@ export function TeacherChoice({ teachers, value, onChange }: TeacherChoiceProps)
       )}
       <div className="grid h-48 grid-cols-2 content-start gap-2 overflow-y-auto rounded-md border border-line p-3">
         {shown.map(({ id, name }) => (
-          <Checkbox key={id} label={name} checked={value.includes(id)} onChange={checked => onChange(checked ? [...value, id] : value.filter(other => other !== id))} />
+          <Checkbox
+            key={id}
+            label={name}
+            checked={value.includes(id)}
+            onChange={checked => onChange(checked ? [...value, id] : value.filter(other => other !== id))}
+          />
         ))}
-        {shown.length === 0 && <p className="col-span-2 text-ink-3">{t('subjects.form.no_teachers_match')}</p>}
+        {shown.length === 0 && (
+          <p className="col-span-2 text-ink-3">{t('subjects.form.no_teachers_match')}</p>
+        )}
       </div>
     </fieldset>
   );

@@ -10,7 +10,10 @@ export const levelOptions = (grades: Grade[]) =>
   [...new Set(grades.map(grade => grade.name))].map(name => ({ value: name, label: name }));
 
 /** Search, level filter and pages, as the list and the archive have them alike. */
-export function useSubjectList(loaded: { subjects: SubjectWithRelations[]; grades: Grade[] } | undefined, status = 'all') {
+export function useSubjectList(
+  loaded: { subjects: SubjectWithRelations[]; grades: Grade[] } | undefined,
+  status = 'all',
+) {
   const { t } = useLanguage();
   const [level, setLevel] = useState('');
   const list = useList(loaded?.subjects, {

@@ -39,7 +39,13 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
   });
 
   return (
-    <FormDialog form={form} size="xl" title={t('teachers.profile.edit_dialog_title')} description={t('teachers.profile.edit_dialog_description')} submitLabel={t('common.update')}>
+    <FormDialog
+      form={form}
+      size="xl"
+      title={t('teachers.profile.edit_dialog_title')}
+      description={t('teachers.profile.edit_dialog_description')}
+      submitLabel={t('common.update')}
+    >
       <TeacherFields
         form={form}
         photo={<PhotoField {...form.bind('photo')} storedPath={teacher.imagePath} texts={PHOTO_TEXTS} />}

@@ -21,7 +21,11 @@ export function TeacherCard({ teacher, place, children }: TeacherCardProps) {
   const name = teacherDisplayName(teacher) || '—';
   return (
     <article className="card teacher-card" style={{ '--place': place } as CSSProperties}>
-      <Link to={`/teachers/${teacher.id}`} className="teacher-tile" aria-label={`${t('teachers.card.view_profile')}: ${name}`}>
+      <Link
+        to={`/teachers/${teacher.id}`}
+        className="teacher-tile"
+        aria-label={`${t('teachers.card.view_profile')}: ${name}`}
+      >
         <TeacherPhoto teacher={teacher} />
         <span className="veil">
           <Eye />

@@ -4,7 +4,10 @@ import type { FormState } from '../../shell/data/form.ts';
 import { Field, FieldRow, Input, PhoneInput, Select } from '../../shell/kit/index.ts';
 import type { TeacherValues } from './teacher-values.ts';
 
-const TITLES = ['Dr.', 'Prof.', 'Mr.', 'Ms.'].map(title => ({ value: title, label: <bdi dir="ltr">{title}</bdi> }));
+const TITLES = ['Dr.', 'Prof.', 'Mr.', 'Ms.'].map(title => ({
+  value: title,
+  label: <bdi dir="ltr">{title}</bdi>,
+}));
 const GENDERS = ['male', 'female'] as const;
 const STATUSES = ['active', 'inactive'] as const;
 
@@ -46,7 +49,11 @@ export function TeacherFields({ form, photo, academicTitle, commission }: Teache
           </Field>
           {commission}
           <Field label={t('teachers.form.status')} required>
-            <Select value={form.values.active ? 'active' : 'inactive'} onChange={status => form.set({ active: status === 'active' })} options={options(STATUSES)} />
+            <Select
+              value={form.values.active ? 'active' : 'inactive'}
+              onChange={status => form.set({ active: status === 'active' })}
+              options={options(STATUSES)}
+            />
           </Field>
         </FieldRow>
       </div>

@@ -56,7 +56,10 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
         academicTitle={
           isAcademic && (
             <Field label={t('teachers.form.academic_title')} hint={t('teachers.form.academic_title_help')}>
-              <Input {...form.bind('academicTitle')} placeholder={t('teachers.form.academic_title_placeholder')} />
+              <Input
+                {...form.bind('academicTitle')}
+                placeholder={t('teachers.form.academic_title_placeholder')}
+              />
             </Field>
           )
         }
@@ -72,7 +75,10 @@ const PHOTO_TEXTS = {
   button: 'common.upload_image',
 } as const;
 
-function saveTeacher(teacher: Teacher | undefined, values: TeacherValues): Promise<Teacher & { dashboardAccess?: DashboardAccess }> {
+function saveTeacher(
+  teacher: Teacher | undefined,
+  values: TeacherValues,
+): Promise<Teacher & { dashboardAccess?: DashboardAccess }> {
   const record = {
     ...basicsOf(values),
     academicTitle: values.academicTitle.trim() || null,
@@ -99,7 +105,10 @@ function CommissionFields({ form }: { form: FormState<TeacherValues> }) {
   }));
   return (
     <>
-      <Field label={t('teachers.form.commission_type')} hint={t(`teachers.form.commission_type_${type}_hint`)}>
+      <Field
+        label={t('teachers.form.commission_type')}
+        hint={t(`teachers.form.commission_type_${type}_hint`)}
+      >
         <Select {...form.bind('commissionType')} options={options} />
       </Field>
       {type !== 'none' && (

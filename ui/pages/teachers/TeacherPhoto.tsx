@@ -11,7 +11,14 @@ export function TeacherPhoto({ teacher }: { teacher: Teacher }) {
   const address = resolveStorageUrl(teacher.imagePath);
   const [broken, setBroken] = useState<string>();
   if (!address || address === broken) return <DefaultTeacherAvatar name={teacher.name} />;
-  return <img className="size-full object-cover" src={address} alt={teacherDisplayName(teacher)} onError={() => setBroken(address)} />;
+  return (
+    <img
+      className="size-full object-cover"
+      src={address}
+      alt={teacherDisplayName(teacher)}
+      onError={() => setBroken(address)}
+    />
+  );
 }
 
 const nameHue = (name: string) => textHash(name || 'teacher') % 360;
@@ -24,7 +31,12 @@ function DefaultTeacherAvatar({ name }: { name: string }) {
     color: `hsl(${hue}, 55%, 32%)`,
   };
   return (
-    <span role="img" aria-label={t('teachers.default_avatar')} className="relative grid size-full place-items-center" style={colours}>
+    <span
+      role="img"
+      aria-label={t('teachers.default_avatar')}
+      className="relative grid size-full place-items-center"
+      style={colours}
+    >
       <PAGES.teachers.icon className="absolute size-[55%] stroke-[1.2] opacity-25" />
       <span className="relative font-semibold text-3xl">{teacherInitial(name)}</span>
     </span>

@@ -22,14 +22,17 @@ export default function TeacherProfilePage() {
   const [editing, setEditing] = useState(false);
 
   const profile = useOperation(() => api.teachers.get(id), [id], { failed: 'teachers.profile.load_failed' });
-  const { archive, remove } = useTeacherRemoval('teachers.profile.delete_confirm', () => navigate('/teachers'));
+  const { archive, remove } = useTeacherRemoval('teachers.profile.delete_confirm', () =>
+    navigate('/teachers'),
+  );
   const invite = useAction(() => api.teachers.sendDashboardInvite(id, INVITATION_LOCALE), {
     done: invitationMessage,
     failed: 'teachers.toast.dashboard_invite_failed',
   });
 
   const teacher = profile.data;
-  if (!teacher && profile.loading) return <Pending operation={profile} label={t('teachers.profile.loading')} />;
+  if (!teacher && profile.loading)
+    return <Pending operation={profile} label={t('teachers.profile.loading')} />;
   if (!teacher) return <EmptyState icon={PAGES.teachers.icon} title={t('teachers.profile.not_found')} />;
   return (
     <>
@@ -53,7 +56,14 @@ export default function TeacherProfilePage() {
         </Button>
       </div>
       <ProfileCard teacher={teacher} />
-      {editing && <ProfileEditDialog key={id} teacher={teacher} onSaved={profile.reload} onClose={() => setEditing(false)} />}
+      {editing && (
+        <ProfileEditDialog
+          key={id}
+          teacher={teacher}
+          onSaved={profile.reload}
+          onClose={() => setEditing(false)}
+        />
+      )}
     </>
   );
 }
@@ -76,7 +86,9 @@ function ProfileCard({ teacher }: { teacher: Teacher }) {
         </div>
         <div className="grid min-w-0 gap-4">
           <header>
-            <h1 className="font-semibold text-2xl"><bdi>{teacherDisplayName(teacher)}</bdi></h1>
+            <h1 className="font-semibold text-2xl">
+              <bdi>{teacherDisplayName(teacher)}</bdi>
+            </h1>
             <p className="text-ink-2">{teacher.specialization || '—'}</p>
           </header>
           <div className="grid gap-1">
@@ -86,12 +98,14 @@ function ProfileCard({ teacher }: { teacher: Teacher }) {
           <div className="flex flex-wrap gap-2">
             {commissionType !== 'none' && (
               <StatusBadge variant="mint" icon={inPercent ? Percent : undefined}>
-                {t('teachers.profile.commission_label')}: {inPercent ? <Ltr>{value}%</Ltr> : t('teachers.profile.commission_per_lesson', { value })}
+                {t('teachers.profile.commission_label')}:{' '}
+                {inPercent ? <Ltr>{value}%</Ltr> : t('teachers.profile.commission_per_lesson', { value })}
               </StatusBadge>
             )}
             {gender && (
               <StatusBadge>
-                {t('teachers.profile.gender_label')}: {t(gender === 'male' ? 'teachers.form.male' : 'teachers.form.female')}
+                {t('teachers.profile.gender_label')}:{' '}
+                {t(gender === 'male' ? 'teachers.form.male' : 'teachers.form.female')}
               </StatusBadge>
             )}
           </div>

@@ -6,7 +6,20 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Button, Card, CardGrid, EmptyState, FilterPill, FilterPills, Filters, MenuItem, PageHeader, Pagination, SearchField, Skeleton } from '../../shell/kit/index.ts';
+import {
+  Button,
+  Card,
+  CardGrid,
+  EmptyState,
+  FilterPill,
+  FilterPills,
+  Filters,
+  MenuItem,
+  PageHeader,
+  Pagination,
+  SearchField,
+  Skeleton,
+} from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { BulkImportDialog, teachersImportConfig } from '../bulk-import/index.ts';
@@ -51,7 +64,9 @@ export default function TeachersPage() {
           <EmptyState
             icon={PAGES.teachers.icon}
             title={t('teachers.empty.title')}
-            description={t(list.search.value ? 'teachers.empty.with_search' : 'teachers.empty.without_search')}
+            description={t(
+              list.search.value ? 'teachers.empty.with_search' : 'teachers.empty.without_search',
+            )}
             action={!list.search.value && add}
           />
         </Card>
@@ -85,7 +100,12 @@ export default function TeachersPage() {
         subtitle={t('teachers.page_subtitle')}
         actions={
           <>
-            <Button icon={Send} title={t('teachers.backfill.tooltip')} busy={inviteAll.busy} onClick={inviteAll.ask}>
+            <Button
+              icon={Send}
+              title={t('teachers.backfill.tooltip')}
+              busy={inviteAll.busy}
+              onClick={inviteAll.ask}
+            >
               {t(inviteAll.busy ? 'common.saving' : 'teachers.backfill.button')}
             </Button>
             <Button icon={Archive} onClick={() => navigate('/teachers/archive')}>
@@ -102,7 +122,12 @@ export default function TeachersPage() {
         <SearchField {...list.search} placeholder={t('teachers.search_placeholder')} />
         <FilterPills>
           {(['all', 'active', 'inactive'] as const).map(name => (
-            <FilterPill key={name} active={filter === name} count={teachers.data?.filter(FILTERS[name]).length} onClick={() => setFilter(name)}>
+            <FilterPill
+              key={name}
+              active={filter === name}
+              count={teachers.data?.filter(FILTERS[name]).length}
+              onClick={() => setFilter(name)}
+            >
               {t(`teachers.filter.${name}`)}
             </FilterPill>
           ))}
@@ -111,8 +136,19 @@ export default function TeachersPage() {
       {content()}
       <Pagination {...list.pager} />
 
-      {edited && <TeacherFormDialog teacher={edited === 'new' ? undefined : edited} onSaved={teachers.reload} onClose={() => setEdited(undefined)} />}
-      <BulkImportDialog open={importing} config={teachersImportConfig} onImported={teachers.reload} onClose={() => setImporting(false)} />
+      {edited && (
+        <TeacherFormDialog
+          teacher={edited === 'new' ? undefined : edited}
+          onSaved={teachers.reload}
+          onClose={() => setEdited(undefined)}
+        />
+      )}
+      <BulkImportDialog
+        open={importing}
+        config={teachersImportConfig}
+        onImported={teachers.reload}
+        onClose={() => setImporting(false)}
+      />
     </>
   );
 }

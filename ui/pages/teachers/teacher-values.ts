@@ -28,8 +28,12 @@ export function validateTeacherForm(values: TeacherValues): (TextKey | false)[] 
     !phone.trim() && 'teachers.validation.phone_required',
     !isValidPhone(phone) && 'common.err_phone_invalid',
     !specialization.trim() && 'teachers.validation.specialty_required',
-    commissionType === 'percent' && (commission < 0 || commission > 100) && 'teachers.validation.commission_range',
-    commissionType === 'fixed_per_lesson' && commission < 0 && 'teachers.validation.commission_fixed_negative',
+    commissionType === 'percent' &&
+      (commission < 0 || commission > 100) &&
+      'teachers.validation.commission_range',
+    commissionType === 'fixed_per_lesson' &&
+      commission < 0 &&
+      'teachers.validation.commission_fixed_negative',
   ];
 }
 
