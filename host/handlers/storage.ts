@@ -1,19 +1,19 @@
-import { eq } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import {
   buildPublicUrl,
   deleteObject,
+  discard,
   getPublicBaseUrl,
-  imageStillReferenced,
   putObject,
 } from '../lib/control/storage.ts';
 import { mutationHandler, publicHandler } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
-import { assertTenantOwns } from '../lib/identity/tenant.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
+import { deleteOrphanedImages } from '../lib/questions/images.ts';
+import { bankQuestionStore, examQuestionStore, type QuestionStore } from '../lib/questions/store.ts';
 import { ownedRows } from '../lib/rows.ts';
 
-const { bankQuestions, examQuestions, exams, questionBanks } = schema;
 const teachers = ownedRows(schema.teachers, 'Teacher');
 
 interface ImageFile {
@@ -24,22 +24,8 @@ interface ImageFile {
 
 /** Where a question lies, by the screens' name for it. */
 const SOURCES = {
-  exam: {
-    permission: 'exams.edit',
-    folder: 'exam-questions',
-    label: 'Exam',
-    questions: examQuestions,
-    parents: exams,
-    parentId: examQuestions.examId,
-  },
-  bank: {
-    permission: 'banks.edit',
-    folder: 'bank-questions',
-    label: 'Question bank',
-    questions: bankQuestions,
-    parents: questionBanks,
-    parentId: bankQuestions.bankId,
-  },
+  exam: { permission: 'exams.edit', folder: 'exam-questions', store: examQuestionStore as QuestionStore },
+  bank: { permission: 'banks.edit', folder: 'bank-questions', store: bankQuestionStore as QuestionStore },
 } as const;
 
 interface QuestionRef {
@@ -82,22 +68,23 @@ export const storageOperations = {
   async uploadQuestionImage(ctx: SessionContext, { source, questionId, ...file }: ImageFile & QuestionRef) {
     if (!questionId) throw new Error('questionId is required');
     if (!(file.bytes instanceof Uint8Array)) throw new Error('file bytes are required');
-    const { permission, folder } = sourceOf(source);
+    const { permission, folder, store } = sourceOf(source);
     await requirePermission(ctx, permission);
-    const question = await findQuestion(ctx, { source, questionId });
+    const question = await store.get(getDb(), ctx, questionId);
     if (!question) throw new Error('Question not found');
-    const { key, url } = await storeImage(question.tenantId, `${folder}/${questionId}`, file);
-    await setQuestionImage({ source, questionId }, key);
-    if (question.imagePath !== key) await discardQuestionImage('old question image', question);
+    const { key, url } = await storeImage(requireTenant(ctx), `${folder}/${questionId}`, file);
+    await store.update(getDb(), question, { imagePath: key });
+    await deleteOrphanedImages(ctx, [question], 'old question image');
     return { imagePath: key, url };
   },
 
-  async deleteQuestionImage(ctx: SessionContext, ref: QuestionRef) {
-    await requirePermission(ctx, sourceOf(ref.source).permission);
-    const question = await findQuestion(ctx, ref);
+  async deleteQuestionImage(ctx: SessionContext, { source, questionId }: QuestionRef) {
+    const { permission, store } = sourceOf(source);
+    await requirePermission(ctx, permission);
+    const question = await store.get(getDb(), ctx, questionId);
     if (question) {
-      await setQuestionImage(ref, null);
-      await discardQuestionImage('question image', question);
+      await store.update(getDb(), question, { imagePath: null });
+      await deleteOrphanedImages(ctx, [question], 'question image');
     }
     return { ok: true };
   },
@@ -128,39 +115,4 @@ function extensionOf(fileName = '', contentType = '') {
 function sourceOf(source: QuestionRef['source']) {
   if (!Object.hasOwn(SOURCES, source)) throw new Error('source must be "exam" or "bank"');
   return SOURCES[source];
-}
-
-async function findQuestion(ctx: SessionContext, { source, questionId }: QuestionRef) {
-  const { questions, parents, parentId, label } = sourceOf(source);
-  const [question] = await getDb()
-    .select({ imagePath: questions.imagePath, tenantId: parents.tenantId })
-    .from(questions)
-    .innerJoin(parents, eq(parents.id, parentId))
-    .where(eq(questions.id, questionId));
-  if (question) assertTenantOwns(ctx, question, label);
-  return question;
-}
-
-async function setQuestionImage({ source, questionId }: QuestionRef, imagePath: string | null) {
-  const { questions } = sourceOf(source);
-  await getDb().update(questions).set({ imagePath }).where(eq(questions.id, questionId));
-}
-
-function discardQuestionImage(
-  what: string,
-  { tenantId, imagePath }: { tenantId: string; imagePath: string | null },
-) {
-  return discard(what, async () => {
-    if (imagePath && !(await imageStillReferenced(getDb(), imagePath)))
-      await deleteObject(tenantId, imagePath);
-  });
-}
-
-/** Best effort: what stays in the storage harms nobody. */
-async function discard(what: string, remove: () => Promise<void>) {
-  try {
-    await remove();
-  } catch (error) {
-    console.warn(`[storage] failed to delete ${what}:`, (error as Error).message);
-  }
 }

@@ -1,5 +1,3 @@
-import { eq } from 'drizzle-orm';
-import { type Database, schema } from '../../../db/client.ts';
 import { addressSetting } from '../../settings.ts';
 import { exchange, postForTenant } from './client.ts';
 
@@ -8,7 +6,6 @@ import { exchange, postForTenant } from './client.ts';
  * the control service hands out an address for each upload, and deletes on request.
  */
 
-const { bankQuestions, examQuestions } = schema;
 const REQUEST = { timeoutMs: 15_000 };
 const UPLOAD_TIMEOUT_MS = 60_000;
 
@@ -54,10 +51,11 @@ export async function deleteObject(tenantId: string, key: string | null) {
   await postForTenant('storage-delete', tenantId, { key }, REQUEST);
 }
 
-/** Copies of a question share its image: true while any question, of an exam or a bank, still shows it. */
-export async function imageStillReferenced(db: Database, key: string) {
-  return (
-    (await db.$count(examQuestions, eq(examQuestions.imagePath, key))) > 0 ||
-    (await db.$count(bankQuestions, eq(bankQuestions.imagePath, key))) > 0
-  );
+/** Best effort: what stays in the storage harms nobody. */
+export async function discard(what: string, remove: () => Promise<void>) {
+  try {
+    await remove();
+  } catch (error) {
+    console.warn(`[storage] failed to delete ${what}:`, (error as Error).message);
+  }
 }

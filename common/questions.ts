@@ -1,0 +1,57 @@
+import type { ExamQuestion } from '../db/schema/index.ts';
+
+export const VALID_QUESTION_TYPES = ['mcq', 'true_false', 'fill_blank', 'essay'] as const;
+
+/** What a teacher writes of a question, in an exam or in a bank. */
+export type QuestionContent = Pick<
+  ExamQuestion,
+  | 'questionType'
+  | 'questionText'
+  | 'questionTextAr'
+  | 'options'
+  | 'correctAnswer'
+  | 'acceptableAnswers'
+  | 'marks'
+  | 'explanation'
+>;
+
+/** Half-written questions are stored too: only the kind is needed. */
+export type QuestionInput = Pick<QuestionContent, 'questionType'> &
+  Partial<QuestionContent> & { tags?: string[] };
+
+export const nonEmpty = (text: unknown): text is string => typeof text === 'string' && text.trim() !== '';
+
+export const trimmedOrNull = (text: unknown) => (nonEmpty(text) ? text.trim() : null);
+
+export const sumOfMarks = (questions: readonly { marks: number }[]) =>
+  questions.reduce((sum, { marks }) => sum + marks, 0);
+
+export type Gap = 'text' | 'mcq_options' | 'mcq_answer' | 'true_false_answer' | 'fill_answer';
+
+/** The first thing that a question lacks before students can be asked it. */
+export function findGap(question: QuestionContent): Gap | undefined {
+  const { questionType, options, correctAnswer } = question;
+  if (!nonEmpty(question.questionText) && !nonEmpty(question.questionTextAr)) return 'text';
+  if (questionType === 'mcq') {
+    const filled = Array.isArray(options) ? options.filter(option => nonEmpty(option?.text)) : [];
+    if (filled.length < 2) return 'mcq_options';
+    if (!filled.some(({ key }) => String(key) === correctAnswer)) return 'mcq_answer';
+  }
+  if (questionType === 'true_false' && !/^[tf]$/i.test(correctAnswer)) return 'true_false_answer';
+  if (questionType === 'fill_blank' && !nonEmpty(correctAnswer)) return 'fill_answer';
+}
+
+const normalizeAnswer = (answer: unknown) =>
+  String(answer ?? '')
+    .trim()
+    .toLowerCase()
+    .replace(/\s+/g, ' ');
+
+/** The exam portal marks by the same rule. An essay is never right by itself: its teacher grades it. */
+export function isAnswerCorrect(question: QuestionContent, answer: unknown) {
+  const { questionType, correctAnswer, acceptableAnswers } = question;
+  const given = normalizeAnswer(answer);
+  if (questionType === 'essay' || !given) return false;
+  const extras = questionType === 'fill_blank' && Array.isArray(acceptableAnswers) ? acceptableAnswers : [];
+  return [correctAnswer, ...extras].some(accepted => normalizeAnswer(accepted) === given);
+}

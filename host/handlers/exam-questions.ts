@@ -1,0 +1,115 @@
+import { eq, getTableColumns, inArray } from 'drizzle-orm';
+import type { QuestionInput } from '../../common/questions.ts';
+import { type Database, getDb, schema } from '../../db/client.ts';
+import type { ExamQuestion } from '../../db/schema/index.ts';
+import { syncTotalMarks } from '../lib/exams/marks.ts';
+import { examRows } from '../lib/exams/record.ts';
+import { mutationHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { assertTenantOwns, requireTenant } from '../lib/identity/tenant.ts';
+import { validateCompleteForExam } from '../lib/questions/checks.ts';
+import { copyOf, toChanges, toContent } from '../lib/questions/content.ts';
+import { deleteOrphanedImages } from '../lib/questions/images.ts';
+import { examQuestionStore as store } from '../lib/questions/store.ts';
+
+const { bankQuestions, questionBanks } = schema;
+
+export const examQuestionOperations = {
+  async addQuestion(ctx: SessionContext, { examId, question }: { examId: string; question: QuestionInput }) {
+    await requirePermission(ctx, 'exams.edit');
+    return getDb().transaction(async db => {
+      await examRows.lock(db, ctx, examId);
+      const [added] = await store.append(db, examId, [toContent(question)]);
+      await syncTotalMarks(db, ctx, examId);
+      return added as ExamQuestion;
+    });
+  },
+
+  updateQuestion: (
+    ctx: SessionContext,
+    { questionId, patch }: { questionId: string; patch: Partial<QuestionInput> },
+  ) => changeQuestion(ctx, questionId, (db, stored) => store.update(db, stored, toChanges(stored, patch))),
+
+  duplicateQuestion: (ctx: SessionContext, id: string) => changeQuestion(ctx, id, store.duplicate),
+
+  async deleteQuestion(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'exams.edit');
+    const former = await getDb().transaction(async db => {
+      const question = await store.lock(db, ctx, id);
+      if (!question) return [];
+      await store.remove(db, question);
+      await syncTotalMarks(db, ctx, question.examId);
+      return [question];
+    });
+    await deleteOrphanedImages(ctx, former, 'exam question image');
+    return { ok: true };
+  },
+
+  async reorderQuestions(
+    ctx: SessionContext,
+    { examId, orderedIds }: { examId: string; orderedIds: string[] },
+  ) {
+    await requirePermission(ctx, 'exams.edit');
+    return getDb().transaction(async db => {
+      await examRows.lock(db, ctx, examId);
+      await store.reorder(db, examId, orderedIds);
+      return { ok: true };
+    });
+  },
+
+  /** Copies, never links: what happens in the bank afterwards changes no exam. */
+  async addQuestionsFromBank(
+    ctx: SessionContext,
+    { examId, bankQuestionIds }: { examId: string; bankQuestionIds: string[] },
+  ) {
+    await requirePermission(ctx, 'exams.edit');
+    requireTenant(ctx);
+    return getDb().transaction(async db => {
+      await examRows.lock(db, ctx, examId);
+      const pulled = await readForPull(db, ctx, Array.isArray(bankQuestionIds) ? bankQuestionIds : []);
+      const copies = pulled.map(source => ({ ...copyOf(source), sourceBankQuestionId: source.id }));
+      await store.append(db, examId, copies);
+      if (copies.length > 0) await syncTotalMarks(db, ctx, examId);
+      return { inserted: copies.length };
+    });
+  },
+};
+
+export function registerExamQuestionsHandlers() {
+  mutationHandler('exams.addQuestion', examQuestionOperations.addQuestion);
+  mutationHandler('exams.updateQuestion', examQuestionOperations.updateQuestion);
+  mutationHandler('exams.duplicateQuestion', examQuestionOperations.duplicateQuestion);
+  mutationHandler('exams.deleteQuestion', examQuestionOperations.deleteQuestion);
+  mutationHandler('exams.reorderQuestions', examQuestionOperations.reorderQuestions);
+  mutationHandler('exams.addQuestionsFromBank', examQuestionOperations.addQuestionsFromBank);
+}
+
+/** Changes or copies one question under its exam's lock; the exam's total follows. */
+async function changeQuestion(
+  ctx: SessionContext,
+  id: string,
+  change: (db: Database, stored: ExamQuestion) => Promise<ExamQuestion>,
+) {
+  await requirePermission(ctx, 'exams.edit');
+  return getDb().transaction(async db => {
+    const question = await change(db, await store.lockExisting(db, ctx, id));
+    await syncTotalMarks(db, ctx, question.examId);
+    return question;
+  });
+}
+
+/** In the order of the ids. One question that is another centre's, or incomplete, refuses them all. */
+async function readForPull(db: Database, ctx: SessionContext, ids: string[]) {
+  const found = await db
+    .select({ ...getTableColumns(bankQuestions), tenantId: questionBanks.tenantId })
+    .from(bankQuestions)
+    .innerJoin(questionBanks, eq(questionBanks.id, bankQuestions.bankId))
+    .where(inArray(bankQuestions.id, ids));
+  for (const question of found) assertTenantOwns(ctx, question, 'Question bank');
+
+  const byId = new Map(found.map(question => [question.id, question]));
+  const ordered = ids.flatMap(id => byId.get(id) ?? []);
+  for (const [i, question] of ordered.entries()) validateCompleteForExam(question, `Question ${i + 1}`);
+  return ordered;
+}

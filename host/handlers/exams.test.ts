@@ -1,0 +1,219 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import type { QuestionInput } from '../../common/questions.ts';
+import { schema } from '../../db/client.ts';
+import { BETA, startCentre } from '../../tests/support/centre.ts';
+
+const { ground, api, make, query, hostOf } = await startCentre();
+
+const WINDOW = { openAt: '2026-03-01T09:00:00Z', closeAt: '2026-03-15T21:00:00Z' };
+const essay = (questionText: string, marks = 1): QuestionInput => ({
+  questionType: 'essay',
+  questionText,
+  marks,
+});
+const options = (...texts: string[]) =>
+  texts.map((text, i) => ({ key: 'abcd'.charAt(i), text, textAr: null }));
+const refusal = (call: Promise<unknown>) =>
+  call.then(
+    () => 'accepted',
+    error => error.message,
+  );
+
+async function examOf(questions: QuestionInput[], scope = {}) {
+  const { id } = await api.exams.create({ titleAr: 'امتحان', ...WINDOW, ...scope });
+  const ids: string[] = [];
+  for (const question of questions) ids.push((await api.exams.addQuestion(id, question)).id);
+  return { id, ids: ids as [string, string, string, string] };
+}
+
+const questionsOf = async (id: string) => (await api.exams.get(id))?.questions ?? [];
+const orderOf = async (id: string) =>
+  (await questionsOf(id)).map(({ position, questionText }) => `${position}${questionText}`).join(' ');
+
+async function attempt(examId: string, values: Partial<typeof schema.examAttempts.$inferInsert>) {
+  const studentId = (await make.student()).id;
+  return make.row(schema.examAttempts, {
+    examId,
+    studentId,
+    sessionToken: randomUUID(),
+    totalMarks: 10,
+    ...values,
+  });
+}
+
+test('an exam needs a title, a window and a scope of its own centre', async () => {
+  const exam = await api.exams.create({ title: ' ', titleAr: ' شهر مارس ', durationMinutes: 0, ...WINDOW });
+  expect(exam).toMatchObject({
+    title: null,
+    titleAr: 'شهر مارس',
+    durationMinutes: 60,
+    navigationMode: 'free',
+  });
+  expect(exam.slug).toMatch(/^ex_[a-hjkmnp-z2-9]{8}$/);
+
+  const foreign = await make.subject({ tenantId: BETA });
+  for (const [patch, message] of [
+    [{ titleAr: '' }, 'Exam title is required (English or Arabic)'],
+    [{ openAt: '' }, 'Open and close dates are required'],
+    [{ closeAt: WINDOW.openAt }, 'Close date must be after open date'],
+    [{ subjectId: foreign.id }, expect.stringMatching(/^Subject /)],
+  ]) {
+    expect(await refusal(api.exams.update(exam.id, patch))).toEqual(message);
+  }
+});
+
+test.each([
+  [30, [7, 7, 8, 8]],
+  [3, [0, 1, 1, 1]],
+  [8, [2, 2, 2, 2]],
+  [-4, [1, 1, 1, 1]],
+])('a total of %i over four questions is %j', async (totalMarks, marks) => {
+  const { id } = await examOf([...'ABCD'].map(text => essay(text)));
+  const saved = await api.exams.update(id, { totalMarks });
+  expect((await questionsOf(id)).map(question => question.marks)).toEqual(marks);
+  expect(saved.totalMarks).toBe(marks.reduce((a, b) => a + b));
+});
+
+test('publishing names incomplete questions by the place the teacher sees', async () => {
+  const { id, ids } = await examOf([
+    essay('gone'),
+    { questionType: 'mcq', questionText: 'A', options: options('1', '2', ''), correctAnswer: 'c' },
+    { questionType: 'true_false', questionText: 'B' },
+    { questionType: 'fill_blank', questionText: 'C' },
+    essay(''),
+  ]);
+  await api.exams.deleteQuestion(ids[0]);
+  expect(await refusal(api.exams.publish(id))).toBe(
+    'Cannot publish: 4 question(s) incomplete. Q1: correct answer must match an option • ' +
+      'Q2: true/false answer not set • Q3: fill-blank needs a correct answer • +1 more',
+  );
+  expect(await refusal(api.exams.publish((await examOf([])).id))).toMatch('Add at least one question');
+  const complete = await examOf([essay('A', 5)]);
+  expect(await api.exams.publish(complete.id)).toMatchObject({ status: 'published', totalMarks: 5 });
+});
+
+test('positions survive copies, leftovers of a broken move and several people at once', async () => {
+  const { id, ids } = await examOf([...'ABC'].map(text => essay(text)));
+  await api.exams.duplicateQuestion(ids[0]);
+  expect(await orderOf(id)).toBe('1A 2A 3B 4C');
+
+  await query('update exam_questions set position = 10000 where id = $1', [ids[1]]);
+  await api.exams.reorderQuestions(id, [ids[2], randomUUID(), ids[1]]);
+  expect(await orderOf(id)).toBe('1C 2B 3A 4A');
+
+  await Promise.all([
+    ...[...'DEF'].map(text => api.exams.addQuestion(id, essay(text))),
+    api.exams.duplicateQuestion(ids[1]),
+    api.exams.reorderQuestions(id, ids),
+    api.exams.updateQuestion(ids[0], { marks: 3 }),
+  ]);
+  expect(await query('select total_marks from exams where id = $1', [id])).toEqual([{ total_marks: 10 }]);
+  expect((await questionsOf(id)).map(question => question.position)).toEqual([1, 2, 3, 4, 5, 6, 7, 8]);
+});
+
+test("a copy's total is repaired on reading, which is no change of it", async () => {
+  const copy = await api.exams.duplicate((await examOf([essay('A', 4)])).id);
+  expect(copy).toMatchObject({ title: null, titleAr: 'امتحان (نسخة)', totalMarks: 0 });
+  await api.exams.get(copy.id);
+  const listed = (await api.exams.list({ status: 'draft' })).find(({ id }) => id === copy.id);
+  expect(listed).toMatchObject({
+    totalMarks: 4,
+    updatedAt: copy.updatedAt,
+    questionCount: 1,
+    attemptCount: 0,
+  });
+});
+
+test('a bank is filled and pulled from whole or not at all, and its image stays while a copy shows it', async () => {
+  const bank = await api.questionBanks.create({ nameAr: 'بنك' });
+  const twice = { questionType: 'mcq' as const, options: [...options('1'), ...options('2')] };
+  expect(await refusal(api.bankQuestions.bulkCreate(bank.id, [essay('A'), twice]))).toMatch('must be unique');
+  const { ids } = await api.bankQuestions.bulkCreate(bank.id, [essay('A', 2), essay('B'), essay('')]);
+  const [a, b] = ids as [string, string];
+  await api.bankQuestions.update(b, { tags: ['easy'] });
+  await api.bankQuestions.duplicate(b);
+  await api.bankQuestions.reorder(bank.id, [b, a]);
+  expect((await api.bankQuestions.list(bank.id)).map(row => `${row.questionText}${row.tags}`)).toEqual([
+    'Beasy',
+    'A',
+    'Beasy',
+    'null',
+  ]);
+  const image = { fileName: 'a.png', contentType: 'image/png', bytes: new Uint8Array([1]) };
+  await api.storage.uploadQuestionImage({ source: 'bank', questionId: a, ...image });
+
+  const exam = await examOf([essay('X')]);
+  expect(await refusal(api.exams.addQuestionsFromBank(exam.id, ids))).toBe(
+    'Question 3: Question text is required',
+  );
+  expect(await api.exams.addQuestionsFromBank(exam.id, [b, a])).toEqual({ inserted: 2 });
+  expect(await orderOf(exam.id)).toBe('1X 2B 3A');
+
+  await api.questionBanks.delete(bank.id);
+  const copy = await api.exams.duplicate(exam.id);
+  await api.exams.delete(exam.id);
+  expect(ground.storage.objects).toHaveLength(1);
+  await api.exams.delete(copy.id);
+  expect(ground.storage.objects).toEqual([]);
+});
+
+test('grading marks the attempt anew, replaces earlier grades and keeps the token to itself', async () => {
+  const { id, ids } = await examOf([
+    { questionType: 'mcq', options: options('1', '2'), correctAnswer: 'b' },
+    { questionType: 'fill_blank', correctAnswer: 'x', acceptableAnswers: ['cell wall'], marks: 2 },
+    essay('A', 5),
+    essay('B', 2),
+  ]);
+  const [mcq, fill, first, second] = ids;
+  const sat = await attempt(id, { answers: { [mcq]: 'B', [fill]: ' Cell  Wall' }, status: 'submitted' });
+  const grade = (grades: Record<string, number>) => api.exams.gradeEssays(sat.id, grades);
+
+  const graded = await grade({ [first]: 2.5, [second]: 0 });
+  expect(graded).toMatchObject({ score: 5.5, needsManualGrading: false });
+  expect(JSON.stringify([graded, await api.exams.getAttempt(sat.id)])).not.toContain(sat.sessionToken);
+  expect(await grade({ [second]: 1 })).toMatchObject({ score: 4, needsManualGrading: true });
+  expect(await refusal(grade({ [first]: 5.5 }))).toBe("Essay marks cannot exceed the question's max (5)");
+  expect(await refusal(grade({ [first]: -1 }))).toBe('Essay marks must be a non-negative number');
+  expect(await refusal(grade({ [mcq]: 1 }))).toMatch('is not an essay on this exam');
+});
+
+test("a group lists its own and its subject's exams, with the average of what was submitted", async () => {
+  const { id: groupId, subjectId } = await make.group();
+  const own = await examOf([], { groupId, subjectId, openAt: '2026-03-02T09:00:00Z' });
+  await examOf([], { subjectId });
+  await examOf([], { subjectId, groupId: (await make.group({ subjectId })).id });
+  const best = await attempt(own.id, { status: 'submitted', score: 8.5, submittedAt: new Date() });
+  await attempt(own.id, { status: 'submitted', score: 6, submittedAt: new Date() });
+  const running = await attempt(own.id, { score: 1 });
+
+  expect(await api.exams.listForGroup(groupId)).toMatchObject([
+    { attempts: 3, submitted: 2, avgScore: 7.25, isSubjectWide: false },
+    { attempts: 0, submitted: 0, avgScore: null, isSubjectWide: true },
+  ]);
+  expect((await api.exams.listAttempts(own.id))[0]?.id).toBe(running.id);
+  expect(await api.exams.listForStudent(best.studentId)).toMatchObject([{ score: 8.5, examId: own.id }]);
+  await api.exams.resetAttempt(best.id);
+  expect(await api.exams.listForStudent(best.studentId)).toEqual([]);
+});
+
+test('another centre reaches nothing', async () => {
+  const { id, ids } = await examOf([essay('A')]);
+  const sat = await attempt(id, {});
+  const bank = await api.questionBanks.create({ name: 'Bank' });
+  const question = await api.bankQuestions.create(bank.id, essay('A'));
+  const { exams, bankQuestions, questionBanks } = (await hostOf('owner@beta.test')).api;
+  const own = await exams.create({ title: 'Own', ...WINDOW });
+
+  const calls = [
+    ...[exams.get, exams.duplicate, exams.delete, exams.close, exams.listAttempts].map(call => call(id)),
+    ...[exams.duplicateQuestion, exams.deleteQuestion].map(call => call(ids[0])),
+    ...[exams.getAttempt, exams.resetAttempt].map(call => call(sat.id)),
+    ...[bankQuestions.list, questionBanks.delete].map(call => call(bank.id)),
+    exams.listForStudent(sat.studentId),
+    exams.addQuestionsFromBank(own.id, [question.id]),
+    bankQuestions.update(question.id, { marks: 2 }),
+  ];
+  for (const message of await Promise.all(calls.map(refusal))) expect(message).toMatch('does not belong');
+  expect(await exams.list()).toHaveLength(1);
+});

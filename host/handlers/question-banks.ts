@@ -1,0 +1,163 @@
+import { and, desc, eq, getTableColumns, isNull } from 'drizzle-orm';
+import { type QuestionInput, trimmedOrNull } from '../../common/questions.ts';
+import { type Database, getDb, schema } from '../../db/client.ts';
+import type { BankQuestion, QuestionBank } from '../../db/schema/index.ts';
+import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
+import { toChanges, toContent } from '../lib/questions/content.ts';
+import { deleteOrphanedImages } from '../lib/questions/images.ts';
+import { bankQuestionStore as store } from '../lib/questions/store.ts';
+import { assertOwnReferences, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+
+const { questionBanks, subjects } = schema;
+const banks = ownedRows(questionBanks, 'Question bank');
+
+type BankInput = Partial<Pick<QuestionBank, 'name' | 'nameAr' | 'description' | 'subjectId'>>;
+type BankPatch = BankInput & { status?: QuestionBank['status'] };
+
+export const questionBankOperations = {
+  async list(ctx: SessionContext) {
+    const { tenantId, archivedForVerticalSwitchAt, ...summary } = getTableColumns(questionBanks);
+    return getDb()
+      .select({ ...summary, subjectName: subjects.name })
+      .from(questionBanks)
+      .leftJoin(subjects, referredBy(ctx, subjects, questionBanks.subjectId))
+      .where(and(ofTenant(ctx, questionBanks), isNull(archivedForVerticalSwitchAt)))
+      .orderBy(desc(questionBanks.updatedAt));
+  },
+
+  get: (ctx: SessionContext, id: string) => banks.get(getDb(), ctx, id),
+
+  async create(ctx: SessionContext, input: BankInput) {
+    await requirePermission(ctx, 'banks.create');
+    const tenantId = requireTenant(ctx);
+    const fields = toBankFields(input);
+    const name = fields.name ?? fields.nameAr;
+    if (!name) throw new Error('Bank name is required (English or Arabic)');
+    await assertOwnReferences(getDb(), ctx, { Subject: [subjects, fields.subjectId] });
+    const [bank] = await getDb()
+      .insert(questionBanks)
+      .values({ ...fields, name, tenantId })
+      .returning();
+    return bank as QuestionBank;
+  },
+
+  async update(ctx: SessionContext, { id, patch }: { id: string; patch: BankPatch }) {
+    await requirePermission(ctx, 'banks.edit');
+    requireTenant(ctx);
+    await assertOwnReferences(getDb(), ctx, { Subject: [subjects, patch.subjectId] });
+    return banks.update(getDb(), ctx, id, { ...toBankFields(patch), status: patch.status });
+  },
+
+  async delete(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'banks.delete');
+    requireTenant(ctx);
+    const former = await getDb().transaction(async db => {
+      if (!(await banks.get(db, ctx, id))) return [];
+      const questions = await store.list(db, id);
+      await db.delete(questionBanks).where(and(eq(questionBanks.id, id), ofTenant(ctx, questionBanks)));
+      return questions;
+    });
+    await deleteOrphanedImages(ctx, former);
+    return { ok: true };
+  },
+};
+
+export const bankQuestionOperations = {
+  async list(ctx: SessionContext, bankId: string) {
+    const [, questions] = await Promise.all([banks.get(getDb(), ctx, bankId), store.list(getDb(), bankId)]);
+    return questions;
+  },
+
+  async create(ctx: SessionContext, { bankId, question }: { bankId: string; question: QuestionInput }) {
+    const [added] = await addQuestions(ctx, bankId, [question]);
+    return added as BankQuestion;
+  },
+
+  async bulkCreate(
+    ctx: SessionContext,
+    { bankId, questions }: { bankId: string; questions: QuestionInput[] },
+  ) {
+    const added = await addQuestions(ctx, bankId, Array.isArray(questions) ? questions : []);
+    return { inserted: added.length, ids: added.map(({ id }) => id) };
+  },
+
+  update: (ctx: SessionContext, { id, patch }: { id: string; patch: Partial<QuestionInput> }) =>
+    editing(ctx, async db => {
+      const stored = await store.lockExisting(db, ctx, id);
+      // A bank keeps edited texts exactly as they are sent.
+      const { questionText, questionTextAr, explanation, tags } = patch;
+      return store.update(db, stored, {
+        ...toChanges(stored, patch),
+        questionText,
+        questionTextAr,
+        explanation,
+        tags: tags === undefined ? undefined : toTags(tags),
+        updatedAt: new Date(),
+      });
+    }),
+
+  duplicate: (ctx: SessionContext, id: string) =>
+    editing(ctx, async db => store.duplicate(db, await store.lockExisting(db, ctx, id))),
+
+  reorder: (ctx: SessionContext, { bankId, orderedIds }: { bankId: string; orderedIds: string[] }) =>
+    editing(ctx, async db => {
+      await banks.lock(db, ctx, bankId);
+      await store.reorder(db, bankId, orderedIds);
+      return { ok: true };
+    }),
+
+  async delete(ctx: SessionContext, id: string) {
+    const former = await editing(ctx, async db => {
+      const question = await store.lock(db, ctx, id);
+      if (question) await store.remove(db, question);
+      return question;
+    });
+    if (former) await deleteOrphanedImages(ctx, [former], 'bank question image');
+    return { ok: true };
+  },
+};
+
+export function registerQuestionBanksHandlers() {
+  authedHandler('questionBanks.list', questionBankOperations.list);
+  authedHandler('questionBanks.get', questionBankOperations.get);
+  mutationHandler('questionBanks.create', questionBankOperations.create);
+  mutationHandler('questionBanks.update', questionBankOperations.update);
+  mutationHandler('questionBanks.delete', questionBankOperations.delete);
+  authedHandler('bankQuestions.list', bankQuestionOperations.list);
+  mutationHandler('bankQuestions.create', bankQuestionOperations.create);
+  mutationHandler('bankQuestions.bulkCreate', bankQuestionOperations.bulkCreate);
+  mutationHandler('bankQuestions.update', bankQuestionOperations.update);
+  mutationHandler('bankQuestions.duplicate', bankQuestionOperations.duplicate);
+  mutationHandler('bankQuestions.reorder', bankQuestionOperations.reorder);
+  mutationHandler('bankQuestions.delete', bankQuestionOperations.delete);
+}
+
+/** What was not sent stays undefined, and so does a blank name: a bank always has one. */
+function toBankFields({ name, nameAr, description, subjectId }: BankInput) {
+  const stored = (text: string | null | undefined) => (text === undefined ? undefined : trimmedOrNull(text));
+  return {
+    name: trimmedOrNull(name) ?? undefined,
+    nameAr: stored(nameAr),
+    description: stored(description),
+    subjectId: stored(subjectId),
+  };
+}
+
+const toTags = (tags: unknown): string[] => (Array.isArray(tags) ? tags : []);
+
+/** Every change of a bank's questions takes the same right, and is one transaction. */
+async function editing<T>(ctx: SessionContext, work: (db: Database) => Promise<T>) {
+  await requirePermission(ctx, 'banks.edit');
+  requireTenant(ctx);
+  return getDb().transaction(work);
+}
+
+const addQuestions = (ctx: SessionContext, bankId: string, questions: QuestionInput[]) =>
+  editing(ctx, async db => {
+    await banks.lock(db, ctx, bankId);
+    const rows = questions.map(question => ({ ...toContent(question), tags: toTags(question.tags) }));
+    return store.append(db, bankId, rows);
+  });

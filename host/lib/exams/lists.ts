@@ -1,0 +1,109 @@
+import { and, count, desc, eq, getTableColumns, isNull, or, type SQL, sql } from 'drizzle-orm';
+import { type Database, schema } from '../../../db/client.ts';
+import type { Caller } from '../identity/tenant.ts';
+import { ofTenant, referredBy } from '../rows.ts';
+
+const { examAttempts, examQuestions, exams, groups, students, subjects } = schema;
+
+/** Exams with the names of their subject and group and what they count, newest first. */
+export const selectExams = (db: Database, ctx: Caller, where: SQL | undefined) =>
+  db
+    .select({
+      ...getTableColumns(exams),
+      subjectName: subjects.name,
+      groupName: groups.name,
+      questionCount: db.$count(examQuestions, eq(examQuestions.examId, exams.id)),
+      attemptCount: db.$count(examAttempts, eq(examAttempts.examId, exams.id)),
+    })
+    .from(exams)
+    .leftJoin(subjects, referredBy(ctx, subjects, exams.subjectId))
+    .leftJoin(groups, referredBy(ctx, groups, exams.groupId))
+    .where(where)
+    .orderBy(desc(exams.createdAt));
+
+/** The group's own, and those for every group of its subject. */
+export async function examsOfGroup(
+  db: Database,
+  ctx: Caller,
+  group: { id: string; subjectId: string | null },
+) {
+  const subjectWide = group.subjectId
+    ? and(isNull(exams.groupId), eq(exams.subjectId, group.subjectId))
+    : undefined;
+  const submittedOnly = sql`filter (where ${examAttempts.status} = 'submitted')`;
+  const rows = await db
+    .select({
+      id: exams.id,
+      slug: exams.slug,
+      title: exams.title,
+      titleAr: exams.titleAr,
+      examType: exams.examType,
+      status: exams.status,
+      openAt: exams.openAt,
+      closeAt: exams.closeAt,
+      totalMarks: exams.totalMarks,
+      durationMinutes: exams.durationMinutes,
+      groupId: exams.groupId,
+      subjectId: exams.subjectId,
+      attempts: count(examAttempts.id),
+      submitted: sql<number>`(count(*) ${submittedOnly})::int`,
+      avgScore: sql<number | null>`(avg(${examAttempts.score}) ${submittedOnly})::float8`,
+    })
+    .from(exams)
+    .leftJoin(examAttempts, eq(examAttempts.examId, exams.id))
+    .where(and(ofTenant(ctx, exams), or(eq(exams.groupId, group.id), subjectWide)))
+    .groupBy(exams.id)
+    .orderBy(desc(exams.openAt));
+  return rows.map(exam => ({
+    ...exam,
+    openAt: exam.openAt.toISOString(),
+    closeAt: exam.closeAt.toISOString(),
+    isSubjectWide: exam.groupId === null,
+  }));
+}
+
+const ATTEMPT_OUTCOME = {
+  examId: examAttempts.examId,
+  startedAt: examAttempts.startedAt,
+  submittedAt: examAttempts.submittedAt,
+  score: examAttempts.score,
+  totalMarks: examAttempts.totalMarks,
+};
+
+/** Those still under way first, then the latest. */
+export const attemptsAtExam = (db: Database, ctx: Caller, examId: string) =>
+  db
+    .select({
+      ...ATTEMPT_OUTCOME,
+      id: examAttempts.id,
+      studentId: examAttempts.studentId,
+      studentName: students.fullName,
+      status: examAttempts.status,
+      needsManualGrading: examAttempts.needsManualGrading,
+    })
+    .from(examAttempts)
+    .innerJoin(exams, referredBy(ctx, exams, examAttempts.examId))
+    .leftJoin(students, referredBy(ctx, students, examAttempts.studentId))
+    .where(eq(examAttempts.examId, examId))
+    .orderBy(desc(examAttempts.submittedAt), examAttempts.id);
+
+export const attemptsOfStudent = (db: Database, ctx: Caller, studentId: string) =>
+  db
+    .select({
+      ...ATTEMPT_OUTCOME,
+      attemptId: examAttempts.id,
+      attemptStatus: examAttempts.status,
+      examSlug: exams.slug,
+      examTitle: exams.title,
+      examTitleAr: exams.titleAr,
+      examType: exams.examType,
+      examStatus: exams.status,
+      subjectName: subjects.name,
+      groupName: groups.name,
+    })
+    .from(examAttempts)
+    .innerJoin(exams, referredBy(ctx, exams, examAttempts.examId))
+    .leftJoin(subjects, referredBy(ctx, subjects, exams.subjectId))
+    .leftJoin(groups, referredBy(ctx, groups, exams.groupId))
+    .where(eq(examAttempts.studentId, studentId))
+    .orderBy(desc(examAttempts.startedAt));

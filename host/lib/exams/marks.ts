@@ -1,0 +1,40 @@
+import { and, eq, sql } from 'drizzle-orm';
+import { type Database, schema } from '../../../db/client.ts';
+import type { Caller } from '../identity/tenant.ts';
+import { examQuestionStore } from '../questions/store.ts';
+import { ofTenant } from '../rows.ts';
+import { examRows } from './record.ts';
+
+const { examQuestions, exams } = schema;
+
+const recomputeTotalMarks = (examId: string) =>
+  sql`(select coalesce(sum(${examQuestions.marks}), 0) from ${examQuestions}
+    where ${eq(examQuestions.examId, examId)})`;
+
+/** An exam's total is always the sum of its questions' marks. */
+export const syncTotalMarks = (db: Database, ctx: Caller, examId: string) =>
+  examRows.update(db, ctx, examId, { totalMarks: recomputeTotalMarks(examId) });
+
+/** Reading an exam is no change of it, so `updatedAt` stays. */
+export async function repairTotalMarks(transaction: Database, ctx: Caller, examId: string) {
+  await examRows.lock(transaction, ctx, examId);
+  await transaction
+    .update(exams)
+    .set({ totalMarks: recomputeTotalMarks(examId), updatedAt: sql`${exams.updatedAt}` })
+    .where(and(eq(exams.id, examId), ofTenant(ctx, exams)));
+}
+
+/** What does not divide goes to the last questions, one mark each: 30 over four is 7, 7, 8, 8. */
+export async function distributeMarksEvenly(db: Database, ctx: Caller, examId: string, total: number) {
+  const target = Math.floor(Number(total));
+  const questions = target > 0 ? await examQuestionStore.list(db, examId) : [];
+  if (questions.length === 0) return;
+
+  const base = Math.floor(target / questions.length);
+  const lastPlain = questions[questions.length - (target % questions.length) - 1];
+  await db
+    .update(examQuestions)
+    .set({ marks: sql`${base} + (${examQuestions.position} > ${lastPlain?.position})::int` })
+    .where(eq(examQuestions.examId, examId));
+  await syncTotalMarks(db, ctx, examId);
+}

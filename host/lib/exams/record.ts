@@ -1,0 +1,93 @@
+import { randomBytes } from 'node:crypto';
+import { eq } from 'drizzle-orm';
+import { nonEmpty, trimmedOrNull } from '../../../common/questions.ts';
+import { type Database, schema } from '../../../db/client.ts';
+import type { Exam } from '../../../db/schema/index.ts';
+import type { Caller } from '../identity/tenant.ts';
+import { assertOwnReferences, ownedRows } from '../rows.ts';
+
+const { exams, groups, semesters, subjects } = schema;
+
+export const examRows = ownedRows(exams, 'Exam');
+
+/** How each field that the screens may write is stored. */
+const STORED = {
+  title: trimmedOrNull,
+  titleAr: trimmedOrNull,
+  description: orNull,
+  slug: (slug: unknown) => trimmedOrNull(slug) ?? undefined, // an exam never loses its link
+  subjectId: orNull,
+  groupId: orNull,
+  semesterId: orNull,
+  examType: (type: unknown) => type,
+  durationMinutes: Number,
+  passingMarks: (marks: unknown) => (marks === null ? null : Number(marks)),
+  openAt: toInstant,
+  closeAt: toInstant,
+  shuffleQuestions: Boolean,
+  shuffleOptions: Boolean,
+  showScoreImmediately: Boolean,
+  showCorrectAnswersAfterClose: Boolean,
+  navigationMode: (mode: unknown) => (mode === 'free' ? 'free' : 'locked'),
+};
+
+type ExamFields = Partial<Pick<Exam, keyof typeof STORED>>;
+export type ExamInput = Omit<ExamFields, 'openAt' | 'closeAt'> & { openAt?: string; closeAt?: string };
+
+function orNull(value: unknown) {
+  return value || null;
+}
+
+function toInstant(value: unknown) {
+  return value ? new Date(value as string) : null;
+}
+
+/** Only the fields that were sent. */
+export function toExamChanges(input: ExamInput): ExamFields {
+  const sent = Object.entries(STORED).flatMap(([name, store]) => {
+    const value = input[name as keyof ExamInput];
+    return value === undefined ? [] : [[name, store(value)]];
+  });
+  return Object.fromEntries(sent);
+}
+
+export const toNewExam = (input: ExamInput): ExamFields => ({
+  ...toExamChanges(input),
+  description: trimmedOrNull(input.description),
+  examType: input.examType || 'monthly',
+  durationMinutes: Number(input.durationMinutes) || 60,
+  showScoreImmediately: input.showScoreImmediately !== false,
+  navigationMode: input.navigationMode === 'locked' ? 'locked' : 'free',
+});
+
+export function assertValidExam(
+  exam: ExamFields,
+): asserts exam is ExamFields & Pick<Exam, 'openAt' | 'closeAt'> {
+  const { title, titleAr, openAt, closeAt } = exam;
+  if (!nonEmpty(title) && !nonEmpty(titleAr)) throw new Error('Exam title is required (English or Arabic)');
+  if (!openAt || !closeAt) throw new Error('Open and close dates are required');
+  if (closeAt <= openAt) throw new Error('Close date must be after open date');
+}
+
+export const assertOwnScope = (db: Database, ctx: Caller, exam: ExamFields) =>
+  assertOwnReferences(db, ctx, {
+    Subject: [subjects, exam.subjectId],
+    Group: [groups, exam.groupId],
+    Semester: [semesters, exam.semesterId],
+  });
+
+/** Nothing that can be misread when the link is copied from a blackboard. */
+const SLUG_ALPHABET = 'abcdefghjkmnpqrstuvwxyz23456789';
+const SLUG_TRIES = 5;
+
+const randomSlug = () =>
+  `ex_${Array.from(randomBytes(8), byte => SLUG_ALPHABET[byte % SLUG_ALPHABET.length]).join('')}`;
+
+/** Looks in every centre: the portal's link names none. */
+export async function generateUniqueSlug(db: Database) {
+  for (let tries = 0; tries < SLUG_TRIES; tries++) {
+    const slug = randomSlug();
+    if ((await db.$count(exams, eq(exams.slug, slug))) === 0) return slug;
+  }
+  throw new Error(`Failed to generate a unique exam slug after ${SLUG_TRIES} tries`);
+}

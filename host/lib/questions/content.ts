@@ -1,0 +1,37 @@
+import { type QuestionContent, type QuestionInput, trimmedOrNull } from '../../../common/questions.ts';
+import { validateQuestion } from './checks.ts';
+
+/** A question from the screens as it is stored, or its refusal. */
+export function toContent(question: QuestionInput): QuestionContent {
+  validateQuestion(question);
+  return {
+    questionType: question.questionType,
+    questionText: trimmedOrNull(question.questionText),
+    questionTextAr: trimmedOrNull(question.questionTextAr),
+    options: question.options ?? null,
+    correctAnswer: String(question.correctAnswer ?? '').trim(),
+    acceptableAnswers: question.acceptableAnswers ?? null,
+    marks: Number(question.marks) || 1,
+    explanation: trimmedOrNull(question.explanation),
+  };
+}
+
+/** The fields that a patch names, as they are stored. The question is checked as it would be afterwards. */
+export function toChanges(stored: QuestionContent, patch: Partial<QuestionInput>): Partial<QuestionContent> {
+  const sent = Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined));
+  const merged = toContent({ ...stored, ...sent });
+  return Object.fromEntries(Object.entries(merged).filter(([name]) => name in sent));
+}
+
+/** What a copy in another exam takes along. The image is shared, not copied. */
+export const copyOf = (question: QuestionContent & { imagePath: string | null }) => ({
+  questionType: question.questionType,
+  questionText: question.questionText,
+  questionTextAr: question.questionTextAr,
+  options: question.options,
+  correctAnswer: question.correctAnswer,
+  acceptableAnswers: question.acceptableAnswers,
+  marks: question.marks,
+  explanation: question.explanation,
+  imagePath: question.imagePath,
+});
