@@ -1,6 +1,7 @@
 export { default as academic_structure } from './academic_structure.json' with { type: 'json' };
 export { default as activity } from './activity.json' with { type: 'json' };
 export { default as archive } from './archive.json' with { type: 'json' };
+export { default as attendance } from './attendance.json' with { type: 'json' };
 export { default as billing } from './billing.json' with { type: 'json' };
 export { default as bookings } from './bookings.json' with { type: 'json' };
 export { default as branches } from './branches.json' with { type: 'json' };
@@ -20,6 +21,7 @@ export { default as notifications_page } from './notifications_page.json' with {
 export { default as permissions } from './permissions.json' with { type: 'json' };
 export { default as profile } from './profile.json' with { type: 'json' };
 export { default as public_link } from './public_link.json' with { type: 'json' };
+export { default as schedule } from './schedule.json' with { type: 'json' };
 export { default as search } from './search.json' with { type: 'json' };
 export { default as semesters } from './semesters.json' with { type: 'json' };
 export { default as settings } from './settings.json' with { type: 'json' };
