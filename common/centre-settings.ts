@@ -98,3 +98,6 @@ export function redactSecrets<T>(value: T): T {
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
+
+/** How many minutes before an online lesson its link can be sent. */
+export const LEAD_TIME = { min: 15, max: 240, step: 5 };

@@ -1,6 +1,7 @@
 import { parseArgs } from 'node:util';
 import { prepareGrounds } from '../../tests/support/global-setup.ts';
 import { startGround } from '../../tests/support/ground.ts';
+import { calendarMonth } from './calendar-month.ts';
 import { idleSave } from './idle-save.ts';
 import { importStudents } from './import.ts';
 import { launch } from './launch.ts';
@@ -13,6 +14,7 @@ const MEASURES: Record<string, Measure> = {
   longList,
   idleSave,
   importStudents,
+  calendarMonth,
 };
 
 const { values, positionals } = parseArgs({ allowPositionals: true, options: { json: { type: 'boolean' } } });

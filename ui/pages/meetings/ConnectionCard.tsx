@@ -2,6 +2,7 @@ import { CircleCheck, type LucideIcon, Unplug } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { Integration } from '../../../host/handlers/integrations.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { isolated } from '../../shell/display/format.ts';
 import { formatSystemDateTime } from '../../shell/display/instants.ts';
 import { Banner, Button, Card, LoadingState, Ltr, StatusBadge } from '../../shell/kit/index.ts';
 import type { Connection } from './useConnection.ts';
@@ -81,7 +82,7 @@ function Status({ connection: { provider, disconnect }, row }: { connection: Con
         <p className="hint">
           {t('settings.integrations.teams.subscription_renews', {
             // Isolated, or an Arabic sentence would reorder its parts.
-            date: `\u2068${formatSystemDateTime(subscriptionExpiresAt)}\u2069`,
+            date: isolated(formatSystemDateTime(subscriptionExpiresAt)),
           })}
         </p>
       )}

@@ -1,8 +1,8 @@
 import { SlidersHorizontal } from 'lucide-react';
-import { SETTINGS_DEFAULTS } from '../../../common/centre-settings.ts';
+import { LEAD_TIME, SETTINGS_DEFAULTS } from '../../../common/centre-settings.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { Card, Field, FieldRow, Input, Ltr, NumberInput, Select, SwitchRow } from '../../shell/kit/index.ts';
-import { LEAD_TIME, type SettingsDraft } from './draft.ts';
+import type { SettingsDraft } from './draft.ts';
 import { LocationCheck } from './LocationCheck.tsx';
 import { NumberSetting, plainOptions, Section } from './parts.tsx';
 

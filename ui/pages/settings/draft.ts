@@ -1,9 +1,7 @@
 import { useState } from 'react';
-import type { CenterSettings } from '../../../common/centre-settings.ts';
+import { type CenterSettings, LEAD_TIME } from '../../../common/centre-settings.ts';
 import { saveCenterSettings, useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
-
-export const LEAD_TIME = { min: 15, max: 240, step: 5 };
 
 export type SettingsDraft = ReturnType<typeof useSettingsDraft>;
 

@@ -34,3 +34,6 @@ export function formatRelativeTime(instant: Date | string, t = english) {
   if (days < 30) return t('activity.time.days_ago', { count: days });
   return t('activity.time.months_ago', { count: Math.floor(days / 30) });
 }
+
+/** A day or a date inside a sentence. After Arabic words its numbers would otherwise change places. */
+export const isolated = (text: string) => `\u2068${text}\u2069`;

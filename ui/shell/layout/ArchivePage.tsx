@@ -8,12 +8,16 @@ import { Button, Card, EmptyState, Filters, PageHeader, Pagination, SearchField 
 /** The groups of texts that have one of this name. */
 type Having<Name extends string, Key = TextKey> = Key extends `${infer Group}.${Name}` ? Group : never;
 
+type TextName = 'back_btn' | 'item_label' | 'page_title' | 'page_subtitle' | 'empty';
+type TextGroup = Having<'back_btn'> &
+  Having<'item_label'> &
+  Having<'page_title'> &
+  Having<'page_subtitle'> &
+  Having<'empty'>;
+
 interface ArchivePageProps<T> {
-  texts: Having<'back_btn'> &
-    Having<'item_label'> &
-    Having<'page_title'> &
-    Having<'page_subtitle'> &
-    Having<'empty'>;
+  /** The group that has them all, or the key of each. */
+  texts: TextGroup | Record<TextName, TextKey>;
   backTo: string;
   list: List<T>;
   /** Null where the archive has no search. */
@@ -35,15 +39,16 @@ export function ArchivePage<T>({
 }: ArchivePageProps<T>) {
   const t = useVerticalT();
   const navigate = useNavigate();
+  const text = (name: TextName) => t(typeof texts === 'string' ? `${texts}.${name}` : texts[name]);
   return (
     <>
       <PageHeader
         icon={Archive}
-        title={t(`${texts}.page_title`)}
-        subtitle={t(`${texts}.page_subtitle`)}
+        title={text('page_title')}
+        subtitle={text('page_subtitle')}
         actions={
           <Button icon={ArrowLeft} onClick={() => navigate(backTo)}>
-            {t(`${texts}.back_btn`)}
+            {text('back_btn')}
           </Button>
         }
       />
@@ -57,10 +62,10 @@ export function ArchivePage<T>({
         children
       ) : (
         <Card>
-          <EmptyState icon={Archive} title={t(`${texts}.empty`)} />
+          <EmptyState icon={Archive} title={text('empty')} />
         </Card>
       )}
-      <Pagination {...list.pager} itemLabel={t(`${texts}.item_label`)} />
+      <Pagination {...list.pager} itemLabel={text('item_label')} />
     </>
   );
 }

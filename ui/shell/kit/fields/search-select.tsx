@@ -1,4 +1,4 @@
-import { ChevronDown } from 'lucide-react';
+import { ChevronDown, type LucideIcon } from 'lucide-react';
 import { Popover as Radix } from 'radix-ui';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
@@ -9,6 +9,7 @@ import type { SelectProps } from './select.tsx';
 
 interface SearchSelectProps extends Omit<SelectProps, 'options'> {
   options: readonly SearchOption[];
+  icon?: LucideIcon;
 }
 
 /** A `Select` for records, of which a centre can have thousands: students, groups, teachers, products. */
@@ -17,6 +18,7 @@ export function SearchSelect({
   onChange,
   options,
   placeholder,
+  icon: Icon,
   className,
   ...rest
 }: SearchSelectProps) {
@@ -46,8 +48,9 @@ export function SearchSelect({
         data-placeholder={chosen ? undefined : ''}
         onKeyDown={openByKey}
       >
+        {Icon && <Icon />}
         <span dir="auto">{chosen?.label ?? placeholder}</span>
-        <ChevronDown />
+        <ChevronDown className="ms-auto" />
       </Radix.Trigger>
       <Radix.Portal>
         <Radix.Content

@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest';
+import { startCentre } from '../../tests/support/centre.ts';
+
+const { ground, api, make, query, hostOf } = await startCentre();
+const { lessons } = api;
+await ground.pointAtStandIns();
+
+const LINK = 'https://meet.example/revision';
+const MOVE = { newDate: '2026-03-20', newStartTime: '19:00' };
+
+async function aLesson(values: Parameters<typeof make.group>[0] = { deliveryMode: 'online' }) {
+  const { id: groupId } = await make.group(values);
+  return { groupId, originalDate: '2026-03-10', originalStartTime: '16:00' };
+}
+
+const wereFamiliesTold = async ({ groupId }: { groupId: string }) =>
+  Boolean((await lessons.listOverrides({ groupId }))[0]?.notificationSentAt);
+
+test('a change stands whatever becomes of its notices, and is stamped when one went out', async () => {
+  const [told, silent, failed] = await Promise.all([aLesson(), aLesson(), aLesson()]);
+  for (const { groupId } of [told, silent, failed]) await make.enrolment({ groupId });
+
+  const { notification } = await lessons.reschedule({ ...told, ...MOVE });
+  expect(notification.results.map(({ status }) => status)).toEqual(['sent', 'sent']);
+  expect((await lessons.cancel({ ...silent, notify: false })).notification).toEqual({
+    results: [],
+    anySent: false,
+  });
+  ground.mail.refuse('recipients');
+  ground.whatsApp.answer({ status: 500 });
+  expect(await lessons.cancel({ ...failed, refundable: true })).toMatchObject({
+    override: { action: 'cancelled', refundable: true },
+    notification: { anySent: false },
+  });
+  expect(await Promise.all([told, silent, failed].map(wereFamiliesTold))).toEqual([true, false, false]);
+});
+
+test('of two desks only one changes a lesson, and only one undoes that', async () => {
+  const lesson = await aLesson();
+  const refusals = async (calls: Promise<unknown>[]) =>
+    (await Promise.allSettled(calls)).flatMap(outcome =>
+      outcome.status === 'rejected' ? [outcome.reason] : [],
+    );
+
+  expect(await refusals([lessons.cancel(lesson), lessons.reschedule({ ...lesson, ...MOVE })])).toMatchObject([
+    { code: 'LESSON_OVERRIDE_EXISTS' },
+  ]);
+  const [{ id = '' } = {}] = await lessons.listOverrides({ groupId: lesson.groupId });
+  expect(await refusals([lessons.revertOverride(id), lessons.revertOverride(id)])).toMatchObject([
+    { message: 'This override has already been superseded' },
+  ]);
+  const undo = `select from lesson_schedule_overrides undone join lesson_schedule_overrides undo
+    on undo.id = undone.supersedes_id and undo.supersedes_id = undone.id where undone.id = $1`;
+  expect(await query(undo, [id])).toHaveLength(1);
+  expect((await lessons.cancel(lesson)).override.id).not.toBe(id);
+});
+
+test('a moved lesson is listed for the day it left and for the day it went to', async () => {
+  const lesson = await aLesson();
+  await lessons.reschedule({ ...lesson, ...MOVE });
+  const count = async (from: string, to?: string) =>
+    (await lessons.listOverrides({ groupId: lesson.groupId, from, to })).length;
+  expect(await count('2026-03-10', '2026-03-10')).toBe(1);
+  expect(await count('2026-03-20', '2026-03-20')).toBe(1);
+  expect(await count('2026-03-11', '2026-03-19')).toBe(0);
+  expect(await count('2026-03-21')).toBe(0);
+});
+
+test("a lesson's own link leaves a trace when it changes, and goes along when the lesson is moved", async () => {
+  const lesson = await aLesson();
+  const set = (fields: object) => lessons.setMeetingOverride({ ...lesson, ...fields });
+  expect(await set({ meetingUrlOverride: '', leadTimeOverrideMinutes: null })).toBeNull();
+  const own = await set({ meetingUrlOverride: ` ${LINK} ` });
+  await set({ leadTimeOverrideMinutes: '45' });
+  await expect(set({ meetingUrlOverride: null, leadTimeOverrideMinutes: 'soon' })).rejects.toThrow();
+
+  expect((await lessons.reschedule({ ...lesson, ...MOVE })).override).toMatchObject({
+    id: own?.id,
+    action: 'rescheduled',
+    meetingUrlOverride: LINK,
+    leadTimeOverrideMinutes: 45,
+  });
+  expect(await set({ meetingUrlOverride: null })).toMatchObject({ ...MOVE, leadTimeOverrideMinutes: 45 });
+  const history =
+    'select old_url, new_url from meeting_url_history where override_id = $1 order by changed_at';
+  expect(await query(history, [own?.id])).toEqual([
+    { old_url: null, new_url: LINK },
+    { old_url: LINK, new_url: null },
+  ]);
+  await expect(set(await aLesson({}))).rejects.toMatchObject({ code: 'NOT_ONLINE_GROUP' });
+});
+
+test.each([
+  [{ groupId: '' }, 'groupId is required'],
+  [{ originalDate: '2025-3-07' }, "originalDate must be a 'YYYY-MM-DD' string"],
+  [{ originalStartTime: '9:00' }, "originalStartTime must be 'HH:mm' (24h)"],
+  [{ newStartTime: '24:00' }, "newStartTime must be 'HH:mm' (24h)"],
+  [{ newEndTime: '12:60' }, "newEndTime must be 'HH:mm' (24h)"],
+])('a move with %o is refused', async (wrong, message) => {
+  await expect(lessons.reschedule({ ...(await aLesson()), ...MOVE, ...wrong })).rejects.toThrow(message);
+});
+
+test('neither another centre nor the front desk changes a lesson', async () => {
+  const lesson = await aLesson();
+  const { override } = await lessons.cancel(lesson);
+  const [beta, desk] = await Promise.all([hostOf('owner@beta.test'), hostOf('staff@alpha.test')]);
+  expect(await beta.api.lessons.listOverrides()).toEqual([]);
+  await expect(beta.api.lessons.cancel(lesson)).rejects.toThrow('Group does not belong to this tenant');
+  await expect(beta.api.lessons.revertOverride(override.id)).rejects.toThrow('Override does not belong');
+  await expect(desk.api.lessons.cancel(lesson)).rejects.toMatchObject({ code: 'PERMISSION_DENIED' });
+  await expect(desk.api.lessons.revertOverride(override.id)).rejects.toMatchObject({
+    code: 'PERMISSION_DENIED',
+  });
+});

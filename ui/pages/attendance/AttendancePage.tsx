@@ -1,0 +1,120 @@
+import { Archive, ClipboardCheck, Play, RotateCw } from 'lucide-react';
+import { useState } from 'react';
+import { useNavigate } from 'react-router-dom';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { attendPageUrl } from '../../shell/display/links.ts';
+import { Button, Card, CopyButton, EmptyState, Ltr, PageHeader } from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { AttendanceFigures } from './AttendanceFigures.tsx';
+import { LiveCard } from './LiveCard.tsx';
+import { RosterCard } from './RosterCard.tsx';
+import { SelectedSession } from './SelectedSession.tsx';
+import { SessionsCard } from './SessionsCard.tsx';
+import { StartSessionForm } from './StartSessionForm.tsx';
+import { useRollCall } from './useRollCall.ts';
+
+export default function AttendancePage() {
+  const t = useVerticalT();
+  const navigate = useNavigate();
+  const [selectedId, setSelectedId] = useState<string>();
+  const [starting, setStarting] = useState(false);
+
+  const slug = useOperation(api.tenants.getCurrent, [], { silent: true }).data?.slug;
+  const sessions = useOperation(api.attendance.listSessions, [], {
+    failed: 'attendance.toast.load_sessions_failed',
+  });
+  const selected = sessions.data?.find(({ id }) => id === selectedId);
+  const openCount = sessions.data?.filter(({ status }) => status === 'open').length ?? 0;
+  const rollCall = useRollCall(selected);
+
+  return (
+    <>
+      <PageHeader
+        icon={PAGES.attendance.icon}
+        tone={PAGES.attendance.accent}
+        title={t('attendance.page_title')}
+        subtitle={t('attendance.page_subtitle')}
+        actions={
+          <>
+            <Button
+              icon={RotateCw}
+              title={t('attendance.refresh_title')}
+              busy={sessions.loading}
+              onClick={sessions.reload}
+            >
+              {t('attendance.refresh_btn')}
+            </Button>
+            <Button icon={Archive} onClick={() => navigate('/attendance/archive')}>
+              {t('attendance.archive_btn')}
+            </Button>
+            <Button variant="primary" icon={Play} onClick={() => setStarting(true)}>
+              {t('attendance.start_session_btn')}
+            </Button>
+          </>
+        }
+      />
+      {slug && <SelfCheckinLink url={attendPageUrl(slug)} />}
+      <AttendanceFigures
+        enrolled={rollCall.roster.length}
+        present={rollCall.checkins.length}
+        openCount={openCount}
+      />
+
+      <div className="grid grid-cols-1 items-start gap-4 lg:grid-cols-[20rem_minmax(0,1fr)]">
+        <SessionsCard
+          sessions={sessions.data}
+          loading={sessions.loading}
+          isLive={openCount > 0}
+          selectedId={selectedId}
+          selectedHasCheckins={rollCall.checkins.length > 0}
+          onSelect={setSelectedId}
+          onChanged={sessions.reload}
+        />
+        {selected ? (
+          <div key={selected.id} className="@container grid grid-cols-1 gap-4">
+            <SelectedSession session={selected} slug={slug} onChanged={sessions.reload} />
+            <div className="grid grid-cols-1 items-start gap-4 @2xl:grid-cols-[minmax(0,6fr)_minmax(0,5fr)]">
+              <RosterCard rollCall={rollCall} isOpen={selected.status === 'open'} />
+              <LiveCard rollCall={rollCall} session={selected} />
+            </div>
+          </div>
+        ) : (
+          <Card>
+            <EmptyState icon={ClipboardCheck} title={t('attendance.empty_state')} />
+          </Card>
+        )}
+      </div>
+
+      <StartSessionForm
+        open={starting}
+        onClose={() => setStarting(false)}
+        onStarted={({ id }) => {
+          setSelectedId(id);
+          sessions.reload();
+        }}
+      />
+    </>
+  );
+}
+
+function SelfCheckinLink({ url }: { url: string }) {
+  const t = useVerticalT();
+  return (
+    <Card>
+      <div className="flex items-center gap-4">
+        <div className="min-w-0 flex-1">
+          <p className="flex flex-wrap gap-x-3">
+            <span className="font-medium">{t('attendance.public_url_label')}</span>
+            <span className="wrap-anywhere text-primary-ink" title={url}>
+              <Ltr>{url}</Ltr>
+            </span>
+          </p>
+          <p className="hint">{t('attendance.public_url_help')}</p>
+        </div>
+        <CopyButton value={url} silent />
+      </div>
+    </Card>
+  );
+}

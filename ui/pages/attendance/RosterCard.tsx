@@ -1,0 +1,76 @@
+import { Check, X } from 'lucide-react';
+import type { RosterEntry } from '../../../host/handlers/attendance.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { orderBy, useList } from '../../shell/data/list.ts';
+import {
+  Card,
+  EmptyState,
+  IconButton,
+  LoadingState,
+  Ltr,
+  Pagination,
+  SearchField,
+  StatusBadge,
+} from '../../shell/kit/index.ts';
+import type { RollCall } from './useRollCall.ts';
+
+const byName = orderBy((student: RosterEntry) => student.fullName);
+
+export function RosterCard({ rollCall, isOpen }: { rollCall: RollCall; isOpen: boolean }) {
+  const t = useVerticalT();
+  const { roster, checkins, loading, markPresent, markAbsent } = rollCall;
+  const present = new Set(checkins.map(({ studentId }) => studentId));
+  const list = useList(loading ? undefined : roster, {
+    searchIn: ({ fullName, phone, parentPhone }) => [fullName, phone, parentPhone].join(' '),
+    sort: byName,
+    pageSize: 100, // with a queue at the door nobody turns pages
+  });
+
+  function row(student: RosterEntry) {
+    const isPresent = present.has(student.id);
+    const mark = isPresent ? markAbsent : markPresent;
+    return (
+      <li key={student.id} className="flex items-center gap-3 border-line border-t px-4 py-2">
+        <div className="min-w-0 flex-1">
+          <p className="wrap-anywhere font-medium">{student.fullName}</p>
+          <p className="text-ink-2 text-xs">
+            <Ltr>{student.phone || '—'}</Ltr>
+          </p>
+        </div>
+        <StatusBadge variant={isPresent ? 'success' : 'destructive'}>
+          {t(isPresent ? 'attendance.roster.present' : 'attendance.roster.absent')}
+        </StatusBadge>
+        {isOpen && (
+          <IconButton
+            variant={isPresent ? 'danger-quiet' : 'soft'}
+            icon={isPresent ? X : Check}
+            label={t(isPresent ? 'attendance.roster.absent' : 'attendance.roster.present')}
+            busy={markPresent.busyWith(student) || markAbsent.busyWith(student)}
+            // The second half of a double click would undo the first.
+            onClick={({ detail }) => detail < 2 && mark(student)}
+          />
+        )}
+      </li>
+    );
+  }
+
+  return (
+    <Card
+      flush
+      title={t('attendance.roster.title')}
+      actions={<StatusBadge variant="info">{roster.length}</StatusBadge>}
+    >
+      <div className="px-4 pt-0.5 pb-3">
+        <SearchField {...list.search} placeholder={t('attendance.roster.search_placeholder')} />
+      </div>
+      {list.found.length === 0 &&
+        (loading ? (
+          <LoadingState label={t('attendance.roster.loading')} />
+        ) : (
+          <EmptyState title={t('attendance.roster.empty')} />
+        ))}
+      <ul>{list.paged.map(row)}</ul>
+      <Pagination {...list.pager} className="flex-col gap-2 border-line border-t py-3" />
+    </Card>
+  );
+}

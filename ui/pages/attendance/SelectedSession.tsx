@@ -1,0 +1,67 @@
+import { Lock, LockOpen, MonitorSmartphone } from 'lucide-react';
+import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useAction } from '../../shell/data/operations.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
+import { doorDisplayUrl } from '../../shell/display/links.ts';
+import { Button, Card, Ltr } from '../../shell/kit/index.ts';
+
+interface SelectedSessionProps {
+  session: SessionWithGroup;
+  slug?: string | null;
+  onChanged: () => void;
+}
+
+export function SelectedSession({ session, slug, onChanged }: SelectedSessionProps) {
+  const t = useVerticalT();
+  const { id, group, method, rotationSeconds, startedAt } = session;
+  const isOpen = session.status === 'open';
+
+  const openDoor = useAction(openDoorScreen);
+  const toggle = useAction(
+    () => (isOpen ? api.attendance.closeSession(id) : api.attendance.reopenSession(id)),
+    {
+      done: isOpen ? 'attendance.toast.session_closed' : 'attendance.toast.session_reopened',
+      failed: isOpen ? 'attendance.toast.close_failed' : 'attendance.toast.reopen_failed',
+      after: onChanged,
+    },
+  );
+
+  return (
+    <Card>
+      <div className="flex flex-wrap items-center gap-2">
+        <div className="min-w-0 flex-1 basis-80">
+          <p className="text-ink-3 text-xs">{t('attendance.selected.label')}</p>
+          <h2 className="wrap-anywhere font-semibold text-lg">{group?.name ?? '—'}</h2>
+          <p className="flex flex-wrap gap-x-4 text-ink-2 text-sm">
+            <Ltr>{formatInstant(startedAt, 'MMM dd, yyyy • HH:mm')}</Ltr>
+            <span>{t('attendance.selected.rotation', { seconds: rotationSeconds })}</span>
+            <span>{t('attendance.selected.method', { method: method.toUpperCase() })}</span>
+          </p>
+        </div>
+        {isOpen && method !== 'manual' && slug && (
+          <Button
+            icon={MonitorSmartphone}
+            title={t('attendance.door_screen_title')}
+            busy={openDoor.busy}
+            onClick={() => openDoor(slug, id)}
+          >
+            {t('attendance.door_screen_btn')}
+          </Button>
+        )}
+        <Button icon={isOpen ? Lock : LockOpen} busy={toggle.busy} onClick={() => toggle()}>
+          {t(isOpen ? 'attendance.selected.close_btn' : 'attendance.selected.reopen_btn')}
+        </Button>
+      </div>
+    </Card>
+  );
+}
+
+/** Also without a token: whether that will do is for the door page to say. */
+async function openDoorScreen(slug: string, sessionId: string) {
+  const door = await api.attendance.getDoorToken(sessionId).catch(() => undefined);
+  const url = doorDisplayUrl(slug, sessionId, door?.token);
+  const opened = await api.shell.openExternal(url).catch(() => undefined);
+  if (!opened?.ok) window.open(url, '_blank', 'noopener,noreferrer');
+}

@@ -1,0 +1,163 @@
+import { Archive, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useList } from '../../shell/data/list.ts';
+import { useAction } from '../../shell/data/operations.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
+import {
+  Card,
+  cx,
+  EmptyState,
+  FilterPill,
+  FilterPills,
+  IconButton,
+  LoadingState,
+  Ltr,
+  Pagination,
+  SearchField,
+  StatusBadge,
+} from '../../shell/kit/index.ts';
+import { SessionStatus } from './SessionStatus.tsx';
+import { searchedText, useDeleteSession } from './sessions.ts';
+import { POLL_SECONDS } from './useRollCall.ts';
+
+const FILTERS = ['open', 'closed', 'all'] as const;
+
+interface SessionsCardProps {
+  sessions?: SessionWithGroup[];
+  loading: boolean;
+  isLive: boolean;
+  selectedId?: string;
+  selectedHasCheckins: boolean;
+  onSelect: (id: string) => void;
+  onChanged: () => void;
+}
+
+export function SessionsCard({
+  sessions,
+  loading,
+  isLive,
+  selectedId,
+  selectedHasCheckins,
+  onSelect,
+  onChanged,
+}: SessionsCardProps) {
+  const t = useVerticalT();
+  const [filter, setFilter] = useState<(typeof FILTERS)[number]>('open');
+  const list = useList(sessions, {
+    searchIn: searchedText,
+    filter: ({ status }) => filter === 'all' || status === filter,
+    pageSize: 8,
+  });
+
+  return (
+    <Card
+      flush
+      title={t('attendance.sessions.title')}
+      actions={
+        <StatusBadge variant={isLive ? 'success' : 'neutral'}>
+          {t(isLive ? 'attendance.sessions.live' : 'attendance.sessions.none')}
+        </StatusBadge>
+      }
+    >
+      <div className="grid grid-cols-1 gap-2 px-4 pt-0.5 pb-3">
+        <SearchField {...list.search} placeholder={t('attendance.sessions.search_placeholder')} />
+        <FilterPills>
+          {FILTERS.map(name => (
+            <FilterPill key={name} active={filter === name} onClick={() => setFilter(name)}>
+              {t(`attendance.sessions.filter_${name}`)}
+            </FilterPill>
+          ))}
+        </FilterPills>
+      </div>
+      {list.found.length === 0 &&
+        (loading ? (
+          <LoadingState label={t('attendance.sessions.loading')} />
+        ) : (
+          <EmptyState title={t('attendance.sessions.empty')} />
+        ))}
+      <ul>
+        {list.paged.map(session => (
+          <SessionListItem
+            key={session.id}
+            session={session}
+            selected={session.id === selectedId}
+            hasCheckins={session.id === selectedId && selectedHasCheckins}
+            onSelect={() => onSelect(session.id)}
+            onChanged={onChanged}
+          />
+        ))}
+      </ul>
+      <Pagination {...list.pager} className="flex-col gap-2 border-line border-t py-3" />
+      <footer className="border-line border-t px-4 py-3">
+        <p className="font-medium">{t('attendance.sessions.live_updates_title')}</p>
+        <p className="hint">{t('attendance.sessions.live_updates_help', { seconds: POLL_SECONDS })}</p>
+      </footer>
+    </Card>
+  );
+}
+
+interface SessionListItemProps {
+  session: SessionWithGroup;
+  selected: boolean;
+  /** Known of the selected session only. */
+  hasCheckins: boolean;
+  onSelect: () => void;
+  onChanged: () => void;
+}
+
+function SessionListItem({ session, selected, hasCheckins, onSelect, onChanged }: SessionListItemProps) {
+  const t = useVerticalT();
+  const remove = useDeleteSession(onChanged);
+  const archive = useAction(() => api.attendance.archiveSession(session.id), {
+    done: 'attendance.toast.archived',
+    failed: 'attendance.toast.archive_failed',
+    after: onChanged,
+  });
+
+  return (
+    <li
+      className={cx(
+        'flex items-center border-line border-t pe-2',
+        selected ? 'bg-selected' : 'hover:bg-hover',
+      )}
+    >
+      <button
+        type="button"
+        className="grid min-w-0 flex-1 cursor-pointer grid-cols-1 gap-0.5 py-2.5 ps-4 text-start -outline-offset-2"
+        aria-pressed={selected}
+        onClick={onSelect}
+      >
+        <span className="wrap-anywhere font-medium">{session.group?.name ?? '—'}</span>
+        <span className="text-ink-2 text-xs">
+          <Ltr>{formatInstant(session.startedAt, 'MMM dd, yyyy • HH:mm')}</Ltr>
+        </span>
+        <span className="flex flex-wrap items-center gap-x-2 text-ink-2 text-xs">
+          <SessionStatus session={session} />
+          <span>{session.method.toUpperCase()}</span>
+          {hasCheckins && <span>{t('attendance.sessions.has_checkins')}</span>}
+        </span>
+      </button>
+      <IconButton
+        size="sm"
+        icon={Archive}
+        label={t('common.archive')}
+        busy={archive.busy}
+        onClick={() => archive()}
+      />
+      <IconButton
+        size="sm"
+        icon={Trash2}
+        className="enabled:text-danger-ink"
+        label={t('common.delete')}
+        title={t(
+          hasCheckins ? 'attendance.sessions.delete_disabled_title' : 'attendance.sessions.delete_title',
+        )}
+        disabled={hasCheckins}
+        onClick={() => remove(session)}
+      />
+    </li>
+  );
+}

@@ -1,0 +1,99 @@
+import { heldRotation, ROTATION } from '../../../common/attendance.ts';
+import { isRunning } from '../../../common/schedule.ts';
+import type { AttendanceMethod } from '../../../db/schema/index.ts';
+import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { Field, FormDialog, NumberInput, SearchSelect, Select } from '../../shell/kit/index.ts';
+
+const METHODS: AttendanceMethod[] = ['both', 'qr', 'code', 'manual'];
+
+interface Values {
+  groupId: string;
+  method: AttendanceMethod;
+  rotationSeconds: number | null;
+}
+
+const INITIAL: Values = { groupId: '', method: 'both', rotationSeconds: ROTATION.usual };
+
+interface StartSessionFormProps {
+  open: boolean;
+  onStarted: (session: SessionWithGroup) => void;
+  onClose: () => void;
+}
+
+/** Stays on the page while it is closed: a desk starts session after session in the same way. */
+export function StartSessionForm({ open, onStarted, onClose }: StartSessionFormProps) {
+  const t = useVerticalT();
+  const groups = useOperation(() => api.groups.listAll(), [], {
+    failed: 'attendance.toast.load_groups_failed',
+  });
+  const running = groups.data?.filter(isRunning) ?? [];
+  const meetsOnline = ({ groupId }: Values) =>
+    running.some(({ id, deliveryMode }) => id === groupId && deliveryMode !== 'offline');
+  const methodOf = (values: Values) => (meetsOnline(values) ? 'manual' : values.method);
+
+  const form = useForm({
+    initial: INITIAL,
+    rules: ({ groupId }) => [!groupId && 'attendance.toast.select_group_required'],
+    save: (values: Values) =>
+      api.attendance.createSession({
+        groupId: values.groupId,
+        method: methodOf(values),
+        rotationSeconds: heldRotation(values.rotationSeconds || null),
+      }),
+    done: 'attendance.toast.session_started',
+    failed: 'attendance.toast.start_failed',
+    close: onClose,
+    after: onStarted,
+  });
+  if (!open) return null;
+
+  const isOnline = meetsOnline(form.values);
+  const method = methodOf(form.values);
+  return (
+    <FormDialog
+      form={form}
+      title={t('attendance.create_dialog.title')}
+      description={t('attendance.create_dialog.subtitle')}
+      submitLabel={t('attendance.create_dialog.submit')}
+      busyLabel={t('attendance.create_dialog.submitting')}
+    >
+      <Field
+        label={t('attendance.create_dialog.group_label')}
+        hint={isOnline && t('attendance.create_dialog.online_group_hint')}
+        required
+      >
+        <SearchSelect
+          {...form.bind('groupId')}
+          disabled={groups.loading}
+          placeholder={t(`attendance.create_dialog.${groups.loading ? 'loading_groups' : 'select_group'}`)}
+          options={running.map(({ id, name, teacher }) => ({ value: id, label: name, hint: teacher?.name }))}
+        />
+      </Field>
+      <Field label={t('attendance.create_dialog.method_label')}>
+        <Select
+          {...form.bind('method')}
+          value={method}
+          disabled={isOnline}
+          options={METHODS.map(value => ({ value, label: t(`attendance.create_dialog.method_${value}`) }))}
+        />
+      </Field>
+      {method !== 'manual' && (
+        <Field
+          label={t('attendance.create_dialog.rotation_label')}
+          hint={t('attendance.create_dialog.rotation_help')}
+        >
+          {/* No lower bound while it is typed: 0 means the usual period, not the shortest. */}
+          <NumberInput
+            {...form.bind('rotationSeconds')}
+            max={ROTATION.max}
+            onBlur={() => form.set({ rotationSeconds: heldRotation(form.values.rotationSeconds || null) })}
+          />
+        </Field>
+      )}
+    </FormDialog>
+  );
+}

@@ -1,0 +1,102 @@
+import { afterEach, expect, test } from 'vitest';
+import { schema } from '../../../db/client.ts';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+const { ground, page, open, api, make, query } = await startScreens();
+
+afterEach(async () => {
+  ground.control.answer('attendance-session-code', null);
+  await query('delete from attendance_checkins; delete from attendance_sessions');
+});
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const row = (text: string) => page.getByRole('listitem').filter({ hasText: text });
+const select = (group: string) => page.getByRole('button', { name: group }).click();
+
+async function groupOf(name: string, students: string[], values: object = {}) {
+  const { id: groupId } = await make.group({ name, ...values });
+  const studentIds: string[] = [];
+  for (const fullName of students) {
+    const { id: studentId } = await make.student({ fullName });
+    await make.enrolment({ groupId, studentId });
+    studentIds.push(studentId);
+  }
+  return { groupId, studentIds };
+}
+
+test('the roll of a full hybrid group is called by hand, closed, archived and restored', async () => {
+  await groupOf('كيمياء', ['سلمى', 'عمر', 'يوسف'], { deliveryMode: 'hybrid', status: 'inactive' });
+  await open('/attendance');
+  await button('بدء جلسة').click();
+  await button('ابدأ').click();
+  await page.getByText('اختار مجموعة', { exact: true }).waitFor();
+  await page.getByRole('combobox', { name: 'المجموعة' }).click();
+  await page.getByRole('option', { name: 'كيمياء' }).click();
+  await button('ابدأ').click();
+  await page.getByText('تسجيل حضور يدوي').waitFor();
+
+  for (const name of ['سلمى', 'عمر', 'يوسف']) await row(name).getByRole('button', { name: 'حاضر' }).click();
+  await row('عمر').getByRole('button', { name: 'غائب' }).click();
+  await page.getByText('تم تسجيل الغياب').waitFor();
+  await page.getByText('67% نسبة الحضور').waitFor();
+  expect(await row('كيمياء').getByRole('button', { name: 'حذف' }).isDisabled()).toBe(true);
+
+  await page.getByText('إغلاق', { exact: true }).click();
+  await page.getByText('الجلسة مقفولة.').waitFor();
+  await button('مقفولة').click();
+  await button('أرشفة').click();
+  await page.getByText('اختار جلسة لإدارة الحضور').waitFor();
+  await button('الأرشيف').click();
+  await button('إجراءات').click();
+  await page.getByRole('menuitem', { name: 'استعادة' }).click();
+  await page.getByText('لا توجد جلسات مؤرشفة').waitFor();
+});
+
+test('on a slow line, check-ins from outside appear, and a late answer marks nobody in the next session', async () => {
+  const {
+    groupId,
+    studentIds: [first = '', second = ''],
+  } = await groupOf('فيزياء', ['مريم', 'نور']);
+  const { id: sessionId } = await api.attendance.createSession({ groupId });
+  const next = await groupOf('أحياء', []);
+  await make.enrolment({ groupId: next.groupId, studentId: second });
+  await api.attendance.createSession({ groupId: next.groupId });
+  await open('/attendance');
+  await select('فيزياء');
+  await page.getByText('لا توجد تسجيلات بعد').waitFor();
+
+  ground.database.delay(3200); // slower than the page asks
+  await make.row(schema.attendanceCheckins, { sessionId, studentId: first, method: 'qr' });
+  await row('مريم').getByText('qr').waitFor({ timeout: 30_000 });
+  ground.database.delay(0);
+
+  ground.database.pause();
+  await row('نور').getByRole('button', { name: 'حاضر' }).click();
+  await select('أحياء');
+  ground.database.resume();
+  await page.getByText('تم تسجيل الحضور').waitFor();
+  await row('نور').first().waitFor();
+  expect(await page.getByText('100% غايبين').count()).toBe(1);
+});
+
+test('the code is renewed when it expires, and said to be dead while the service is down', async () => {
+  const { groupId } = await groupOf('تاريخ', []);
+  await api.attendance.createSession({ groupId, method: 'code', rotationSeconds: 300 });
+  const serve = (publicCode: string) =>
+    ground.control.answer('attendance-session-code', () => ({
+      body: { publicCode, codeExpiresAt: new Date(Date.now() + 1000) },
+    }));
+
+  serve('111111');
+  await open('/attendance');
+  await select('تاريخ');
+  await page.getByRole('figure', { name: 'الكود الرقمي' }).getByText('111111').waitFor();
+  expect(await page.getByText('111111').count()).toBe(1);
+
+  ground.control.answer('attendance-session-code', { status: 503, body: 'down' });
+  await page.getByText('فشل تحميل كود الجلسة').waitFor();
+  await page.getByText('الكود ده مابقاش صالح').waitFor();
+  serve('222222');
+  await page.getByText('222222').waitFor();
+  await page.getByText('الكود ده مابقاش صالح').waitFor({ state: 'detached' });
+});

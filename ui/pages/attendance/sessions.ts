@@ -1,0 +1,17 @@
+import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
+import { api } from '../../shell/data/api.ts';
+import { useDelete } from '../../shell/data/delete.ts';
+
+/* What the list of sessions and their archive do alike. */
+
+export const searchedText = ({ group, method, status, id }: SessionWithGroup) =>
+  [group?.name, method, status, id].join(' ');
+
+export const useDeleteSession = (after: () => unknown) =>
+  useDelete({
+    remove: ({ id }: SessionWithGroup) => api.attendance.deleteSession(id),
+    question: 'attendance.delete_confirm',
+    done: 'attendance.toast.deleted',
+    failed: 'attendance.toast.delete_failed',
+    after,
+  });

@@ -1,0 +1,78 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { toast } from 'sonner';
+import { ROTATION } from '../../../common/attendance.ts';
+import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { errToMessage } from '../../shell/data/errors.ts';
+
+const SECOND_MS = 1000;
+
+interface SessionCodeState {
+  code: string | null;
+  expiresAt: number | null;
+  /** The last attempt to renew it failed. */
+  stale: boolean;
+}
+
+/** The code that holds now, renewed for as long as it is shown. Draw its screen with the session's id as the key. */
+export function useSessionCode({ id, rotationSeconds }: SessionWithGroup) {
+  const t = useVerticalT();
+  const [state, setState] = useState<SessionCodeState>();
+  const tellFailure = useEffectEvent((error: unknown) =>
+    toast.error(errToMessage(error, t, 'attendance.toast.session_code_unavailable')),
+  );
+
+  useEffect(() => {
+    const periodMs = (rotationSeconds || ROTATION.usual) * SECOND_MS;
+    let timer: number | undefined;
+    let stopped = false;
+    let told = false;
+
+    async function fetchCode() {
+      try {
+        const { publicCode, codeExpiresAt } = await api.attendance.getPublicCode(id);
+        const expiresAt = Date.parse(codeExpiresAt ?? '') || null;
+        setState({ code: publicCode, expiresAt, stale: false });
+        return expiresAt ? expiresAt - Date.now() : periodMs;
+      } catch (error) {
+        console.error('[attendance.getPublicCode] failed:', error);
+        setState(last => last && { ...last, stale: true });
+        if (!told && !stopped) tellFailure(error);
+        told = true;
+        return 0;
+      }
+    }
+
+    // Without a live code (no service, or this computer's clock is ahead) the pauses grow up to a whole period.
+    async function renew(misses: number) {
+      const lifeMs = await fetchCode();
+      if (stopped) return;
+      const waitMs = lifeMs > 0 ? Math.max(lifeMs, SECOND_MS) : SECOND_MS * 2 ** misses;
+      timer = window.setTimeout(() => renew(lifeMs > 0 ? 0 : misses + 1), Math.min(waitMs, periodMs));
+    }
+
+    renew(0);
+    return () => {
+      stopped = true;
+      clearTimeout(timer);
+    };
+  }, [id, rotationSeconds]);
+
+  useEverySecond();
+  const leftMs = state?.expiresAt ? state.expiresAt - Date.now() : null;
+  return {
+    code: state?.code,
+    secondsLeft: leftMs === null ? null : Math.max(0, Math.ceil(leftMs / SECOND_MS)),
+    // The next code is given a second to arrive, or the alert would flash at every turn.
+    stale: Boolean(state?.stale) || (leftMs !== null && leftMs <= -SECOND_MS),
+  };
+}
+
+function useEverySecond() {
+  const [, setClock] = useState(0);
+  useEffect(() => {
+    const timer = setInterval(() => setClock(Date.now()), SECOND_MS);
+    return () => clearInterval(timer);
+  }, []);
+}

@@ -1,0 +1,37 @@
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { NOTICE_DEFAULTS, NoticeDialog, noticeSummary } from './NoticeDialog.tsx';
+import { scheduledSlot } from './occurrences.ts';
+import { type LessonChangeProps, SlotLine } from './parts.tsx';
+
+export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
+  const form = useForm({
+    initial: NOTICE_DEFAULTS,
+    save: ({ reason, notify }) =>
+      api.lessons.cancel({
+        ...scheduledSlot(occurrence),
+        reason: reason.trim() || null,
+        refundable: false,
+        notify,
+      }),
+    done: answer => noticeSummary(answer.notification),
+    failed: 'schedule.cancel.err_generic',
+    codes: { LESSON_OVERRIDE_EXISTS: 'schedule.cancel.err_already' },
+    close: onClose,
+    after: onChanged,
+  });
+
+  return (
+    <NoticeDialog
+      change="cancel"
+      form={form}
+      groupName={occurrence.groupName}
+      summary={
+        <>
+          <SlotLine occurrence={occurrence} />
+          <p>{occurrence.teacherName}</p>
+        </>
+      }
+    />
+  );
+}

@@ -1,0 +1,118 @@
+import type { CalendarOptions, EventClickArg, EventSourceFunc } from '@fullcalendar/core';
+import arabic from '@fullcalendar/core/locales/ar';
+import dayGrid from '@fullcalendar/daygrid';
+import list from '@fullcalendar/list';
+import FullCalendar from '@fullcalendar/react';
+import timeGrid from '@fullcalendar/timegrid';
+import { memo, useCallback } from 'react';
+import { addDays } from '../../../common/day.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { numberLocale } from '../../shell/display/format.ts';
+import { fitIntoMonth } from './month.ts';
+import { type LessonEvent, type Occurrence, toDateOnly } from './occurrences.ts';
+
+/** Both days included. */
+export interface DayRange {
+  from: string;
+  to: string;
+}
+
+export interface PickedLesson {
+  occurrence: Occurrence;
+  x: number;
+  y: number;
+}
+
+interface LessonCalendarProps {
+  lessonsIn: (range: DayRange) => LessonEvent[];
+  onRange: (range: DayRange) => void;
+  onPick: (lesson: PickedLesson) => void;
+}
+
+const ARABIC = { ...arabic, code: numberLocale('ar') };
+const TIME = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
+
+// Headers and lessons are made with the calendar's own `h`: through React each would be a portal, drawn late.
+const OPTIONS: CalendarOptions = {
+  plugins: [dayGrid, timeGrid, list],
+  initialView: 'timeGridWeek',
+  headerToolbar: {
+    start: 'prev,next today',
+    center: 'title',
+    end: 'timeGridWeek,timeGridDay,dayGridMonth,listWeek',
+  },
+  firstDay: 6,
+  height: 'auto',
+  slotMinTime: '08:00',
+  slotMaxTime: '23:00',
+  slotDuration: '00:30',
+  allDaySlot: false,
+  slotEventOverlap: false,
+  nowIndicator: true,
+  slotLabelFormat: TIME,
+  eventTimeFormat: TIME,
+  eventInteractive: true,
+  lazyFetching: false, // a week has lessons that its month had no room for
+  moreLinkClick: 'timeGridDay',
+  views: {
+    timeGridWeek: { eventMaxStack: 3 },
+    timeGrid: {
+      dayHeaderFormat: { weekday: 'long' },
+      dayHeaderContent: ({ text, date }, h) =>
+        h('div', { class: 'contents' }, h('span', null, text), h('b', null, date.getDate())),
+      eventContent({ event }, h) {
+        const { originalStartTime, originalEndTime }: Occurrence = event.extendedProps.occurrence;
+        return h(
+          'div',
+          { class: 'lesson-text', title: event.title },
+          h('time', null, originalStartTime, h('i', null, `–${originalEndTime}`)),
+          h('span', { dir: 'auto' }, event.title),
+        );
+      },
+    },
+  },
+};
+
+/** By the calendar's texts, not its instants: Egypt's clocks change at midnight. Its end is the day after the last. */
+const daysOf = ({ startStr, endStr }: { startStr: string; endStr: string }): DayRange => ({
+  from: toDateOnly(startStr),
+  to: addDays(toDateOnly(endStr), -1),
+});
+
+export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalendarProps) => {
+  const { t, dir, isRTL } = useLanguage();
+
+  const events = useCallback<EventSourceFunc>(
+    (dates, answer) => {
+      const range = daysOf(dates);
+      const lessons = lessonsIn(range);
+      answer(range.to > addDays(range.from, 6) ? fitIntoMonth(lessons) : lessons);
+    },
+    [lessonsIn],
+  );
+
+  function pick({ event, el, jsEvent, view }: EventClickArg) {
+    const { occurrence } = event.extendedProps;
+    if (!occurrence) return view.calendar.changeView('timeGridDay', toDateOnly(event.startStr));
+    const { x, bottom } = el.getBoundingClientRect(); // for the keyboard, which points nowhere
+    onPick({ occurrence, x: jsEvent.clientX || x, y: jsEvent.clientY || bottom });
+  }
+
+  return (
+    <FullCalendar
+      {...OPTIONS}
+      locale={isRTL ? ARABIC : 'en'}
+      direction={dir}
+      buttonText={{
+        today: t('schedule.cal.today'),
+        day: t('schedule.cal.day'),
+        week: t('schedule.cal.week'),
+        month: t('schedule.cal.month'),
+        list: t('schedule.cal.list'),
+      }}
+      events={events}
+      datesSet={dates => onRange(daysOf(dates))}
+      eventClick={pick}
+    />
+  );
+});

@@ -1,0 +1,98 @@
+import { Clock, MapPin, Presentation, Undo2 } from 'lucide-react';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useAction } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { Button, Fact, PointPopover, StatusBadge } from '../../shell/kit/index.ts';
+import type { PickedLesson } from './LessonCalendar.tsx';
+import type { Occurrence } from './occurrences.ts';
+import { type LessonChangeProps, SlotLine } from './parts.tsx';
+
+export type LessonDialog = 'cancel' | 'reschedule' | 'meeting';
+
+interface ActionsProps extends LessonChangeProps {
+  onOpen: (dialog: LessonDialog) => void;
+}
+
+export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps) {
+  const { has } = useAuthz();
+  const { occurrence, onClose } = actions;
+  const { groupName, teacherName, location, override } = occurrence;
+  return (
+    <PointPopover x={x} y={y} onClose={onClose} aria-label={groupName}>
+      <div className="grid grid-cols-1 gap-2">
+        <h3 className="font-semibold">{groupName}</h3>
+        <ul className="grid grid-cols-1 gap-1 text-ink-2 *:flex *:items-center *:gap-2">
+          <Fact icon={Clock}>
+            <SlotLine occurrence={occurrence} />
+          </Fact>
+          {teacherName && <Fact icon={Presentation}>{teacherName}</Fact>}
+          {location && <Fact icon={MapPin}>{location}</Fact>}
+        </ul>
+        <Status occurrence={occurrence} />
+        {override?.reason && (
+          <p className="wrap-anywhere text-ink-2" dir="auto">
+            {override.reason}
+          </p>
+        )}
+        {has('schedule.manage') && <Actions {...actions} />}
+      </div>
+    </PointPopover>
+  );
+}
+
+function Status({ occurrence: { status, rescheduledTo: moved } }: { occurrence: Occurrence }) {
+  const t = useVerticalT();
+  const badge = (variant: 'destructive' | 'success' | 'warning', text: string) => (
+    <StatusBadge variant={variant} className="justify-self-start">
+      {text}
+    </StatusBadge>
+  );
+  if (status === 'cancelled') return badge('destructive', t('schedule.status.cancelled'));
+  if (status === 'rescheduled_target') return badge('success', t('schedule.status.rescheduled_new'));
+  if (!moved) return null;
+  return badge(
+    'warning',
+    t('schedule.status.rescheduled_to', { date: isolated(moved.date), time: moved.startTime }),
+  );
+}
+
+function Actions({
+  occurrence: { status, override, deliveryMode },
+  onOpen,
+  onChanged,
+  onClose,
+}: ActionsProps) {
+  const t = useVerticalT();
+  const undo = useAction((id: string) => api.lessons.revertOverride(id, null), {
+    done: 'schedule.revert.success',
+    failed: 'schedule.revert.err',
+    close: onClose,
+    after: onChanged,
+  });
+  return (
+    <div className="mt-1 grid gap-1.5 empty:hidden">
+      {status === 'scheduled' && (
+        <>
+          <Button size="sm" variant="danger-quiet" onClick={() => onOpen('cancel')}>
+            {t('schedule.actions.cancel')}
+          </Button>
+          <Button size="sm" onClick={() => onOpen('reschedule')}>
+            {t('schedule.actions.reschedule')}
+          </Button>
+        </>
+      )}
+      {override && (status === 'cancelled' || status === 'rescheduled') && (
+        <Button size="sm" icon={Undo2} busy={undo.busy} onClick={() => undo(override.id)}>
+          {t('schedule.actions.revert')}
+        </Button>
+      )}
+      {deliveryMode !== 'offline' && status !== 'cancelled' && (
+        <Button size="sm" onClick={() => onOpen('meeting')}>
+          {t(`schedule.actions.${override?.meetingUrlOverride ? 'edit' : 'set'}_meeting_override`)}
+        </Button>
+      )}
+    </div>
+  );
+}

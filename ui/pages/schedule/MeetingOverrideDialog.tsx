@@ -1,0 +1,90 @@
+import { Video } from 'lucide-react';
+import { LEAD_TIME } from '../../../common/centre-settings.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { useAction } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { Button, Field, FormDialog, Input, NumberInput } from '../../shell/kit/index.ts';
+import { scheduledSlot } from './occurrences.ts';
+import { type LessonChangeProps, TitleWithIcon } from './parts.tsx';
+
+export function MeetingOverrideDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
+  const t = useVerticalT();
+  const { groupName, originalDate, originalStartTime, override } = occurrence;
+  const stored = {
+    link: override?.meetingUrlOverride ?? '',
+    leadTime: override?.leadTimeOverrideMinutes ?? null,
+  };
+
+  const save = ({ link, leadTime }: typeof stored) =>
+    api.lessons.setMeetingOverride({
+      ...scheduledSlot(occurrence),
+      meetingUrlOverride: link.trim() || null,
+      leadTimeOverrideMinutes:
+        leadTime === null ? null : Math.min(LEAD_TIME.max, Math.max(LEAD_TIME.min, leadTime)),
+    });
+  const ending = {
+    failed: 'schedule.meeting_override.toast.save_failed',
+    close: onClose,
+    after: onChanged,
+  } as const;
+  const form = useForm({ initial: stored, save, done: 'schedule.meeting_override.toast.saved', ...ending });
+  const clear = useAction(() => save({ link: '', leadTime: null }), {
+    done: 'schedule.meeting_override.toast.cleared',
+    ...ending,
+  });
+  const busy = form.busy || clear.busy;
+
+  return (
+    <FormDialog
+      form={{ ...form, busy }}
+      title={
+        <TitleWithIcon icon={Video} tone="info">
+          {t('schedule.meeting_override.title')}
+        </TitleWithIcon>
+      }
+      description={t('schedule.meeting_override.subtitle', {
+        group: groupName,
+        date: isolated(originalDate),
+        time: originalStartTime,
+      })}
+      actions={
+        (stored.link || stored.leadTime !== null) && (
+          <Button
+            variant="danger-quiet"
+            className="order-first me-auto"
+            disabled={busy}
+            onClick={() => clear()}
+          >
+            {t('schedule.meeting_override.clear')}
+          </Button>
+        )
+      }
+    >
+      <fieldset className="contents" disabled={busy}>
+        <Field
+          label={t('schedule.meeting_override.url_label')}
+          hint={t('schedule.meeting_override.url_help')}
+        >
+          <Input
+            {...form.bind('link')}
+            type="url"
+            placeholder={t('schedule.meeting_override.url_placeholder')}
+          />
+        </Field>
+        <Field
+          label={t('schedule.meeting_override.lead_time_label')}
+          hint={t('schedule.meeting_override.lead_time_help')}
+        >
+          <NumberInput
+            {...form.bind('leadTime')}
+            {...LEAD_TIME}
+            placeholder="60"
+            affix={t('schedule.meeting_override.lead_time_unit')}
+          />
+        </Field>
+      </fieldset>
+    </FormDialog>
+  );
+}

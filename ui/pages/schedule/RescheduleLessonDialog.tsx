@@ -1,0 +1,66 @@
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { DateInput, Field, TimeInput } from '../../shell/kit/index.ts';
+import { NOTICE_DEFAULTS, NoticeDialog, noticeSummary } from './NoticeDialog.tsx';
+import { scheduledSlot } from './occurrences.ts';
+import { type LessonChangeProps, SlotLine } from './parts.tsx';
+
+const isTime = (text: string) => /^([01]\d|2[0-3]):[0-5]\d$/.test(text);
+
+export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
+  const t = useVerticalT();
+  const { originalDate, originalStartTime, originalEndTime } = occurrence;
+  const form = useForm({
+    initial: {
+      ...NOTICE_DEFAULTS,
+      newDate: '',
+      newStartTime: originalStartTime,
+      newEndTime: originalEndTime,
+    },
+    rules: ({ newDate, newStartTime: start, newEndTime: end }) => [
+      !newDate && 'schedule.reschedule.err_date_required',
+      !/^\d{4}-\d\d-\d\d$/.test(newDate) && 'schedule.reschedule.err_date_format',
+      !start && 'schedule.reschedule.err_time_required',
+      !(isTime(start) && isTime(end || start)) && 'schedule.reschedule.err_time_format',
+      end && end <= start && 'schedule.reschedule.err_end_before_start',
+      newDate === originalDate && start === originalStartTime && 'schedule.reschedule.err_same_slot',
+    ],
+    save: values =>
+      api.lessons.reschedule({
+        ...scheduledSlot(occurrence),
+        ...values,
+        reason: values.reason.trim() || null,
+      }),
+    done: answer => noticeSummary(answer.notification),
+    failed: 'schedule.reschedule.err_generic',
+    codes: { LESSON_OVERRIDE_EXISTS: 'schedule.reschedule.err_already' },
+    close: onClose,
+    after: onChanged,
+  });
+
+  return (
+    <NoticeDialog
+      change="reschedule"
+      form={form}
+      groupName={occurrence.groupName}
+      summary={
+        <>
+          {t('schedule.reschedule.from')}: <SlotLine occurrence={occurrence} />
+        </>
+      }
+    >
+      <div className="grid grid-cols-[4fr_3fr_3fr] gap-3 *:min-w-0">
+        <Field label={t('schedule.reschedule.new_date')} required>
+          <DateInput {...form.bind('newDate')} />
+        </Field>
+        <Field label={t('schedule.reschedule.new_start')} required>
+          <TimeInput {...form.bind('newStartTime')} />
+        </Field>
+        <Field label={t('schedule.reschedule.new_end')}>
+          <TimeInput {...form.bind('newEndTime')} />
+        </Field>
+      </div>
+    </NoticeDialog>
+  );
+}

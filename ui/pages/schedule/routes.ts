@@ -1,0 +1,6 @@
+import { lazy } from 'react';
+import type { PageRoute } from '../../shell/layout/family.ts';
+
+export const routes: PageRoute[] = [
+  { path: '/schedule', page: lazy(() => import('./SchedulePage.tsx')), permission: 'schedule.view' },
+];

@@ -1,0 +1,95 @@
+import { afterEach, expect, test } from 'vitest';
+import { WEEKDAYS } from '../../../common/schedule.ts';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+// A Wednesday; groups meet on Saturday the 7th and Tuesday the 10th.
+const NOW = '2026-03-11T10:00:00Z';
+const { ground, page, open, api, make, query } = await startScreens({ clock: NOW, timeZone: 'Africa/Cairo' });
+await ground.pointAtStandIns();
+
+afterEach(async () => {
+  await query('delete from groups');
+  await ground.setClock(NOW);
+});
+
+const lessonsOn = (day: string) => page.locator(`td[data-date="${day}"] .lesson-event`);
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const dialog = page.getByRole('dialog');
+
+test('a cancelled lesson reaches the families and shows so, until it is undone; full groups are there too', async () => {
+  const { id: groupId } = await make.group({ name: 'فيزياء', status: 'inactive' });
+  await Promise.all([make.enrolment({ groupId }), make.enrolment({ groupId })]);
+  await make.enrolment({ groupId: (await make.group({ status: 'inactive', archivedAt: new Date() })).id });
+  await open('/schedule');
+
+  await lessonsOn('2026-03-10').click();
+  await press('إلغاء الحصة');
+  await dialog.getByLabel('السبب').fill('المدرس مسافر');
+  await press('تأكيد الإلغاء');
+  await page.getByText('تم إرسال الإشعارات لـ 2 طالب').waitFor();
+  for (const inbox of [ground.mail.messages, ground.whatsApp.messages]) {
+    expect(inbox.filter(message => JSON.stringify(message).includes('المدرس مسافر'))).toHaveLength(2);
+  }
+
+  await page.getByText('فيزياء — ❌').click();
+  await dialog.getByText('المدرس مسافر').waitFor();
+  await press('تراجع عن التعديل');
+  await page.getByText('فيزياء — ❌').waitFor({ state: 'detached' });
+});
+
+test('a lesson moved to another week shows there, and takes a link of its own there', async () => {
+  await make.group({ deliveryMode: 'online' });
+  await open('/schedule');
+  await lessonsOn('2026-03-10').click();
+  await press('تأجيل');
+  await dialog.getByLabel('التاريخ الجديد').fill('2026-03-10');
+  await press('تأكيد التأجيل');
+  await page.getByText('الموعد الجديد نفس الموعد الأصلي.').waitFor();
+  await dialog.getByLabel('التاريخ الجديد').fill('2026-03-19');
+  await dialog.getByLabel('البداية الجديدة').fill('19:00');
+  await dialog.getByLabel('النهاية الجديدة').fill('');
+  await press('تأكيد التأجيل');
+  await page.locator('.lesson-event--moved-from').waitFor();
+
+  await page.locator('.fc-next-button').click();
+  await lessonsOn('2026-03-19').getByText('19:00–20:30').click();
+  await press('تخصيص لينك الميتنج');
+  await dialog.getByLabel('لينك الميتنج', { exact: true }).fill('https://meet.example/once');
+  await dialog.getByLabel('وقت التذكير').pressSequentially('60');
+  await press('حفظ');
+  await page.getByText('تم حفظ تخصيص الميتنج').waitFor();
+  expect(await api.lessons.listOverrides()).toMatchObject([
+    { action: 'rescheduled', meetingUrlOverride: 'https://meet.example/once', leadTimeOverrideMinutes: 60 },
+  ]);
+});
+
+test.each(['2026-04-23', '2026-10-29'])(
+  'the month of %s, when the clocks change, has a lesson at 16:00 on each day',
+  async day => {
+    await ground.setClock(`${day}T10:00:00Z`);
+    await make.group({
+      scheduleJson: { days: WEEKDAYS, start_time: '16:00', end_time: '17:30', location: null },
+    });
+    await open('/schedule');
+    await press('شهر');
+    const times = page.locator('.fc-direction-rtl .fc-daygrid-day .fc-daygrid-day-events');
+    await expect
+      .poll(async () => (await times.allTextContents()).map(text => text.slice(0, 5)))
+      .toEqual(Array(42).fill('16:00'));
+  },
+);
+
+test('a crowded day of the month leads to all its lessons, and the filter to those of one teacher', async () => {
+  const teacher = await make.teacher({ name: 'هبة مصطفى' });
+  await Promise.all([
+    make.group({ teacherId: teacher.id }),
+    ...Array.from({ length: 11 }, () => make.group()),
+  ]);
+  await open('/schedule');
+  await press('شهر');
+  await page.locator('td[data-date="2026-03-17"]').getByText('+3').click();
+  await expect.poll(() => lessonsOn('2026-03-17').count()).toBe(12);
+  await page.getByRole('combobox', { name: 'فلتر بالمدرس' }).click();
+  await page.getByRole('option', { name: teacher.name }).click();
+  await expect.poll(() => lessonsOn('2026-03-17').count()).toBe(1);
+});
