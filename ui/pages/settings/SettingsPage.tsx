@@ -3,6 +3,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useAction } from '../../shell/data/operations.ts';
 import { Button, ErrorState, PageHeader, Tabs } from '../../shell/kit/index.ts';
 import { UpdatesCard } from '../../shell/layout/updates.tsx';
+import { useTabInAddress } from '../../shell/layout/useTabInAddress.ts';
 import { BranchesTab } from '../branches/index.ts';
 import { CenterModeCard } from './CenterModeCard.tsx';
 import { DesktopNotificationsCard } from './DesktopNotificationsCard.tsx';
@@ -12,7 +13,6 @@ import { GeneralCard } from './GeneralCard.tsx';
 import { IntegrationsTab } from './IntegrationsTab.tsx';
 import { PaymentGatesCard } from './PaymentGatesCard.tsx';
 import { PublicLinksCard } from './PublicLinksCard.tsx';
-import { useTabInAddress } from './useTabInAddress.ts';
 
 const TABS = [
   { id: 'general', label: 'settings.tabs.general', Content: GeneralTab },

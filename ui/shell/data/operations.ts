@@ -136,6 +136,8 @@ export interface ActionOptions<A extends unknown[], R> {
   failed?: TextKey;
   /** The screen's own words for error codes: `{ GROUP_FULL: 'groups.toast.full' }`. */
   codes?: Record<string, TextKey | ((failure: CallFailure) => Message)>;
+  /** Any other failure is told in the host's own words, and as `failed` only if it has none. */
+  verbatim?: boolean;
   /** Where a screen shows failures itself instead of as a toast. */
   tell?: (message: string) => void;
   /** Closes the form that is done with, but not the next one, if the person was faster than the answer. */
@@ -158,7 +160,7 @@ export interface ActionOptions<A extends unknown[], R> {
  */
 export function useAction<A extends unknown[], R>(
   act: (...args: A) => Promise<R | false>,
-  { done, failed, codes, tell, close, after }: NoInfer<ActionOptions<A, R>> = {},
+  { done, failed, codes, verbatim, tell, close, after }: NoInfer<ActionOptions<A, R>> = {},
 ) {
   const t = useVerticalT();
   const [running, setRunning] = useState<A[]>([]);
@@ -167,7 +169,8 @@ export function useAction<A extends unknown[], R>(
   const wordFailure = (error: unknown) => {
     const failure = error as CallFailure;
     const own = error instanceof Refusal ? error.reason : codes?.[failure?.code ?? ''];
-    if (!own) return { text: errToMessage(error, t, failed), tone: undefined };
+    if (!own)
+      return { text: (verbatim && failure?.message) || errToMessage(error, t, failed), tone: undefined };
     return toNotice(typeof own === 'function' ? own(failure) : own, t);
   };
 

@@ -35,5 +35,5 @@ export function formatRelativeTime(instant: Date | string, t = english) {
   return t('activity.time.months_ago', { count: Math.floor(days / 30) });
 }
 
-/** A day or a date inside a sentence. After Arabic words its numbers would otherwise change places. */
-export const isolated = (text: string) => `\u2068${text}\u2069`;
+/** What `<bdi>` does, for a value inside a text: a phone, a time or a range keeps its order in an Arabic sentence. */
+export const isolated = (value: string) => `\u2068${value}\u2069`;

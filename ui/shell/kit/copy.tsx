@@ -11,6 +11,7 @@ interface CopyButtonProps
   value: string | (() => string | Promise<string>);
   label?: string;
   copiedLabel?: string;
+  copiedToast?: string;
   iconOnly?: boolean;
   /** No toast on success; a failure is always shown. */
   silent?: boolean;
@@ -21,6 +22,7 @@ export function CopyButton({
   value,
   label,
   copiedLabel,
+  copiedToast,
   iconOnly,
   silent,
   resetMs = 1800,
@@ -45,7 +47,7 @@ export function CopyButton({
       return;
     }
     setCopied(true);
-    if (!silent) toast.success(t('common.copied'));
+    if (!silent) toast.success(copiedToast ?? t('common.copied'));
     clearTimeout(timer.current);
     timer.current = window.setTimeout(() => setCopied(false), resetMs);
   }

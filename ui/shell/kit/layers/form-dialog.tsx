@@ -58,7 +58,8 @@ export function FormDialog({
       <DialogContent
         style={{ maxWidth: WIDTHS[size] }}
         allowEscapeClose={allowEscapeClose}
-        onSubmit={submitOnEnter ? form.submit : undefined}
+        // A form either way, or the fields would be built anew, and lose the focus, when this changes.
+        onSubmit={() => submitOnEnter && form.submit()}
       >
         <DialogHeader>
           <DialogTitle>{title}</DialogTitle>

@@ -1,0 +1,106 @@
+import { useMemo } from 'react';
+import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { Field, FieldRow, FormDialog, SearchSelect, Select } from '../../shell/kit/index.ts';
+import { toStoredStatus, UI_STATUSES, type UiStatus } from './status.ts';
+
+interface AddBookingDialogProps {
+  groups: GroupWithRelations[];
+  onAdded: (enrolment: { groupId: string }) => unknown;
+  onClose: () => void;
+}
+
+const loadChoices = () => Promise.all([api.students.list(), api.subjects.list(), api.teachers.listActive()]);
+
+const optionOf = ({ id, name }: { id: string; name: string }) => ({ value: id, label: name });
+
+export function AddBookingDialog({ groups, onAdded, onClose }: AddBookingDialogProps) {
+  const t = useVerticalT();
+  const choices = useOperation(loadChoices, [], { failed: 'bookings.toast.load_failed', silent: true });
+  const [students, subjects = [], teachers = []] = choices.data ?? [];
+  const studentOptions = useMemo(
+    () =>
+      (students ?? []).map(({ id, fullName, parentPhone }) => ({
+        value: id,
+        label: fullName,
+        hint: parentPhone ?? '',
+      })),
+    [students],
+  );
+
+  const form = useForm({
+    initial: { studentId: '', subjectId: '', teacherId: '', groupId: '', status: 'confirmed' as UiStatus },
+    rules: ({ studentId, groupId }) => [
+      !(studentId && groupId) && 'bookings.validation.student_group_required',
+    ],
+    save: ({ studentId, groupId, status }) =>
+      api.subscriptions.create({ studentId, groupId, status: toStoredStatus(status) }),
+    done: 'bookings.toast.created',
+    failed: 'bookings.toast.create_failed',
+    close: onClose,
+    after: (_, values) => onAdded(values),
+  });
+
+  const { subjectId, teacherId } = form.values;
+  const ofSubject = groups.filter(group => group.subjectId === subjectId);
+  const teacherOptions = teachers
+    .filter(({ id }) => ofSubject.some(group => group.teacherId === id))
+    .map(optionOf);
+  const groupOptions = ofSubject
+    .filter(group => group.teacherId === teacherId)
+    .map(group => ({ ...optionOf(group), hint: `${group.occupancyCount}/${group.capacity}` }));
+
+  return (
+    <FormDialog
+      form={{ ...form, error: choices.error }}
+      title={t('bookings.form.title_create')}
+      description={t('bookings.form.subtitle')}
+      submitLabel={t('bookings.form.submit')}
+      busyLabel={t('bookings.form.submitting')}
+    >
+      <Field label={t('bookings.form.student_label')} required>
+        <SearchSelect
+          {...form.bind('studentId')}
+          options={studentOptions}
+          placeholder={t(choices.loading ? 'common.loading' : 'bookings.form.select_student')}
+        />
+      </Field>
+      <FieldRow>
+        <Field label={t('bookings.form.subject_label')} required>
+          <SearchSelect
+            value={subjectId}
+            onChange={id => form.set({ subjectId: id, teacherId: '', groupId: '' })}
+            options={subjects.map(optionOf)}
+            placeholder={t('bookings.form.select_subject')}
+          />
+        </Field>
+        <Field label={t('bookings.form.teacher_label')} required>
+          <SearchSelect
+            value={teacherId}
+            onChange={id => form.set({ teacherId: id, groupId: '' })}
+            options={teacherOptions}
+            placeholder={t('bookings.form.select_teacher')}
+            disabled={!subjectId}
+          />
+        </Field>
+      </FieldRow>
+      <Field label={t('bookings.form.group_label')} required>
+        <SearchSelect
+          {...form.bind('groupId')}
+          options={groupOptions}
+          placeholder={t('bookings.form.select_group')}
+          disabled={!teacherId}
+        />
+      </Field>
+      <Field label={t('bookings.form.status_label')} hint={t('bookings.form.status_help')}>
+        <Select
+          {...form.bind('status')}
+          options={UI_STATUSES.map(value => ({ value, label: t(`bookings.form.status_${value}`) }))}
+        />
+      </Field>
+    </FormDialog>
+  );
+}

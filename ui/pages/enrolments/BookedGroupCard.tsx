@@ -1,0 +1,69 @@
+import { Clock, Eye, Pencil } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useNavigate } from 'react-router-dom';
+import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { isolated } from '../../shell/display/format.ts';
+import { Button, Fact, Menu, MenuItem, RecordCard, StatusBadge } from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+
+interface BookedGroupCardProps {
+  group: GroupWithRelations;
+  menu: ReactNode;
+  onOpen: () => void;
+  /** The `Roster` of an active group. */
+  children?: ReactNode;
+}
+
+export function BookedGroupCard({ group, menu, onOpen, children }: BookedGroupCardProps) {
+  const t = useVerticalT();
+  const { start_time: start, end_time: end } = group.scheduleJson ?? {};
+  const times = start && end ? isolated(`${start}-${end}`) : t('bookings.no_schedule_dash');
+  return (
+    <RecordCard
+      title={group.name}
+      subtitle={group.subject?.name ?? '—'}
+      menu={menu}
+      actions={
+        <Button variant="ghost" icon={Eye} onClick={onOpen}>
+          {t('bookings.view_bookings')}
+        </Button>
+      }
+    >
+      <Fact icon={PAGES.teachers.icon} end={<GroupBadge group={group} />}>
+        {group.teacher?.name ?? '—'}
+      </Fact>
+      {group.status === 'active' ? (
+        <Fact icon={Clock}>{t('bookings.schedule_label', { value: times })}</Fact>
+      ) : (
+        <Fact icon={PAGES.students.icon}>
+          {t('bookings.students_enrolled', { count: group.occupancyCount })}
+        </Fact>
+      )}
+      {children}
+    </RecordCard>
+  );
+}
+
+export function GroupBadge({ group }: { group: GroupWithRelations }) {
+  const t = useVerticalT();
+  return group.status === 'active' ? (
+    <StatusBadge variant="success">{t('bookings.active_label')}</StatusBadge>
+  ) : (
+    <StatusBadge>{t('bookings.archived_label')}</StatusBadge>
+  );
+}
+
+/** Edit, which the page of groups does, and then the given items. */
+export function GroupMenu({ group, children }: { group: GroupWithRelations; children: ReactNode }) {
+  const t = useVerticalT();
+  const navigate = useNavigate();
+  return (
+    <Menu>
+      <MenuItem icon={Pencil} onSelect={() => navigate(`/groups?edit=${group.id}`)}>
+        {t('common.edit')}
+      </MenuItem>
+      {children}
+    </Menu>
+  );
+}

@@ -1,0 +1,58 @@
+import { Eye } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { Button, Table } from '../../shell/kit/index.ts';
+import { Seats } from '../groups/index.ts';
+import { GroupBadge } from './BookedGroupCard.tsx';
+
+interface BookedGroupsTableProps {
+  groups: GroupWithRelations[];
+  menuOf: (group: GroupWithRelations) => ReactNode;
+  onOpen: (group: GroupWithRelations) => void;
+}
+
+const COLUMNS = ['name', 'subject', 'teacher', 'capacity', 'status'] as const;
+
+export function BookedGroupsTable({ groups, menuOf, onOpen }: BookedGroupsTableProps) {
+  const t = useVerticalT();
+  return (
+    <Table>
+      <thead>
+        <tr>
+          {COLUMNS.map(column => (
+            <th key={column}>{t(`groups.list.col_${column}`)}</th>
+          ))}
+          <th>
+            <span className="sr-only">{t('common.actions')}</span>
+          </th>
+        </tr>
+      </thead>
+      <tbody>
+        {groups.map(group => (
+          <tr key={group.id}>
+            <td className="name max-w-80 truncate" title={group.name}>
+              <bdi>{group.name}</bdi>
+            </td>
+            <td>{group.subject && <bdi>{group.subject.name}</bdi>}</td>
+            <td>{group.teacher && <bdi>{group.teacher.name}</bdi>}</td>
+            <td>
+              <Seats group={group} />
+            </td>
+            <td>
+              <GroupBadge group={group} />
+            </td>
+            <td className="tight end">
+              <div className="flex items-center gap-1">
+                <Button variant="ghost" size="sm" icon={Eye} onClick={() => onOpen(group)}>
+                  {t('bookings.view_bookings')}
+                </Button>
+                {menuOf(group)}
+              </div>
+            </td>
+          </tr>
+        ))}
+      </tbody>
+    </Table>
+  );
+}

@@ -1,0 +1,24 @@
+import { Link } from 'lucide-react';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { bookingPageUrl } from '../../shell/display/links.ts';
+import { CopyButton } from '../../shell/kit/index.ts';
+
+/** The address at which families book by themselves, for the desk to hand out. */
+export function BookingLinkCard() {
+  const t = useVerticalT();
+  const slug = useOperation(api.tenants.getCurrent, [], { silent: true }).data?.slug;
+  if (!slug) return null;
+  const url = bookingPageUrl(slug);
+  return (
+    <section className="card flex min-w-0 items-center gap-3 py-2 ps-4 pe-2">
+      <Link className="faint" />
+      <span className="muted flex-none text-sm">{t('public_link.url_label')}</span>
+      <span className="code truncate" dir="ltr" title={url}>
+        {url}
+      </span>
+      <CopyButton value={url} silent className="ms-auto flex-none" />
+    </section>
+  );
+}

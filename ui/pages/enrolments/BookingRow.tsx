@@ -1,0 +1,69 @@
+import { Check, Trash2, X } from 'lucide-react';
+import type { EnrolmentWithRelations } from '../../../host/handlers/subscriptions.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useAction } from '../../shell/data/operations.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
+import { Ltr, Menu, MenuItem, MenuLine, StatusBadge } from '../../shell/kit/index.ts';
+import { subscriptionStatusStyle, toStoredStatus, toUiStatus, type UiStatus } from './status.ts';
+
+export function BookingRow({
+  enrolment,
+  onChanged,
+}: {
+  enrolment: EnrolmentWithRelations;
+  onChanged: () => unknown;
+}) {
+  const t = useVerticalT();
+  const { id, student, group, createdAt } = enrolment;
+  const status = toUiStatus(enrolment.status);
+
+  const change = useAction((to: UiStatus) => api.subscriptions.updateStatus(id, toStoredStatus(to)), {
+    done: 'bookings.toast.status_updated',
+    failed: 'bookings.toast.status_failed',
+    after: onChanged,
+  });
+  const remove = useAction(() => api.subscriptions.delete(id), {
+    done: 'bookings.toast.deleted',
+    failed: 'bookings.toast.delete_failed',
+    after: onChanged,
+  });
+  const busy = change.busy || remove.busy;
+
+  return (
+    <tr>
+      <td className="name">{student && <bdi>{student.fullName}</bdi>}</td>
+      <td className="max-w-64 truncate">{group && <bdi>{group.name}</bdi>}</td>
+      <td>
+        <Ltr>{student?.phone}</Ltr>
+      </td>
+      <td>
+        <Ltr>{student?.parentPhone}</Ltr>
+      </td>
+      <td>
+        <StatusBadge {...subscriptionStatusStyle(status)}>{t(`bookings.status.${status}`)}</StatusBadge>
+      </td>
+      <td className="muted">
+        <Ltr>{formatInstant(createdAt, 'MMM dd, yyyy')}</Ltr>
+      </td>
+      <td className="tight end">
+        <Menu>
+          {status !== 'confirmed' && (
+            <MenuItem icon={Check} disabled={busy} onSelect={() => change('confirmed')}>
+              {t('bookings.actions.confirm')}
+            </MenuItem>
+          )}
+          {status !== 'canceled' && (
+            <MenuItem icon={X} disabled={busy} onSelect={() => change('canceled')}>
+              {t('bookings.actions.cancel')}
+            </MenuItem>
+          )}
+          <MenuLine />
+          <MenuItem icon={Trash2} danger disabled={busy} onSelect={() => remove()}>
+            {t('bookings.actions.delete')}
+          </MenuItem>
+        </Menu>
+      </td>
+    </tr>
+  );
+}

@@ -1,0 +1,68 @@
+import { Archive, Plus } from 'lucide-react';
+import { useState } from 'react';
+import { useNavigate, useSearchParams } from 'react-router-dom';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { Button, ErrorState, LoadingState, PageHeader } from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { AddBookingDialog } from './AddBookingDialog.tsx';
+import { BookingLinkCard } from './BookingLinkCard.tsx';
+import { EnrolmentList } from './EnrolmentList.tsx';
+import { GroupsView } from './GroupsView.tsx';
+import { useBookings } from './useBookings.ts';
+
+export default function BookingsPage() {
+  const t = useVerticalT();
+  const navigate = useNavigate();
+  const [query, setQuery] = useSearchParams();
+  const groupId = query.get('group');
+  const [adding, setAdding] = useState(false);
+
+  const bookings = useBookings();
+  const groups = bookings.groups.data;
+  const anyStudent = useOperation(() => api.students.listRecent({ limit: 1 }), [], { silent: true });
+
+  return (
+    <>
+      <PageHeader
+        icon={PAGES.bookings.icon}
+        tone={PAGES.bookings.accent}
+        title={t('bookings.page_title')}
+        subtitle={t('bookings.page_subtitle')}
+        actions={
+          <>
+            <Button icon={Archive} onClick={() => navigate('/bookings/archive')}>
+              {t('bookings.archived_btn')}
+            </Button>
+            <Button
+              variant="primary"
+              icon={Plus}
+              disabled={!groups?.length || anyStudent.data?.length === 0}
+              onClick={() => setAdding(true)}
+            >
+              {t('bookings.add_btn')}
+            </Button>
+          </>
+        }
+      />
+      <BookingLinkCard />
+      {bookings.error && <ErrorState message={bookings.error} onRetry={bookings.reload} />}
+      {!groups && bookings.groups.loading && <LoadingState />}
+      {groups && (
+        <GroupsView
+          bookings={bookings}
+          hidden={Boolean(groupId)}
+          onOpen={({ id }) => setQuery({ group: id })}
+        />
+      )}
+      {groups && groupId && (
+        <EnrolmentList key={groupId} groupId={groupId} bookings={bookings} onBack={() => setQuery({})} />
+      )}
+
+      {adding && groups && (
+        <AddBookingDialog groups={groups} onAdded={bookings.reloadGroup} onClose={() => setAdding(false)} />
+      )}
+    </>
+  );
+}

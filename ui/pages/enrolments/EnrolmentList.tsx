@@ -1,0 +1,90 @@
+import { ArrowLeft } from 'lucide-react';
+import { useState } from 'react';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useList } from '../../shell/data/list.ts';
+import {
+  Button,
+  Card,
+  EmptyState,
+  FilterPill,
+  FilterPills,
+  Filters,
+  LoadingState,
+  Pagination,
+  SearchField,
+  Table,
+} from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { BookingRow } from './BookingRow.tsx';
+import { toUiStatus, UI_STATUSES, type UiStatus } from './status.ts';
+import type { Bookings } from './useBookings.ts';
+
+interface EnrolmentListProps {
+  groupId: string;
+  bookings: Bookings;
+  onBack: () => void;
+}
+
+const COLUMNS = ['student', 'group', 'student_phone', 'parent_phone', 'status', 'created_at'] as const;
+
+/** One group's enrolments, of any status. */
+export function EnrolmentList({ groupId, bookings, onBack }: EnrolmentListProps) {
+  const t = useVerticalT();
+  const [shown, setShown] = useState<UiStatus | 'all'>('all');
+  const enrolments = bookings.enrolmentsOf(groupId);
+  const list = useList(enrolments, {
+    filter: ({ status }) => shown === 'all' || toUiStatus(status) === shown,
+    searchIn: ({ student, group }) => [student?.fullName, student?.phone, student?.parentPhone, group?.name],
+  });
+  const name = bookings.groups.data?.find(({ id }) => id === groupId)?.name ?? '—';
+
+  return (
+    <>
+      <div className="flex min-w-0 items-center gap-3">
+        {/* The button that led here is gone, and the focus with it. */}
+        <Button icon={ArrowLeft} onClick={onBack} autoFocus>
+          {t('bookings.back_to_groups')}
+        </Button>
+        <p className="truncate font-medium">{t('bookings.viewing_label', { name })}</p>
+      </div>
+      <Filters>
+        <SearchField {...list.search} placeholder={t('bookings.search_students_placeholder')} />
+        <FilterPills>
+          {(['all', ...UI_STATUSES] as const).map(status => (
+            <FilterPill key={status} active={status === shown} onClick={() => setShown(status)}>
+              {t(`bookings.status.${status}`)}
+            </FilterPill>
+          ))}
+        </FilterPills>
+      </Filters>
+      {!enrolments && !bookings.error && <LoadingState />}
+      {enrolments && (
+        <Card flush title={t('bookings.list_title', { count: list.found.length })}>
+          <Table bare>
+            <thead>
+              <tr>
+                {COLUMNS.map(column => (
+                  <th key={column}>{t(`bookings.table.${column}`)}</th>
+                ))}
+                <th className="tight end">{t('bookings.table.actions')}</th>
+              </tr>
+            </thead>
+            <tbody>
+              {list.paged.map(enrolment => (
+                <BookingRow
+                  key={enrolment.id}
+                  enrolment={enrolment}
+                  onChanged={() => bookings.reloadGroup(enrolment)}
+                />
+              ))}
+            </tbody>
+          </Table>
+          {list.found.length === 0 && (
+            <EmptyState icon={PAGES.bookings.icon} title={t('bookings.no_bookings')} />
+          )}
+        </Card>
+      )}
+      <Pagination {...list.pager} itemLabel={t('nav.bookings')} />
+    </>
+  );
+}

@@ -1,0 +1,108 @@
+import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useList } from '../../shell/data/list.ts';
+import { isolated } from '../../shell/display/format.ts';
+import {
+  Button,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+  EmptyState,
+  SearchField,
+  Skeleton,
+} from '../../shell/kit/index.ts';
+import { SeatsBar } from '../groups/index.ts';
+import { type EnrolledStudent, searchTextOf } from './useBookings.ts';
+
+const ON_CARD = 5;
+/** Of one student's two lines, with the gap below them. */
+const STUDENT_HEIGHT = 48;
+
+interface RosterProps {
+  group: GroupWithRelations;
+  /** Undefined while they load. */
+  students?: EnrolledStudent[];
+  onViewAll: () => void;
+}
+
+/** The lower part of a group's card: how full it is, and who came last. */
+export function Roster({ group, students, onViewAll }: RosterProps) {
+  const t = useVerticalT();
+  const { occupancyCount: count, capacity: total } = group;
+  const more = (students?.length ?? count) - ON_CARD;
+  return (
+    <li className="mt-2 grid grid-cols-1 gap-2 border-line border-t pt-3">
+      <p className="font-medium">{t('bookings.students_count', { count, total })}</p>
+      <SeatsBar group={group} />
+      {count === 0 && <p className="faint">{t('bookings.no_students_yet')}</p>}
+      {count > 0 && !students && <Skeleton height={Math.min(count, ON_CARD) * STUDENT_HEIGHT - 8} />}
+      {students?.slice(0, ON_CARD).map(student => (
+        <RosterStudent key={student.id} student={student} />
+      ))}
+      {more > 0 && (
+        <p className="muted flex items-center justify-between text-sm">
+          {t('bookings.more_count', { count: more })}
+          <Button variant="link" size="sm" disabled={!students} onClick={onViewAll}>
+            {t('bookings.view_all')}
+          </Button>
+        </p>
+      )}
+    </li>
+  );
+}
+
+function RosterStudent({ student: { fullName, phone, parentPhone } }: { student: EnrolledStudent }) {
+  const t = useVerticalT();
+  const parent = isolated(parentPhone || '—');
+  const phones = phone
+    ? t('bookings.parent_and_student_inline', { parent, student: isolated(phone) })
+    : t('bookings.parent_inline', { parent });
+  return (
+    <div className="min-w-0">
+      <p className="truncate">
+        <bdi>{fullName}</bdi>
+      </p>
+      <p className="muted num truncate text-xs" title={phones}>
+        {phones}
+      </p>
+    </div>
+  );
+}
+
+interface RosterDialogProps {
+  name: string;
+  students?: EnrolledStudent[];
+  onClose: () => void;
+}
+
+export function RosterDialog({ name, students, onClose }: RosterDialogProps) {
+  const t = useVerticalT();
+  const { found, search } = useList(students, { searchIn: searchTextOf });
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent allowEscapeClose allowOutsideClose>
+        <DialogHeader>
+          <DialogTitle>{t('bookings.students_modal.title', { name })}</DialogTitle>
+          <DialogDescription>{t('bookings.students_modal.subtitle')}</DialogDescription>
+        </DialogHeader>
+        <DialogBody>
+          <SearchField {...search} placeholder={t('bookings.students_modal.search_placeholder')} />
+          {/* Of one height, so that the search field stays under the eyes while the list shrinks. */}
+          <div className="grid h-96 content-start gap-2 overflow-y-auto">
+            {found.map(student => (
+              <RosterStudent key={student.id} student={student} />
+            ))}
+            {found.length === 0 && <EmptyState title={t('bookings.students_modal.empty')} />}
+          </div>
+        </DialogBody>
+        <DialogFooter>
+          <Button onClick={onClose}>{t('common.close')}</Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}

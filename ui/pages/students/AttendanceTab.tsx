@@ -1,0 +1,43 @@
+import type { StudentProfile } from '../../../host/lib/students/profile.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { formatInstant } from '../../shell/display/instants.ts';
+import { Card, EmptyState, Ltr, Table } from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+
+const COLUMNS = ['date', 'subject', 'group', 'method'] as const;
+
+export function AttendanceTab({ profile: { attendance } }: { profile: StudentProfile }) {
+  const t = useVerticalT();
+  if (attendance.length === 0) {
+    return (
+      <Card>
+        <EmptyState icon={PAGES.attendance.icon} title={t('student_profile.no_attendance')} />
+      </Card>
+    );
+  }
+  return (
+    <Table>
+      <thead>
+        <tr>
+          {COLUMNS.map(column => (
+            <th key={column}>{t(`student_profile.attendance.${column}`)}</th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {attendance.map(({ id, checkedInAt, subjectName, groupName, method }) => (
+          <tr key={id}>
+            <td>
+              <Ltr>{formatInstant(checkedInAt, 'MMM dd, yyyy HH:mm')}</Ltr>
+            </td>
+            <td>{subjectName && <bdi>{subjectName}</bdi>}</td>
+            <td>
+              <bdi>{groupName}</bdi>
+            </td>
+            <td className="muted">{method}</td>
+          </tr>
+        ))}
+      </tbody>
+    </Table>
+  );
+}

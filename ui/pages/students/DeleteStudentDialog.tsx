@@ -1,0 +1,64 @@
+import { useState } from 'react';
+import type { Student } from '../../../db/schema/index.ts';
+import type { CallFailure } from '../../../host/bridge.ts';
+import { type TextKey, useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useAction } from '../../shell/data/operations.ts';
+import { Banner, ConfirmDialog } from '../../shell/kit/index.ts';
+
+interface DeleteStudentDialogProps {
+  student: Student;
+  /** The toast of success, where the student doesn't vanish before one's eyes. */
+  done?: TextKey;
+  onDeleted: () => void;
+  onClose: () => void;
+}
+
+/** Asks once, and a second time when check-ins would go with the student. */
+export function DeleteStudentDialog({ student, done, onDeleted, onClose }: DeleteStudentDialogProps) {
+  const { t } = useLanguage();
+  const [checkins, setCheckins] = useState<number>();
+  const [error, setError] = useState<string>();
+  const force = checkins !== undefined;
+
+  function askAgain(failure: CallFailure) {
+    if (failure.code !== 'STUDENT_HAS_ATTENDANCE') throw failure;
+    setCheckins((failure.details as { attendanceCount?: number } | undefined)?.attendanceCount ?? 0);
+    return false as const;
+  }
+
+  const remove = useAction(
+    () => {
+      setError(undefined);
+      return api.students.delete(student.id, { force }).catch(askAgain);
+    },
+    { done, failed: 'students.toast.delete_failed', tell: setError, close: onClose, after: onDeleted },
+  );
+
+  const confirmText = force ? 'students.delete_dialog.force_delete_btn' : 'common.delete';
+  return (
+    <ConfirmDialog
+      open
+      dangerous
+      title={t('students.delete_dialog.title')}
+      body={
+        <div className="grid gap-3">
+          <p>
+            {t('students.delete_dialog.message')} {t('students.delete_dialog.student_label')}{' '}
+            <bdi className="font-semibold text-ink">{student.fullName || '—'}</bdi>
+          </p>
+          {force && (
+            <Banner tone="danger">
+              {t('students.delete_dialog.has_attendance_warning', { count: checkins })}
+            </Banner>
+          )}
+          {error && <Banner tone="danger">{error}</Banner>}
+        </div>
+      }
+      confirmText={t(remove.busy ? 'common.saving' : confirmText)}
+      busy={remove.busy}
+      onConfirm={() => remove()}
+      onCancel={onClose}
+    />
+  );
+}

@@ -1,0 +1,80 @@
+import { formatPhoneInternational } from '../../../common/phone.ts';
+import type { Student } from '../../../db/schema/index.ts';
+import type { DuplicateMatch } from '../../../host/lib/students/match.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { refuse, useAction } from '../../shell/data/operations.ts';
+import { Banner, Button, Ltr, StatusBadge } from '../../shell/kit/index.ts';
+
+interface DuplicatePanelProps {
+  matches: DuplicateMatch[];
+  onChosen: (student: Student) => void;
+  onClose: () => void;
+}
+
+/** The students who already have a phone of the one who is being added. */
+export function DuplicatePanel({ matches, onChosen, onClose }: DuplicatePanelProps) {
+  const { t } = useLanguage();
+  // A match lacks the notes and more: an edit that began from it would save them blank.
+  const choose = useAction(
+    async ({ id }: DuplicateMatch) => (await api.students.get(id)) ?? refuse('errors.student_not_found'),
+    { failed: 'students.toast.load_failed', close: onClose, after: onChosen },
+  );
+
+  return (
+    <section
+      ref={takeAttention}
+      tabIndex={-1}
+      aria-label={t('students.form.duplicate_title')}
+      className="grid gap-2 outline-none"
+    >
+      <Banner tone="warning">
+        <b className="block font-semibold">{t('students.form.duplicate_title')}</b>
+        {t('students.form.duplicate_hint')}
+      </Banner>
+      {matches.map(match => (
+        <article key={match.id} className="card grid gap-2 p-3">
+          <div className="flex flex-wrap items-center gap-2">
+            <bdi className="font-medium">{match.fullName}</bdi>
+            <StatusBadge variant="warning">
+              {t(`students.form.duplicate_match_${match.matchKind}`)}
+            </StatusBadge>
+            <Button size="sm" className="ms-auto" busy={choose.busyWith(match)} onClick={() => choose(match)}>
+              {t('students.form.duplicate_use_existing')}
+            </Button>
+          </div>
+          <MatchFacts match={match} />
+        </article>
+      ))}
+    </section>
+  );
+}
+
+/** The panel comes at the end of a long form, and a second Enter must not pass it by. */
+function takeAttention(panel: HTMLElement | null) {
+  panel?.focus({ preventScroll: true });
+  panel?.scrollIntoView();
+}
+
+function MatchFacts({ match: { phone, parentPhone, grade } }: { match: DuplicateMatch }) {
+  const { t } = useLanguage();
+  return (
+    <p className="muted flex flex-wrap gap-x-4 text-sm">
+      {phone && (
+        <span>
+          {t('students.table.student_phone')}: <Ltr>{formatPhoneInternational(phone)}</Ltr>
+        </span>
+      )}
+      {parentPhone && (
+        <span>
+          {t('students.table.parent_phone')}: <Ltr>{formatPhoneInternational(parentPhone)}</Ltr>
+        </span>
+      )}
+      {grade && (
+        <span>
+          {t('students.table.grade')}: <bdi>{grade}</bdi>
+        </span>
+      )}
+    </p>
+  );
+}

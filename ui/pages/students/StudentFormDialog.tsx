@@ -1,0 +1,136 @@
+import { useState } from 'react';
+import type { Student } from '../../../db/schema/index.ts';
+import type { DuplicateMatch } from '../../../host/lib/students/match.ts';
+import { useBranch } from '../../shell/contexts/branch.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVertical } from '../../shell/contexts/vertical.ts';
+import { api } from '../../shell/data/api.ts';
+import { useCenterSettings } from '../../shell/data/centre-settings.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { Field, FieldRow, FormDialog, Input, PhoneInput, Select, Textarea } from '../../shell/kit/index.ts';
+import { DuplicatePanel } from './DuplicatePanel.tsx';
+import { faultsOf, recordOf, type StudentValues, valuesOf } from './student-values.ts';
+
+interface StudentFormDialogProps {
+  /** The one to edit; none to add one. */
+  student?: Student;
+  /** With the saved student, or with the known one who was chosen instead of a new one. */
+  onSaved: (student: Student) => void;
+  onClose: () => void;
+}
+
+export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDialogProps) {
+  const { t } = useLanguage();
+  const { isAcademic } = useVertical();
+  const { activeBranchId } = useBranch();
+  const { settings } = useCenterSettings();
+  /** Who has these phones already: unknown until that is asked, and nobody once the desk has decided to go on. */
+  const [matches, setMatches] = useState<DuplicateMatch[]>();
+  const isWarning = Boolean(matches?.length);
+
+  async function save(values: StudentValues) {
+    const record = { ...recordOf(values), ...(activeBranchId && { branchId: activeBranchId }) };
+    if (student) return api.students.update(student.id, record);
+
+    const { phone, parentPhone } = record;
+    const asks = !matches && (phone || parentPhone);
+    const found = asks ? (await api.students.checkDuplicate({ phone, parentPhone })).matches : [];
+    setMatches(found);
+    return found.length === 0 && api.students.create(record);
+  }
+
+  const form = useForm({
+    initial: valuesOf(student),
+    rules: values => faultsOf(values, settings, t),
+    save,
+    inline: true,
+    verbatim: true,
+    codes: { STUDENT_IDENTITY_TAKEN: 'errors.student_identity_taken' },
+    failed: student ? 'students.toast.update_failed' : 'students.toast.create_failed',
+    close: onClose,
+    after: onSaved,
+  });
+
+  const phoneField = (name: 'phone' | 'parentPhone', label: string) => (
+    <Field
+      label={label}
+      hint={t('students.form.phone_help', { min: settings.phoneMinLength, max: settings.phoneMaxLength })}
+    >
+      <PhoneInput
+        value={form.values[name]}
+        onChange={value => {
+          form.set({ [name]: value });
+          setMatches(undefined);
+        }}
+        placeholder={t('students.form.phone_placeholder')}
+      />
+    </Field>
+  );
+
+  const saveLabel = student ? 'common.update' : 'common.save';
+  return (
+    <FormDialog
+      form={form}
+      size="lg"
+      title={t(student ? 'students.form.title_edit' : 'students.form.title_create')}
+      description={t(student ? 'students.form.subtitle_edit' : 'students.form.subtitle_create')}
+      submitLabel={t(isWarning ? 'students.form.duplicate_continue_anyway' : saveLabel)}
+      submitOnEnter={!isWarning}
+    >
+      <Field label={t('students.form.full_name')} required>
+        <Input {...form.bind('fullName')} placeholder={t('students.form.name_placeholder')} autoFocus />
+      </Field>
+      <FieldRow>
+        {phoneField('phone', t('students.form.student_phone'))}
+        {phoneField('parentPhone', t('students.form.parent_phone'))}
+      </FieldRow>
+      <FieldRow>
+        <Field label={t('students.form.parent_email')} hint={t('students.form.parent_email_help')}>
+          <Input
+            {...form.bind('email')}
+            type="email"
+            placeholder={t('students.form.parent_email_placeholder')}
+          />
+        </Field>
+        <Field label={t('students.form.grade')}>
+          <GradeSelect {...form.bind('grade')} />
+        </Field>
+      </FieldRow>
+      {isAcademic && (
+        <FieldRow>
+          <Field label={t('students.form.faculty')}>
+            <Input {...form.bind('faculty')} placeholder={t('students.form.faculty_placeholder')} />
+          </Field>
+          <Field label={t('students.form.academic_year')}>
+            <Input
+              {...form.bind('academicYear')}
+              placeholder={t('students.form.academic_year_placeholder')}
+            />
+          </Field>
+        </FieldRow>
+      )}
+      <Field label={t('students.form.parent_notes')} hint={t('students.form.parent_notes_help')}>
+        <Textarea
+          {...form.bind('parentNotes')}
+          rows={2}
+          placeholder={t('students.form.parent_notes_placeholder')}
+        />
+      </Field>
+      <Field label={t('students.form.notes')} hint={t('students.form.notes_help')}>
+        <Textarea {...form.bind('notes')} rows={3} placeholder={t('students.form.notes_placeholder')} />
+      </Field>
+      {matches && isWarning && <DuplicatePanel matches={matches} onChosen={onSaved} onClose={onClose} />}
+    </FormDialog>
+  );
+}
+
+/** A student holds his grade by its name, and keeps it when that grade level is renamed or deleted. */
+function GradeSelect({ value, onChange }: { value: string; onChange: (grade: string) => void }) {
+  const { t } = useLanguage();
+  const { data: grades = [], loading } = useOperation(api.grades.listAll, [], { silent: true });
+  const none = t(loading ? 'common.loading' : 'students.form.select_grade');
+  const names = new Set(['', ...grades.map(({ name }) => name), value]);
+  const options = Array.from(names, name => ({ value: name, label: name || none }));
+  return <Select value={value} onChange={onChange} options={options} disabled={loading} />;
+}

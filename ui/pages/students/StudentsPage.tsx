@@ -1,0 +1,161 @@
+import { ListChecks, Plus, Upload } from 'lucide-react';
+import { useState } from 'react';
+import type { Student } from '../../../db/schema/index.ts';
+import { useBranch } from '../../shell/contexts/branch.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useList } from '../../shell/data/list.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import {
+  Button,
+  Card,
+  EmptyState,
+  ErrorState,
+  Filters,
+  LoadingState,
+  PageHeader,
+  Pagination,
+  SearchField,
+  SelectionBar,
+  useSelection,
+} from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { BulkImportDialog, studentsImportConfig } from '../bulk-import/index.ts';
+import { DeleteStudentDialog } from './DeleteStudentDialog.tsx';
+import { StudentFormDialog } from './StudentFormDialog.tsx';
+import { StudentsTable } from './StudentsTable.tsx';
+
+const PAGE_SIZE = 10;
+const LOADING = { failed: 'students.toast.load_failed', silent: true, keepPrevious: true } as const;
+
+const searchIn = ({ fullName, phone, parentPhone, email, grade }: Student) =>
+  [fullName, phone, parentPhone, email, grade].join(' ');
+
+export default function StudentsPage() {
+  const { t } = useLanguage();
+  const { branchFilter: branchId } = useBranch();
+  const [edited, setEdited] = useState<Student | 'new'>();
+  const [deleted, setDeleted] = useState<Student>();
+  const [dialog, setDialog] = useState<'import'>();
+  const [selecting, setSelecting] = useState(false);
+  const selection = useSelection();
+
+  const students = useOperation(() => api.students.list({ branchId }), [branchId], LOADING);
+  const { data: loaded } = students;
+  // On their own, so that the table doesn't wait for them.
+  const enrolments = useOperation(
+    () => loaded && api.students.listActiveEnrollments(loaded.map(({ id }) => id)),
+    [loaded],
+    LOADING,
+  );
+  const list = useList(loaded, { searchIn, pageSize: PAGE_SIZE });
+  const error = students.error ?? enrolments.error;
+
+  function show(saved: Student) {
+    const place = loaded?.findIndex(({ id }) => id === saved.id) ?? -1;
+    students.setData(rows =>
+      rows.some(({ id }) => id === saved.id)
+        ? rows.map(row => (row.id === saved.id ? saved : row))
+        : [saved, ...rows],
+    );
+    if (edited !== 'new') return;
+    // No toast tells of him, so neither a search nor another page may hide his row.
+    list.search.onChange('');
+    list.pager.onPageChange(Math.floor(Math.max(place, 0) / PAGE_SIZE));
+  }
+
+  function select(on: boolean) {
+    setSelecting(on);
+    selection.clear();
+  }
+
+  const addButton = (variant?: 'primary') => (
+    <Button variant={variant} icon={Plus} onClick={() => setEdited('new')}>
+      {t('students.add_btn')}
+    </Button>
+  );
+  return (
+    <>
+      <PageHeader
+        icon={PAGES.students.icon}
+        tone={PAGES.students.accent}
+        title={t('students.page_title')}
+        subtitle={t('students.total_subtitle', { count: loaded?.length ?? '—' })}
+        actions={
+          <>
+            <Button
+              variant={selecting ? 'soft' : 'outline'}
+              icon={ListChecks}
+              title={t('students.toolbar.select_mode')}
+              onClick={() => select(!selecting)}
+            >
+              {t(selecting ? 'students.toolbar.exit_select' : 'students.toolbar.select_mode')}
+            </Button>
+            <Button icon={Upload} onClick={() => setDialog('import')}>
+              {t('common.import')}
+            </Button>
+            {addButton('primary')}
+          </>
+        }
+      />
+      <Filters>
+        <SearchField {...list.search} placeholder={t('students.search_full_placeholder')} />
+      </Filters>
+      {error && <ErrorState message={error} onRetry={students.reload} />}
+      {!loaded && students.loading && <LoadingState />}
+      {list.found.length > 0 && (
+        <StudentsTable
+          students={list.paged}
+          enrolments={enrolments.error ? {} : enrolments.data}
+          selection={selecting ? selection : undefined}
+          onEdit={setEdited}
+          onDelete={setDeleted}
+        />
+      )}
+      {loaded && list.found.length === 0 && (
+        <Card>
+          <EmptyState
+            icon={PAGES.students.icon}
+            title={t('students.empty.title')}
+            description={t(list.search.value ? 'students.empty.with_search' : 'students.empty.subtitle')}
+            action={!list.search.value && addButton()}
+          />
+        </Card>
+      )}
+      <Pagination {...list.pager} />
+
+      {selection.ids.length > 0 && (
+        <SelectionBar
+          label={t('students.toolbar.selected_count', { n: selection.ids.length })}
+          hint={t('students.toolbar.selected_hint')}
+          onClear={() => select(false)}
+        >
+          {null}
+        </SelectionBar>
+      )}
+      {edited && (
+        <StudentFormDialog
+          student={edited === 'new' ? undefined : edited}
+          onSaved={show}
+          onClose={() => setEdited(undefined)}
+        />
+      )}
+      {deleted && (
+        <DeleteStudentDialog
+          student={deleted}
+          onDeleted={() => {
+            students.setData(rows => rows.filter(({ id }) => id !== deleted.id));
+            selection.boxOf([deleted.id]).onChange(false);
+          }}
+          onClose={() => setDeleted(undefined)}
+        />
+      )}
+      <BulkImportDialog
+        open={dialog === 'import'}
+        config={studentsImportConfig}
+        onImported={students.reload}
+        onClose={() => setDialog(undefined)}
+      />
+    </>
+  );
+}

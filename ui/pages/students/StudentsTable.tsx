@@ -1,0 +1,129 @@
+import { Pencil, Trash2 } from 'lucide-react';
+import type { MouseEvent } from 'react';
+import { Link, useNavigate } from 'react-router-dom';
+import type { Student } from '../../../db/schema/index.ts';
+import type { ActiveEnrolment } from '../../../host/lib/students/profile.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import {
+  Checkbox,
+  Ltr,
+  Menu,
+  MenuItem,
+  Skeleton,
+  Table,
+  Tooltip,
+  type useSelection,
+} from '../../shell/kit/index.ts';
+
+interface StudentsTableProps {
+  students: Student[];
+  /** By student. They follow the students, and are missing until then. */
+  enrolments?: Record<string, ActiveEnrolment[]>;
+  /** Given in select mode. */
+  selection?: ReturnType<typeof useSelection>;
+  onEdit: (student: Student) => void;
+  onDelete: (student: Student) => void;
+}
+
+const COLUMNS = ['name', 'student_phone', 'parent_phone', 'parent_email', 'grade', 'groups'] as const;
+
+export function StudentsTable({ students, enrolments, selection, onEdit, onDelete }: StudentsTableProps) {
+  const { t } = useLanguage();
+  const navigate = useNavigate();
+
+  function clickRow(event: MouseEvent, { id }: Student) {
+    const isOnControl = (event.target as Element).closest('a, .tight');
+    const isMarkingText = getSelection()?.type === 'Range'; // a phone that is about to be copied
+    if (isOnControl) return;
+    if (selection) selection.toggle(id);
+    else if (!isMarkingText) navigate(`/students/${id}`);
+  }
+
+  return (
+    <Table>
+      <thead>
+        <tr>
+          {selection && (
+            <th className="tight">
+              <Checkbox
+                {...selection.boxOf(students.map(({ id }) => id))}
+                aria-label={t('students.toolbar.select_all_visible')}
+              />
+            </th>
+          )}
+          {COLUMNS.map(column => (
+            <th key={column}>{t(`students.table.${column}`)}</th>
+          ))}
+          <th className="tight end">{t('students.table.actions')}</th>
+        </tr>
+      </thead>
+      <tbody>
+        {students.map(student => (
+          <tr
+            key={student.id}
+            className="cursor-pointer"
+            aria-selected={selection?.has(student.id)}
+            onClick={event => clickRow(event, student)}
+          >
+            {selection && (
+              <td className="tight">
+                <Checkbox {...selection.boxOf([student.id])} aria-label={student.fullName} />
+              </td>
+            )}
+            <td className="name">
+              {selection ? (
+                <bdi>{student.fullName}</bdi>
+              ) : (
+                <Link to={`/students/${student.id}`} dir="auto">
+                  {student.fullName}
+                </Link>
+              )}
+            </td>
+            <td>
+              <Ltr>{student.phone}</Ltr>
+            </td>
+            <td>
+              <Ltr>{student.parentPhone}</Ltr>
+            </td>
+            <td className="muted">
+              <Ltr>{student.email}</Ltr>
+            </td>
+            <td>{student.grade && <bdi>{student.grade}</bdi>}</td>
+            <td>
+              {enrolments ? (
+                <GroupsBadge enrolments={enrolments[student.id]} />
+              ) : (
+                <Skeleton width={26} height={20} />
+              )}
+            </td>
+            <td className="tight end">
+              <Menu>
+                <MenuItem icon={Pencil} onSelect={() => onEdit(student)}>
+                  {t('common.edit')}
+                </MenuItem>
+                <MenuItem icon={Trash2} danger onSelect={() => onDelete(student)}>
+                  {t('common.delete')}
+                </MenuItem>
+              </Menu>
+            </td>
+          </tr>
+        ))}
+      </tbody>
+    </Table>
+  );
+}
+
+function GroupsBadge({ enrolments }: { enrolments?: ActiveEnrolment[] }) {
+  const { isRTL } = useLanguage();
+  if (!enrolments) return null;
+  const lines = enrolments.map(({ groupId, groupName, subjectName }) => (
+    <p key={groupId}>
+      <bdi>{subjectName ?? '—'}</bdi> {isRTL ? '←' : '→'} <bdi>{groupName}</bdi>
+    </p>
+  ));
+  return (
+    <Tooltip text={lines}>
+      <span className="badge tone-info num">{enrolments.length}</span>
+    </Tooltip>
+  );
+}

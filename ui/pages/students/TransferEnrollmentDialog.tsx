@@ -1,0 +1,104 @@
+import { useMemo } from 'react';
+import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
+import { type Translate, useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { orderBy } from '../../shell/data/list.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { Field, FormDialog, type SearchOption, SearchSelect, Textarea } from '../../shell/kit/index.ts';
+import type { ProfileEnrolment } from './EnrollmentRow.tsx';
+
+interface TransferEnrollmentDialogProps {
+  enrollment: ProfileEnrolment;
+  /** Null for a group without a subject, which may be left for any other. */
+  subjectId: string | null;
+  studentName: string;
+  onTransferred: () => void;
+  onClose: () => void;
+}
+
+const REASON_LENGTH = 500;
+
+export function TransferEnrollmentDialog({
+  enrollment: { subscriptionId, group: from },
+  subjectId,
+  studentName: student,
+  onTransferred,
+  onClose,
+}: TransferEnrollmentDialogProps) {
+  const t = useVerticalT();
+  const groups = useOperation(api.groups.list, [], { failed: 'transfer.err_load_groups', silent: true });
+  const targets = useMemo(
+    () =>
+      (groups.data ?? [])
+        .filter(group => group.id !== from.id && (!subjectId || group.subjectId === subjectId))
+        .map(group => optionOf(group, t))
+        .sort(orderBy(({ label }) => label))
+        .sort(orderBy(({ group }) => group)),
+    [groups.data, from.id, subjectId, t],
+  );
+
+  const form = useForm({
+    initial: { targetGroupId: '', reason: '' },
+    rules: ({ targetGroupId }) => [!targetGroupId && 'transfer.err_target_required'],
+    save: ({ targetGroupId, reason }) =>
+      api.subscriptions.transfer({ subscriptionId, targetGroupId, reason: reason.trim() || null }),
+    inline: true,
+    done: ({ groupId }) => ({
+      key: 'transfer.toast_success',
+      params: { student, group: targets.find(({ value }) => value === groupId)?.label ?? '' },
+    }),
+    failed: 'transfer.err_failed',
+    close: onClose,
+    after: onTransferred,
+  });
+
+  return (
+    <FormDialog
+      form={{ ...form, error: form.error ?? groups.error, close: form.busy ? undefined : onClose }}
+      title={t('transfer.title')}
+      description={t('transfer.subtitle', { student, fromGroup: from.name })}
+      submitLabel={t('transfer.submit_btn')}
+      busyLabel={t('transfer.submitting')}
+      submitDisabled={!form.values.targetGroupId}
+    >
+      <Field
+        label={t('transfer.target_label')}
+        hint={!groups.loading && targets.length === 0 && t('transfer.no_eligible_groups')}
+      >
+        {/* Not disabled while it loads, or the dialog's focus would begin behind it. */}
+        <SearchSelect
+          {...form.bind('targetGroupId')}
+          options={targets}
+          placeholder={t(groups.loading ? 'transfer.loading_groups' : 'transfer.target_placeholder')}
+          disabled={form.busy}
+        />
+      </Field>
+      <Field label={t('transfer.reason_label')} hint={t('transfer.reason_help')}>
+        <Textarea
+          {...form.bind('reason')}
+          rows={2}
+          maxLength={REASON_LENGTH}
+          placeholder={t('transfer.reason_placeholder')}
+          disabled={form.busy}
+        />
+      </Field>
+    </FormDialog>
+  );
+}
+
+/** A group without a capacity takes no transfer. */
+function optionOf(
+  { id, name, teacher, occupancyCount, capacity }: GroupWithRelations,
+  t: Translate,
+): SearchOption {
+  const seats = `${occupancyCount}/${capacity}`;
+  const isFull = occupancyCount >= capacity;
+  return {
+    value: id,
+    label: name,
+    hint: isFull ? `(${seats} · ${t('transfer.full_marker')})` : `(${seats})`,
+    group: teacher?.name ?? '—',
+    disabled: isFull,
+  };
+}

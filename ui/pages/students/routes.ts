@@ -1,0 +1,7 @@
+import { lazy } from 'react';
+import type { PageRoute } from '../../shell/layout/family.ts';
+
+export const routes: PageRoute[] = [
+  { path: '/students', page: lazy(() => import('./StudentsPage.tsx')) },
+  { path: '/students/:id', page: lazy(() => import('./StudentProfilePage.tsx')) },
+];
