@@ -91,7 +91,6 @@ test('an expired session ends at the login, which says so', async () => {
   const page = await ground.openWindow(host);
   await link(page, 'لوحة التحكم').waitFor();
   await host.call('auth.signOut');
-  await link(page, 'المجموعات').click();
   await page.keyboard.press('Control+k');
   await page.keyboard.type('سلمى');
   await sees(page, 'الجلسة انتهت. سجّل دخول تاني.');

@@ -43,7 +43,7 @@ async function measurePage(ground: Ground, host: Host) {
     openings.push(await timeToCards(page, { path: '#/semesters' }));
     await page.locator('main input[type=search]').focus();
     keystrokes.push(await timeToCards(page, { key: '7' }));
-    await page.goto(`${host.origin}/#/`);
+    await page.goto(`${host.origin}/#/support`);
     await page.getByRole('article').first().waitFor({ state: 'detached' });
   }
   await page.context().close();

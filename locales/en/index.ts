@@ -6,7 +6,9 @@ export { default as billing } from './billing.json' with { type: 'json' };
 export { default as bookings } from './bookings.json' with { type: 'json' };
 export { default as branches } from './branches.json' with { type: 'json' };
 export { default as bulk_import } from './bulk_import.json' with { type: 'json' };
+export { default as commissions } from './commissions.json' with { type: 'json' };
 export { default as common } from './common.json' with { type: 'json' };
+export { default as dashboard } from './dashboard.json' with { type: 'json' };
 export { default as dialogs } from './dialogs.json' with { type: 'json' };
 export { default as errors } from './errors.json' with { type: 'json' };
 export { default as first_admin } from './first_admin.json' with { type: 'json' };
@@ -21,6 +23,7 @@ export { default as notifications_page } from './notifications_page.json' with {
 export { default as permissions } from './permissions.json' with { type: 'json' };
 export { default as profile } from './profile.json' with { type: 'json' };
 export { default as public_link } from './public_link.json' with { type: 'json' };
+export { default as reports } from './reports.json' with { type: 'json' };
 export { default as schedule } from './schedule.json' with { type: 'json' };
 export { default as search } from './search.json' with { type: 'json' };
 export { default as semesters } from './semesters.json' with { type: 'json' };

@@ -35,9 +35,9 @@ const ACTIVITY_FILTERS = {
 type Filter = keyof typeof ACTIVITY_FILTERS;
 
 export default function ActivityPage() {
-  const { role, loading } = useAuthz();
+  const { isAdmin, loading } = useAuthz();
   if (loading) return null;
-  return role === 'admin' || role === 'super_admin' ? <ActivityLog /> : <Navigate to="/" replace />;
+  return isAdmin ? <ActivityLog /> : <Navigate to="/" replace />;
 }
 
 /** The host pages the log; filter and search narrow only the page that is loaded. */

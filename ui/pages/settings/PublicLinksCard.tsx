@@ -16,14 +16,14 @@ const embedSnippet = (link: string) =>
 
 export function PublicLinksCard() {
   const { t } = useLanguage();
-  const { role } = useAuthz();
+  const { isAdmin } = useAuthz();
   return (
     <Card
       icon={Link}
       title={t('settings.subscription_details.links.title')}
       description={t('settings.subscription_details.links.description')}
     >
-      <PublicLinkSection canEdit={role === 'super_admin' || role === 'admin'} />
+      <PublicLinkSection canEdit={isAdmin} />
     </Card>
   );
 }

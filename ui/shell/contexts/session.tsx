@@ -32,7 +32,9 @@ function useMyPermissions() {
   return useMemo(() => {
     const permissions = data?.permissions ?? [];
     const has = (key: PermissionKey) => permissions.includes('*') || permissions.includes(key);
-    return { role: data?.role ?? null, permissions, has, loading, refresh: reload };
+    const role = data?.role ?? null;
+    const isAdmin = role === 'admin' || role === 'super_admin';
+    return { role, isAdmin, permissions, has, loading, refresh: reload };
   }, [data, loading, reload]);
 }
 

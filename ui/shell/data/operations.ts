@@ -10,7 +10,7 @@ import {
 import { toast } from 'sonner';
 import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
-import { useVerticalT } from '../contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { errToMessage, type Message, Refusal, toNotice } from './errors.ts';
 
 export { refuse } from './errors.ts';
@@ -22,6 +22,8 @@ interface OperationOptions {
   silent?: boolean;
   /** For searches and pages of one list: the last rows stand until the next have come or failed. */
   keepPrevious?: boolean;
+  /** Asks anew when the language changes: a page that shows `error` must not keep it in the other one. */
+  perLanguage?: boolean;
   /** Asks again so often, without a loading mark and without a word about failures. */
   pollMs?: number;
   /** Polls only while the window has the focus, and at once when it gets it. */
@@ -49,11 +51,12 @@ interface Outcome<T> {
 export function useOperation<T>(
   load: () => Promise<T> | undefined,
   deps: DependencyList,
-  { failed, silent, keepPrevious, pollMs, pollInFocus }: OperationOptions = {},
+  { failed, silent, keepPrevious, perLanguage, pollMs, pollInFocus }: OperationOptions = {},
 ) {
   const t = useVerticalT();
+  const { language } = useLanguage();
   // biome-ignore lint/correctness/useExhaustiveDependencies: they are checked where this hook is called
-  const question = useMemo(() => ({}), deps);
+  const question = useMemo(() => ({}), [...deps, perLanguage && language]);
   const [outcome, setOutcome] = useState<Outcome<T>>({ loading: true });
   /** The one call whose answer is still wanted. */
   const awaited = useRef<{ quiet: boolean }>(undefined);
@@ -111,6 +114,13 @@ export function useOperation<T>(
     reload,
     setData,
   };
+}
+
+/** The `data` of an operation that stands until the next answer, also when a newer question has failed. */
+export function useLastAnswer<T>(data: T | undefined) {
+  const [last, setLast] = useState(data);
+  if (data !== undefined && data !== last) setLast(data);
+  return data ?? last;
 }
 
 function usePolling(poll: () => void, everyMs?: number, inFocus = false) {

@@ -135,8 +135,7 @@ function bringIntoView(link: HTMLElement | null) {
 }
 
 function useVisibility() {
-  const { has, role } = useAuthz();
-  const isAdmin = role === 'admin' || role === 'super_admin';
+  const { has, isAdmin } = useAuthz();
   return ({ adminOnly, perm }: NavItem) => (isAdmin || !adminOnly) && (!perm || has(perm));
 }
 

@@ -1,0 +1,70 @@
+import { UsersRound } from 'lucide-react';
+import type { DashboardSummary } from '../../../host/handlers/dashboard.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { Card, cx, FillBar, Ltr, StatusBadge } from '../../shell/kit/index.ts';
+import { MoreLink, NothingYet } from './parts.tsx';
+
+type Insight = DashboardSummary['capacityInsights'][number];
+
+const toneOf = ({ pct }: Insight) => (pct >= 100 ? 'danger' : pct >= 80 ? 'peach' : 'mint');
+const PERCENT_COLORS = { danger: 'text-danger-ink', peach: 'text-peach-ink', mint: 'muted' };
+
+export function CapacityInsightsCard({ capacityInsights: rows }: Pick<DashboardSummary, 'capacityInsights'>) {
+  const t = useVerticalT();
+  const title = t('dashboard.capacity_insights.title');
+  if (rows.length === 0) {
+    return (
+      <Card flush title={title}>
+        <NothingYet icon={UsersRound}>{t('dashboard.capacity_insights.empty')}</NothingYet>
+      </Card>
+    );
+  }
+
+  const full = rows.filter(row => toneOf(row) === 'danger').length;
+  const nearFull = rows.filter(row => toneOf(row) === 'peach').length;
+  return (
+    <Card
+      title={title}
+      description={t('dashboard.capacity_insights.subtitle')}
+      actions={<MoreLink to="/groups">{t('dashboard.view_all')}</MoreLink>}
+    >
+      <p className="mb-3 flex gap-1.5 empty:hidden">
+        {full > 0 && (
+          <StatusBadge variant="destructive">
+            {t('dashboard.capacity_insights.full_pill', { count: full })}
+          </StatusBadge>
+        )}
+        {nearFull > 0 && (
+          <StatusBadge variant="peach">
+            {t('dashboard.capacity_insights.near_full_pill', { count: nearFull })}
+          </StatusBadge>
+        )}
+      </p>
+      <ul className="flex flex-col gap-3">
+        {rows.map(row => (
+          <GroupFill key={row.groupId} row={row} />
+        ))}
+      </ul>
+    </Card>
+  );
+}
+
+const GroupFill = ({ row }: { row: Insight }) => (
+  <li className="flex items-center gap-3">
+    <div className="min-w-0 flex-1">
+      <p className="truncate" title={row.groupName}>
+        <bdi className="font-medium">{row.groupName}</bdi>
+        {row.subjectName && <span className="muted"> · {row.subjectName}</span>}
+      </p>
+      <FillBar className="mt-1.5" size="md" value={row.pct} tone={toneOf(row)} label={row.groupName} />
+    </div>
+    <div className="min-w-11 text-end">
+      <Ltr>
+        {row.filled}/{row.capacity}
+      </Ltr>
+      <p className={cx('text-sm', PERCENT_COLORS[toneOf(row)])}>
+        <Ltr>{Math.round(row.pct)}%</Ltr>
+      </p>
+    </div>
+  </li>
+);

@@ -1,0 +1,17 @@
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useUser } from '../../shell/contexts/session.tsx';
+
+export function DashboardGreeting() {
+  const { t } = useLanguage();
+  const user = useUser();
+  const name = user?.name || user?.email?.split('@')[0];
+  const hour = new Date().getHours();
+  const greeting = t(`dashboard.greeting_${hour < 12 ? 'morning' : hour < 18 ? 'afternoon' : 'evening'}`);
+  return (
+    <header>
+      <p className="muted">{name ? t('dashboard.greeting_with_name', { greeting, name }) : greeting}</p>
+      <h1 className="text-2xl">{t('dashboard.title')}</h1>
+      <p className="muted">{t('dashboard.subtitle_today')}</p>
+    </header>
+  );
+}

@@ -1,0 +1,20 @@
+import { ArrowRight, type LucideIcon } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { Link } from 'react-router-dom';
+import { IconTile } from '../../shell/kit/index.ts';
+
+/** Leads from a card to the page that has all of it. */
+export const MoreLink = ({ to, children }: { to: string; children: ReactNode }) => (
+  <Link className="btn btn-link btn-sm" to={to}>
+    {children}
+    <ArrowRight className="flip" />
+  </Link>
+);
+
+/** What a card says while it has nothing to show: quieter than an empty page, since a new centre has many. */
+export const NothingYet = ({ icon, children }: { icon: LucideIcon; children: ReactNode }) => (
+  <div className="muted grid flex-1 content-center justify-items-center gap-2 px-4 py-8 text-center">
+    <IconTile icon={icon} />
+    <p>{children}</p>
+  </div>
+);

@@ -1,0 +1,32 @@
+import { api } from '../../shell/data/api.ts';
+import type { SetupStep } from '../../shell/display/getting-started.ts';
+
+export interface SetupProgress {
+  groupCount: number;
+  done: Record<SetupStep, boolean>;
+}
+
+/** A list that cannot be read leaves its step open. */
+const orNone = <Row>(list: Promise<Row[]>) => list.catch((): Row[] => []);
+
+export async function loadSetupProgress(): Promise<SetupProgress> {
+  const [teachers, subjects, semesters, groups, enrolments, sessions] = await Promise.all([
+    orNone(api.teachers.list()),
+    orNone(api.subjects.list()),
+    orNone(api.semesters.list()),
+    orNone(api.groups.list()),
+    orNone(api.subscriptions.list()),
+    orNone(api.attendance.listSessions()),
+  ]);
+  return {
+    groupCount: groups.length,
+    done: {
+      teacher: teachers.length > 0,
+      subject: subjects.some(subject => subject.assignedTeachers.length > 0),
+      semester: semesters.length > 0,
+      group: groups.length > 0,
+      enroll: enrolments.length > 0,
+      attendance: sessions.length > 0,
+    },
+  };
+}
