@@ -10,3 +10,14 @@ export function applyDiscount(price: number | string | null, percent: number | s
   const discountEgp = discountPercent === 100 ? originalEgp : Math.min(rounded, originalEgp);
   return { originalEgp, discountEgp, finalEgp: round2(originalEgp - discountEgp), discountPercent };
 }
+
+/** The amounts of a sale as they are stored. The discount is taken off each unit, not off the total. */
+export function priceSale(listPrice: number | string, qty: number, percent = 0) {
+  const { originalEgp, discountEgp, finalEgp } = applyDiscount(listPrice, percent);
+  return {
+    unitPrice: finalEgp.toFixed(2),
+    total: (finalEgp * qty).toFixed(2),
+    originalUnitPrice: discountEgp > 0 ? originalEgp.toFixed(2) : null,
+    discountEgp: (discountEgp * qty).toFixed(2),
+  };
+}

@@ -12,7 +12,9 @@ import type { examOperations } from './handlers/exams.ts';
 import type { gradeOperations } from './handlers/grades.ts';
 import type { groupOperations } from './handlers/groups.ts';
 import type { integrationOperations } from './handlers/integrations.ts';
+import type { inventoryOperations } from './handlers/inventory.ts';
 import type { lessonOperations } from './handlers/lessons.ts';
+import type { membershipOperations, tierOperations } from './handlers/memberships.ts';
 import type { desktopPushOperations, notificationOperations } from './handlers/notifications.ts';
 import type { authzOperations, permissionOperations } from './handlers/permissions.ts';
 import type { bankQuestionOperations, questionBankOperations } from './handlers/question-banks.ts';
@@ -53,6 +55,8 @@ export type Operations = {
   formConfig: typeof formConfigOperations;
   groups: typeof groupOperations;
   integrations: typeof integrationOperations;
+  inventory: typeof inventoryOperations;
+  memberships: typeof tierOperations & typeof membershipOperations;
   lessons: typeof lessonOperations;
   permissions: typeof permissionOperations;
   reports: typeof reportOperations;

@@ -12,7 +12,9 @@ import { registerExamsHandlers } from './exams.ts';
 import { registerGradesHandlers } from './grades.ts';
 import { registerGroupsHandlers } from './groups.ts';
 import { registerIntegrationsHandlers } from './integrations.ts';
+import { registerInventoryHandlers } from './inventory.ts';
 import { registerLessonsHandlers } from './lessons.ts';
+import { registerMembershipsHandlers } from './memberships.ts';
 import { registerNotificationsHandlers } from './notifications.ts';
 import { registerPermissionHandlers } from './permissions.ts';
 import { registerQuestionBanksHandlers } from './question-banks.ts';
@@ -47,6 +49,8 @@ export function registerAllHandlers() {
   registerExamsHandlers();
   registerGroupsHandlers();
   registerIntegrationsHandlers();
+  registerInventoryHandlers();
+  registerMembershipsHandlers();
   registerLessonsHandlers();
   registerNotificationsHandlers();
   registerPermissionHandlers();

@@ -1,0 +1,140 @@
+import { and, inArray, sql } from 'drizzle-orm';
+import { NOTES_LENGTH } from '../../../common/memberships.ts';
+import { type Database, schema } from '../../../db/client.ts';
+import type { MembershipTier, StudentMembership } from '../../../db/schema/index.ts';
+import { codedError } from '../handlers.ts';
+import type { SessionContext } from '../identity/session.ts';
+import { requireTenant } from '../identity/tenant.ts';
+import { textOrNull } from '../input.ts';
+import { ofTenant, ownedRows } from '../rows.ts';
+import { cut, type PaymentInput, readPayment, requireId } from './input.ts';
+import { actionOf, activeIn, expireMemberships, isOverdue, placeOnTier, type Terms } from './ledger.ts';
+import { tiers } from './tiers.ts';
+
+const { studentMemberships, students } = schema;
+const ownStudents = ownedRows(students, 'Student', () =>
+  codedError('STUDENT_NOT_FOUND', 'Student not found'),
+);
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+export interface Assignment {
+  studentId: string;
+  tierId: string;
+  notes?: string | null;
+  expiresAt?: Date | string | null;
+  payment?: PaymentInput | null;
+}
+
+export interface BulkAssignment {
+  tierId: string;
+  studentIds: string[];
+  notes?: string | null;
+}
+
+export async function assignOne(db: Database, ctx: SessionContext, input: Assignment) {
+  const tenantId = requireTenant(ctx);
+  const studentId = requireId(input.studentId, 'studentId');
+  const tier = await findOpenTier(db, ctx, requireId(input.tierId, 'tierId'));
+  const student = await ownStudents.find(db, ctx, studentId);
+
+  const payment = tier.entryMode === 'paid' && input.payment ? readPayment(input.payment) : undefined;
+  const isPaid = typeof payment?.paidAmountEgp === 'number';
+  const terms: Terms = {
+    ...usualTerms(ctx, tier, input.notes),
+    ...(input.expiresAt && { expiresAt: new Date(input.expiresAt) }),
+    ...payment,
+    entryMode: isPaid ? 'paid' : 'manual',
+  };
+  const reason = isPaid ? describePayment(terms) : (terms.notes ?? null);
+
+  return db.transaction(async transaction => {
+    const from = (await lockHeld(transaction, tenantId, [student.id], tier)).get(student.id);
+    if (from?.tierId === tier.id) return { membership: from, action: 'noop' as const };
+    const move = { studentId, from };
+    const [membership] = await placeOnTier(transaction, [move], terms, reason);
+    return {
+      membership: membership as StudentMembership,
+      action: actionOf(terms, move) as 'assigned' | 'changed' | 'paid',
+    };
+  });
+}
+
+/** Records no payments, whatever the tier. */
+export async function assignMany(db: Database, ctx: SessionContext, input: BulkAssignment) {
+  const tenantId = requireTenant(ctx);
+  const tierId = requireId(input.tierId, 'tierId');
+  const listed = Array.isArray(input.studentIds) ? input.studentIds.flatMap(id => textOrNull(id) ?? []) : [];
+  if (listed.length === 0) throw new Error('studentIds is required');
+  const [tier, own] = await Promise.all([findOpenTier(db, ctx, tierId), findOwnStudents(db, ctx, listed)]);
+  const terms = usualTerms(ctx, tier, input.notes);
+
+  return db.transaction(async transaction => {
+    const held = await lockHeld(transaction, tenantId, [...own], tier);
+    const moves = [...own]
+      .map(studentId => ({ studentId, from: held.get(studentId) }))
+      .filter(({ from }) => from?.tierId !== tier.id);
+    await placeOnTier(transaction, moves, terms, terms.notes ? `bulk-assign: ${terms.notes}` : 'bulk-assign');
+    return {
+      assigned: moves.length,
+      switched: moves.filter(({ from }) => from).length,
+      alreadyOnTier: own.size - moves.length,
+      skippedCrossTenant: listed.filter(id => !own.has(id.toLowerCase())).length,
+    };
+  });
+}
+
+async function findOpenTier(db: Database, ctx: SessionContext, id: string) {
+  const tier = await tiers.find(db, ctx, id);
+  if (tier.archived) throw codedError('TIER_ARCHIVED', 'Cannot assign an archived tier.');
+  return tier;
+}
+
+/** Compared as texts, so that what is no id at all is passed over like a stranger's. */
+async function findOwnStudents(db: Database, ctx: SessionContext, ids: string[]) {
+  const found = await db
+    .select({ id: students.id })
+    .from(students)
+    .where(
+      and(
+        ofTenant(ctx, students),
+        inArray(
+          sql`${students.id}::text`,
+          ids.map(id => id.toLowerCase()),
+        ),
+      ),
+    );
+  return new Set(found.map(({ id }) => id));
+}
+
+function usualTerms(ctx: SessionContext, tier: MembershipTier, notes?: string | null): Terms {
+  return {
+    tenantId: tier.tenantId,
+    tierId: tier.id,
+    expiresAt: tier.durationDays ? new Date(Date.now() + tier.durationDays * DAY_MS) : null,
+    assignedByUserId: ctx.user.id,
+    notes: cut(notes, NOTES_LENGTH),
+  };
+}
+
+const describePayment = ({ paidAmountEgp, paymentMethod, paymentReference, notes }: Terms) =>
+  [`${paidAmountEgp} EGP`, paymentMethod ?? '?', paymentReference, notes].filter(Boolean).join(' · ');
+
+/** The students' memberships, by student. One that has run out on the wanted tier is ended: this is its renewal. */
+async function lockHeld(
+  transaction: Database,
+  tenantId: string,
+  studentIds: string[],
+  wanted: MembershipTier,
+) {
+  const active = await transaction
+    .select()
+    .from(studentMemberships)
+    .where(and(activeIn(tenantId), inArray(studentMemberships.studentId, studentIds)))
+    .orderBy(studentMemberships.id)
+    .for('update');
+  const held = new Map(active.map(membership => [membership.studentId, membership]));
+  const renewing = active.filter(row => row.tierId === wanted.id && isOverdue(row)).map(row => row.studentId);
+  if (renewing.length > 0) await expireMemberships(transaction, tenantId, renewing);
+  for (const studentId of renewing) held.delete(studentId);
+  return held;
+}

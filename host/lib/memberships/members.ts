@@ -1,0 +1,60 @@
+import { and, desc, eq, getTableColumns } from 'drizzle-orm';
+import { alias } from 'drizzle-orm/pg-core';
+import { type Database, schema } from '../../../db/client.ts';
+import type { Caller } from '../identity/tenant.ts';
+import { ofTenant, referredBy } from '../rows.ts';
+
+/* Who is on which tier, and how they came there. Memberships are read as stored, overdue or not. */
+
+const { membershipAudit, membershipTiers, studentMemberships, students } = schema;
+const STUDENTS_OFFERED = 500;
+const HISTORY_LENGTH = 200;
+
+export const activeMemberships = (ctx: Caller) =>
+  and(ofTenant(ctx, studentMemberships), eq(studentMemberships.status, 'active'));
+
+const STUDENT = {
+  studentId: students.id,
+  studentName: students.fullName,
+  studentPhone: students.phone,
+  studentParentPhone: students.parentPhone,
+};
+
+export const listMembers = (db: Database, ctx: Caller, tierId: string) =>
+  db
+    .select({ membership: studentMemberships, ...STUDENT, studentGrade: students.grade })
+    .from(studentMemberships)
+    .innerJoin(students, referredBy(ctx, students, studentMemberships.studentId))
+    .where(and(activeMemberships(ctx), eq(studentMemberships.tierId, tierId)))
+    .orderBy(students.fullName);
+
+export async function listEligibleStudents(db: Database, ctx: Caller, tierId: string, search: string) {
+  const { id, name, nameAr, color } = membershipTiers;
+  const offered = await db
+    .select({ ...STUDENT, currentTier: { id, name, nameAr, color } })
+    .from(students)
+    .leftJoin(studentMemberships, and(activeMemberships(ctx), eq(studentMemberships.studentId, students.id)))
+    .leftJoin(membershipTiers, referredBy(ctx, membershipTiers, studentMemberships.tierId))
+    .where(ofTenant(ctx, students))
+    .orderBy(students.fullName)
+    .limit(STUDENTS_OFFERED);
+  return offered.filter(
+    ({ currentTier, studentName, studentPhone, studentParentPhone }) =>
+      currentTier?.id !== tierId &&
+      (studentName.toLowerCase().includes(search.toLowerCase()) ||
+        [studentPhone, studentParentPhone].some(phone => phone?.includes(search))),
+  );
+}
+
+export function listHistory(db: Database, ctx: Caller, studentId: string) {
+  const fromTier = alias(membershipTiers, 'from_tier');
+  const toTier = alias(membershipTiers, 'to_tier');
+  return db
+    .select({ ...getTableColumns(membershipAudit), fromTier, toTier })
+    .from(membershipAudit)
+    .leftJoin(fromTier, referredBy(ctx, fromTier, membershipAudit.fromTierId))
+    .leftJoin(toTier, referredBy(ctx, toTier, membershipAudit.toTierId))
+    .where(and(ofTenant(ctx, membershipAudit), eq(membershipAudit.studentId, studentId)))
+    .orderBy(desc(membershipAudit.createdAt))
+    .limit(HISTORY_LENGTH);
+}

@@ -1,0 +1,55 @@
+import { and, count, desc, eq, isNotNull, sum } from 'drizzle-orm';
+import { type Database, schema } from '../../../db/client.ts';
+import { assertTenantOwns, type Caller } from '../identity/tenant.ts';
+import { ofTenant } from '../rows.ts';
+import { type TimeSpan, within } from '../time-span.ts';
+
+/* A payment counts, and has its receipt, whatever has become of the membership since. */
+
+const { membershipTiers, studentMemberships, students, tenants } = schema;
+const itsTier = eq(membershipTiers.id, studentMemberships.tierId);
+
+export async function summarizeRevenue(db: Database, ctx: Caller, span: TimeSpan) {
+  const { paidAmountEgp, paidAt, paymentMethod } = studentMemberships;
+  const { id, name, nameAr, color } = membershipTiers;
+  const paid = and(ofTenant(ctx, studentMemberships), isNotNull(paidAmountEgp), within(paidAt, span));
+  const figures = { count: count(), revenue: sum(paidAmountEgp).mapWith(Number) };
+  const [byTier, byMethod] = await Promise.all([
+    db
+      .select({ tierId: id, name, nameAr, color, ...figures })
+      .from(studentMemberships)
+      .innerJoin(membershipTiers, itsTier)
+      .where(paid)
+      .groupBy(id)
+      .orderBy(desc(figures.revenue)),
+    db
+      .select({ method: paymentMethod, ...figures })
+      .from(studentMemberships)
+      .where(paid)
+      .groupBy(paymentMethod),
+  ]);
+  return {
+    totalRevenue: byTier.reduce((total, tier) => total + tier.revenue, 0),
+    salesCount: byTier.reduce((total, tier) => total + tier.count, 0),
+    byTier,
+    byMethod,
+  };
+}
+
+export async function readReceipt(db: Database, ctx: Caller, membershipId: string) {
+  const [receipt] = await db
+    .select({
+      membership: studentMemberships,
+      tier: membershipTiers,
+      student: { name: students.fullName, phone: students.phone, parentPhone: students.parentPhone },
+      tenant: { name: tenants.name, contactPhone: tenants.contactPhone },
+    })
+    .from(studentMemberships)
+    .innerJoin(membershipTiers, itsTier)
+    .innerJoin(students, eq(students.id, studentMemberships.studentId))
+    .innerJoin(tenants, eq(tenants.id, studentMemberships.tenantId))
+    .where(eq(studentMemberships.id, membershipId));
+  if (!receipt) return null;
+  assertTenantOwns(ctx, receipt.membership, 'Membership');
+  return receipt.membership.paidAmountEgp === null ? null : receipt;
+}

@@ -1,0 +1,30 @@
+export type Amount = number | string | null | undefined;
+
+export const isAbsent = (value: Amount) => value === undefined || value === null || value === '';
+
+/** Money as it is stored and carried: 12.5 is "12.50". */
+export function toNumeric(value: Amount) {
+  const pounds = Number(value ?? 0);
+  if (!Number.isFinite(pounds) || pounds < 0) throw new Error('Price must be a non-negative number');
+  return pounds.toFixed(2);
+}
+
+function toInt(value: Amount) {
+  const units = Number(value ?? 0);
+  if (!Number.isInteger(units)) throw new Error('Quantity must be a whole number');
+  return units;
+}
+
+/** What is sold, received or written off. */
+export function toQuantity(value: Amount) {
+  const units = toInt(value);
+  if (units <= 0) throw new Error('Quantity must be greater than zero');
+  return units;
+}
+
+/** An opening stock or an alert level. */
+export function toStockLevel(value: Amount) {
+  const units = toInt(value);
+  if (units < 0) throw new Error('Quantity cannot be negative');
+  return units;
+}

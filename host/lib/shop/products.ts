@@ -1,0 +1,91 @@
+import { and, eq, gt, lte, ne } from 'drizzle-orm';
+import { type Database, schema } from '../../../db/client.ts';
+import type { Product } from '../../../db/schema/index.ts';
+import type { SessionContext } from '../identity/session.ts';
+import { requireTenant } from '../identity/tenant.ts';
+import { textOrNull } from '../input.ts';
+import { assertOwnReferences, ofTenant, ownedRows } from '../rows.ts';
+import { type Amount, isAbsent, toNumeric, toStockLevel } from './amounts.ts';
+
+const { branches, products, productStockMovements } = schema;
+
+export const ownProducts = ownedRows(products, 'Product');
+
+export const lowOnStock = and(
+  eq(products.trackStock, true),
+  gt(products.minStockAlert, 0),
+  lte(products.currentStock, products.minStockAlert),
+);
+
+export type ProductPatch = Partial<
+  Pick<Product, 'name' | 'nameAr' | 'sku' | 'description' | 'trackStock' | 'branchId'> &
+    Record<'price' | 'cost' | 'minStockAlert', Amount>
+>;
+export type ProductInput = ProductPatch & { currentStock?: Amount };
+
+export async function createProduct(db: Database, ctx: SessionContext, input: ProductInput) {
+  const tenantId = requireTenant(ctx);
+  assertNamed(input);
+  const trackStock = input.trackStock !== false;
+  const currentStock = trackStock ? toStockLevel(input.currentStock) : 0;
+  await assertAcceptable(db, ctx, input);
+  const values = { ...columnsOf(input), tenantId, trackStock, currentStock };
+
+  return db.transaction(async transaction => {
+    const [product] = (await transaction.insert(products).values(values).returning()) as [Product];
+    if (currentStock > 0) {
+      await transaction.insert(productStockMovements).values({
+        tenantId,
+        productId: product.id,
+        type: 'initial',
+        qty: currentStock,
+        reason: 'Opening stock',
+        createdBy: ctx.user.id,
+      });
+    }
+    return product;
+  });
+}
+
+/** Never the stock: that changes only with a movement. */
+export async function updateProduct(db: Database, ctx: SessionContext, id: string, patch: ProductPatch) {
+  requireTenant(ctx);
+  const stored = await ownProducts.find(db, ctx, id);
+  if (patch.name !== undefined && patch.nameAr !== undefined) assertNamed(patch);
+  await assertAcceptable(db, ctx, patch, stored);
+  return ownProducts.update(db, ctx, id, columnsOf(patch));
+}
+
+function assertNamed({ name, nameAr }: ProductPatch) {
+  if (!textOrNull(name) && !textOrNull(nameAr))
+    throw new Error('Product name is required (English or Arabic)');
+}
+
+/** The code is free, and the branch is the centre's own. */
+async function assertAcceptable(db: Database, ctx: SessionContext, input: ProductPatch, stored?: Product) {
+  const sku = textOrNull(input.sku);
+  const others = and(ofTenant(ctx, products), stored && ne(products.id, stored.id));
+  const [isTaken] = await Promise.all([
+    sku && db.$count(products, and(others, eq(products.sku, sku))),
+    input.branchId !== stored?.branchId &&
+      assertOwnReferences(db, ctx, { Branch: [branches, input.branchId] }),
+  ]);
+  if (isTaken) throw new Error(`SKU "${sku}" is already used by another product`);
+}
+
+/** What the input doesn't carry stays undefined, and so unwritten. */
+function columnsOf(input: ProductPatch) {
+  const read = <Given, Stored>(value: Given | undefined, convert: (value: Given) => Stored) =>
+    value === undefined ? undefined : convert(value);
+  return {
+    name: read(input.name, textOrNull),
+    nameAr: read(input.nameAr, textOrNull),
+    sku: read(input.sku, textOrNull),
+    description: read(input.description, textOrNull),
+    price: read(input.price, toNumeric),
+    cost: read(input.cost, cost => (isAbsent(cost) ? null : toNumeric(cost))),
+    minStockAlert: read(input.minStockAlert, toStockLevel),
+    trackStock: read(input.trackStock, Boolean),
+    branchId: read(input.branchId, id => id || null),
+  };
+}

@@ -1,0 +1,106 @@
+import { and, eq } from 'drizzle-orm';
+import { priceSale } from '../../../common/money.ts';
+import { type Database, schema } from '../../../db/client.ts';
+import type { Product, ProductSale } from '../../../db/schema/index.ts';
+import type { SessionContext } from '../identity/session.ts';
+import { requireTenant } from '../identity/tenant.ts';
+import { textOrNull } from '../input.ts';
+import { getActiveMembership } from '../memberships/active.ts';
+import { checkAndApplyAutoPromotion } from '../memberships/promotion.ts';
+import { assertOwnReferences, ofTenant, ownedRows } from '../rows.ts';
+import { type Amount, isAbsent, toNumeric, toQuantity } from './amounts.ts';
+import { ownProducts } from './products.ts';
+import { moveStock } from './stock.ts';
+
+const { productSales, students } = schema;
+const ownSales = ownedRows(productSales, 'Sale');
+
+export interface SaleInput {
+  productId: string;
+  /** None for a walk-in buyer. */
+  studentId?: string | null;
+  qty: Amount;
+  /** The price charged: no discount is taken off it. */
+  unitPrice?: Amount;
+  notes?: string | null;
+  soldAt?: Date | string | null;
+}
+
+export async function sell(db: Database, ctx: SessionContext, input: SaleInput) {
+  const tenantId = requireTenant(ctx);
+  if (!input.productId) throw new Error('Product is required');
+  const qty = toQuantity(input.qty);
+  const product = await ownProducts.find(db, ctx, input.productId);
+  if (product.archived) throw new Error('Cannot sell an archived product');
+  const studentId = input.studentId || null;
+  await assertOwnReferences(db, ctx, { Student: [students, studentId] });
+
+  const typedPrice = isAbsent(input.unitPrice) ? null : toNumeric(input.unitPrice);
+  const tier = typedPrice ? undefined : (await getActiveMembership(db, tenantId, studentId))?.tier;
+  const amounts = priceSale(typedPrice ?? product.price, qty, tier?.discountProductsPercent);
+  if (product.trackStock && product.currentStock < qty) {
+    throw notEnough(product, `have ${product.currentStock}, need ${qty}`);
+  }
+
+  const sale = await db.transaction(transaction =>
+    recordSale(transaction, ctx, product, {
+      ...amounts,
+      tenantId,
+      productId: product.id,
+      studentId,
+      qty,
+      membershipTierId: amounts.originalUnitPrice && tier?.id,
+      notes: textOrNull(input.notes),
+      soldAt: input.soldAt ? new Date(input.soldAt) : new Date(),
+      soldBy: ctx.user.id,
+    }),
+  );
+  if (studentId) {
+    await checkAndApplyAutoPromotion(db, { tenantId, studentId, actor: ctx.user.id }).catch(error =>
+      console.warn('[inventory:sell] auto-promotion check failed:', error),
+    );
+  }
+  return sale;
+}
+
+async function recordSale(
+  transaction: Database,
+  ctx: SessionContext,
+  product: Product,
+  values: typeof productSales.$inferInsert,
+) {
+  const [sale] = (await transaction.insert(productSales).values(values).returning()) as [ProductSale];
+  if (!product.trackStock) return sale;
+  const movement = { productId: product.id, type: 'sale', qty: -sale.qty, referenceId: sale.id } as const;
+  if ((await moveStock(transaction, ctx, movement)) === undefined) {
+    throw notEnough(product, 'another sale took it first. Refresh and try again.');
+  }
+  return sale;
+}
+
+const notEnough = ({ name, nameAr }: Product, why: string) =>
+  new Error(`Not enough stock for ${name || nameAr || 'this product'} — ${why}`);
+
+/** Deletes the sale; its units come back if the product keeps stock now. A promotion that it earned stays. */
+export async function voidSale(db: Database, ctx: SessionContext, id: string) {
+  requireTenant(ctx);
+  const sale = await ownSales.get(db, ctx, id);
+  if (!sale) return;
+  const product = await ownProducts.get(db, ctx, sale.productId);
+  if (!product) throw new Error('Underlying product missing — cannot void');
+
+  await db.transaction(async transaction => {
+    // Of two voids at once, only one deletes the row.
+    const { rowCount } = await transaction
+      .delete(productSales)
+      .where(and(ofTenant(ctx, productSales), eq(productSales.id, id)));
+    if (!rowCount || !product.trackStock) return;
+    await moveStock(transaction, ctx, {
+      productId: product.id,
+      type: 'adjustment',
+      qty: sale.qty,
+      reason: `Void of sale ${sale.id.slice(0, 8)}`,
+      referenceId: sale.id,
+    });
+  });
+}

@@ -1,0 +1,65 @@
+import { and, eq, gte, sql } from 'drizzle-orm';
+import { type Database, schema } from '../../../db/client.ts';
+import type { SessionContext } from '../identity/session.ts';
+import { requireTenant } from '../identity/tenant.ts';
+import { textOrNull } from '../input.ts';
+import { ofTenant } from '../rows.ts';
+import { type Amount, toQuantity } from './amounts.ts';
+import { ownProducts } from './products.ts';
+
+const { products, productStockMovements } = schema;
+
+type Movement = Omit<typeof productStockMovements.$inferInsert, 'tenantId' | 'createdBy'>;
+
+/**
+ * Changes the stock together with its movement, and answers the new stock; undefined, with nothing written, when
+ * there is too little. The update decides that: a row read earlier may be out of date by now.
+ */
+export async function moveStock(transaction: Database, ctx: SessionContext, movement: Movement) {
+  const enough = movement.qty < 0 ? gte(products.currentStock, -movement.qty) : undefined;
+  const [product] = await transaction
+    .update(products)
+    .set({ currentStock: sql`${products.currentStock} + ${movement.qty}` })
+    .where(and(ofTenant(ctx, products), eq(products.id, movement.productId), enough))
+    .returning({ stock: products.currentStock });
+  if (!product) return undefined;
+  await transaction
+    .insert(productStockMovements)
+    .values({ ...movement, tenantId: requireTenant(ctx), createdBy: ctx.user.id });
+  return product.stock;
+}
+
+export interface StockChange {
+  productId: string;
+  type: Movement['type'];
+  direction?: 'in' | 'out';
+  qty: Amount;
+  reason?: string | null;
+}
+
+export async function adjustStock(db: Database, ctx: SessionContext, change: StockChange) {
+  requireTenant(ctx);
+  const { productId, type } = change;
+  if (!productId) throw new Error('Product is required');
+  const qty = signedQuantity(change);
+  const { trackStock, currentStock } = await ownProducts.find(db, ctx, productId);
+  if (!trackStock) throw new Error('This product does not track stock — adjustments are not applicable');
+  if (currentStock + qty < 0) {
+    throw new Error(`Adjustment would drop stock below zero (current: ${currentStock}, change: ${qty})`);
+  }
+  const movement = { productId, type, qty, reason: textOrNull(change.reason) };
+  const newStock = await db.transaction(transaction => moveStock(transaction, ctx, movement));
+  if (newStock === undefined) {
+    throw new Error('Stock changed while this adjustment was in flight. Refresh and try again.');
+  }
+  return newStock;
+}
+
+function signedQuantity({ type, direction, qty }: StockChange) {
+  if (type === 'sale') throw new Error('Use inventory:sell to record a sale, not adjustStock');
+  if (!['restock', 'adjustment', 'initial'].includes(type)) throw new Error('Invalid movement type');
+  const units = toQuantity(qty);
+  if (type !== 'adjustment' || direction === 'in') return units;
+  if (direction === 'out') return -units;
+  throw new Error('Adjustment direction must be "in" or "out"');
+}
