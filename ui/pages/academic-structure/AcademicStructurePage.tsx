@@ -1,5 +1,6 @@
 import { Award, CalendarRange, Layers } from 'lucide-react';
-import { useSearchParams } from 'react-router-dom';
+import { useRef } from 'react';
+import { useMatch, useSearchParams } from 'react-router-dom';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { FilterPill, FilterPills, Filters, PageHeader } from '../../shell/kit/index.ts';
@@ -18,8 +19,11 @@ export default function AcademicStructurePage() {
   const t = useVerticalT();
   const { isAcademic } = useVertical();
   const [query, setQuery] = useSearchParams();
+  // A page that was left is still drawn while it fades out, but the address is the next page's by then.
+  const asked = useRef<string>(null);
+  if (useMatch(PAGES.academicStructure.to)) asked.current = query.get('subTab');
   const tabs = TABS.filter(({ id }) => isAcademic || id !== 'ladder');
-  const tab = tabs.find(({ id }) => id === query.get('subTab')) ?? TABS[0];
+  const tab = tabs.find(({ id }) => id === asked.current) ?? TABS[0];
 
   function choose(id: string) {
     const next = new URLSearchParams(query);

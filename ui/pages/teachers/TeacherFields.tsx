@@ -25,7 +25,6 @@ export function TeacherFields({ form, photo, academicTitle, commission }: Teache
     values.map(value => ({ value, label: t(`teachers.form.${value}`) }));
   return (
     <div className="flex flex-wrap items-start gap-6">
-      {photo}
       <div className="min-w-72 flex-1">
         <FieldRow>
           <Field label={t('teachers.form.full_name')} required>
@@ -57,6 +56,8 @@ export function TeacherFields({ form, photo, academicTitle, commission }: Teache
           </Field>
         </FieldRow>
       </div>
+      {/* Seen first, reached last: the dialog opens on the name. */}
+      <div className="order-first">{photo}</div>
     </div>
   );
 }

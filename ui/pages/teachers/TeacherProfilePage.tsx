@@ -9,9 +9,9 @@ import { Button, Card, EmptyState, Ltr, StatusBadge } from '../../shell/kit/inde
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { INVITATION_LOCALE, invitationMessage } from './invitations.ts';
-import { teacherDisplayName } from './names.ts';
 import { ProfileEditDialog } from './ProfileEditDialog.tsx';
 import { Contact } from './TeacherCard.tsx';
+import { TeacherName } from './TeacherName.tsx';
 import { TeacherPhoto } from './TeacherPhoto.tsx';
 import { useTeacherRemoval } from './useTeacherRemoval.ts';
 
@@ -87,7 +87,7 @@ function ProfileCard({ teacher }: { teacher: Teacher }) {
         <div className="grid min-w-0 gap-4">
           <header>
             <h1 className="font-semibold text-2xl">
-              <bdi>{teacherDisplayName(teacher)}</bdi>
+              <TeacherName teacher={teacher} />
             </h1>
             <p className="text-ink-2">{teacher.specialization || '—'}</p>
           </header>

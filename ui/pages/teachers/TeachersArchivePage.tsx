@@ -9,8 +9,8 @@ import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { CardGrid, Menu, MenuItem } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { teacherDisplayName } from './names.ts';
 import { TeacherAvatar } from './TeacherAvatar.tsx';
+import { TeacherName } from './TeacherName.tsx';
 
 export default function TeachersArchivePage() {
   const { t } = useLanguage();
@@ -44,7 +44,7 @@ export default function TeachersArchivePage() {
             <TeacherAvatar teacher={teacher} size="lg" />
             <div className="min-w-0 flex-1">
               <h2 className="truncate font-semibold">
-                <bdi>{teacherDisplayName({ name: teacher.name, title: teacher.title }) || '—'}</bdi>
+                <TeacherName teacher={{ name: teacher.name, title: teacher.title }} />
               </h2>
               <p className="truncate text-ink-2 text-sm">{teacher.specialization || '—'}</p>
             </div>

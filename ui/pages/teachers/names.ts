@@ -1,8 +1,9 @@
 import type { Teacher } from '../../../db/schema/index.ts';
 
-type Titled = Pick<Teacher, 'name'> & Partial<Pick<Teacher, 'title' | 'academicTitle'>>;
+export type Titled = Pick<Teacher, 'name'> & Partial<Pick<Teacher, 'title' | 'academicTitle'>>;
 
-export const teacherDisplayName = ({ name, title, academicTitle }: Titled) =>
-  `${academicTitle?.trim() || title?.trim() || ''} ${name}`.trim();
+export const titleOf = ({ title, academicTitle }: Titled) => academicTitle?.trim() || title?.trim() || '';
+
+export const teacherDisplayName = (teacher: Titled) => `${titleOf(teacher)} ${teacher.name}`.trim();
 
 export const teacherInitial = (name: string) => [...name.trim()][0]?.toUpperCase() ?? 'T';

@@ -1,0 +1,73 @@
+import { afterEach, expect, test } from 'vitest';
+import { BETA, startCentre } from '../../tests/support/centre.ts';
+
+const { api, make, query } = await startCentre();
+
+afterEach(() => query('delete from groups; delete from subjects'));
+
+test('a list of teachers replaces the links, none leaves them, and a stranger undoes the whole change', async () => {
+  const [first, second, stranger] = await Promise.all([
+    make.teacher(),
+    make.teacher(),
+    make.teacher({ tenantId: BETA }),
+  ]);
+  const { id, ...created } = await api.subjects.create({ name: 'جبر', level: '', teacherIds: [first.id] });
+  expect(created).toMatchObject({
+    level: null,
+    status: 'active',
+    groupsCount: 0,
+    assignedTeachers: [{ id: first.id }],
+  });
+
+  await api.subjects.update(id, {}, [second.id]);
+  await api.subjects.update(id, { courseCode: 'M1' });
+  await expect(api.subjects.update(id, { name: 'هندسة' }, [stranger.id])).rejects.toThrow(
+    'Teacher not found',
+  );
+  await expect(api.subjects.create({ name: 'هندسة', teacherIds: [stranger.id] })).rejects.toThrow(
+    'Teacher not found',
+  );
+  expect(await api.subjects.list()).toMatchObject([
+    { name: 'جبر', courseCode: 'M1', assignedTeachers: [{ id: second.id }] },
+  ]);
+
+  expect((await api.subjects.update(id, {}, [])).assignedTeachers).toEqual([]);
+});
+
+test('a subject with a group, even an archived one, is not switched off but may be archived, and comes back inactive', async () => {
+  const { id } = await make.subject();
+  await make.group({ subjectId: id, status: 'inactive' });
+  await expect(api.subjects.setStatus(id, 'inactive')).rejects.toThrow(
+    'Cannot deactivate: subject has groups',
+  );
+
+  await api.subjects.archive(id);
+  expect(await api.subjects.list()).toEqual([]);
+  expect(await api.subjects.listArchived()).toMatchObject([{ id, groupsCount: 1 }]);
+  expect(await api.subjects.restore(id)).toMatchObject({ status: 'inactive' });
+});
+
+test('families are offered the active groups of active subjects, under their teachers', async () => {
+  const [algebra, closed] = await Promise.all([make.subject(), make.subject({ status: 'inactive' })]);
+  const [adel, basma] = await Promise.all([
+    make.teacher({ name: 'Adel', active: false }),
+    make.teacher({ name: 'Basma' }),
+  ]);
+  const subjectId = algebra.id;
+  await make.group({ name: 'C', subjectId, teacherId: basma.id });
+  await make.group({ name: 'B', subjectId, teacherId: adel.id });
+  await make.group({ name: 'A', subjectId, teacherId: basma.id });
+  await make.group({ name: 'D', subjectId, teacherId: null });
+  await make.group({ subjectId, status: 'inactive' });
+  await make.group({ subjectId: closed.id });
+  await make.group({ tenantId: BETA });
+
+  const named = (...names: string[]) => names.map(name => ({ name }));
+  expect(await api.subjects.listPublic()).toEqual([{ id: subjectId, name: algebra.name, level: null }]);
+  expect(await api.subjects.listGroupsPublic(subjectId)).toMatchObject(named('A', 'B', 'C', 'D'));
+  expect(await api.subjects.listGroupsPublic('')).toEqual([]);
+  expect(await api.subjects.listPublicTree()).toMatchObject([
+    { teacher: { name: 'Adel' }, subjects: [{ groups: named('B') }] },
+    { teacher: { name: 'Basma' }, subjects: [{ groups: named('A', 'C') }] },
+  ]);
+});

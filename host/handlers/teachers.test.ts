@@ -1,0 +1,146 @@
+import { afterEach, expect, test } from 'vitest';
+import { asOneTransaction } from '../../db/connection.ts';
+import { ALPHA, startCentre } from '../../tests/support/centre.ts';
+
+const { ground, host, api, make, query, hostOf } = await startCentre();
+
+afterEach(async () => {
+  ground.control.answer('app-create-user', null);
+  ground.control.answer('app-forgot-password', null);
+  await query('delete from groups; delete from teachers');
+});
+
+const names = async (rows: Promise<{ name: string }[]>) => (await rows).map(row => row.name).sort();
+
+test('the lists tell active, archived and parked teachers apart', async () => {
+  const archivedForVerticalSwitchAt = new Date();
+  await make.teacher({ name: 'active' });
+  await api.teachers.archive((await make.teacher({ name: 'archived' })).id);
+  await make.teacher({ name: 'parked', archivedForVerticalSwitchAt });
+  await make.teacher({ name: 'both', active: false, archivedForVerticalSwitchAt });
+
+  expect(await names(api.teachers.list())).toEqual(['active', 'archived']);
+  expect(await names(api.teachers.listActive())).toEqual(['active']);
+  expect(await names(api.teachers.listArchived())).toEqual(['archived', 'both']);
+});
+
+test('in a patch null clears and absent leaves alone; the commission type is always one of three', async () => {
+  const record = {
+    name: 'منى',
+    commission_type: 'percent',
+    commission: 12.5,
+    academicTitle: 'أ.د',
+    academic_title: 'x',
+  };
+  const { id, ...created } = await host.call('teachers.create', record);
+  const kept = { name: 'منى', commissionType: 'percent', commission: '12.5' };
+  expect(created).toMatchObject({ ...kept, academicTitle: 'أ.د', dashboardAccess: { status: 'no_email' } });
+  expect(await api.teachers.update(id, { academicTitle: null })).toMatchObject({
+    ...kept,
+    academicTitle: null,
+  });
+
+  const invalid = { message: 'Invalid commission_type' };
+  await expect(host.call('teachers.update', { id, patch: { commissionType: null } })).rejects.toMatchObject(
+    invalid,
+  );
+  await expect(host.call('teachers.create', { name: 'x', commissionType: 'half' })).rejects.toMatchObject(
+    invalid,
+  );
+});
+
+test.for([
+  ['teacher', 'teachers'],
+  ['subject', 'subjects'],
+] as const)(
+  'a %s stays whose group is being linked at the very moment of the deletion',
+  async ([kind, table]) => {
+    const { id } = await make[kind]();
+    const { refused } = await asOneTransaction(ground.database.url, async linking => {
+      await linking.query(`insert into groups (tenant_id, name, ${kind}_id) values ($1, 'x', $2)`, [
+        ALPHA,
+        id,
+      ]);
+      const refused = expect(api[table].delete(id)).rejects.toMatchObject({
+        message: `Cannot delete: ${kind} has groups`,
+      });
+      await expect.poll(ground.database.countWaiting).toBe(1);
+      return { refused };
+    });
+    await refused;
+
+    await query('delete from groups');
+    await api[table].delete(id);
+    expect(await api[table].get(id)).toBeNull();
+  },
+);
+
+test('another centre reaches no teacher, and the permission is asked before anything else', async () => {
+  const { id } = await make.teacher();
+  const [beta, teacher] = await Promise.all([hostOf('owner@beta.test'), hostOf('teacher@alpha.test')]);
+  expect(await beta.api.teachers.list()).toEqual([]);
+  for (const method of ['archive', 'restore', 'delete', 'sendDashboardInvite'] as const) {
+    await expect(beta.api.teachers[method](id)).rejects.toThrow('Teacher does not belong to your tenant');
+    await expect(teacher.api.teachers[method]('no id')).rejects.toMatchObject({ code: 'PERMISSION_DENIED' });
+  }
+});
+
+test('a new teacher gets an account and one invitation', async () => {
+  const { id, ...created } = await api.teachers.create({
+    name: 'هالة',
+    email: 'Hala@Alpha.test',
+    locale: 'fr',
+  });
+  const email = 'hala@alpha.test';
+  expect(created).toMatchObject({ email: 'Hala@Alpha.test', dashboardAccess: { status: 'invited', email } });
+  expect(await query('select role, is_active, tenant_id from "user" where email = $1', [email])).toEqual([
+    { role: 'teacher', is_active: true, tenant_id: ALPHA },
+  ]);
+
+  expect(await api.teachers.sendDashboardInvite(id)).toEqual({ status: 'already_existed' });
+  const mails = ground.control.requests.filter(
+    ({ name, body }) => name === 'app-forgot-password' && body.email === email,
+  );
+  expect(mails).toMatchObject([{ body: { locale: 'ar' } }]);
+});
+
+test.for([
+  [
+    'app-create-user',
+    { status: 409, body: { error: { code: 'USER_EXISTS' } } },
+    { status: 'already_existed' },
+  ],
+  ['app-create-user', { status: 502 }, { status: 'failed', reason: 'signup_exception' }],
+  ['app-create-user', { body: {} }, { status: 'failed', reason: 'user_not_visible' }],
+  ['app-forgot-password', { status: 502 }, { status: 'created_email_failed' }],
+  [
+    'app-forgot-password',
+    { body: { mailed: false, reason: 'smtp' } },
+    { status: 'created_email_failed', reason: 'smtp' },
+  ],
+] as const)('the teacher is created though %s answers %j', async ([call, reply, dashboardAccess]) => {
+  ground.control.answer(call, reply);
+  const created = await api.teachers.create({ name: 'سامي', email: `${crypto.randomUUID()}@alpha.test` });
+  expect(created).toMatchObject({ name: 'سامي', dashboardAccess });
+});
+
+test('the teacher is created though the look-up of accounts fails', async ({ onTestFinished }) => {
+  await query('alter table "user" rename to hidden');
+  onTestFinished(async () => void (await query('alter table hidden rename to "user"')));
+  const { dashboardAccess } = await api.teachers.create({ name: 'سامي', email: 'sami@alpha.test' });
+  expect(dashboardAccess).toEqual({ status: 'failed', reason: 'signup_exception' });
+});
+
+test('inviting all reaches archived teachers, but not parked ones', async () => {
+  await make.teacher({ email: 'archived@alpha.test', active: false });
+  await make.teacher({ email: 'parked@alpha.test', archivedForVerticalSwitchAt: new Date() });
+  await make.teacher({ email: 'owner@alpha.test' });
+  await make.teacher({ email: ' ' });
+  expect(await api.teachers.backfillDashboardAccess('ar')).toMatchObject({
+    total: 3,
+    invited: 1,
+    alreadyExisted: 1,
+    noEmail: 1,
+    failed: 0,
+  });
+});

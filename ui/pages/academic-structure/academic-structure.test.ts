@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+const { page, open, api, query } = await startScreens();
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+test('a school has no ladder; a grade level is added, renamed and deleted', async () => {
+  await open('/academic-structure?subTab=ladder&from=menu');
+  await button('إضافة فصل دراسي').waitFor();
+  await button('الصفوف').click();
+  await page.waitForURL(/subTab=grades&from=menu/);
+
+  await page.getByRole('main').getByRole('textbox').fill(' أولى ');
+  await button('إضافة').click();
+  await button('تعديل').click();
+  const name = page.getByRole('listitem').getByRole('textbox');
+  expect(await name.inputValue()).toBe('أولى');
+  await name.fill('تانية');
+  await name.press('Enter');
+  await page.getByText('تانية').waitFor();
+  await button('حذف').click();
+  await page
+    .getByRole('alertdialog')
+    .or(page.getByRole('dialog'))
+    .getByRole('button', { name: 'حذف' })
+    .click();
+  await expect.poll(() => api.grades.listAll()).toEqual([]);
+});
+
+test("after a failed load the editor waits for the centre's own ladder, and saves only a whole one", async () => {
+  const only = { min: 0, max: 100, label_ar: 'ناجح', label_en: 'Homegrown', color: 'gold', passed: true };
+  await api.settings.save({ key: 'grade_ladder', value: { ladder: [only] } });
+  await query("update tenants set vertical = 'academic'; alter table center_settings rename to hidden");
+  await open('/academic-structure?subTab=ladder', { language: 'en' });
+  await button('Refresh').waitFor();
+  await query('alter table hidden rename to center_settings');
+  await button('Years').click();
+  await page.getByText('No grades yet').waitFor();
+  await button('Grade ladder').click();
+  await page.getByText('Homegrown').waitFor();
+
+  await button('Add tier').click();
+  await page.getByText('Every tier needs an Arabic and English label.').waitFor();
+  expect(await button('Save ladder').isDisabled()).toBe(true);
+  await page.getByLabel('Arabic label').last().fill('متفوق');
+  await page.getByLabel('English label').last().fill('Top');
+  await button('Save ladder').click();
+  await page.getByText('Grade ladder saved').waitFor();
+  expect((await api.settings.get('grade_ladder')).ladder).toMatchObject([
+    { ...only, max: 50 },
+    { min: 51, label_en: 'Top' },
+  ]);
+
+  await button('Reset to default').click();
+  await button('Reset to default').last().click();
+  await page.getByText('Excellent with Honor').waitFor();
+});

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+const { page, open, api, make } = await startScreens();
+const dialog = page.getByRole('dialog');
+const row = (name: string) => page.getByRole('row').filter({ hasText: name });
+
+async function choose(name: string, item: string) {
+  await row(name).getByRole('button', { name: 'إجراءات' }).click();
+  await page.getByRole('menuitem', { name: item }).click();
+}
+
+test('editing keeps what the form does not offer: an archived teacher, an old level, the course code', async () => {
+  const archived = await make.teacher({ name: 'أمجد', active: false });
+  await make.teacher({ name: 'بسمة' });
+  const kept = { name: 'جبر', level: 'صف قديم', courseCode: 'M1' };
+  const { id } = await api.subjects.create({ ...kept, teacherIds: [archived.id] });
+
+  await open('/subjects');
+  await choose('جبر', 'تعديل');
+  await dialog.getByRole('checkbox', { name: 'بسمة' }).click();
+  await dialog.getByRole('button', { name: 'تحديث' }).click();
+  await row('جبر').getByRole('button', { name: 'بسمة' }).waitFor();
+  expect(await api.subjects.get(id)).toMatchObject({
+    ...kept,
+    assignedTeachers: [{ name: 'أمجد' }, { name: 'بسمة' }],
+  });
+});
+
+test('a subject with groups cannot be switched off, and comes back from the archive to be switched on', async () => {
+  const [{ id: subjectId }, { id: teacherId }] = await Promise.all([
+    make.subject({ name: 'أحياء' }),
+    make.teacher({ name: 'إيمان' }),
+  ]);
+  await make.group({ subjectId, teacherId });
+  await open('/subjects');
+  await page.getByPlaceholder('دوّر في المواد').fill('ايمان');
+  await page.getByText('المواد (1)').waitFor();
+  expect(await row('أحياء').getByRole('switch').isDisabled()).toBe(true);
+
+  await choose('أحياء', 'أرشفة');
+  await page.getByText('مفيش مواد').waitFor();
+  await page.getByRole('button', { name: 'الأرشيف' }).click();
+  await row('أحياء').getByRole('button', { name: 'استعادة' }).click();
+  await row('أحياء').waitFor({ state: 'detached' });
+
+  await open('/subjects');
+  await row('أحياء').getByRole('switch', { checked: false }).click();
+  await row('أحياء').getByRole('switch', { checked: true }).waitFor();
+});

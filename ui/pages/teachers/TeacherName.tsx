@@ -1,0 +1,8 @@
+import { type Titled, titleOf } from './names.ts';
+
+/** Title and name are kept apart, or a Latin title would end up behind an Arabic name. */
+export const TeacherName = ({ teacher }: { teacher: Titled }) => (
+  <>
+    <bdi>{titleOf(teacher)}</bdi> <bdi>{teacher.name.trim() || '—'}</bdi>
+  </>
+);

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+const { page, open, api, make } = await startScreens();
+const dialog = page.getByRole('dialog');
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const told = (text: string) => page.getByText(text).first().waitFor();
+
+async function choose(name: string, item: string) {
+  await page.getByRole('article').filter({ hasText: name }).getByRole('button', { name: 'إجراءات' }).click();
+  await page.getByRole('menuitem', { name: item }).click();
+}
+
+test('a teacher is added with photo and commission, invited, corrected, archived and restored', async () => {
+  await open('/teachers');
+  await button('إضافة مدرس').first().click();
+  await dialog.getByLabel('الاسم بالكامل').fill(' هالة سمير ');
+  await dialog.getByLabel('التخصص').fill('كيمياء');
+  await dialog.getByLabel('البريد الإلكتروني').fill('Hala@alpha.test');
+  await dialog.getByLabel('التليفون').fill('01001234567');
+  await dialog.getByLabel('العمولة').click();
+  await page.getByRole('option', { name: 'نسبة من إيراد المجموعة' }).click();
+  await dialog.getByLabel('النسبة').fill('100.5');
+  await button('حفظ').click();
+  await told('العمولة لازم تكون بين 0 و 100');
+
+  await dialog.getByLabel('النسبة').fill('62.5');
+  const picker = dialog.locator('input[type=file]');
+  await picker.setInputFiles({ name: 'a.bmp', mimeType: 'image/bmp', buffer: Buffer.from('BM') });
+  await told('PNG');
+  await picker.setInputFiles('ui/public/teacher-avatars/Female 1.webp');
+  await button('حفظ').click();
+  await told('دعوة لوحة المدرس اتبعتت لـ hala@alpha.test');
+
+  await page.getByRole('link', { name: 'عرض الملف' }).click();
+  await button('تعديل').click();
+  await dialog.getByLabel('التخصص').fill('فيزياء');
+  await dialog.getByLabel('التخصص').press('Enter');
+  await told('فيزياء');
+  expect(await api.teachers.list()).toMatchObject([
+    {
+      name: 'هالة سمير',
+      phone: '+201001234567',
+      commissionType: 'percent',
+      commission: '62.5',
+      imagePath: expect.stringMatching(/^tenants\/.*\.webp$/),
+    },
+  ]);
+
+  await button('أرشفة').click();
+  await button('الأرشيف').click();
+  await page.getByRole('heading', { name: 'أرشيف المدرسين' }).waitFor();
+  await choose('هالة سمير', 'استعادة');
+  await expect.poll(() => api.teachers.listArchived()).toEqual([]);
+});
+
+test('a teacher with groups is not deleted; those without an account are invited together', async () => {
+  const { id } = await make.teacher({ name: 'سامي نبيل', email: 'sami@alpha.test' });
+  await make.group({ teacherId: id });
+  await open('/teachers');
+  await choose('سامي نبيل', 'حذف');
+  await told('المدرس عنده مجموعات');
+
+  await button('إرسال دعوات اللوحة').click();
+  await button('ابعت الدعوات').click();
+  await told('دعوات اتبعتت: 1');
+});
