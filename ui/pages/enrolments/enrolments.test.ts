@@ -1,0 +1,138 @@
+import type { Locator } from 'playwright-core';
+import { beforeEach, expect, test } from 'vitest';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+const { page, open, make, query } = await startScreens();
+
+beforeEach(async () => {
+  await query('delete from students');
+  await query('delete from groups');
+});
+
+const { keyboard } = page;
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const card = (name: string) => page.getByRole('article').filter({ has: page.getByRole('heading', { name }) });
+const row = (name: string) => page.getByRole('row').filter({ hasText: name });
+const hasFocus = (control: Locator) => control.evaluate(element => element === document.activeElement);
+
+async function choose(record: Locator, item: string) {
+  await record.getByRole('button', { name: 'إجراءات' }).click();
+  await page.getByRole('menuitem', { name: item }).click();
+}
+
+async function tabTo(control: Locator, key = 'Tab') {
+  await control.and(page.locator(':not(:disabled)')).waitFor();
+  for (let presses = 0; !(await hasFocus(control)); presses++) {
+    expect(presses, 'the keyboard never reaches it').toBeLessThan(80);
+    await keyboard.press(key);
+  }
+}
+
+async function pick(label: string, text: string) {
+  const select = page.getByRole('dialog').getByRole('combobox', { name: label });
+  await tabTo(select);
+  await keyboard.press('ArrowDown');
+  await expect.poll(() => hasFocus(page.locator('.option-list input'))).toBe(true);
+  await keyboard.type(text);
+  await page.getByRole('option', { name: text }).waitFor();
+  await keyboard.press('Enter');
+  await expect.poll(() => hasFocus(select)).toBe(true);
+}
+
+test('a student is registered and enrolled without touching the mouse', async () => {
+  const subject = await make.subject({ name: 'فيزياء' });
+  const teacher = await make.teacher({ name: 'محمود حلمي' });
+  await make.group({ name: 'مجموعة السبت', subjectId: subject.id, teacherId: teacher.id });
+  await make.enrolment();
+  await open('/students');
+
+  await tabTo(button('إضافة طالب').first());
+  await keyboard.press('Enter');
+  await expect.poll(() => hasFocus(page.getByLabel('الاسم بالكامل'))).toBe(true);
+  await keyboard.type('يوسف الشافعي');
+  await tabTo(page.getByRole('dialog').getByLabel('هاتف ولي الأمر'));
+  await keyboard.type('01225550871');
+  await keyboard.press('Enter');
+  await row('يوسف الشافعي').waitFor();
+
+  await tabTo(page.getByRole('link', { name: 'الحجوزات', exact: true }), 'Shift+Tab');
+  await keyboard.press('Enter');
+  await tabTo(button('إضافة حجز'));
+  await keyboard.press('Enter');
+  await pick('الطالب', 'يوسف');
+  await pick('المادة', 'فيزياء');
+  await pick('المدرس', 'حلمي');
+  await pick('المجموعة', 'السبت');
+  await tabTo(button('إضافة الحجز'));
+  await keyboard.press('Enter');
+
+  await card('مجموعة السبت').getByText('يوسف الشافعي').waitFor();
+  await card('مجموعة السبت').getByText('+201225550871').waitFor();
+  await card('مجموعة السبت').getByText('1 من 20 طالب').waitFor();
+});
+
+test("a parent's phone finds the group, whose card shows five students and leads to the rest", async () => {
+  const { id: groupId } = await make.group({ name: 'مجموعة السبت' });
+  const first = await make.student({ fullName: 'مريم طارق', parentPhone: '01225550871' });
+  await make.enrolment({ groupId, studentId: first.id });
+  for (let i = 0; i < 5; i++) await make.enrolment({ groupId });
+  await make.enrolment({ studentId: first.id, status: 'cancelled' });
+  await open('/bookings');
+
+  await page.getByPlaceholder('ابحث في المجموعات').fill('01225550871');
+  await expect
+    .poll(() => page.getByRole('article').getByRole('heading').allInnerTexts())
+    .toEqual(['مجموعة السبت']);
+  await card('مجموعة السبت').getByText('و1 كمان').waitFor();
+  expect(await page.getByText('مريم طارق').count()).toBe(0);
+  await button('عرض الكل').click();
+  await page.getByRole('dialog').getByText('مريم طارق').waitFor();
+});
+
+test("confirming, cancelling and deleting show in the group's list and on its card", async () => {
+  const { id: groupId } = await make.group({ name: 'مجموعة السبت' });
+  for (const [fullName, status] of [
+    ['مريم', 'pending'],
+    ['كريم', 'active'],
+    ['زياد', 'active'],
+  ] as const) {
+    await make.enrolment({ groupId, status, studentId: (await make.student({ fullName })).id });
+  }
+  await open('/bookings');
+  await button('عرض الحجوزات').click();
+  await button('قيد الانتظار').click();
+  await page.getByText('قائمة الحجوزات (1)').waitFor();
+  await choose(row('مريم'), 'تأكيد');
+  await page.getByText('قائمة الحجوزات (0)').waitFor();
+  await button('الكل').click();
+  await choose(row('كريم'), 'إلغاء');
+  await row('كريم').getByText('ملغي').waitFor();
+  await choose(row('زياد'), 'حذف');
+  await page.getByText('قائمة الحجوزات (2)').waitFor();
+  expect(await query('select status from subscriptions order by created_at')).toEqual([
+    { status: 'active' },
+    { status: 'cancelled' },
+  ]);
+
+  await button('رجوع للمجموعات').click();
+  await card('مجموعة السبت').getByText('1 من 20 طالب').waitFor();
+  await card('مجموعة السبت').getByText('مريم').waitFor();
+});
+
+test('an archived group keeps its enrolments in view and can be restored', async () => {
+  const { id: groupId } = await make.group({ name: 'مجموعة السبت' });
+  await make.enrolment({ groupId });
+  await open('/bookings');
+  await choose(card('مجموعة السبت'), 'أرشفة');
+  await page.getByText('لسه مفيش مجموعات').waitFor();
+  expect(await button('إضافة حجز').isDisabled()).toBe(true);
+
+  await button('المؤرشفة').click();
+  await card('مجموعة السبت').getByText('1 طالب مشترك').waitFor();
+  await button('عرض الحجوزات').click();
+  await page.getByText('قائمة الحجوزات (1)').waitFor();
+
+  await button('المؤرشفة').click();
+  await choose(card('مجموعة السبت'), 'استعادة');
+  await page.getByText('لا توجد مجموعات مؤرشفة').waitFor();
+});

@@ -1,0 +1,141 @@
+import { beforeEach, expect, test } from 'vitest';
+import { schema } from '../../../db/client.ts';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+const { page, open, make, query } = await startScreens();
+
+beforeEach(async () => {
+  await query('delete from attendance_checkins');
+  await query('delete from students');
+});
+
+const dialog = page.getByRole('dialog');
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const row = (name: string) => page.getByRole('row').filter({ hasText: name });
+const stored = (columns: string) => query(`select ${columns} from students order by created_at`);
+
+async function choose(name: string, item: string) {
+  await row(name).getByRole('button', { name: 'إجراءات' }).click();
+  await page.getByRole('menuitem', { name: item }).click();
+}
+
+async function add(name: string, parentPhone: string) {
+  await button('إضافة طالب').first().click();
+  await dialog.getByLabel('الاسم بالكامل').fill(name);
+  await dialog.getByLabel('هاتف ولي الأمر').fill(parentPhone);
+  await page.keyboard.press('Enter');
+}
+
+test('the form names the first fault, and a sibling is added only on purpose', async () => {
+  await make.student({ fullName: 'مريم طارق', parentPhone: '01225550871' });
+  await open('/students');
+  await add(' ', '0122555');
+  await dialog.getByText('الاسم بالكامل مطلوب').waitFor();
+  await dialog.getByLabel('الاسم بالكامل').fill(' يوسف طارق ');
+  await button('حفظ').click();
+  await dialog.getByText('هاتف ولي الأمر: ').waitFor();
+  await dialog.getByLabel('هاتف ولي الأمر').fill('01225550871');
+  await dialog.getByLabel('بريد ولي الأمر').fill('tarek@home');
+  await button('حفظ').click();
+  await dialog.getByText('صيغة البريد الإلكتروني غير صحيحة').waitFor();
+  await dialog.getByLabel('بريد ولي الأمر').fill('');
+  await page.keyboard.press('Enter');
+
+  await dialog
+    .getByRole('article')
+    .filter({ hasText: 'مريم طارق' })
+    .getByText('نفس هاتف ولي الأمر')
+    .waitFor();
+  await dialog.getByLabel('الاسم بالكامل').press('Enter'); // doesn't pass the warning
+  await dialog.getByLabel('الاسم بالكامل').fill(' يوسف طارق علي ');
+  await button('كمّل وأضف طالب جديد').click();
+  await row('يوسف طارق علي').waitFor();
+  expect(await stored('full_name, parent_phone, email is null as no_email')).toEqual([
+    { full_name: 'مريم طارق', parent_phone: '01225550871', no_email: false },
+    { full_name: 'يوسف طارق علي', parent_phone: '+201225550871', no_email: true },
+  ]);
+});
+
+test('a known student who is chosen instead of a new one is shown, and loses nothing by the next edit', async () => {
+  const kept = { notes: 'عليه شهر', faculty: 'هندسة', grade: 'صف اتلغى', gender: 'female' } as const;
+  await make.student({ fullName: 'مريم طارق', parentPhone: '01225550871', ...kept });
+  for (let i = 0; i < 10; i++) await make.student(); // she is on the second page
+  await open('/students');
+  await add('مريم طارك', '01225550871');
+  await button('استخدم الطالب ده — افتح ملفه').click();
+
+  await choose('مريم طارق', 'تعديل');
+  await dialog.getByLabel('الاسم بالكامل').fill('مريم طارق السيد');
+  await page.keyboard.press('Enter');
+  await row('مريم طارق السيد').waitFor();
+  const students = await stored('notes, faculty, grade, gender');
+  expect(students).toHaveLength(11);
+  expect(students[0]).toEqual(kept);
+});
+
+test('the search finds a name however it is spelt, and a phone as people say it', async () => {
+  await make.student({ fullName: 'أحمد عطية', phone: '+201005550142' });
+  await make.student({ fullName: 'سلمى فؤاد' });
+  await open('/students');
+  const search = page.getByRole('main').getByRole('searchbox');
+  const names = () => page.getByRole('row').getByRole('link').allInnerTexts();
+  for (const [text, found] of [
+    ['احمد عطيه', ['أحمد عطية']],
+    ['  ', ['سلمى فؤاد', 'أحمد عطية']],
+    ['01005550142', ['أحمد عطية']],
+  ] as const) {
+    await search.fill(text);
+    await expect.poll(names).toEqual(found);
+  }
+  await row('أحمد عطية').getByText('+201005550142').click();
+  await page.getByRole('heading', { name: 'أحمد عطية' }).waitFor();
+});
+
+test('a student with check-ins goes only after a second question', async () => {
+  const { studentId, groupId } = await make.enrolment();
+  const session = await make.row(schema.attendanceSessions, { groupId });
+  await make.row(schema.attendanceCheckins, { sessionId: session.id, studentId });
+  await open(`/students/${studentId}`);
+  await button('حذف').click();
+  const question = page.getByRole('alertdialog');
+  await question.getByRole('button', { name: 'حذف' }).click();
+  await question.getByText('عنده 1 سجل حضور').waitFor();
+  expect(await stored('id')).toHaveLength(1);
+  await button('حذف نهائي').click();
+  await page.getByText('لسه مفيش طلاب').waitFor();
+
+  await open(`/students/${studentId}`);
+  await page.getByText('الطالب مش موجود').waitFor();
+});
+
+test('a transfer offers the other groups of the subject that have a seat, and gives a new code', async () => {
+  const from = await make.group({ name: 'السبت', gender: 'male' });
+  const { subjectId, teacherId } = from;
+  await make.group({ name: 'الأحد', subjectId, teacherId });
+  await make.group({ name: 'البنات', subjectId, teacherId, gender: 'female' });
+  await make.group({ name: 'المليانة', subjectId, teacherId, capacity: 0 });
+  await make.group({ name: 'المؤرشفة', subjectId, teacherId, status: 'inactive' });
+  await make.group({ name: 'مادة تانية', teacherId });
+  const { studentId } = await make.enrolment({ groupId: from.id });
+  await open(`/students/${studentId}?tab=subjects`);
+  await button('نقل').click();
+
+  await dialog.getByRole('combobox').click();
+  await expect
+    .poll(() => page.getByRole('option').allTextContents())
+    .toEqual(['الأحد(0/20)', 'البنات(0/20)', 'المليانة(0/0 · مكتملة)']);
+  expect(await page.getByRole('option', { name: 'المليانة' }).isDisabled()).toBe(true);
+  await page.getByRole('option', { name: 'البنات' }).click();
+  await button('نقل الطالب').click();
+  await page.getByRole('alert').getByText('فشل النقل').waitFor();
+  await dialog.getByRole('combobox').click();
+  await page.getByRole('option', { name: 'الأحد' }).click();
+  await button('نقل الطالب').click();
+
+  const enrolment = (name: string) =>
+    page.getByRole('tabpanel').getByRole('listitem').filter({ hasText: name });
+  await enrolment('السبت').getByText('ملغي').waitFor();
+  expect(await enrolment('السبت').getByRole('button').count()).toBe(0);
+  const [{ code }] = await query(`select attendance_code as code from subscriptions where status = 'active'`);
+  await enrolment('الأحد').getByRole('button', { name: code }).waitFor();
+});
