@@ -2,6 +2,7 @@ import { parseArgs } from 'node:util';
 import { prepareGrounds } from '../../tests/support/global-setup.ts';
 import { startGround } from '../../tests/support/ground.ts';
 import { calendarMonth } from './calendar-month.ts';
+import { deskPages } from './desk-pages.ts';
 import { idleSave } from './idle-save.ts';
 import { importStudents } from './import.ts';
 import { launch } from './launch.ts';
@@ -12,6 +13,7 @@ import type { Measure } from './measure.ts';
 const MEASURES: Record<string, Measure> = {
   launch,
   longList,
+  deskPages,
   idleSave,
   importStudents,
   calendarMonth,

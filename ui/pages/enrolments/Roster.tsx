@@ -92,7 +92,7 @@ export function RosterDialog({ name, students, onClose }: RosterDialogProps) {
         <DialogBody>
           <SearchField {...search} placeholder={t('bookings.students_modal.search_placeholder')} />
           {/* Of one height, so that the search field stays under the eyes while the list shrinks. */}
-          <div className="grid h-96 content-start gap-2 overflow-y-auto">
+          <div className="grid h-102 content-start gap-2 overflow-y-auto">
             {found.map(student => (
               <RosterStudent key={student.id} student={student} />
             ))}

@@ -48,9 +48,11 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
             <bdi className="font-semibold text-ink">{student.fullName || '—'}</bdi>
           </p>
           {force && (
-            <Banner tone="danger">
-              {t('students.delete_dialog.has_attendance_warning', { count: checkins })}
-            </Banner>
+            <div ref={takeFocus} tabIndex={-1} className="outline-none">
+              <Banner tone="danger">
+                {t('students.delete_dialog.has_attendance_warning', { count: checkins })}
+              </Banner>
+            </div>
           )}
           {error && <Banner tone="danger">{error}</Banner>}
         </div>
@@ -62,3 +64,6 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
     />
   );
 }
+
+/** Off the button, or an Enter pressed twice would answer the second question unread. */
+const takeFocus = (warning: HTMLElement | null) => warning?.focus();

@@ -1,0 +1,20 @@
+import { fillCentre } from '../sample/centre.ts';
+import { ALPHA } from '../sample/index.ts';
+import { measureListPage } from './list-page.ts';
+import { type Measure, startNearHost } from './measure.ts';
+
+/** Each with a search that leaves some of its records, but not the first ones. */
+const PAGES = { students: '777', bookings: '7777' };
+
+export const deskPages: Measure = async ground => {
+  await fillCentre(ground.database.db, ALPHA, 'large');
+  const host = await startNearHost(ground);
+  const figures: Record<string, number> = {};
+  const lines: string[] = [];
+  for (const [name, search] of Object.entries(PAGES)) {
+    const { openMs, keystrokeMs } = await measureListPage(ground, host, `/${name}`, search);
+    Object.assign(figures, { [`${name}OpenMs`]: openMs, [`${name}KeystrokeMs`]: keystrokeMs });
+    lines.push(`${name} of the large centre: ${openMs} ms (aim 600), a keystroke ${keystrokeMs} ms (aim 50)`);
+  }
+  return { figures, lines };
+};
