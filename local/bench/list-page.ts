@@ -1,25 +1,28 @@
 import type { Page } from 'playwright-core';
 import type { Ground, Host } from '../../tests/support/ground.ts';
-import { middle } from './measure.ts';
+import { middle, time } from './measure.ts';
 
 const RECORDS = 'main article.record, main tbody tr';
 
-/** How long a page takes to show its cards or rows, and to answer the first keystroke in its search. */
+/** How long a page takes to show its cards or rows, to fill in what follows them, and to answer the first keystroke in its search. */
 export async function measureListPage(ground: Ground, host: Host, path: string, key = '7') {
   const page = await ground.openWindow(host, { path: '/profile' });
   await page.getByRole('navigation').first().waitFor();
   const openings: number[] = [];
+  const wholes: number[] = [];
   const keystrokes: number[] = [];
   for (let i = 0; i < 10; i++) {
-    openings.push(await timeToRecords(page, { path }));
-    await page.waitForFunction(() => !document.querySelector('main .skeleton'));
+    const opening = await timeToRecords(page, { path });
+    openings.push(opening);
+    const rest = await time(() => page.waitForFunction(() => !document.querySelector('main .skeleton')));
+    wholes.push(opening + rest);
     await page.locator('main input[type=search]').focus();
     keystrokes.push(await timeToRecords(page, { key }));
     await page.goto(`${host.origin}/#/profile`);
     await page.locator(RECORDS).first().waitFor({ state: 'detached' });
   }
   await page.context().close();
-  return { openMs: middle(openings), keystrokeMs: middle(keystrokes) };
+  return { openMs: middle(openings), wholeMs: middle(wholes), keystrokeMs: middle(keystrokes) };
 }
 
 /** From opening a path or pressing a key to the frame that shows other records than before. */

@@ -11,7 +11,13 @@ const LOADING = { failed: 'bookings.toast.load_failed', silent: true } as const;
 /** The active groups and every enrolment. The groups bring their counts and come first: the page doesn't wait for the rest. */
 export function useBookings() {
   const groups = useOperation(api.groups.list, [], LOADING);
-  const enrolments = useOperation(api.subscriptions.list, [], LOADING);
+  // Asked at the same time, thousands of enrolments would keep the host and the window from showing the groups.
+  const hasGroups = groups.data !== undefined;
+  const enrolments = useOperation(
+    () => (hasGroups ? api.subscriptions.list() : undefined),
+    [hasGroups],
+    LOADING,
+  );
   const byGroup = useMemo(
     () => enrolments.data && Map.groupBy(enrolments.data, ({ groupId }) => groupId),
     [enrolments.data],
