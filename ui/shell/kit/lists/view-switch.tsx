@@ -23,8 +23,8 @@ export function useStoredView(storageKey: string): ViewChoice {
 }
 
 const VIEWS = [
-  ['grid', LayoutGrid, 'common.grid_view'],
-  ['list', List, 'common.list_view'],
+  ['grid', LayoutGrid, 'groups.view.grid_aria'],
+  ['list', List, 'groups.view.list_aria'],
 ] as const;
 
 export function ViewSwitch({ value, onChange }: ViewChoice) {

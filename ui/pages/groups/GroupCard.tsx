@@ -1,0 +1,54 @@
+import { CalendarDays, MapPin, Presentation, Video } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { scheduledWeekdays } from '../../../common/schedule.ts';
+import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { formatWeekdays } from '../../shell/display/weekdays.ts';
+import { Fact, RecordCard } from '../../shell/kit/index.ts';
+import { ScheduleTimes } from './ScheduleTimes.tsx';
+
+interface GroupCardProps {
+  group: GroupWithRelations;
+  /** What stands for the days of a group that has none. */
+  noSchedule: string;
+  menu?: ReactNode;
+  footer: ReactNode;
+  actions: ReactNode;
+}
+
+/** What a group is recognised by, whether it runs or is archived. */
+export function GroupCard({ group, noSchedule, ...slots }: GroupCardProps) {
+  const { t } = useLanguage();
+  const { name, subject, semester, teacher, deliveryMode } = group;
+  const days = scheduledWeekdays(group);
+  const location = days.length > 0 && group.scheduleJson?.location;
+  const remote = deliveryMode !== 'offline' && t(`groups.form.delivery_mode_${deliveryMode}`);
+  return (
+    <RecordCard title={name} subtitle={`${subject?.name ?? '—'} · ${semester?.name ?? '—'}`} {...slots}>
+      <Fact icon={Presentation}>{teacher?.name ?? '—'}</Fact>
+      {days.length > 0 ? (
+        <Fact
+          icon={CalendarDays}
+          end={
+            <span className="muted whitespace-nowrap">
+              <ScheduleTimes group={group} />
+            </span>
+          }
+        >
+          {formatWeekdays(days, t)}
+        </Fact>
+      ) : (
+        <Fact icon={CalendarDays}>
+          <span className="faint">{noSchedule}</span>
+        </Fact>
+      )}
+      {location ? (
+        <Fact icon={MapPin} end={remote && <span className="muted whitespace-nowrap">{remote}</span>}>
+          {location}
+        </Fact>
+      ) : (
+        remote && <Fact icon={Video}>{remote}</Fact>
+      )}
+    </RecordCard>
+  );
+}

@@ -1,0 +1,78 @@
+import { ArchiveRestore, Trash2 } from 'lucide-react';
+import type { Group } from '../../../db/schema/index.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useDelete } from '../../shell/data/delete.ts';
+import { useList } from '../../shell/data/list.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { Button, CardGrid, StatusBadge } from '../../shell/kit/index.ts';
+import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
+import { Pending } from '../../shell/layout/Pending.tsx';
+import { GroupCard } from './GroupCard.tsx';
+import { namesOf } from './searchable.ts';
+
+export default function GroupsArchivePage() {
+  const t = useVerticalT();
+  const groups = useOperation(() => api.groups.listArchived(), [], { failed: 'archive.groups.load_failed' });
+  const list = useList(groups.data, { searchIn: namesOf, pageSize: 9 });
+
+  const restore = useAction(({ id }: Group) => api.groups.restore(id), {
+    done: 'archive.groups.restored',
+    failed: 'archive.restore_failed',
+    after: groups.reload,
+  });
+  const remove = useDelete({
+    remove: ({ id }: Group) => api.groups.delete(id),
+    usedBy: {
+      count: ({ id }) => api.groups.countActiveSubscriptions(id),
+      refusal: 'archive.groups.has_active_students',
+    },
+    question: 'archive.groups.delete_confirm',
+    done: 'archive.groups.deleted',
+    failed: 'archive.delete_failed',
+    after: groups.reload,
+  });
+
+  if (!groups.data) return <Pending operation={groups} label={t('archive.loading')} />;
+  return (
+    <ArchivePage
+      texts="archive.groups"
+      backTo="/groups"
+      list={list}
+      searchPlaceholder="archive.groups.search_placeholder"
+    >
+      <CardGrid>
+        {list.paged.map(group => (
+          <GroupCard
+            key={group.id}
+            group={group}
+            noSchedule={t('archive.groups.no_schedule')}
+            footer={
+              <StatusBadge className="justify-self-start">{t('archive.groups.inactive_badge')}</StatusBadge>
+            }
+            actions={
+              <>
+                <Button
+                  variant="ghost"
+                  icon={ArchiveRestore}
+                  busy={restore.busyWith(group)}
+                  onClick={() => restore(group)}
+                >
+                  {t('archive.restore')}
+                </Button>
+                <Button
+                  variant="danger-quiet"
+                  icon={Trash2}
+                  busy={remove.busyWith(group)}
+                  onClick={() => remove(group)}
+                >
+                  {t('archive.delete')}
+                </Button>
+              </>
+            }
+          />
+        ))}
+      </CardGrid>
+    </ArchivePage>
+  );
+}

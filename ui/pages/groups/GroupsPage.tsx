@@ -1,0 +1,199 @@
+import { Archive, Copy, Pencil, Plus, Send, Trash2, Upload, UserPlus } from 'lucide-react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { useNavigate, useSearchParams } from 'react-router-dom';
+import type { GroupWithRelations as Group } from '../../../host/handlers/groups.ts';
+import { useBranch } from '../../shell/contexts/branch.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useDelete } from '../../shell/data/delete.ts';
+import { useList } from '../../shell/data/list.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
+import {
+  Button,
+  Card,
+  EmptyState,
+  Filters,
+  Menu,
+  MenuItem,
+  MenuLine,
+  PageHeader,
+  Pagination,
+  SearchField,
+  useStoredView,
+  ViewSwitch,
+} from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
+import { BulkImportDialog, groupsImportConfig } from '../bulk-import/index.ts';
+import { AddStudentToGroupDialog } from './add-student/AddStudentToGroupDialog.tsx';
+import { useGradeLevels } from './add-student/grade-levels.ts';
+import { GroupFormDialog } from './form/GroupFormDialog.tsx';
+import { GroupFilters, useGroupFilters } from './GroupFilters.tsx';
+import { GroupGrid } from './GroupGrid.tsx';
+import { GroupTable } from './GroupTable.tsx';
+import { namesOf } from './searchable.ts';
+import { hasLinkToSend, useSendLink } from './send-link.ts';
+
+type OpenDialog =
+  { kind: 'form'; source?: Group; asCopy?: boolean } | { kind: 'student'; group: Group } | { kind: 'import' };
+
+export default function GroupsPage() {
+  const t = useVerticalT();
+  const navigate = useNavigate();
+  const { role, permissions } = useAuthz();
+  const isAdmin = role === 'admin' || permissions.includes('*');
+  const { branchFilter } = useBranch();
+  const view = useStoredView('morvelo_groups_view');
+  const [dialog, setDialog] = useState<OpenDialog>();
+  const close = () => setDialog(undefined);
+
+  const lists = useOperation(() => loadLists(branchFilter), [branchFilter], {
+    failed: 'groups.toast.load_failed',
+    keepPrevious: true,
+  });
+  const groups = lists.data?.groups;
+  const grades = useGradeLevels(dialog?.kind === 'student');
+  const filters = useGroupFilters(groups);
+  const list = useList(groups, {
+    searchIn: group => `${namesOf(group)} ${group.status}`,
+    filter: filters.passes,
+    pageSize: view.value === 'list' ? 15 : 9,
+  });
+  useLinkedGroup(lists.loading ? undefined : groups, source => setDialog({ kind: 'form', source }));
+
+  const addStudent = (group: Group) => setDialog({ kind: 'student', group });
+  const sendLink = useSendLink();
+  const archive = useAction(({ id }: Group) => api.groups.archive(id), {
+    done: 'groups.toast.archived',
+    failed: 'groups.toast.archive_failed',
+    after: lists.reload,
+  });
+  const remove = useDelete({
+    remove: ({ id }: Group) => api.groups.delete(id),
+    usedBy: {
+      count: ({ id }) => api.groups.countActiveSubscriptions(id),
+      refusal: 'groups.toast.has_active_students',
+    },
+    question: 'groups.delete_confirm',
+    done: 'groups.toast.deleted',
+    failed: 'groups.toast.delete_failed',
+    after: lists.reload,
+  });
+
+  if (!lists.data) return <Pending operation={lists} />;
+
+  const menuOf = (group: Group) => (
+    <Menu>
+      <MenuItem icon={Pencil} onSelect={() => setDialog({ kind: 'form', source: group })}>
+        {t('common.edit')}
+      </MenuItem>
+      {hasLinkToSend(group) && (
+        <MenuItem icon={Send} disabled={sendLink.busyWith(group)} onSelect={() => sendLink(group)}>
+          {t('groups.card.send_link_now')}
+        </MenuItem>
+      )}
+      <MenuItem icon={Copy} onSelect={() => setDialog({ kind: 'form', source: group, asCopy: true })}>
+        {t('groups.card.duplicate_menu')}
+      </MenuItem>
+      {isAdmin && (
+        <MenuItem icon={UserPlus} onSelect={() => addStudent(group)}>
+          {t('groups.card.add_student_menu')}
+        </MenuItem>
+      )}
+      <MenuLine />
+      <MenuItem icon={Archive} onSelect={() => archive(group)}>
+        {t('common.archive')}
+      </MenuItem>
+      <MenuItem icon={Trash2} danger onSelect={() => remove(group)}>
+        {t('common.delete')}
+      </MenuItem>
+    </Menu>
+  );
+
+  return (
+    <>
+      <PageHeader
+        icon={PAGES.groups.icon}
+        tone={PAGES.groups.accent}
+        title={t('groups.page_title')}
+        subtitle={t('groups.page_subtitle')}
+        actions={
+          <>
+            <Button icon={Archive} onClick={() => navigate('/groups/archive')}>
+              {t('groups.archived_btn')}
+            </Button>
+            <Button icon={Upload} onClick={() => setDialog({ kind: 'import' })}>
+              {t('common.import')}
+            </Button>
+            <Button variant="primary" icon={Plus} onClick={() => setDialog({ kind: 'form' })}>
+              {t('groups.add_btn')}
+            </Button>
+          </>
+        }
+      />
+      <Filters>
+        <SearchField {...list.search} placeholder={t('groups.search_placeholder')} />
+        <GroupFilters filters={filters} />
+        <div className="ms-auto flex">
+          <ViewSwitch {...view} />
+        </div>
+      </Filters>
+      {list.found.length === 0 ? (
+        <Card>
+          <EmptyState icon={PAGES.groups.icon} title={t('groups.empty')} />
+        </Card>
+      ) : view.value === 'list' ? (
+        <GroupTable groups={list.paged} menuOf={menuOf} />
+      ) : (
+        <GroupGrid groups={list.paged} menuOf={menuOf} onAddStudent={isAdmin ? addStudent : undefined} />
+      )}
+      <Pagination {...list.pager} />
+
+      {dialog?.kind === 'form' && (
+        <GroupFormDialog
+          {...lists.data}
+          source={dialog.source}
+          asCopy={dialog.asCopy}
+          onSaved={lists.reload}
+          onClose={close}
+        />
+      )}
+      {dialog?.kind === 'student' && (
+        <AddStudentToGroupDialog
+          group={dialog.group}
+          grades={grades}
+          onAdded={lists.reload}
+          onClose={close}
+        />
+      )}
+      {dialog?.kind === 'import' && (
+        <BulkImportDialog open config={groupsImportConfig} onImported={lists.reload} onClose={close} />
+      )}
+    </>
+  );
+}
+
+async function loadLists(branchId?: string) {
+  const [groups, semesters, subjects] = await Promise.all([
+    api.groups.list(branchId ? { branchId } : undefined),
+    api.semesters.list(),
+    api.subjects.list(),
+  ]);
+  return { groups, semesters, subjects: subjects.filter(({ status }) => status === 'active') };
+}
+
+/** Other pages link to `?edit=<id>`. The address is followed once, as soon as the groups are there. */
+function useLinkedGroup(groups: Group[] | undefined, edit: (group: Group) => void) {
+  const [query, setQuery] = useSearchParams();
+  const id = query.get('edit');
+  const follow = useEffectEvent(() => {
+    const group = groups?.find(group => group.id === id);
+    if (group) edit(group);
+    setQuery({}, { replace: true });
+  });
+  const isDue = Boolean(id && groups);
+  useEffect(() => {
+    if (isDue) follow();
+  }, [isDue]);
+}

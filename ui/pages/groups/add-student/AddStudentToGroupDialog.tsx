@@ -1,0 +1,126 @@
+import { useRef, useState } from 'react';
+import { toast } from 'sonner';
+import { todayUtc } from '../../../../common/day.ts';
+import type { Group, Student } from '../../../../db/schema/index.ts';
+import { useLanguage } from '../../../shell/contexts/language.tsx';
+import { api } from '../../../shell/data/api.ts';
+import { fieldsOver } from '../../../shell/data/form.ts';
+import { refuse, useAction } from '../../../shell/data/operations.ts';
+import {
+  Banner,
+  Button,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+  FilterPill,
+  FilterPills,
+} from '../../../shell/kit/index.ts';
+import { NewStudentFields, NO_STUDENT, toStudentInput } from './NewStudentFields.tsx';
+import { StudentPicker } from './StudentPicker.tsx';
+
+interface AddStudentToGroupDialogProps {
+  group: Group;
+  grades: string[];
+  onAdded: () => void;
+  onClose: () => void;
+}
+
+const MODES = ['existing', 'new'] as const;
+
+export function AddStudentToGroupDialog({ group, grades, onAdded, onClose }: AddStudentToGroupDialogProps) {
+  const { t } = useLanguage();
+  const [mode, setMode] = useState<(typeof MODES)[number]>('existing');
+  const [typed, setTyped] = useState(NO_STUDENT);
+  const [error, setError] = useState<string>();
+  /** Who was registered with the values as they stand: when only his seat was refused, he is not made twice. */
+  const registered = useRef<{ values: typeof typed; student: Student }>(undefined);
+
+  const enrol = ({ id: studentId }: Student) =>
+    api.subscriptions.create({
+      studentId,
+      groupId: group.id,
+      status: 'active',
+      startDate: todayUtc(),
+      endDate: null,
+    });
+
+  const outcome = {
+    tell(message: string) {
+      setError(message);
+      toast.error(message);
+    },
+    close: onClose,
+    after: onAdded,
+  };
+  const add = useAction(
+    (student: Student) => {
+      setError(undefined);
+      return enrol(student);
+    },
+    { ...outcome, done: 'groups.add_student.added', failed: 'groups.add_student.add_failed' },
+  );
+  const create = useAction(
+    async () => {
+      setError(undefined);
+      if (!typed.fullName.trim()) refuse('groups.add_student.name_required');
+      if (registered.current?.values !== typed) {
+        registered.current = { values: typed, student: await api.students.create(toStudentInput(typed)) };
+      }
+      return enrol(registered.current.student);
+    },
+    { ...outcome, done: 'groups.add_student.created_added', failed: 'groups.add_student.create_failed' },
+  );
+  const busy = add.busy || create.busy;
+
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent className="max-w-[38rem]" onSubmit={() => mode === 'new' && !busy && create()}>
+        <DialogHeader>
+          <DialogTitle>{t('groups.add_student.title')}</DialogTitle>
+          <DialogDescription>
+            {t('groups.add_student.group_label')}{' '}
+            <b dir="auto" className="font-semibold text-ink">
+              {group.name}
+            </b>
+          </DialogDescription>
+        </DialogHeader>
+        <DialogBody>
+          <FilterPills>
+            {MODES.map(it => (
+              <FilterPill key={it} active={it === mode} onClick={() => setMode(it)}>
+                {t(`groups.add_student.${it}_btn`)}
+              </FilterPill>
+            ))}
+          </FilterPills>
+          {mode === 'existing' ? (
+            <StudentPicker onAdd={add} isAdding={add.busyWith} disabled={busy} />
+          ) : (
+            <NewStudentFields
+              fields={fieldsOver(typed, change => setTyped(last => ({ ...last, ...change })))}
+              grades={grades}
+            />
+          )}
+        </DialogBody>
+        {error && (
+          <div className="dialog-error">
+            <Banner tone="danger">{error}</Banner>
+          </div>
+        )}
+        <DialogFooter>
+          <Button disabled={busy} onClick={onClose}>
+            {t('common.cancel')}
+          </Button>
+          {mode === 'new' && (
+            <Button type="submit" variant="primary" busy={busy}>
+              {t(busy ? 'groups.add_student.saving' : 'groups.add_student.create_btn')}
+            </Button>
+          )}
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}

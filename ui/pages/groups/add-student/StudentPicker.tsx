@@ -1,0 +1,96 @@
+import { Plus, Search } from 'lucide-react';
+import { useState } from 'react';
+import type { Student } from '../../../../db/schema/index.ts';
+import { useLanguage } from '../../../shell/contexts/language.tsx';
+import { useDebounced } from '../../../shell/data/debounced.ts';
+import {
+  Avatar,
+  Button,
+  EmptyState,
+  Field,
+  Input,
+  LoadingState,
+  Ltr,
+  StatusBadge,
+} from '../../../shell/kit/index.ts';
+import { PAGE_SIZE, useStudentList } from './student-list.ts';
+
+interface StudentPickerProps {
+  onAdd: (student: Student) => void;
+  isAdding: (student: Student) => boolean;
+  disabled: boolean;
+}
+
+export function StudentPicker({ onAdd, isAdding, disabled }: StudentPickerProps) {
+  const { t } = useLanguage();
+  const [search, setSearch] = useState('');
+  const query = useDebounced(search.trim(), 250);
+  const { students, loading, hasMore, loadMore } = useStudentList(query);
+
+  return (
+    <>
+      <Field label={t('groups.add_student.search_label')} hint={t('groups.add_student.search_help')}>
+        <Input
+          value={search}
+          onChange={setSearch}
+          icon={Search}
+          placeholder={t('groups.add_student.search_placeholder')}
+          autoComplete="off"
+          autoFocus
+        />
+      </Field>
+      {/* Of one height whatever it holds, so that the dialog stands still under the typist. */}
+      <div className="h-80 overflow-y-auto rounded-md border border-line">
+        {!query && students.length > 0 && (
+          <StatusBadge className="mx-3 mt-3 mb-1">
+            {t('groups.add_student.showing_recent', { count: students.length })}
+          </StatusBadge>
+        )}
+        {loading && <LoadingState />}
+        {!loading && students.length === 0 && (
+          <EmptyState
+            icon={Search}
+            title={t(
+              query ? 'groups.add_student.no_results' : 'groups.add_student.showing_recent_use_search',
+            )}
+          />
+        )}
+        <ul className="divide-y divide-line">
+          {students.map(student => (
+            <li key={student.id} className="flex items-center gap-3 px-3 py-2">
+              <Avatar name={student.fullName} />
+              <div className="min-w-0 flex-1" id={student.id}>
+                <p className="truncate font-medium">
+                  <bdi>{student.fullName}</bdi>
+                </p>
+                <p className="hint">
+                  <Ltr>{student.phone || '—'}</Ltr> • {t('groups.add_student.parent_label')}{' '}
+                  <Ltr>{student.parentPhone || '—'}</Ltr>
+                </p>
+              </div>
+              <Button
+                size="sm"
+                icon={Plus}
+                aria-describedby={student.id}
+                busy={isAdding(student)}
+                disabled={disabled && !isAdding(student)}
+                onClick={() => onAdd(student)}
+              >
+                {t(isAdding(student) ? 'groups.add_student.adding' : 'groups.add_student.add_btn')}
+              </Button>
+            </li>
+          ))}
+          {hasMore && (
+            <li className="grid p-1.5">
+              <Button variant="ghost" busy={loadMore.busy} onClick={() => loadMore()}>
+                {loadMore.busy
+                  ? t('groups.add_student.loading_more')
+                  : t('groups.add_student.load_more', { count: PAGE_SIZE })}
+              </Button>
+            </li>
+          )}
+        </ul>
+      </div>
+    </>
+  );
+}

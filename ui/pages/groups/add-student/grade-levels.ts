@@ -1,0 +1,16 @@
+import { useEffect, useState } from 'react';
+import { api } from '../../../shell/data/api.ts';
+
+/** The names of the active grade levels: asked for whenever they are `wanted`, until there are some. */
+export function useGradeLevels(wanted: boolean) {
+  const [names, setNames] = useState<string[]>([]);
+  const isDue = wanted && names.length === 0;
+  useEffect(() => {
+    if (!isDue) return;
+    api.grades.list().then(
+      levels => setNames(levels.filter(({ status }) => status === 'active').map(({ name }) => name)),
+      () => {}, // a student can be registered without a grade
+    );
+  }, [isDue]);
+  return names;
+}

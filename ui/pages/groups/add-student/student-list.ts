@@ -1,0 +1,37 @@
+import type { Student } from '../../../../db/schema/index.ts';
+import { api } from '../../../shell/data/api.ts';
+import { useAction, useOperation } from '../../../shell/data/operations.ts';
+
+export const PAGE_SIZE = 8;
+
+interface Listed {
+  students: Student[];
+  /** Where the next page of the newest begins; none when there is no more. */
+  nextOffset?: number;
+}
+
+/** The students that match `query`, or without one the newest, page by page. Never the whole centre. */
+export function useStudentList(query: string) {
+  const listed = useOperation(
+    async (): Promise<Listed> => (query ? { students: await api.students.search(query) } : loadRecent(0)),
+    [query],
+    { failed: 'groups.add_student.search_failed', silent: !query },
+  );
+  const { students = [], nextOffset } = listed.data ?? {};
+  const loadMore = useAction(
+    () => loadRecent(nextOffset ?? 0).catch(() => false as const), // the button stays for another try
+    { after: page => listed.setData(shown => appended(shown, page)) },
+  );
+  return { students, loading: listed.loading, hasMore: nextOffset !== undefined, loadMore };
+}
+
+async function loadRecent(offset: number): Promise<Listed> {
+  const students = await api.students.listRecent({ limit: PAGE_SIZE, offset });
+  return { students, nextOffset: students.length === PAGE_SIZE ? offset + PAGE_SIZE : undefined };
+}
+
+/** A student registered meanwhile pushes the last of one page into the next. */
+function appended({ students }: Listed, page: Listed): Listed {
+  const fresh = page.students.filter(student => !students.some(({ id }) => id === student.id));
+  return { ...page, students: [...students, ...fresh] };
+}

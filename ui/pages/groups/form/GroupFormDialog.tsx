@@ -1,0 +1,141 @@
+import { toast } from 'sonner';
+import type { Semester } from '../../../../db/schema/index.ts';
+import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
+import { useBranch } from '../../../shell/contexts/branch.ts';
+import { type Translate, useVerticalT } from '../../../shell/contexts/language.tsx';
+import { api } from '../../../shell/data/api.ts';
+import { toNotice } from '../../../shell/data/errors.ts';
+import { useForm } from '../../../shell/data/form.ts';
+import { Field, FieldRow, FormDialog, Input, NumberInput, Select } from '../../../shell/kit/index.ts';
+import { CatalogueFields, type Named } from './CatalogueFields.tsx';
+import {
+  checkCapacityAgainstOccupancy,
+  detectScheduleConflicts,
+  isIncomplete,
+  validateBasics,
+} from './checks.ts';
+import { DeliveryModeSection } from './DeliveryModeSection.tsx';
+import { ScheduleSection } from './ScheduleSection.tsx';
+import { type GroupRecord, nextDuplicateName, toRecord, valuesOf } from './values.ts';
+
+interface GroupFormDialogProps {
+  /** The group that the form is filled from; none for an empty form. */
+  source?: GroupWithRelations;
+  /** Saves a new group, and leaves the source as it is. */
+  asCopy?: boolean;
+  groups: GroupWithRelations[];
+  semesters: Semester[];
+  subjects: Named[];
+  onSaved: () => void;
+  onClose: () => void;
+}
+
+const REFUSAL_TOAST = { duration: 5000 };
+const CONFLICT_TOAST = { duration: 6000 };
+const CONFLICTS_NAMED = 2;
+
+export function GroupFormDialog({
+  source,
+  asCopy,
+  groups,
+  semesters,
+  subjects,
+  onSaved,
+  onClose,
+}: GroupFormDialogProps) {
+  const t = useVerticalT();
+  const { branchFilter } = useBranch();
+  const edited = asCopy ? undefined : source;
+
+  async function save(record: GroupRecord) {
+    const fault = validateBasics(record) ?? checkCapacityAgainstOccupancy(record, edited?.occupancyCount);
+    if (fault) {
+      toast.error(toNotice(fault, t).text, REFUSAL_TOAST);
+      return false;
+    }
+    const others = groups.filter(({ id }) => id !== edited?.id);
+    const conflicts = detectScheduleConflicts(record, others, semesters);
+    if (conflicts.length > 0) {
+      tellConflicts(conflicts, t);
+      return false;
+    }
+    const sent = { ...record, ...(branchFilter && { branchId: branchFilter }) };
+    return edited ? api.groups.update(edited.id, sent) : api.groups.create(sent);
+  }
+
+  const form = useForm({
+    initial: valuesOf(
+      source && asCopy
+        ? { ...source, name: nextDuplicateName(source.name, groups), status: 'active' }
+        : source,
+    ),
+    save: values => save(toRecord(values)),
+    done: edited ? 'groups.toast.updated' : 'groups.toast.created',
+    failed: 'groups.toast.save_failed',
+    close: onClose,
+    after: onSaved,
+  });
+
+  return (
+    <FormDialog
+      form={form}
+      size="lg"
+      title={t(edited ? 'groups.form.title_edit' : 'groups.form.title_create')}
+      description={t('groups.form.subtitle')}
+      submitLabel={t(edited ? 'groups.form.submit_update' : 'groups.form.submit_create')}
+      submitDisabled={isIncomplete(toRecord(form.values))}
+    >
+      <Field label={t('groups.form.name_label')} required>
+        <Input {...form.bind('name')} autoFocus />
+      </Field>
+      <FieldRow>
+        <Field
+          label={t('groups.form.capacity_label')}
+          required
+          hint={edited && t('groups.form.current_students_help', { count: edited.occupancyCount })}
+        >
+          <NumberInput {...form.bind('capacity')} min={0} />
+        </Field>
+        <Field label={t('groups.form.monthly_fee_label')} hint={t('groups.form.monthly_fee_help')}>
+          <NumberInput
+            {...form.bind('monthlyFeeEgp')}
+            min={0}
+            placeholder={t('groups.form.monthly_fee_placeholder')}
+          />
+        </Field>
+        <CatalogueFields form={form} source={source} semesters={semesters} subjects={subjects} />
+        <Field label={t('groups.form.gender_label')} required>
+          <Select
+            {...form.bind('gender')}
+            options={GENDERS.map(value => ({ value, label: t(`groups.form.gender_${value}`) }))}
+          />
+        </Field>
+      </FieldRow>
+      <ScheduleSection form={form} />
+      <DeliveryModeSection form={form} />
+      <FieldRow>
+        {form.values.deliveryMode !== 'online' && (
+          <Field label={t('groups.form.location_label')} hint={t('groups.form.location_help')}>
+            <Input {...form.bind('location')} placeholder={t('groups.form.location_placeholder')} />
+          </Field>
+        )}
+        <Field label={t('groups.form.status_label')}>
+          <Select
+            {...form.bind('status')}
+            options={STATUSES.map(value => ({ value, label: t(`groups.form.status_${value}`) }))}
+          />
+        </Field>
+      </FieldRow>
+    </FormDialog>
+  );
+}
+
+const GENDERS = ['mixed', 'male', 'female'] as const;
+const STATUSES = ['active', 'inactive'] as const;
+
+function tellConflicts(conflicts: ReturnType<typeof detectScheduleConflicts>, t: Translate) {
+  toast.error(t('groups.conflicts.schedule_detected'), REFUSAL_TOAST);
+  for (const { key, params } of conflicts.slice(0, CONFLICTS_NAMED)) toast(t(key, params), CONFLICT_TOAST);
+  const count = conflicts.length - CONFLICTS_NAMED;
+  if (count > 0) toast(t('groups.conflicts.more_conflicts', { count }));
+}

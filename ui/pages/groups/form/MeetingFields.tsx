@@ -1,0 +1,95 @@
+import { useLanguage } from '../../../shell/contexts/language.tsx';
+import { api } from '../../../shell/data/api.ts';
+import type { FormState } from '../../../shell/data/form.ts';
+import { Button, Field, FieldRow, Input, NumberInput, Select } from '../../../shell/kit/index.ts';
+import { minutesUntilNextLesson, REMINDER_MARGIN_MINUTES, USUAL_LEAD_MINUTES, withLink } from './meeting.ts';
+import type { GroupValues } from './values.ts';
+import { groupTimes } from './week.ts';
+
+/** Where a group that is taught online meets, and when its families are reminded. */
+export function MeetingFields({ form: { values, bind, set } }: { form: FormState<GroupValues> }) {
+  const { t } = useLanguage();
+  const link = values.meetingUrl.trim();
+  const testButton = /^https?:\/\//i.test(link) && (
+    <Button variant="link" size="sm" className="flex-none" onClick={() => openLink(link)}>
+      {t('groups.form.meeting_url_test')}
+    </Button>
+  );
+  return (
+    <section className="well form">
+      <Field label={t('groups.form.meeting_provider_label')} hint={t('groups.form.meeting_provider_help')}>
+        <Select
+          {...bind('meetingProvider')}
+          options={[
+            { value: 'manual', label: t('groups.form.meeting_provider_manual') },
+            { value: 'zoom', label: 'Zoom' },
+            { value: 'teams', label: 'Microsoft Teams' },
+          ]}
+        />
+      </Field>
+      <Field label={t('groups.form.meeting_url_label')} required={values.deliveryMode === 'online'}>
+        <Input
+          type="url"
+          value={values.meetingUrl}
+          onChange={typed => set(withLink(values, typed))}
+          placeholder={t('groups.form.meeting_url_placeholder')}
+          affix={testButton}
+        />
+      </Field>
+      <FieldRow>
+        <Field label={t('groups.form.meeting_password_label')}>
+          <Input
+            {...bind('meetingPassword')}
+            autoComplete="off"
+            placeholder={t('groups.form.meeting_password_placeholder')}
+          />
+        </Field>
+        <Field
+          label={t('groups.form.meeting_id_label')}
+          required={values.meetingProvider === 'zoom'}
+          hint={t('groups.form.meeting_id_help')}
+        >
+          <Input
+            value={values.meetingId}
+            onChange={typed => set({ meetingId: typed.replace(/\s/g, '') })}
+            placeholder={t('groups.form.meeting_id_placeholder')}
+          />
+        </Field>
+      </FieldRow>
+      {link && <CutoffHint values={values} />}
+      <Field
+        label={t('groups.form.lead_time_override_label')}
+        hint={t('groups.form.lead_time_override_help')}
+      >
+        <div className="flex items-center gap-3">
+          <NumberInput
+            {...bind('leadTimeOverrideMinutes')}
+            min={15}
+            max={240}
+            step={5}
+            className="w-23 flex-none"
+            placeholder={t('groups.form.lead_time_override_placeholder')}
+          />
+          <span className="muted text-sm">{t('groups.form.lead_time_override_unit')}</span>
+        </div>
+      </Field>
+    </section>
+  );
+}
+
+/** Whether the scheduled reminder can still carry the link to the next lesson. */
+function CutoffHint({ values }: { values: GroupValues }) {
+  const { t } = useLanguage();
+  const minutes = minutesUntilNextLesson(values.days, groupTimes(values).startTime);
+  if (minutes === undefined) return null;
+  const lead = values.leadTimeOverrideMinutes ?? USUAL_LEAD_MINUTES;
+  const cutoff = lead + REMINDER_MARGIN_MINUTES;
+  return minutes >= cutoff ? (
+    <p className="banner tone-success">{t('groups.form.cutoff_ok', { minutes, lead })}</p>
+  ) : (
+    <p className="banner tone-warning">{t('groups.form.cutoff_late', { minutes, cutoff })}</p>
+  );
+}
+
+const openLink = (link: string) =>
+  api.shell.openExternal(link).catch(() => window.open(link, '_blank', 'noopener'));

@@ -1,0 +1,64 @@
+import { weekdayKey } from '../../../../common/schedule.ts';
+import type { DeliveryMode, Weekday } from '../../../../db/schema/index.ts';
+import { useLanguage } from '../../../shell/contexts/language.tsx';
+import { fieldsOver } from '../../../shell/data/form.ts';
+import { Input, Select, TimeInput } from '../../../shell/kit/index.ts';
+import type { DayEntry } from './week.ts';
+
+interface PerDayScheduleRowProps {
+  day: Weekday;
+  entry: DayEntry;
+  deliveryMode: DeliveryMode;
+  onChange: (change: Partial<DayEntry>) => void;
+}
+
+const DAY_MODES = ['offline', 'online'] as const;
+
+export function PerDayScheduleRow({ day, entry, deliveryMode, onChange }: PerDayScheduleRowProps) {
+  const { t } = useLanguage();
+  const { bind } = fieldsOver(entry, onChange);
+  const name = t(`groups.form.day_${weekdayKey(day)}`);
+  return (
+    <fieldset className="flex min-w-0 flex-wrap items-center gap-2" aria-label={name}>
+      <span className="w-20 font-medium">{name}</span>
+      <TimeInput
+        {...bind('startTime')}
+        className="w-23"
+        aria-label={t('groups.form.day_start_aria', { day: name })}
+      />
+      <TimeInput
+        {...bind('endTime')}
+        className="w-23"
+        aria-label={t('groups.form.day_end_aria', { day: name })}
+      />
+      {deliveryMode === 'hybrid' ? (
+        <>
+          <Select
+            {...bind('mode')}
+            className="w-29"
+            aria-label={t('groups.form.delivery_mode_label')}
+            options={DAY_MODES.map(value => ({ value, label: t(`groups.form.delivery_mode_${value}`) }))}
+          />
+          {entry.mode === 'online' ? (
+            <Input
+              {...bind('meetingUrl')}
+              type="url"
+              className="min-w-36 flex-1"
+              aria-label={t('groups.form.meeting_url_label')}
+              placeholder={t('groups.form.meeting_url_placeholder')}
+            />
+          ) : (
+            <Input
+              {...bind('location')}
+              className="min-w-36 flex-1"
+              aria-label={t('groups.form.location_label')}
+              placeholder={t('groups.form.location_placeholder')}
+            />
+          )}
+        </>
+      ) : (
+        <span className="hint ps-1">{t(`groups.form.per_day_${deliveryMode}_note`)}</span>
+      )}
+    </fieldset>
+  );
+}

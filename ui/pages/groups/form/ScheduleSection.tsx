@@ -1,0 +1,57 @@
+import { WEEKDAYS } from '../../../../common/schedule.ts';
+import { useLanguage } from '../../../shell/contexts/language.tsx';
+import type { FormState } from '../../../shell/data/form.ts';
+import { shortDayName } from '../../../shell/display/weekdays.ts';
+import { Button } from '../../../shell/kit/index.ts';
+import { PerDayScheduleRow } from './PerDayScheduleRow.tsx';
+import type { GroupValues } from './values.ts';
+import { editDay, entryOf, toggleDay } from './week.ts';
+
+/** The weekdays to pick from, and a row for each that is picked. */
+export function ScheduleSection({ form: { values, set } }: { form: FormState<GroupValues> }) {
+  const { t } = useLanguage();
+  const { days, deliveryMode } = values;
+  return (
+    <>
+      <fieldset>
+        <legend className="label required mb-1.5">{t('groups.form.schedule_days_label')}</legend>
+        <div className="grid grid-cols-4 gap-2 sm:grid-cols-7">
+          {WEEKDAYS.map(day => (
+            <Button
+              key={day}
+              variant={days.includes(day) ? 'primary' : 'outline'}
+              className="px-0"
+              aria-pressed={days.includes(day)}
+              onClick={() => set(toggleDay(values, day))}
+            >
+              {shortDayName(day, t)}
+            </Button>
+          ))}
+        </div>
+      </fieldset>
+      {days.length > 0 && (
+        <section className="well grid gap-2">
+          <header className="mb-1">
+            <h3 className="label">{t('groups.form.per_day_schedule_title')}</h3>
+            <p className="hint">
+              {t(
+                deliveryMode === 'hybrid'
+                  ? 'groups.form.per_day_schedule_help_hybrid'
+                  : 'groups.form.per_day_schedule_help',
+              )}
+            </p>
+          </header>
+          {days.map(day => (
+            <PerDayScheduleRow
+              key={day}
+              day={day}
+              entry={entryOf(values, day)}
+              deliveryMode={deliveryMode}
+              onChange={change => set(editDay(values, day, change))}
+            />
+          ))}
+        </section>
+      )}
+    </>
+  );
+}

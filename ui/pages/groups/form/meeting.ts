@@ -1,0 +1,30 @@
+import { WEEKDAYS } from '../../../../common/schedule.ts';
+import type { Weekday } from '../../../../db/schema/index.ts';
+import { timeToMinutes } from './week.ts';
+
+export const USUAL_LEAD_MINUTES = 60;
+/** How long before it is due the scheduled reminder must know of a link. */
+export const REMINDER_MARGIN_MINUTES = 30;
+
+export const extractZoomMeetingId = (link: string) => /zoom\.us\/[js]\/(\d+)/i.exec(link)?.[1];
+
+interface Meeting {
+  meetingUrl: string;
+  meetingId: string;
+}
+
+/** The meeting id follows a Zoom link, unless somebody has typed another. */
+export function withLink({ meetingUrl, meetingId }: Meeting, link: string): Meeting {
+  const follows = !meetingId || meetingId === extractZoomMeetingId(meetingUrl);
+  return { meetingUrl: link, meetingId: (follows && extractZoomMeetingId(link)) || meetingId };
+}
+
+/** By this computer's clock; undefined without a day or a time. */
+export function minutesUntilNextLesson(days: Weekday[], startTime: string, now = new Date()) {
+  const startOn = (offset: number) =>
+    new Date(now.getFullYear(), now.getMonth(), now.getDate() + offset, 0, timeToMinutes(startTime));
+  const next = Array.from({ length: 8 }, (_, offset) => startOn(offset)).find(
+    start => start > now && days.some(day => day === WEEKDAYS[start.getDay()]),
+  );
+  return next && Math.round((next.getTime() - now.getTime()) / 60_000);
+}

@@ -1,0 +1,102 @@
+import { scheduledWeekdays, weekdayKey } from '../../../../common/schedule.ts';
+import type { Group, HybridDay, HybridDaySettings } from '../../../../db/schema/index.ts';
+import { type DayEntry, groupTimes, type Week } from './week.ts';
+
+/* From a group to the values of its form, and from those to the record that is saved. */
+
+export type GroupValues = ReturnType<typeof valuesOf>;
+export type GroupRecord = ReturnType<typeof toRecord>;
+
+/** Without a group, the empty form. */
+export function valuesOf(group: Partial<Group> = {}) {
+  return {
+    name: group.name ?? '',
+    semesterId: group.semesterId ?? '',
+    subjectId: group.subjectId ?? '',
+    teacherId: group.teacherId ?? '',
+    capacity: (group.capacity ?? 20) as number | null,
+    monthlyFeeEgp: group.monthlyFeeEgp ?? null,
+    gender: group.gender ?? 'mixed',
+    status: group.status ?? 'active',
+    location: group.scheduleJson?.location ?? '',
+    meetingProvider: group.meetingProvider ?? 'manual',
+    meetingUrl: group.meetingUrl ?? '',
+    meetingId: group.meetingId ?? '',
+    meetingPassword: group.meetingPassword ?? '',
+    leadTimeOverrideMinutes: group.leadTimeOverrideMinutes ?? null,
+    ...weekOf(group),
+  };
+}
+
+function weekOf(group: Partial<Group>): Week {
+  const startTime = group.scheduleJson?.start_time ?? '';
+  const endTime = group.scheduleJson?.end_time ?? '';
+  const toEntry = (day?: Partial<HybridDay>): DayEntry => ({
+    mode: day?.mode ?? 'offline',
+    startTime: day?.start_time || startTime,
+    endTime: day?.end_time || endTime,
+    meetingUrl: day?.meeting_url ?? '',
+    location: day?.location ?? '',
+  });
+  const stored = Object.entries(group.hybridDaySettings ?? {});
+  return {
+    deliveryMode: group.deliveryMode ?? 'offline',
+    days: scheduledWeekdays(group),
+    entries: Object.fromEntries(stored.map(([day, entry]) => [weekdayKey(day), toEntry(entry)])),
+    startTime,
+    endTime,
+  };
+}
+
+const orNull = (text: string) => text.trim() || null;
+
+export function toRecord(values: GroupValues) {
+  const { semesterId, subjectId, teacherId, monthlyFeeEgp, gender, status, deliveryMode, days } = values;
+  const { startTime, endTime } = groupTimes(values);
+  const location = deliveryMode === 'online' ? null : orNull(values.location);
+  const remote = <T>(value: T) => (deliveryMode === 'offline' ? null : value);
+  return {
+    name: values.name.trim(),
+    semesterId,
+    subjectId,
+    teacherId,
+    capacity: values.capacity ?? 0,
+    monthlyFeeEgp,
+    gender,
+    status,
+    scheduleJson: { days, start_time: startTime, end_time: endTime, location },
+    deliveryMode,
+    meetingProvider: remote(values.meetingProvider),
+    meetingUrl: remote(orNull(values.meetingUrl)),
+    meetingId: remote(orNull(values.meetingId)),
+    meetingPassword: remote(orNull(values.meetingPassword)),
+    leadTimeOverrideMinutes: remote(values.leadTimeOverrideMinutes),
+    hybridDaySettings: toDaySettings(values),
+  };
+}
+
+/** Only a hybrid group's rows show a link or a room; one that is hidden must not overrule the group's. */
+function toDaySettings({ days, entries, deliveryMode }: Week): HybridDaySettings {
+  const isHybrid = deliveryMode === 'hybrid';
+  const toDay = (entry: DayEntry): HybridDay => ({
+    mode: isHybrid ? entry.mode : deliveryMode,
+    start_time: entry.startTime,
+    end_time: entry.endTime,
+    meeting_url: isHybrid && entry.mode === 'online' ? orNull(entry.meetingUrl) : null,
+    location: isHybrid && entry.mode === 'offline' ? orNull(entry.location) : null,
+  });
+  return Object.fromEntries(
+    days.map(weekdayKey).flatMap(day => (entries[day] ? [[day, toDay(entries[day])]] : [])),
+  );
+}
+
+/** The name of a copy: "Math 3" gives the first of "Math 2", "Math 3", … that is free. */
+export function nextDuplicateName(name: string, groups: readonly Pick<Group, 'name'>[]) {
+  const base = name.replace(/\s+\d+$/, '').trim();
+  if (!base) return name;
+  const taken = new Set(groups.map(group => group.name.trim()));
+  for (let number = 2; number < 1000; number++) {
+    if (!taken.has(`${base} ${number}`)) return `${base} ${number}`;
+  }
+  return `${base} ${Date.now() % 10_000}`;
+}

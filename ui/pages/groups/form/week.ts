@@ -1,0 +1,66 @@
+import { weekdayKey } from '../../../../common/schedule.ts';
+import type { DeliveryMode, HybridDay, Weekday } from '../../../../db/schema/index.ts';
+
+/** One weekday's row in the form. Times are HH:mm or empty. */
+export interface DayEntry {
+  mode: HybridDay['mode'];
+  startTime: string;
+  endTime: string;
+  meetingUrl: string;
+  location: string;
+}
+
+/** The part of the form that says when the group meets. */
+export interface Week {
+  deliveryMode: DeliveryMode;
+  /** In the order in which they were picked. */
+  days: Weekday[];
+  entries: Partial<Record<Lowercase<Weekday>, DayEntry>>;
+  /** What a day without an entry shows. */
+  startTime: string;
+  endTime: string;
+}
+
+export const entryOf = (week: Week, day: Weekday): DayEntry =>
+  week.entries[weekdayKey(day)] ?? {
+    mode: week.deliveryMode === 'online' ? 'online' : 'offline',
+    startTime: week.startTime,
+    endTime: week.endTime,
+    meetingUrl: '',
+    location: '',
+  };
+
+/** The group's own times: the earliest start and the latest end of its days. */
+export function groupTimes(week: Week) {
+  const inOrder = (time: 'startTime' | 'endTime') =>
+    week.days.flatMap(day => entryOf(week, day)[time] || []).sort();
+  return { startTime: inOrder('startTime').at(0) ?? '', endTime: inOrder('endTime').at(-1) ?? '' };
+}
+
+/** A new day begins with the times of the first: most groups meet at one hour all week. */
+export function toggleDay<W extends Week>(week: W, day: Weekday): W {
+  const { [weekdayKey(day)]: own, ...others } = week.entries;
+  if (week.days.includes(day)) return { ...week, days: week.days.filter(it => it !== day), entries: others };
+
+  const [first] = Object.values(week.entries);
+  const entry = own ?? {
+    ...entryOf(week, day),
+    startTime: first?.startTime || week.startTime,
+    endTime: first?.endTime || week.endTime,
+  };
+  return { ...week, days: [...week.days, day], entries: { ...week.entries, [weekdayKey(day)]: entry } };
+}
+
+/** Every day gets an entry first, or those that follow the group's times would move with the edited one. */
+export function editDay<W extends Week>(week: W, edited: Weekday, change: Partial<DayEntry>): W {
+  const entries = Object.fromEntries(
+    week.days.map(day => [weekdayKey(day), { ...entryOf(week, day), ...(day === edited && change) }]),
+  );
+  return { ...week, entries, ...groupTimes({ ...week, entries }) };
+}
+
+/** NaN for what is no time, so that every comparison with it fails. */
+export function timeToMinutes(time: string) {
+  const [hours, minutes] = time.split(':').map(part => Number.parseInt(part, 10));
+  return Number(hours) * 60 + Number(minutes);
+}
