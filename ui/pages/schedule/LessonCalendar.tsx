@@ -4,7 +4,7 @@ import dayGrid from '@fullcalendar/daygrid';
 import list from '@fullcalendar/list';
 import FullCalendar from '@fullcalendar/react';
 import timeGrid from '@fullcalendar/timegrid';
-import { memo, useCallback } from 'react';
+import { memo, useCallback, useEffect, useRef } from 'react';
 import { addDays } from '../../../common/day.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { numberLocale } from '../../shell/display/format.ts';
@@ -81,6 +81,7 @@ const daysOf = ({ startStr, endStr }: { startStr: string; endStr: string }): Day
 
 export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalendarProps) => {
   const { t, dir, isRTL } = useLanguage();
+  const { frame, calendar } = useFittedCalendar();
 
   const events = useCallback<EventSourceFunc>(
     (dates, answer) => {
@@ -99,20 +100,37 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
   }
 
   return (
-    <FullCalendar
-      {...OPTIONS}
-      locale={isRTL ? ARABIC : 'en'}
-      direction={dir}
-      buttonText={{
-        today: t('schedule.cal.today'),
-        day: t('schedule.cal.day'),
-        week: t('schedule.cal.week'),
-        month: t('schedule.cal.month'),
-        list: t('schedule.cal.list'),
-      }}
-      events={events}
-      datesSet={dates => onRange(daysOf(dates))}
-      eventClick={pick}
-    />
+    <div ref={frame} className="max-xl:overflow-x-auto [&>.fc]:min-w-[50rem]">
+      <FullCalendar
+        ref={calendar}
+        {...OPTIONS}
+        locale={isRTL ? ARABIC : 'en'}
+        direction={dir}
+        buttonText={{
+          today: t('schedule.cal.today'),
+          day: t('schedule.cal.day'),
+          week: t('schedule.cal.week'),
+          month: t('schedule.cal.month'),
+          list: t('schedule.cal.list'),
+        }}
+        events={events}
+        datesSet={dates => onRange(daysOf(dates))}
+        eventClick={pick}
+      />
+    </div>
   );
 });
+
+/** The calendar measures itself when the window changes, but not when the sidebar is folded. */
+function useFittedCalendar() {
+  const frame = useRef<HTMLDivElement>(null);
+  const calendar = useRef<FullCalendar>(null);
+  useEffect(() => {
+    const observer = new ResizeObserver(() =>
+      requestAnimationFrame(() => calendar.current?.getApi().updateSize()),
+    );
+    if (frame.current) observer.observe(frame.current);
+    return () => observer.disconnect();
+  }, []);
+  return { frame, calendar };
+}
