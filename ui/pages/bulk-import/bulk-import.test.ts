@@ -1,0 +1,62 @@
+import { readFile } from 'node:fs/promises';
+import { afterEach, expect, test } from 'vitest';
+import { type Language, translate } from '../../../common/texts.ts';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+const { ground, page, open, make, query } = await startScreens();
+const dialog = page.getByRole('dialog');
+
+afterEach(() => query('truncate students, groups, subjects, teachers, semesters cascade'));
+
+async function openImport(path: string, language: Language) {
+  await open(path, { language });
+  await page.getByRole('button', { name: translate(language, 'common.import'), exact: true }).click();
+}
+
+const choose = (content: string | Buffer) =>
+  dialog
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'sheet', mimeType: '', buffer: Buffer.from(content) });
+
+test.for([
+  ['ar', 'منى سمير', 'الفصل الثاني 2026'],
+  ['en', 'Mona Samir', 'Spring 2026'],
+] as const)('every template goes through as it is downloaded (%s)', async ([language, teacher, semester]) => {
+  await make.teacher({ name: teacher });
+  await make.semester({ name: semester });
+  const button = (key: string) =>
+    dialog.getByRole('button', { name: translate(language, key, { count: 1 }) });
+
+  for (const entity of ['teachers', 'subjects', 'groups', 'students']) {
+    await openImport(`/${entity}`, language);
+    const [download] = await Promise.all([
+      page.waitForEvent('download'),
+      button('bulk_import.download_template').click(),
+    ]);
+    expect(download.suggestedFilename()).toBe(`morvelo-${entity}-template.xlsx`);
+    await choose(await readFile(await download.path()));
+    await button('bulk_import.import_btn').click();
+    await dialog.getByText(`1 ${translate(language, 'bulk_import.imported')}`).waitFor();
+  }
+});
+
+test('refused rows are named as the sheet numbers them, and the dialog shows that it is at work', async () => {
+  await make.teacher({ email: 'taken@x.eg' });
+  await openImport('/teachers', 'en');
+  await choose(await readFile('ui/public/teacher-avatars/Male 1.webp'));
+  await dialog.getByText("We couldn't read this file").waitFor();
+
+  await choose('name,email\nهالة,\n\n,no name\nسامي,taken@x.eg');
+  await dialog.getByText('3 rows found · 2 valid · 1 with errors').waitFor();
+  await dialog.getByText('Name is required (+1)').waitFor();
+  ground.database.pause();
+  await dialog.getByRole('button', { name: 'Import 2 rows' }).click();
+  await dialog.getByText('Importing rows…').waitFor();
+  ground.database.resume();
+
+  await page.locator('article', { hasText: 'هالة' }).waitFor();
+  await dialog.getByText(/^Row 5: duplicate key/).waitFor();
+  await page.locator('.dialog-foot button').click();
+  await page.getByRole('button', { name: 'Import', exact: true }).click();
+  await dialog.getByText('Drop a CSV or Excel file here').waitFor();
+});
