@@ -1,2 +1,1 @@
-export { teacherDisplayName } from './names.ts';
 export { TeacherAvatar } from './TeacherAvatar.tsx';
