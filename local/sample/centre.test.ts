@@ -5,6 +5,8 @@ import { ALPHA } from './index.ts';
 
 /** Each finds the rows that break it. */
 const RULES = {
+  'stock is the sum of its movements': `products p
+    where current_stock <> (select coalesce(sum(qty), 0) from product_stock_movements where product_id = p.id)`,
   'no teacher or room is in two places': `groups a join groups b on a.id < b.id
     where a.schedule_json->'days' = b.schedule_json->'days'
       and a.schedule_json->>'start_time' = b.schedule_json->>'start_time'

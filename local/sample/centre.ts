@@ -8,8 +8,10 @@ import { createContext, type Sample, type Size } from './context.ts';
 import { addEnrolments } from './enrolments.ts';
 import { addGroups } from './groups.ts';
 import { addLessonChanges } from './lessons.ts';
+import { addMemberships } from './memberships.ts';
 import { addNotifications, addTickets } from './messaging.ts';
 import { createRandom } from './random.ts';
+import { addShop } from './shop.ts';
 import { addStaff } from './staff.ts';
 import { addStudents } from './students.ts';
 
@@ -30,6 +32,8 @@ const SHARES: ((sample: Sample) => Promise<void>)[] = [
   // What they did
   addActivity,
   // What it earned
+  addMemberships,
+  addShop,
   addCommissions,
 ];
 

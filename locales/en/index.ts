@@ -15,8 +15,10 @@ export { default as first_admin } from './first_admin.json' with { type: 'json' 
 export { default as grade_ladder } from './grade_ladder.json' with { type: 'json' };
 export { default as groups } from './groups.json' with { type: 'json' };
 export { default as header } from './header.json' with { type: 'json' };
+export { default as inventory } from './inventory.json' with { type: 'json' };
 export { default as login } from './login.json' with { type: 'json' };
 export { default as mail } from './mail.json' with { type: 'json' };
+export { default as memberships } from './memberships.json' with { type: 'json' };
 export { default as nav } from './nav.json' with { type: 'json' };
 export { default as notifications } from './notifications.json' with { type: 'json' };
 export { default as notifications_page } from './notifications_page.json' with { type: 'json' };

@@ -12,6 +12,8 @@ const { membershipAudit, studentMemberships } = schema;
 /** Keeps a statement below the database's limit of values. */
 const ROWS_AT_ONCE = 2000;
 
+export const EXPIRY_REASON = 'auto-expired on read (expiresAt passed)';
+
 type Entry = typeof membershipAudit.$inferInsert;
 
 export const activeIn = (tenantId: string) =>
@@ -22,7 +24,7 @@ export const isOverdue = ({ expiresAt }: StudentMembership) => !!expiresAt && ex
 export const expireMemberships = (transaction: Database, tenantId: string, studentIds: string[]) =>
   endMemberships(transaction, tenantId, studentIds, {
     action: 'expired',
-    reason: 'auto-expired on read (expiresAt passed)',
+    reason: EXPIRY_REASON,
   });
 
 /** Ends the students' memberships and answers how many there were. What somebody else has just ended stays so. */
