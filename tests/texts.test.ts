@@ -72,7 +72,7 @@ test('screens take every visible text from the tables', () => {
 
 const SPOKEN = ['alt', 'aria-label', 'description', 'hint', 'label', 'placeholder', 'subtitle', 'title'];
 /** What reads alike in both languages. */
-const SAME_EVERYWHERE = /^(Morvelo( Pro)?|Close|Dismiss|⌘K|\S+[@.]example\.com|\+\d+x+|instance\d+)$/;
+const SAME_EVERYWHERE = /^(Morvelo( Pro)?|Close|Dismiss|CSV|⌘K|\S+[@.]example\.com|\+\d+x+|instance\d+)$/;
 
 /** Letters between tags and in the attributes that people read or hear, and Arabic wherever it stands. */
 function visibleTexts(file: string) {

@@ -8,6 +8,8 @@ import { importStudents } from './import.ts';
 import { launch } from './launch.ts';
 import { longList } from './long-list.ts';
 import type { Measure } from './measure.ts';
+import { reports } from './reports.ts';
+import { settle } from './settle.ts';
 
 /** `npm run bench`: what people wait for. `-- idleSave` picks measures, `-- --json` prints only the figures. */
 const MEASURES: Record<string, Measure> = {
@@ -15,6 +17,8 @@ const MEASURES: Record<string, Measure> = {
   longList,
   deskPages,
   idleSave,
+  reports,
+  settle,
   importStudents,
   calendarMonth,
 };

@@ -99,16 +99,21 @@ function teacher({ random }: Sample, i: number) {
   }
 }
 
-/** Last school year and this one, without a gap: there are lessons on whatever day the sample is made. */
+/**
+ * Those that have begun since last school year, without a gap: there are lessons on whatever day the sample is
+ * made. The one under way and the one before it are not archived yet.
+ */
 function semestersAround(today: string): NewRow<typeof schema.semesters>[] {
   const thisYear = Number(today.slice(0, 4)) - (today.slice(5) < '09' ? 1 : 0);
-  return [thisYear - 1, thisYear].flatMap(year => {
-    const next = year + 1;
-    const status = year === thisYear ? 'active' : 'inactive';
-    return [
-      { name: `الترم الأول ${year}/${next}`, startDate: `${year}-09-01`, endDate: `${next}-01-31`, status },
-      { name: `الترم الثاني ${year}/${next}`, startDate: `${next}-02-01`, endDate: `${next}-06-15`, status },
-      { name: `كورس صيف ${next}`, startDate: `${next}-06-16`, endDate: `${next}-08-31`, status },
-    ];
-  });
+  return [thisYear - 1, thisYear]
+    .flatMap(year => {
+      const next = year + 1;
+      return [
+        { name: `الترم الأول ${year}/${next}`, startDate: `${year}-09-01`, endDate: `${next}-01-31` },
+        { name: `الترم الثاني ${year}/${next}`, startDate: `${next}-02-01`, endDate: `${next}-06-15` },
+        { name: `كورس صيف ${next}`, startDate: `${next}-06-16`, endDate: `${next}-08-31` },
+      ];
+    })
+    .filter(({ startDate }) => startDate <= today)
+    .map((semester, i, begun) => ({ ...semester, status: i < begun.length - 2 ? 'inactive' : 'active' }));
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { toDay } from '../../common/day.ts';
+import { addDays, toDay } from '../../common/day.ts';
 import { schema } from '../../db/client.ts';
 import type { Group, Semester, Student } from '../../db/schema/academic.ts';
 import { instantOn, type NewRow, type Sample } from './context.ts';
@@ -19,7 +19,11 @@ export async function addEnrolments(sample: Sample) {
 
   function enrol(student: Student, group: Group, startDate: string, values?: Partial<Enrolment>) {
     const id = randomUUID();
-    const createdAt = new Date(Math.max(+instantOn(startDate), +student.createdAt));
+    // Many who are there on the first day booked in the weeks before it.
+    const isEarly = startDate === semesterOf(group).startDate && enrolments.length % 3 > 0;
+    const bookedOn = addDays(startDate, isEarly ? -(enrolments.length % 47) : 0);
+    const bookedAt = +instantOn(bookedOn, '20:00') - (5 + ((enrolments.length * 37) % 480)) * 60_000;
+    const createdAt = new Date(Math.max(bookedAt, +student.createdAt));
     const attendanceCode = drawCode();
     enrolments.push({
       id,

@@ -27,7 +27,7 @@ export async function addStudents({ add, rows, random, sizes, today }: Sample) {
       branchId: rows(schema.branches)[random.chance(0.65) ? 0 : 1]?.id,
       notes: random.chance(0.1) ? random.pick(NOTES) : null,
       createdAt: instantOn(
-        random.day(addDays(today, -365), today),
+        random.day(addDays(today, -365), addDays(today, -1)),
         `${random.int(10, 20)}:${random.int(10, 59)}`,
       ),
     };

@@ -41,7 +41,7 @@ function CommissionsWidget() {
   const { data, loading, error } = useOperation(() => loadTotals({ start, end }), [start, end], {
     silent: true,
   });
-  const totals = useLastAnswer(data);
+  const [totals] = useLastAnswer(data);
   const {
     paidTotal = 0,
     unpaidTotal = 0,

@@ -15,33 +15,31 @@ export function TeacherPerformanceTable({ teacherPerf }: Pick<DashboardSummary, 
       {teacherPerf.length === 0 ? (
         <NothingYet icon={Presentation}>{t('dashboard.teacher_performance.empty')}</NothingYet>
       ) : (
-        <div dir="ltr">
-          <Table bare>
-            <thead>
-              <tr>
-                <th>{t('dashboard.teacher_performance.col_teacher')}</th>
-                <th>{t('dashboard.teacher_performance.col_subject')}</th>
-                <th className="end">{t('dashboard.teacher_performance.col_students')}</th>
-                <th className="end">{t('dashboard.teacher_performance.col_groups')}</th>
-                <th className="end">{t('dashboard.teacher_performance.col_occupancy')}</th>
+        <Table bare dir="ltr">
+          <thead>
+            <tr>
+              <th>{t('dashboard.teacher_performance.col_teacher')}</th>
+              <th>{t('dashboard.teacher_performance.col_subject')}</th>
+              <th className="end">{t('dashboard.teacher_performance.col_students')}</th>
+              <th className="end">{t('dashboard.teacher_performance.col_groups')}</th>
+              <th className="end">{t('dashboard.teacher_performance.col_occupancy')}</th>
+            </tr>
+          </thead>
+          <tbody>
+            {teacherPerf.map((row, rank) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a ranking, in which two teachers may share a name
+              <tr key={rank}>
+                <td className="name max-w-40 truncate">{row.teacher}</td>
+                <td className="muted max-w-36 truncate">{row.subject}</td>
+                <td className="num end">{row.students}</td>
+                <td className="num end">{row.groups}</td>
+                <td className="end">
+                  <OccupancyBadge percent={row.occupancy} />
+                </td>
               </tr>
-            </thead>
-            <tbody>
-              {teacherPerf.map((row, rank) => (
-                // biome-ignore lint/suspicious/noArrayIndexKey: a ranking, in which two teachers may share a name
-                <tr key={rank}>
-                  <td className="name max-w-40 truncate">{row.teacher}</td>
-                  <td className="muted max-w-36 truncate">{row.subject}</td>
-                  <td className="num end">{row.students}</td>
-                  <td className="num end">{row.groups}</td>
-                  <td className="end">
-                    <OccupancyBadge percent={row.occupancy} />
-                  </td>
-                </tr>
-              ))}
-            </tbody>
-          </Table>
-        </div>
+            ))}
+          </tbody>
+        </Table>
       )}
     </Card>
   );

@@ -116,11 +116,15 @@ export function useOperation<T>(
   };
 }
 
-/** The `data` of an operation that stands until the next answer, also when a newer question has failed. */
+/** An operation's `data` as a state that stands until the next answer, also when a newer question has failed. */
 export function useLastAnswer<T>(data: T | undefined) {
+  const [taken, setTaken] = useState(data);
   const [last, setLast] = useState(data);
-  if (data !== undefined && data !== last) setLast(data);
-  return data ?? last;
+  if (data !== undefined && data !== taken) {
+    setTaken(data);
+    setLast(data);
+  }
+  return [last, setLast] as const;
 }
 
 function usePolling(poll: () => void, everyMs?: number, inFocus = false) {

@@ -12,9 +12,12 @@ interface Semester {
   endDate: string;
 }
 
-export function previousMonthRange(): DateRange {
-  const firstOfMonth = `${today().slice(0, 8)}01`;
-  return { start: addMonths(firstOfMonth, -1), end: addDays(firstOfMonth, -1) };
+export const currentMonthRange = () => monthRange(0);
+export const previousMonthRange = () => monthRange(-1);
+
+function monthRange(monthsFromNow: number): DateRange {
+  const start = addMonths(`${today().slice(0, 8)}01`, monthsFromNow);
+  return { start, end: addDays(addMonths(start, 1), -1) };
 }
 
 export function lastTwelveMonthsRange(): DateRange {

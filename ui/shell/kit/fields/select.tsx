@@ -1,4 +1,4 @@
-import { Check, ChevronDown } from 'lucide-react';
+import { Check, ChevronDown, type LucideIcon } from 'lucide-react';
 import { Select as Radix } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
@@ -32,8 +32,9 @@ export function Select<Value extends string = string>({
   placeholder,
   disabled,
   className,
+  icon: Icon,
   ...rest
-}: SelectProps<Value>) {
+}: SelectProps<Value> & { icon?: LucideIcon }) {
   const { dir } = useLanguage();
   const link = useField();
   const chosen = options.some(option => option.value === value);
@@ -45,6 +46,7 @@ export function Select<Value extends string = string>({
       disabled={disabled}
     >
       <Radix.Trigger {...link} {...rest} className={cx('input select', className)}>
+        {Icon && <Icon />}
         <Radix.Value placeholder={placeholder} />
         <ChevronDown />
       </Radix.Trigger>

@@ -1,0 +1,75 @@
+import type { CommissionLineItem, CommissionWarning } from '../../../db/schema/index.ts';
+import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
+import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
+import { formatDate } from '../../shell/display/instants.ts';
+import { Banner, Ltr, Table } from '../../shell/kit/index.ts';
+import { CommissionHistory } from './CommissionHistory.tsx';
+import { useReportMoney } from './money.ts';
+
+/** How an entry's amount came about, and what has happened to it since. */
+export function CommissionDetails({ entry }: { entry: CommissionEntry }) {
+  const { t, language } = useLanguage();
+  const { warnings, lineItems, paidAt } = entry;
+  return (
+    <div className="flex flex-col gap-3 border-line border-t p-4">
+      {!!warnings?.length && (
+        <Banner tone="warning">
+          {warnings.map(warning => (
+            <p key={JSON.stringify(warning)}>{describeWarning(warning, t)}</p>
+          ))}
+        </Banner>
+      )}
+      {lineItems?.length ? (
+        <Table bare>
+          <thead>
+            <tr>
+              <th>{t('reports.commissions.li_group')}</th>
+              <th>{t('reports.commissions.li_when')}</th>
+              <th className="end">{t('reports.commissions.li_qty')}</th>
+              <th className="end">{t('reports.commissions.li_rate')}</th>
+              <th className="end">{t('reports.commissions.li_contribution')}</th>
+            </tr>
+          </thead>
+          <tbody>
+            {lineItems.map(item => (
+              <CommissionLineItemRow key={JSON.stringify(item)} item={item} />
+            ))}
+          </tbody>
+        </Table>
+      ) : (
+        <p className="muted">{t('reports.commissions.no_line_items')}</p>
+      )}
+      {paidAt && (
+        <p className="text-sm text-success-ink">
+          {t('reports.commissions.paid_on', { date: formatDate(paidAt, language) })}
+        </p>
+      )}
+      <CommissionHistory entry={entry} />
+    </div>
+  );
+}
+
+function describeWarning(warning: CommissionWarning, t: Translate) {
+  const { message, groupName = '', month = '' }: Record<string, string> = warning;
+  if (message !== 'no_monthly_fee') return `${message} (${groupName})`;
+  return t('reports.commissions.warn_no_fee', { group: groupName || '—', month });
+}
+
+function CommissionLineItemRow({ item }: { item: CommissionLineItem }) {
+  const { t } = useLanguage();
+  const money = useReportMoney();
+  const isPercent = item.kind === 'percent';
+  return (
+    <tr>
+      <td className="name">{item.groupName || '—'}</td>
+      <td>{isPercent ? <Ltr>{item.month}</Ltr> : t('reports.commissions.li_sessions_held')}</td>
+      <td className="end">
+        <Ltr>{isPercent ? `${item.headcount} × ${item.monthlyFeeEgp}` : item.sessionCount}</Ltr>
+      </td>
+      <td className="end">
+        <Ltr>{isPercent ? `${item.percent}%` : item.ratePerLesson}</Ltr>
+      </td>
+      <td className="num end">{money(item.contribution)}</td>
+    </tr>
+  );
+}

@@ -1,0 +1,117 @@
+import { Check, ChevronDown, ChevronUp, Trash2, TriangleAlert, Undo2 } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { Button, IconButton, Ltr, NumberInput, StatusBadge } from '../../shell/kit/index.ts';
+import { CommissionDetails } from './CommissionDetails.tsx';
+import { useReportMoney } from './money.ts';
+import type { EntryActions } from './useLedger.ts';
+
+interface CommissionEntryCardProps {
+  entry: CommissionEntry;
+  actions: EntryActions;
+  isOpen: boolean;
+  onToggle: () => void;
+}
+
+export function CommissionEntryCard({ entry, actions, isOpen, onToggle }: CommissionEntryCardProps) {
+  const { t } = useLanguage();
+  const money = useReportMoney();
+  return (
+    <article className="card">
+      <div className="flex flex-wrap items-center gap-x-6 gap-y-3 px-4 py-3">
+        <Earner {...entry} />
+        <div className="flex gap-4">
+          <Amount label={t('reports.commissions.computed')}>{money(entry.computedAmount)}</Amount>
+          <Amount label={t('reports.commissions.adjustment')}>
+            <AdjustmentField stored={entry.adjustment} onCommit={amount => actions.adjust(entry, amount)} />
+          </Amount>
+          <Amount label={t('reports.commissions.net')}>
+            <b className="font-semibold">{money(entry.netAmount)}</b>
+          </Amount>
+        </div>
+        <div className="ms-auto flex gap-2">
+          <Button
+            size="sm"
+            className="min-w-32"
+            variant={entry.paidAt ? 'outline' : 'primary'}
+            icon={entry.paidAt ? Undo2 : Check}
+            busy={actions.togglePaid.busyWith(entry)}
+            onClick={() => actions.togglePaid(entry)}
+          >
+            {t(entry.paidAt ? 'reports.commissions.mark_unpaid' : 'reports.commissions.mark_paid')}
+          </Button>
+          <Button
+            size="sm"
+            variant="ghost"
+            className="min-w-24"
+            icon={isOpen ? ChevronUp : ChevronDown}
+            aria-expanded={isOpen}
+            onClick={onToggle}
+          >
+            {t(isOpen ? 'reports.commissions.collapse' : 'reports.commissions.expand')}
+          </Button>
+          <IconButton
+            size="sm"
+            variant="danger-quiet"
+            icon={Trash2}
+            label={t('common.delete')}
+            onClick={() => actions.remove(entry)}
+          />
+        </div>
+      </div>
+      {isOpen && <CommissionDetails entry={entry} />}
+    </article>
+  );
+}
+
+function Earner({ teacherName, warnings, commissionType, commissionValue }: CommissionEntry) {
+  const { t } = useLanguage();
+  const terms = new Map([
+    ['percent', [t('teachers.form.commission_type_percent'), `${commissionValue}%`]],
+    ['fixed_per_lesson', [t('teachers.form.commission_type_fixed'), `${commissionValue} EGP`]],
+  ]);
+  const [kind, rate] = terms.get(commissionType) ?? [commissionType];
+  return (
+    <div className="min-w-52 flex-1">
+      <div className="flex items-center gap-2">
+        <h2 className="truncate text-base">{teacherName}</h2>
+        {!!warnings?.length && (
+          <span className="flex" title={t('reports.commissions.has_warnings')}>
+            <StatusBadge variant="warning" icon={TriangleAlert}>
+              {warnings.length}
+            </StatusBadge>
+          </span>
+        )}
+      </div>
+      <p className="muted text-sm">
+        {kind} {rate && <Ltr>({rate})</Ltr>}
+      </p>
+    </div>
+  );
+}
+
+const Amount = ({ label, children }: { label: string; children: ReactNode }) => (
+  <div className="w-28">
+    <p className="muted text-xs">{label}</p>
+    <div className="num flex h-9 items-center whitespace-nowrap">{children}</div>
+  </div>
+);
+
+/** Saves when it is left, which Enter does too. After a failure it keeps what was typed. */
+function AdjustmentField({ stored, onCommit }: { stored: number; onCommit: (amount: number) => void }) {
+  const { t } = useLanguage();
+  const [draft, setDraft] = useState<{ over: number; amount: number | null }>();
+  if (draft && draft.over !== stored) setDraft(undefined);
+  const amount = draft ? draft.amount : stored;
+  return (
+    <NumberInput
+      aria-label={t('reports.commissions.adjustment')}
+      decimals={2}
+      value={amount}
+      onChange={typed => setDraft({ over: stored, amount: typed })}
+      onKeyUp={event => event.key === 'Enter' && event.currentTarget.blur()}
+      onBlur={() => (amount ?? 0) !== stored && onCommit(amount ?? 0)}
+    />
+  );
+}

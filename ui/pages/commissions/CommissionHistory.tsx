@@ -1,0 +1,75 @@
+import { History } from 'lucide-react';
+import { isTextKey } from '../../../common/texts.ts';
+import type { CommissionAudit, CommissionEntry } from '../../../host/handlers/commissions.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { formatDateTime } from '../../shell/display/instants.ts';
+import { Ltr, type Tone } from '../../shell/kit/index.ts';
+import { useReportMoney } from './money.ts';
+
+const AUDIT_ACTION_COLORS: Record<string, Tone> = {
+  settled: 'info',
+  adjusted: 'warning',
+  paid: 'success',
+  unpaid: 'rose',
+  notes_changed: 'neutral',
+  deleted: 'danger',
+};
+
+/** By teacher and period, so that it also tells of an entry that was deleted and settled again. */
+export function CommissionHistory({
+  entry: { teacherId, periodStart, periodEnd },
+}: {
+  entry: CommissionEntry;
+}) {
+  const { t } = useLanguage();
+  const { data: records = [], loading } = useOperation(
+    () => api.commissions.listAudit({ teacherId, periodStart, periodEnd }),
+    [teacherId, periodStart, periodEnd],
+    { silent: true },
+  );
+  return (
+    <section className="text-sm">
+      <h3 className="mb-2 flex items-center gap-2">
+        <History className="icon-sm" />
+        {t('reports.commissions.history')}
+      </h3>
+      {records.length === 0 && (
+        <p className="muted">{t(loading ? 'common.loading' : 'reports.commissions.history_empty')}</p>
+      )}
+      <ul className="grid gap-2">
+        {records.map(record => (
+          <HistoryLine key={record.id} {...record} />
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+function HistoryLine({ action, beforeValue, afterValue, createdAt, userId }: CommissionAudit) {
+  const { t, language, isRTL } = useLanguage();
+  const money = useReportMoney();
+  const key = `reports.commissions.audit_action.${action}`;
+  const amounts = [beforeValue, afterValue].filter(amount => amount !== null).map(money);
+  return (
+    <li className={`tone-${AUDIT_ACTION_COLORS[action] ?? 'neutral'} flex gap-2.5 ps-0.5`}>
+      <i className="dot mt-1.5" />
+      <div>
+        <p>
+          {isTextKey(key) ? t(key) : key}
+          {beforeValue !== null && ` (${amounts.join(isRTL ? ' ← ' : ' → ')})`}
+        </p>
+        <p className="faint text-xs">
+          {formatDateTime(createdAt, language)}
+          {userId && (
+            <>
+              {' · '}
+              <Ltr>{userId.slice(0, 8)}…</Ltr>
+            </>
+          )}
+        </p>
+      </div>
+    </li>
+  );
+}

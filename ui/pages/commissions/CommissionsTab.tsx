@@ -1,0 +1,110 @@
+import { Download, Play, Wallet } from 'lucide-react';
+import { useState } from 'react';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { refuse, useAction } from '../../shell/data/operations.ts';
+import { currentMonthRange, previousMonthRange } from '../../shell/display/date-ranges.ts';
+import {
+  Button,
+  Card,
+  DateInput,
+  EmptyState,
+  Field,
+  LoadingState,
+  useConfirm,
+  useSelection,
+} from '../../shell/kit/index.ts';
+import { CommissionEntryCard } from './CommissionEntryCard.tsx';
+import { CommissionFigures } from './CommissionFigures.tsx';
+import { exportLedger } from './export.ts';
+import { useLedger } from './useLedger.ts';
+
+export function CommissionsTab() {
+  const t = useVerticalT();
+  const confirm = useConfirm();
+  const [period, setPeriod] = useState(previousMonthRange);
+  const { ledger, loading, reload, actions } = useLedger(period);
+  const opened = useSelection();
+  const entries = ledger?.entries ?? [];
+
+  const confirmResettle = () =>
+    confirm({
+      title: t('reports.commissions.confirm_resettle_title'),
+      body: t('reports.commissions.confirm_resettle_body', { n: entries.length }),
+      confirmText: t('reports.commissions.settle'),
+    });
+  const settle = useAction(
+    async () => {
+      if (period.end < period.start) refuse('reports.commissions.invalid_range');
+      if (entries.length > 0 && !(await confirmResettle())) return false;
+      return api.commissions.settle({ periodStart: period.start, periodEnd: period.end });
+    },
+    {
+      done: ({ settled }) => ({ key: 'reports.commissions.settled_n', params: { n: settled } }),
+      after: reload,
+    },
+  );
+
+  return (
+    <>
+      <Card>
+        <div className="flex flex-wrap items-end gap-2 [&>.field]:w-40">
+          <Field label={t('reports.commissions.period_start')}>
+            <DateInput value={period.start} onChange={start => setPeriod({ ...period, start })} />
+          </Field>
+          <Field label={t('reports.commissions.period_end')}>
+            <DateInput value={period.end} onChange={end => setPeriod({ ...period, end })} />
+          </Field>
+          <Button variant="ghost" onClick={() => setPeriod(previousMonthRange())}>
+            {t('reports.commissions.last_month')}
+          </Button>
+          <Button variant="ghost" className="me-auto" onClick={() => setPeriod(currentMonthRange())}>
+            {t('reports.commissions.this_month')}
+          </Button>
+          <Button
+            variant="primary"
+            icon={Play}
+            busy={settle.busy}
+            disabled={!settle.busy && (loading || !period.start || !period.end)}
+            onClick={() => settle()}
+          >
+            {t('reports.commissions.settle')}
+          </Button>
+          <Button
+            icon={Download}
+            disabled={entries.length === 0}
+            onClick={() => ledger && exportLedger(ledger, t)}
+          >
+            CSV
+          </Button>
+        </div>
+        <p className="muted mt-3 text-sm">{t('reports.commissions.help_text')}</p>
+      </Card>
+
+      {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
+      {loading ? (
+        <LoadingState />
+      ) : entries.length === 0 ? (
+        <Card flush>
+          <EmptyState
+            icon={Wallet}
+            title={t('reports.commissions.empty_title')}
+            description={t('reports.commissions.empty_subtitle')}
+          />
+        </Card>
+      ) : (
+        <div className="flex flex-col gap-2">
+          {entries.map(entry => (
+            <CommissionEntryCard
+              key={entry.id}
+              entry={entry}
+              actions={actions}
+              isOpen={opened.has(entry.id)}
+              onToggle={() => opened.toggle(entry.id)}
+            />
+          ))}
+        </div>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { startScreens } from '../../../tests/support/centre.ts';
+import { downloadedCsv } from '../../../tests/support/download.ts';
+
+const { make, page, open } = await startScreens({ clock: '2026-07-15T10:00Z' });
+
+const { id: teacherId } = await make.teacher({ name: 'عصام', commissionType: 'percent', commission: '10' });
+const { id: groupId } = await make.group({ teacherId, monthlyFeeEgp: 500 });
+await make.group({ teacherId, name: 'مراجعة', monthlyFeeEgp: null });
+await make.enrolment({ groupId, startDate: '2026-05-01' });
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const entry = page.getByRole('article').filter({ hasText: 'عصام' });
+const figure = (label: string) =>
+  page.getByRole('article').filter({ has: page.getByText(label, { exact: true }) });
+
+async function openTab() {
+  await open('/reports');
+  await page.getByRole('tab', { name: 'عمولات المدرسين' }).click();
+}
+
+test('last month is settled, adjusted, paid and settled again', async () => {
+  await openTab();
+  await button('احتساب').click();
+  await page.getByText('تم احتساب 1 مدرس').waitFor();
+  await entry.getByLabel('التعديل').fill('-12.5');
+  await page.keyboard.press('Enter');
+  await figure('غير مدفوع').getByText('38 جنيه').waitFor();
+  await button('تحديد كـ مدفوع').click();
+  await figure('مدفوع').getByText('38 جنيه').waitFor();
+
+  await make.enrolment({ groupId, startDate: '2026-06-20' });
+  await button('احتساب').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'احتساب' }).click();
+  await figure('مدفوع').getByText('88 جنيه').waitFor();
+  await button('التفاصيل').click();
+  await entry.getByText('مجموعة "مراجعة" ملهاش سعر شهري').waitFor();
+  await entry.getByRole('cell', { name: '2 × 500' }).waitFor();
+  await entry.getByText('احتساب (50 جنيه ← 100 جنيه)').waitFor();
+});
+
+test('the file is named after the entries in it, whatever the date fields say', async () => {
+  await openTab();
+  await entry.waitFor();
+  const end = page.getByRole('textbox', { name: 'إلى' });
+  await end.fill('2026-0');
+  await expect.poll(() => button('احتساب').isDisabled()).toBe(true);
+  await end.fill('2026-05-31');
+  await page.getByText('periodEnd must be on or after periodStart').waitFor();
+  expect(await page.getByText('YYYY-MM-DD').count()).toBe(0);
+  await button('احتساب').click();
+  await page.getByText('تاريخ النهاية لازم يكون بعد البداية.').waitFor();
+
+  expect(await downloadedCsv(button('CSV'))).toEqual({
+    name: 'commissions_2026-06-01_to_2026-06-30.csv',
+    lines: [
+      expect.stringContaining('الصافي (جنيه)'),
+      expect.stringMatching(/^عصام,percent,10,100,-12.5,87.5,.+,2026-07-15 /),
+    ],
+  });
+
+  await button('حذف').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'حذف' }).click();
+  await page.getByText('مفيش عمولات محتسبة للفترة دي لسه.').waitFor();
+});

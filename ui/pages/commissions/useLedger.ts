@@ -1,0 +1,70 @@
+import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
+import type { Period } from '../../../host/lib/commissions/months.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useDelete } from '../../shell/data/delete.ts';
+import { useAction, useLastAnswer, useOperation } from '../../shell/data/operations.ts';
+import type { DateRange } from '../../shell/display/date-ranges.ts';
+
+export type Ledger = Awaited<ReturnType<typeof loadLedger>>;
+export type EntryActions = ReturnType<typeof useLedger>['actions'];
+
+async function loadLedger(period: Period) {
+  const [entries, summary] = await Promise.all([
+    api.commissions.listEntries(period),
+    api.commissions.listSummary(period),
+  ]);
+  return { period, entries, summary };
+}
+
+/**
+ * The entries of a period, and what staff do with one. While a day is missing or a load has failed the last
+ * entries stand, so the ledger carries its own period.
+ */
+export function useLedger({ start, end }: DateRange) {
+  const t = useVerticalT();
+  const { data, loading, reload } = useOperation(
+    () => (start && end ? loadLedger({ periodStart: start, periodEnd: end }) : undefined),
+    [start, end],
+  );
+  const [ledger, setLedger] = useLastAnswer(data);
+
+  /** Changes the list in place, and reads only the totals again. */
+  async function revise(
+    { periodStart, periodEnd }: Period,
+    change: (entries: CommissionEntry[]) => CommissionEntry[],
+  ) {
+    setLedger(shown => shown && { ...shown, entries: change(shown.entries) });
+    const summary = await api.commissions.listSummary({ periodStart, periodEnd });
+    setLedger(shown =>
+      shown?.period.periodStart === periodStart && shown.period.periodEnd === periodEnd
+        ? { ...shown, summary }
+        : shown,
+    );
+  }
+
+  async function update({ id }: CommissionEntry, patch: { adjustment?: number; paid?: boolean }) {
+    const updated = await api.commissions.updateEntry({ id, patch });
+    await revise(updated, entries =>
+      entries.map(entry => (entry.id === id ? { ...entry, ...updated } : entry)),
+    );
+    return updated;
+  }
+
+  const actions = {
+    adjust: useAction((entry: CommissionEntry, adjustment: number) => update(entry, { adjustment })),
+    togglePaid: useAction((entry: CommissionEntry) => update(entry, { paid: !entry.paidAt }), {
+      done: ({ paidAt }) => (paidAt ? 'reports.commissions.toast_paid' : 'reports.commissions.toast_unpaid'),
+    }),
+    remove: useDelete({
+      question: ({ teacherName }: CommissionEntry) => ({
+        title: t('reports.commissions.confirm_delete_title'),
+        body: t('reports.commissions.confirm_delete_body', { name: teacherName }),
+      }),
+      remove: ({ id }) => api.commissions.deleteEntry(id),
+      failed: 'commissions.toast.delete_failed',
+      after: (_, deleted) => revise(deleted, entries => entries.filter(({ id }) => id !== deleted.id)),
+    }),
+  };
+  return { ledger, loading, reload, actions };
+}

@@ -1,0 +1,74 @@
+import { Download } from 'lucide-react';
+import { useState } from 'react';
+import { toast } from 'sonner';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { downloadCsv } from '../../shell/display/csv.ts';
+import { Button, ErrorState, LoadingState, PageHeader, Select, Tabs } from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { CommissionsTab } from '../commissions/index.ts';
+import { rowsToExport } from './exports.ts';
+import { GroupsTab } from './GroupsTab.tsx';
+import { OverviewTab } from './OverviewTab.tsx';
+import { SubjectsTab } from './SubjectsTab.tsx';
+import { TeachersTab } from './TeachersTab.tsx';
+import { useReports } from './useReports.ts';
+
+const TABS = ['overview', 'subjects', 'teachers', 'groups', 'commissions'] as const;
+
+export default function ReportsPage() {
+  const t = useVerticalT();
+  const [tab, setTab] = useState<(typeof TABS)[number]>('overview');
+  const [semesterId, setSemesterId] = useState('');
+  const { data: semesters = [] } = useOperation(api.semesters.list, [], { silent: true });
+  const { reports, loading, error, reload } = useReports(semesterId || undefined);
+
+  function exportTab() {
+    const rows = rowsToExport(tab, reports, t);
+    if (!rows) return;
+    downloadCsv(`${tab}.csv`, rows);
+    toast.success(t('reports.toast.exported'));
+  }
+
+  const content = {
+    overview: reports && <OverviewTab overview={reports.overview} />,
+    subjects: <SubjectsTab rows={reports?.subjects ?? []} />,
+    teachers: <TeachersTab rows={reports?.teachers ?? []} />,
+    groups: <GroupsTab rows={reports?.groups ?? []} />,
+    commissions: <CommissionsTab />,
+  };
+  return (
+    <>
+      <PageHeader
+        icon={PAGES.reports.icon}
+        tone={PAGES.reports.accent}
+        title={t('reports.title')}
+        subtitle={t('reports.subtitle')}
+        actions={
+          <>
+            <Select
+              className="w-56"
+              aria-label={t('nav.semesters')}
+              value={semesterId}
+              onChange={setSemesterId}
+              options={[
+                { value: '', label: t('reports.all_semesters') },
+                ...semesters.map(({ id, name }) => ({ value: id, label: name })),
+              ]}
+            />
+            <Button icon={Download} disabled={loading} onClick={exportTab}>
+              {t('reports.export_csv')}
+            </Button>
+          </>
+        }
+      />
+      <Tabs value={tab} onChange={setTab} tabs={TABS.map(id => ({ id, label: t(`reports.tab.${id}`) }))}>
+        <div className="@container flex flex-col gap-4">
+          {error && !loading && <ErrorState message={error} onRetry={reload} />}
+          {loading && !reports ? <LoadingState /> : content[tab]}
+        </div>
+      </Tabs>
+    </>
+  );
+}

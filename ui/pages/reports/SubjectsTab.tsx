@@ -1,0 +1,95 @@
+import { BookOpen, GraduationCap, Presentation, Trophy, UsersRound } from 'lucide-react';
+import { useState } from 'react';
+import { percentOf } from '../../../common/percent.ts';
+import type { SubjectReportRow } from '../../../host/handlers/reports.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useList } from '../../shell/data/list.ts';
+import { CardGrid, FigureCard, FigureGrid, FillBar, IconTile } from '../../shell/kit/index.ts';
+import { sumOf } from './figures.ts';
+import { accentAt, accentIndexFor } from './identity.ts';
+import { EmptyCard, MiniStat, MiniStats, NoResults, ReportCard } from './parts.tsx';
+import { ReportListControls } from './ReportListControls.tsx';
+import { LOAD_SORTS } from './sorts.ts';
+import { TopSubjectsChart } from './TopSubjectsChart.tsx';
+
+/** The rows come with the most students first. */
+export function SubjectsTab({ rows }: { rows: SubjectReportRow[] }) {
+  const t = useVerticalT();
+  const [sort, setSort] = useState<keyof typeof LOAD_SORTS>('students_desc');
+  const { found, search } = useList<SubjectReportRow>(rows, {
+    searchIn: row => row.name,
+    sort: LOAD_SORTS[sort],
+  });
+  const [top] = rows;
+  if (!top) return <EmptyCard icon={BookOpen} title={t('reports.empty_subjects')} />;
+
+  const total = sumOf(rows, 'students');
+  return (
+    <>
+      <FigureGrid>
+        <FigureCard
+          icon={BookOpen}
+          tone="mint"
+          label={t('reports.subjects_kpi.total_subjects')}
+          value={rows.length}
+        />
+        <FigureCard
+          icon={GraduationCap}
+          tone="sky"
+          label={t('reports.subjects_kpi.avg_students')}
+          value={Math.round(total / rows.length)}
+          hint={t('reports.subjects_kpi.avg_students_hint', { total })}
+        />
+        <FigureCard
+          icon={UsersRound}
+          tone="peach"
+          label={t('reports.subjects_kpi.total_groups')}
+          value={sumOf(rows, 'groups')}
+        />
+        <FigureCard
+          icon={Trophy}
+          tone="lavender"
+          label={t('reports.subjects_kpi.top_subject')}
+          value={top.name}
+          hint={t('reports.subjects_kpi.top_subject_hint', { count: top.students })}
+        />
+      </FigureGrid>
+      {total > 0 && <TopSubjectsChart rows={rows} total={total} />}
+      <ReportListControls
+        search={search}
+        placeholder={t('reports.subjects_controls.search_placeholder')}
+        sort={sort}
+        onSort={setSort}
+        sorts={LOAD_SORTS}
+        labelOf={name => t(`reports.subjects_controls.sort_${name}`)}
+        shown={found.length}
+        total={rows.length}
+      />
+      {found.length === 0 && <NoResults />}
+      <CardGrid>
+        {found.map(row => (
+          <SubjectReportCard key={row.id} row={row} share={percentOf(row.students, total)} />
+        ))}
+      </CardGrid>
+    </>
+  );
+}
+
+function SubjectReportCard({ row, share }: { row: SubjectReportRow; share: number }) {
+  const t = useVerticalT();
+  const shareText = t('reports.subjects_kpi.share_of_total', { pct: share });
+  return (
+    <ReportCard
+      name={row.name}
+      subtitle={shareText}
+      tile={<IconTile icon={BookOpen} size="lg" tone={accentAt(accentIndexFor(row.id))} />}
+    >
+      <MiniStats>
+        <MiniStat icon={GraduationCap} label={t('reports.subjects_kpi.students')} value={row.students} />
+        <MiniStat icon={UsersRound} label={t('reports.subjects_kpi.groups')} value={row.groups} />
+        <MiniStat icon={Presentation} label={t('reports.subjects_kpi.teachers')} value={row.teachers} />
+      </MiniStats>
+      <FillBar value={share} label={shareText} />
+    </ReportCard>
+  );
+}

@@ -1,0 +1,103 @@
+import { BookOpen, GraduationCap, Presentation, Trophy, UsersRound } from 'lucide-react';
+import { useState } from 'react';
+import type { TeacherReportRow } from '../../../host/handlers/reports.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useList } from '../../shell/data/list.ts';
+import { Avatar, CardGrid, FigureCard, FigureGrid } from '../../shell/kit/index.ts';
+import { sumOf } from './figures.ts';
+import { accentAt, accentIndexFor, initialsOf } from './identity.ts';
+import { EmptyCard, MiniStat, MiniStats, NoResults, ReportCard } from './parts.tsx';
+import { ReportListControls } from './ReportListControls.tsx';
+import { LOAD_SORTS } from './sorts.ts';
+
+/** The rows come with the most students first. */
+export function TeachersTab({ rows }: { rows: TeacherReportRow[] }) {
+  const t = useVerticalT();
+  const [sort, setSort] = useState<keyof typeof LOAD_SORTS>('students_desc');
+  const { found, search } = useList<TeacherReportRow>(rows, {
+    searchIn: row => [row.name, row.specialization],
+    sort: LOAD_SORTS[sort],
+  });
+  const [top] = rows;
+  if (!top) return <EmptyCard icon={Presentation} title={t('reports.empty_teachers')} />;
+
+  const total = sumOf(rows, 'students');
+  return (
+    <>
+      <FigureGrid>
+        <FigureCard
+          icon={Presentation}
+          tone="lavender"
+          label={t('reports.teachers_kpi.total_teachers')}
+          value={rows.length}
+        />
+        <FigureCard
+          icon={GraduationCap}
+          tone="sky"
+          label={t('reports.teachers_kpi.avg_students')}
+          value={Math.round(total / rows.length)}
+          hint={t('reports.teachers_kpi.avg_students_hint', { total })}
+        />
+        <FigureCard
+          icon={UsersRound}
+          tone="mint"
+          label={t('reports.teachers_kpi.total_groups')}
+          value={sumOf(rows, 'groups')}
+        />
+        <FigureCard
+          icon={Trophy}
+          tone="peach"
+          label={t('reports.teachers_kpi.top_teacher')}
+          value={top.name}
+          hint={t('reports.teachers_kpi.top_teacher_hint', { count: top.students })}
+        />
+      </FigureGrid>
+      <ReportListControls
+        search={search}
+        placeholder={t('reports.teachers_controls.search_placeholder')}
+        sort={sort}
+        onSort={setSort}
+        sorts={LOAD_SORTS}
+        labelOf={name => t(`reports.teachers_controls.sort_${name}`)}
+        shown={found.length}
+        total={rows.length}
+      />
+      {found.length === 0 && <NoResults />}
+      <CardGrid>
+        {found.map(row => (
+          <TeacherReportCard key={row.id} row={row} />
+        ))}
+      </CardGrid>
+    </>
+  );
+}
+
+/** Two Arabic letters would join, and read as a word. */
+const keptApart = (initials: string) => initials.replace(/^\p{Script=Arabic}/u, '$&\u200C');
+
+function TeacherReportCard({ row }: { row: TeacherReportRow }) {
+  const t = useVerticalT();
+  return (
+    <ReportCard
+      name={row.name}
+      subtitle={row.specialization?.trim() || t('reports.teachers_kpi.no_specialization')}
+      tile={
+        <Avatar name={row.name} size="lg" square tone={accentAt(accentIndexFor(row.id))}>
+          {keptApart(initialsOf(row.name))}
+        </Avatar>
+      }
+    >
+      <MiniStats>
+        <MiniStat icon={BookOpen} label={t('reports.teachers_kpi.subjects')} value={row.subjects} />
+        <MiniStat icon={UsersRound} label={t('reports.teachers_kpi.groups')} value={row.groups} />
+        <MiniStat icon={GraduationCap} label={t('reports.teachers_kpi.students')} value={row.students} />
+      </MiniStats>
+      {row.groups > 0 && (
+        <p className="flex justify-between text-sm">
+          <span className="muted">{t('reports.teachers_kpi.avg_per_group')}</span>
+          <b className="num font-semibold">{(row.students / row.groups).toFixed(1)}</b>
+        </p>
+      )}
+    </ReportCard>
+  );
+}

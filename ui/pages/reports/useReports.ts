@@ -1,0 +1,34 @@
+import type { ReportScope } from '../../../host/handlers/reports.ts';
+import { useBranch } from '../../shell/contexts/branch.ts';
+import { api } from '../../shell/data/api.ts';
+import { useLastAnswer, useOperation } from '../../shell/data/operations.ts';
+
+export type Reports = Awaited<ReturnType<typeof loadReports>>;
+
+async function loadReports(scope: ReportScope) {
+  const [overview, subjects, teachers, groups] = await Promise.all([
+    api.reports.overview(scope),
+    api.reports.bySubject(scope),
+    api.reports.byTeacher(scope),
+    api.reports.byGroup(scope),
+  ]);
+  return { scope, overview, subjects, teachers, groups };
+}
+
+/** The four reports of the semester and of the branch that the header has chosen. */
+export function useReports(semesterId?: string) {
+  const { branchFilter: branchId } = useBranch();
+  const { data, ...operation } = useOperation(
+    () => loadReports({ semesterId, branchId }),
+    [semesterId, branchId],
+    {
+      failed: 'reports.err_load',
+      silent: true,
+      perLanguage: true,
+    },
+  );
+  const [last] = useLastAnswer(data);
+  // A failure leaves the last figures standing, but never one branch's under the name of another.
+  const isOfOtherBranch = operation.error && last?.scope.branchId !== branchId;
+  return { ...operation, reports: isOfOtherBranch ? undefined : last };
+}
