@@ -30,12 +30,13 @@ export const branchOperations = {
     const tenantId = tenantIdFor(ctx);
     if (!tenantId) return { enabled: false, defaultBranchId: null, count: 0, userBranchId: null };
     const db = getDb();
-    const [defaultBranchId, userBranchId] = await Promise.all([
+    // The default is counted apart: it may be only just being created.
+    const [defaultBranchId, others, userBranchId] = await Promise.all([
       getDefaultBranchId(db, tenantId),
+      db.$count(branches, and(ofTenant(ctx, branches), not(branches.isArchived), not(branches.isDefault))),
       readPin(ctx),
     ]);
-    const count = await db.$count(branches, and(ofTenant(ctx, branches), not(branches.isArchived)));
-    return { enabled: true, defaultBranchId, count, userBranchId };
+    return { enabled: true, defaultBranchId, count: others + 1, userBranchId };
   },
 
   async create(ctx: SessionContext, input: BranchInput) {

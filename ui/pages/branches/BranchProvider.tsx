@@ -13,7 +13,7 @@ const NO_BRANCHES = { enabled: false, branches: [], defaultBranchId: null, userB
 export function BranchProvider({ children }: { children: ReactNode }) {
   const user = useUser();
   const { data, loading, reload } = useOperation(() => (user ? loadBranches() : undefined), [user]);
-  const [choice, setChoice] = useState(() => readStored(CHOICE_KEY));
+  const [choice, setChoice] = useState(() => (user ? readStored(CHOICE_KEY) : null));
 
   useEffect(() => {
     if (!data?.enabled) return;
@@ -25,7 +25,9 @@ export function BranchProvider({ children }: { children: ReactNode }) {
 
   const context = useMemo(() => {
     const { enabled, branches, defaultBranchId, userBranchId } = data ?? NO_BRANCHES;
-    const activeBranchId = userBranchId ?? branches.find(({ id }) => id === choice)?.id ?? null;
+    // What was remembered holds until the branches have come, or the first page would load all of them first.
+    const choiceHolds = !data || branches.some(({ id }) => id === choice);
+    const activeBranchId = userBranchId ?? (choiceHolds ? choice : null);
     return {
       enabled,
       loading,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { host, page, open, api, query } = await startScreens();
+const { ground, host, page, open, api, make, query } = await startScreens();
 const switcher = page.getByTitle('الفرع', { exact: true });
 
 async function choose(branch: string, item: string) {
@@ -32,11 +32,23 @@ test('a second branch brings the switcher, whose choice lasts until that branch 
     .toEqual(['سموحة', 'Main Branch', 'مدينة نصر']);
 });
 
-test('a pinned user sees his branch and has no choice', async () => {
+test('a pinned user sees his branch, has no choice, and from then on no page starts unfiltered', async () => {
   const { id } = await api.branches.create({ name: 'الدقي' });
   await query(`update "user" set branch_id = $1 where email = 'staff@alpha.test'`, [id]);
   await host.signIn('staff@alpha.test');
   await open('/profile');
   await page.getByTitle('أنت مقيّد بالفرع ده').getByText('الدقي').waitFor();
   expect(await switcher.count()).toBe(0);
+
+  await make.student({ fullName: 'منى سمير', branchId: id });
+  await page.getByRole('link', { name: 'الطلاب', exact: true }).click();
+  await page.getByText('منى سمير').waitFor();
+  const sent: string[] = [];
+  page.on('websocket', socket => socket.on('framesent', ({ payload }) => sent.push(String(payload))));
+  // The pin stays away for as long as the branches are locked.
+  await ground.database.db.transaction(async db => {
+    await db.execute('lock table branches');
+    await page.reload();
+    await expect.poll(() => sent.find(request => request.includes('students.list'))).toContain(id);
+  });
 });
