@@ -6,6 +6,7 @@ import { addCatalogue, addCatalogueArchive } from './catalogue.ts';
 import { addCommissions } from './commissions.ts';
 import { createContext, type Sample, type Size } from './context.ts';
 import { addEnrolments } from './enrolments.ts';
+import { addExams } from './exams.ts';
 import { addGroups } from './groups.ts';
 import { addLessonChanges } from './lessons.ts';
 import { addMemberships } from './memberships.ts';
@@ -27,6 +28,7 @@ const SHARES: ((sample: Sample) => Promise<void>)[] = [
   addEnrolments,
   addLessonChanges,
   addAttendance,
+  addExams,
   addNotifications,
   addTickets,
   // What they did

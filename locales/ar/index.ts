@@ -11,6 +11,7 @@ export { default as common } from './common.json' with { type: 'json' };
 export { default as dashboard } from './dashboard.json' with { type: 'json' };
 export { default as dialogs } from './dialogs.json' with { type: 'json' };
 export { default as errors } from './errors.json' with { type: 'json' };
+export { default as exams } from './exams.json' with { type: 'json' };
 export { default as first_admin } from './first_admin.json' with { type: 'json' };
 export { default as grade_ladder } from './grade_ladder.json' with { type: 'json' };
 export { default as groups } from './groups.json' with { type: 'json' };
@@ -25,6 +26,7 @@ export { default as notifications_page } from './notifications_page.json' with {
 export { default as permissions } from './permissions.json' with { type: 'json' };
 export { default as profile } from './profile.json' with { type: 'json' };
 export { default as public_link } from './public_link.json' with { type: 'json' };
+export { default as question_banks } from './question_banks.json' with { type: 'json' };
 export { default as reports } from './reports.json' with { type: 'json' };
 export { default as schedule } from './schedule.json' with { type: 'json' };
 export { default as search } from './search.json' with { type: 'json' };

@@ -1,7 +1,7 @@
 import { Check, Copy } from 'lucide-react';
-import { type MouseEvent, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { toast } from 'sonner';
-import { useLanguage } from '../contexts/language.tsx';
+import { type TextKey, useLanguage } from '../contexts/language.tsx';
 import { Button, type ButtonProps } from './button.tsx';
 import { cx } from './cx.ts';
 
@@ -25,18 +25,41 @@ export function CopyButton({
   copiedToast,
   iconOnly,
   silent,
-  resetMs = 1800,
+  resetMs,
   size = 'sm',
   className,
   ...rest
 }: CopyButtonProps) {
   const { t } = useLanguage();
+  const { copied, copy } = useCopy({ silent, resetMs });
+  const text = copied ? (copiedLabel ?? t('common.copied')) : (label ?? t('common.copy'));
+  return (
+    <Button
+      aria-label={text}
+      {...rest}
+      size={size}
+      icon={copied ? Check : Copy}
+      className={cx(iconOnly && 'btn-icon', copied && 'copied', className)}
+      onClick={event => {
+        event.stopPropagation();
+        copy(value);
+      }}
+    >
+      {!iconOnly && text}
+    </Button>
+  );
+}
+
+type CopyOptions = Pick<CopyButtonProps, 'silent' | 'resetMs'> & { done?: TextKey };
+
+/** Copies and tells of it, for a control of another shape; `copied` stays true for a moment. */
+export function useCopy({ done = 'common.copied', silent, resetMs = 1800 }: CopyOptions) {
+  const { t } = useLanguage();
   const [copied, setCopied] = useState(false);
   const timer = useRef<number>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
 
-  async function copy(event: MouseEvent) {
-    event.stopPropagation();
+  async function copy(value: CopyButtonProps['value']) {
     try {
       const text = typeof value === 'function' ? await value() : value;
       if (!text) return;
@@ -52,17 +75,5 @@ export function CopyButton({
     timer.current = window.setTimeout(() => setCopied(false), resetMs);
   }
 
-  const text = copied ? (copiedLabel ?? t('common.copied')) : (label ?? t('common.copy'));
-  return (
-    <Button
-      aria-label={text}
-      {...rest}
-      size={size}
-      icon={copied ? Check : Copy}
-      className={cx(iconOnly && 'btn-icon', copied && 'copied', className)}
-      onClick={copy}
-    >
-      {!iconOnly && text}
-    </Button>
-  );
+  return { copied, copy };
 }

@@ -1,6 +1,8 @@
-import type { LucideIcon } from 'lucide-react';
+import { ArrowLeft, type LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { useNavigate } from 'react-router-dom';
 import { useLanguage } from '../../contexts/language.tsx';
+import { Button } from '../button.tsx';
 import { IconTile, type Tone } from './icon-tile.tsx';
 
 interface PageHeaderProps {
@@ -23,6 +25,17 @@ export function PageHeader({ title, subtitle, icon, tone = 'primary', actions }:
       </div>
       {actions && <div className="actions">{actions}</div>}
     </header>
+  );
+}
+
+/** From one record's page to its list. */
+export function BackButton({ to }: { to: string }) {
+  const { t } = useLanguage();
+  const navigate = useNavigate();
+  return (
+    <Button icon={ArrowLeft} onClick={() => navigate(to)}>
+      {t('common.back')}
+    </Button>
   );
 }
 

@@ -1,0 +1,161 @@
+import { CircleCheck, CircleX } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { round2 } from '../../../common/money.ts';
+import { isAnswerCorrect } from '../../../common/questions.ts';
+import type { ExamQuestion } from '../../../db/schema/index.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import type { Message } from '../../shell/data/errors.ts';
+import { useForm } from '../../shell/data/form.ts';
+import {
+  Button,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+  Field,
+  Ltr,
+  NumberInput,
+} from '../../shell/kit/index.ts';
+import { MathText, QuestionImage } from '../questions/index.ts';
+import { NeedsReviewBadge } from './badges.tsx';
+
+export type ReviewedAttempt = NonNullable<Awaited<ReturnType<typeof api.exams.getAttempt>>>;
+type Grades = Record<string, number | null>;
+
+const sumOf = (grades: Grades | null) =>
+  Object.values(grades ?? {}).reduce<number>((sum, n) => sum + (n ?? 0), 0);
+
+interface AttemptReviewDialogProps {
+  attempt: ReviewedAttempt;
+  onGraded: () => void;
+  onClose: () => void;
+}
+
+export function AttemptReviewDialog({ attempt, onGraded, onClose }: AttemptReviewDialogProps) {
+  const { t } = useLanguage();
+  // Numbered as the builder shows them: stored positions have gaps.
+  const questions = attempt.questions.map((question, i) => ({ ...question, position: i + 1 }));
+  const essays = questions.filter(question => question.questionType === 'essay');
+  const hasEssays = essays.length > 0;
+
+  const form = useForm({
+    initial: Object.fromEntries(essays.map(({ id }) => [id, attempt.manualGrades?.[id] ?? null])) as Grades,
+    rules: grades => essays.map(essay => gradeFault(essay, grades[essay.id])),
+    save: grades => api.exams.gradeEssays(attempt.id, grades as Record<string, number>),
+    done: 'exams.results.essay_grades_saved',
+    close: onClose,
+    after: onGraded,
+  });
+  const liveScore = (attempt.score ?? 0) - sumOf(attempt.manualGrades) + sumOf(form.values);
+  const score = hasEssays ? round2(Math.max(0, liveScore)) : (attempt.score ?? '—');
+
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent style={{ maxWidth: '48rem' }} onSubmit={form.submit}>
+        <DialogHeader>
+          <DialogTitle>{attempt.student?.fullName ?? t('exams.results.unknown_student')}</DialogTitle>
+          <DialogDescription>
+            {t('exams.results.col.score')}: <Ltr>{`${score} / ${attempt.totalMarks}`}</Ltr>{' '}
+            {hasEssays && attempt.needsManualGrading && <NeedsReviewBadge />}
+          </DialogDescription>
+        </DialogHeader>
+        <DialogBody>
+          {questions.map(question => {
+            const shown = { question, answer: String(attempt.answers[question.id] ?? '') };
+            return question.questionType === 'essay' ? (
+              <EssayAnswer key={question.id} {...shown}>
+                <NumberInput
+                  {...form.bind(question.id)}
+                  decimals={2}
+                  step={0.5}
+                  className="w-32"
+                  affix={<Ltr>/ {question.marks}</Ltr>}
+                />
+              </EssayAnswer>
+            ) : (
+              <MarkedAnswer key={question.id} {...shown} />
+            );
+          })}
+        </DialogBody>
+        <DialogFooter>
+          <Button onClick={onClose}>{t('common.close')}</Button>
+          {hasEssays && (
+            <Button type="submit" variant="primary" busy={form.busy}>
+              {t(form.busy ? 'common.saving' : 'exams.results.save_grades')}
+            </Button>
+          )}
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+function gradeFault({ position, marks: max }: ExamQuestion, grade?: number | null): Message | undefined {
+  if (grade == null) return { key: 'exams.results.essay_grade_required', params: { position } };
+  if (grade < 0 || grade > max)
+    return { key: 'exams.results.essay_grade_out_of_range', params: { position, max } };
+}
+
+interface AnswerProps {
+  question: ExamQuestion;
+  answer: string;
+}
+
+const Asked = ({ question }: { question: ExamQuestion }) => (
+  <>
+    <QuestionImage path={question.imagePath} />
+    <p className="font-medium">
+      {question.position}. <MathText text={question.questionText || question.questionTextAr || ''} />
+    </p>
+  </>
+);
+
+function MarkedAnswer({ question, answer }: AnswerProps) {
+  const { t } = useLanguage();
+  const right = isAnswerCorrect(question, answer);
+  const Mark = right ? CircleCheck : CircleX;
+  return (
+    <section className="flex gap-3 rounded-lg border border-line p-3">
+      <Mark
+        role="img"
+        aria-label={t(right ? 'exams.tf.true' : 'exams.tf.false')}
+        className={`mt-1 ${right ? 'text-success-ink' : 'text-danger-ink'}`}
+      />
+      <div className="grid min-w-0 gap-1">
+        <Asked question={question} />
+        <p className="text-ink-2 text-sm">
+          {t('exams.results.chosen')}: <MathText text={answer || '—'} /> · {t('exams.results.correct')}:{' '}
+          <MathText text={question.correctAnswer} />
+        </p>
+      </div>
+    </section>
+  );
+}
+
+function EssayAnswer({ question, answer, children }: AnswerProps & { children: ReactNode }) {
+  const { t } = useLanguage();
+  return (
+    <section className="grid grid-cols-1 gap-3 rounded-lg border border-warning p-3">
+      <Asked question={question} />
+      <Passage
+        label={t('exams.results.student_answer')}
+        text={answer.trim() || t('exams.results.no_answer')}
+      />
+      {question.correctAnswer && (
+        <Passage label={t('exams.questions.model_answer')} text={question.correctAnswer} />
+      )}
+      <Field label={t('exams.results.marks_awarded')}>{children}</Field>
+    </section>
+  );
+}
+
+const Passage = ({ label, text }: { label: string; text: string }) => (
+  <div>
+    <p className="mb-1 text-ink-3 text-xs">{label}</p>
+    <MathText text={text} className="block whitespace-pre-wrap break-words rounded-md bg-hover px-3 py-2" />
+  </div>
+);

@@ -1,0 +1,164 @@
+import { useState } from 'react';
+import type { BankQuestion } from '../../../db/schema/index.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { inLanguage } from '../../shell/display/bilingual.ts';
+import {
+  Button,
+  Field,
+  FieldRow,
+  FilterPill,
+  FilterPills,
+  FormDialog,
+  NumberInput,
+  Select,
+  Tabs,
+  useSelection,
+} from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
+import { kindOptions } from '../questions/index.ts';
+import { BankQuestionRows } from './BankQuestionRows.tsx';
+
+interface BankQuestionPickerProps {
+  examId: string;
+  onInserted: () => void;
+  onClose: () => void;
+}
+
+export function BankQuestionPicker({ examId, onInserted, onClose }: BankQuestionPickerProps) {
+  const { t, language } = useLanguage();
+  const [chosenId, setChosenId] = useState<string>();
+  const [mode, setMode] = useState<'browse' | 'random'>('browse');
+  const [tag, setTag] = useState<string>();
+  const [sample, setSample] = useState<Sample>({ count: 10, kind: '' });
+  const selection = useSelection();
+
+  const banks = useOperation(api.questionBanks.list, []);
+  const bankId = chosenId ?? banks.data?.[0]?.id;
+  const questions = useOperation(() => (bankId ? api.bankQuestions.list(bankId) : undefined), [bankId]);
+
+  const all = questions.data ?? [];
+  const tags = [...new Set(all.flatMap(question => question.tags))].sort();
+  const visible = all.filter(question => !tag || question.tags.includes(tag));
+  const pool = visible.filter(question => !sample.kind || question.questionType === sample.kind);
+  const n = mode === 'random' ? Math.min(sample.count ?? 1, pool.length) : selection.ids.length;
+
+  const insert = useAction(
+    () => api.exams.addQuestionsFromBank(examId, mode === 'random' ? drawIds(pool, n) : selection.ids),
+    {
+      done: ({ inserted }) => ({ key: 'exams.questions.bank_inserted', params: { n: inserted } }),
+      close: onClose,
+      after: onInserted,
+    },
+  );
+
+  function chooseBank(id: string) {
+    if (id === bankId) return;
+    setChosenId(id);
+    setTag(undefined);
+    selection.clear();
+  }
+
+  const modes = (['browse', 'random'] as const).map(id => ({
+    id,
+    label: t(`exams.questions.bank_tab_${id}`),
+  }));
+  return (
+    <FormDialog
+      form={{ submit: insert, busy: insert.busy, close: onClose }}
+      size="xl"
+      title={t('exams.questions.bank_picker_title')}
+      description={t('exams.questions.bank_picker_subtitle')}
+      submitLabel={t(
+        mode === 'random' ? 'exams.questions.bank_insert_random_n' : 'exams.questions.bank_insert_n',
+        { n },
+      )}
+      submitDisabled={n === 0}
+    >
+      {!banks.data && <Pending operation={banks} />}
+      {banks.data?.length === 0 && (
+        <p className="py-8 text-center text-ink-2">{t('exams.questions.no_banks')}</p>
+      )}
+      {bankId && (
+        <div className="grid min-h-96 grid-cols-[13rem_minmax(0,1fr)] items-start gap-4">
+          <div className="grid grid-cols-1 gap-1">
+            {banks.data?.map(({ id, name, nameAr }) => (
+              <Button
+                key={id}
+                variant={id === bankId ? 'soft' : 'ghost'}
+                className="justify-start"
+                aria-pressed={id === bankId}
+                onClick={() => chooseBank(id)}
+              >
+                <bdi className="truncate">{inLanguage(language, name, nameAr)}</bdi>
+              </Button>
+            ))}
+          </div>
+          <Tabs value={mode} onChange={setMode} tabs={modes}>
+            <div className="form">
+              {tags.length > 0 && (
+                <FilterPills>
+                  <FilterPill active={!tag} onClick={() => setTag(undefined)}>
+                    {t('common.all')}
+                  </FilterPill>
+                  {tags.map(name => (
+                    <FilterPill key={name} active={name === tag} onClick={() => setTag(name)}>
+                      <bdi>#{name}</bdi>
+                    </FilterPill>
+                  ))}
+                </FilterPills>
+              )}
+              {!questions.data && <Pending operation={questions} />}
+              {questions.data && mode === 'browse' && (
+                <BankQuestionRows questions={visible} selection={selection} />
+              )}
+              {questions.data && mode === 'random' && (
+                <SampleFields sample={sample} pool={pool.length} onChange={setSample} />
+              )}
+            </div>
+          </Tabs>
+        </div>
+      )}
+    </FormDialog>
+  );
+}
+
+type Sample = { count: number | null; kind: string };
+
+function SampleFields({
+  sample,
+  pool,
+  onChange,
+}: {
+  sample: Sample;
+  pool: number;
+  onChange: (sample: Sample) => void;
+}) {
+  const { t } = useLanguage();
+  const take = sample.count ?? 1;
+  const summary = pool === 0 ? 'none_match' : take > pool ? 'insufficient' : 'summary';
+  return (
+    <>
+      <FieldRow>
+        <Field label={t('exams.questions.bank_random_count')}>
+          <NumberInput value={sample.count} onChange={count => onChange({ ...sample, count })} min={1} />
+        </Field>
+        <Field label={t('exams.questions.bank_random_type')}>
+          <Select
+            value={sample.kind}
+            onChange={kind => onChange({ ...sample, kind })}
+            options={[{ value: '', label: t('exams.questions.bank_random_any_type') }, ...kindOptions(t)]}
+          />
+        </Field>
+      </FieldRow>
+      <p className="text-ink-2">{t(`exams.questions.bank_random_${summary}`, { take, pool, n: pool })}</p>
+    </>
+  );
+}
+
+/** Every question has the same chance, and none comes twice. */
+function drawIds(pool: BankQuestion[], take: number) {
+  const left = pool.map(({ id }) => id);
+  return Array.from({ length: take }, () => left.splice(Math.floor(Math.random() * left.length), 1)).flat();
+}

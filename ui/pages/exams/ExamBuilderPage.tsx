@@ -1,0 +1,126 @@
+import { ChartColumn, Check, Link2, ListChecks, Lock, Send, Settings } from 'lucide-react';
+import { useCallback, useState } from 'react';
+import { useParams } from 'react-router-dom';
+import type { Exam } from '../../../db/schema/index.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { BackButton, Button, EmptyState, PageHeader, Tabs, useCopy } from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
+import { type SetQuestions, savesUnderWay, sendDrafts } from '../questions/index.ts';
+import { ExamStatusBadge } from './badges.tsx';
+import { ExamQuestionsTab } from './ExamQuestionsTab.tsx';
+import { ExamSettingsTab } from './ExamSettingsTab.tsx';
+import { examLink, examTitle, type OpenExam } from './exam.ts';
+import { ResultsTab } from './ResultsTab.tsx';
+
+export default function ExamBuilderPage() {
+  const { id = '' } = useParams();
+  const t = useVerticalT();
+  const [tab, setTab] = useState<'settings' | 'questions' | 'results'>('settings');
+  const loaded = useOperation<OpenExam | null>(() => savesUnderWay().then(() => api.exams.get(id)), [id]);
+  const { data: exam, setData, reload } = loaded;
+  // The one list of questions: the cards write into it, and every tab reads it.
+  const setQuestions: SetQuestions = useCallback(
+    change => setData(last => last && { ...last, questions: change(last.questions) }),
+    [setData],
+  );
+
+  if (exam === undefined) return <Pending operation={loaded} />;
+  if (!exam)
+    return (
+      <EmptyState icon={PAGES.exams.icon} title={t('exams.not_found')} action={<BackButton to="/exams" />} />
+    );
+
+  const tabs = [
+    {
+      id: 'settings',
+      label: (
+        <>
+          <Settings />
+          {t('exams.tab.settings')}
+        </>
+      ),
+    },
+    {
+      id: 'questions',
+      label: (
+        <>
+          <ListChecks />
+          {`${t('exams.tab.questions')} (${exam.questions.length})`}
+        </>
+      ),
+    },
+    {
+      id: 'results',
+      label: (
+        <>
+          <ChartColumn />
+          {t('exams.tab.results')}
+        </>
+      ),
+    },
+  ] as const;
+  return (
+    <>
+      <ExamHeader exam={exam} onStatus={({ status }) => setData(last => last && { ...last, status })} />
+      <Tabs value={tab} onChange={setTab} tabs={tabs}>
+        {tab === 'settings' && <ExamSettingsTab exam={exam} onSaved={reload} />}
+        {tab === 'questions' && <ExamQuestionsTab exam={exam} setQuestions={setQuestions} />}
+        {tab === 'results' && <ResultsTab exam={exam} />}
+      </Tabs>
+    </>
+  );
+}
+
+function ExamHeader({ exam, onStatus }: { exam: OpenExam; onStatus: (changed: Exam) => void }) {
+  const t = useVerticalT();
+  const { copied, copy } = useCopy({ done: 'exams.toast.link_copied' });
+  const publish = useAction(async () => (await sendDrafts(exam.questions)) && api.exams.publish(exam.id), {
+    done: 'exams.toast.published',
+    after: onStatus,
+  });
+  const close = useAction(() => api.exams.close(exam.id), { done: 'exams.toast.closed', after: onStatus });
+  const { subjectName, groupName, status } = exam;
+  const scope = [subjectName, groupName ?? (subjectName && t('exams.col.all_groups'))].filter(Boolean);
+
+  return (
+    <PageHeader
+      icon={PAGES.exams.icon}
+      tone={PAGES.exams.accent}
+      title={
+        <span className="flex flex-wrap items-center gap-x-3">
+          <bdi>{examTitle(exam)}</bdi>
+          <ExamStatusBadge status={status} />
+        </span>
+      }
+      subtitle={
+        <>
+          <span className="block">{scope.join(' · ')}</span>
+          <bdi dir="ltr" className="code text-xs">
+            {examLink(exam).replace(/^\w+:\/\//, '')}
+          </bdi>
+        </>
+      }
+      actions={
+        <>
+          <BackButton to="/exams" />
+          <Button icon={copied ? Check : Link2} onClick={() => copy(examLink(exam))}>
+            {t(copied ? 'common.copied' : 'exams.actions.copy_link')}
+          </Button>
+          {status === 'draft' && (
+            <Button variant="primary" icon={Send} busy={publish.busy} onClick={() => publish()}>
+              {t('exams.actions.publish')}
+            </Button>
+          )}
+          {status === 'published' && (
+            <Button icon={Lock} busy={close.busy} onClick={() => close()}>
+              {t('exams.actions.close')}
+            </Button>
+          )}
+        </>
+      }
+    />
+  );
+}

@@ -1,0 +1,127 @@
+import type { Exam } from '../../../db/schema/index.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { fieldsOver } from '../../shell/data/form.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
+import {
+  DateTimeInput,
+  Field,
+  FieldRow,
+  Input,
+  NumberInput,
+  SearchSelect,
+  Select,
+} from '../../shell/kit/index.ts';
+import type { ListedExam } from './exam.ts';
+
+const EXAM_TYPES = ['monthly', 'review', 'quiz', 'final'] as const;
+
+/** What the dialog of a new exam and the settings of a stored one both ask. */
+export interface ExamValues {
+  title: string;
+  titleAr: string;
+  examType: Exam['examType'];
+  durationMinutes: number | null;
+  subjectId: string;
+  groupId: string;
+  openAt: string;
+  closeAt: string;
+}
+
+export const toLocalMinute = (at: Date) => formatInstant(at, 'yyyy-MM-dd HH:mm').replace(' ', 'T');
+
+export const toExamInput = <V extends ExamValues>(values: V) => ({
+  ...values,
+  durationMinutes: values.durationMinutes || 60,
+  openAt: new Date(values.openAt).toISOString(),
+  closeAt: new Date(values.closeAt).toISOString(),
+});
+
+export const examRules = ({ title, titleAr, openAt, closeAt }: ExamValues) => [
+  !title.trim() && !titleAr.trim() && ('exams.validation.title_required' as const),
+  (!openAt || !closeAt) && ('exams.validation.dates_required' as const),
+];
+
+interface ExamFieldsProps {
+  form: { values: ExamValues; set: (changes: Partial<ExamValues>) => void };
+  /** The stored exam, whose subject and group stay on offer when they are full or archived. */
+  exam?: ListedExam;
+}
+
+export function ExamFields({ form, exam }: ExamFieldsProps) {
+  const t = useVerticalT();
+  const { bind, values, set } = fieldsOver(form.values, form.set);
+  const { subjectId } = values;
+  const subjects = useOperation(api.subjects.list, []);
+  const groups = useOperation(
+    () => (subjectId ? api.subjects.listGroupsPublic(subjectId) : undefined),
+    [subjectId],
+    { silent: true },
+  );
+  const ownGroupId = subjectId === (exam?.subjectId ?? '') ? exam?.groupId : null;
+
+  return (
+    <>
+      <FieldRow>
+        <Field label={t('exams.form.title')} hint={t('exams.form.title_either_hint')}>
+          <Input {...bind('title')} dir="auto" placeholder={t('exams.form.title_placeholder')} />
+        </Field>
+        <Field label={t('exams.form.title_ar')}>
+          <Input {...bind('titleAr')} dir="rtl" />
+        </Field>
+      </FieldRow>
+      <FieldRow>
+        <Field label={t('exams.form.type')}>
+          <Select
+            {...bind('examType')}
+            options={EXAM_TYPES.map(value => ({ value, label: t(`exams.type.${value}`) }))}
+          />
+        </Field>
+        <Field label={t('exams.form.duration_minutes')}>
+          <NumberInput {...bind('durationMinutes')} min={0} />
+        </Field>
+      </FieldRow>
+      <FieldRow>
+        <Field label={t('exams.form.subject')}>
+          <SearchSelect
+            value={subjectId}
+            onChange={id => id !== subjectId && set({ subjectId: id, groupId: '' })}
+            options={toOptions(
+              t('exams.form.subject_any'),
+              subjects.data,
+              exam?.subjectId,
+              exam?.subjectName,
+            )}
+          />
+        </Field>
+        <Field label={t('exams.form.group')}>
+          <SearchSelect
+            {...bind('groupId')}
+            disabled={!subjectId}
+            options={toOptions(t('exams.form.group_any'), groups.data, ownGroupId, exam?.groupName)}
+          />
+        </Field>
+      </FieldRow>
+      <FieldRow>
+        <Field label={t('exams.form.open_at')}>
+          <DateTimeInput {...bind('openAt')} defaultTime="09:00" />
+        </Field>
+        <Field label={t('exams.form.close_at')}>
+          <DateTimeInput {...bind('closeAt')} defaultTime="21:00" />
+        </Field>
+      </FieldRow>
+    </>
+  );
+}
+
+function toOptions(
+  any: string,
+  records: { id: string; name: string }[] = [],
+  ownId?: string | null,
+  ownName?: string | null,
+) {
+  const missing =
+    ownId && !records.some(({ id }) => id === ownId) ? [{ id: ownId, name: ownName ?? '—' }] : [];
+  return [{ id: '', name: any }, ...missing, ...records].map(({ id, name }) => ({ value: id, label: name }));
+}

@@ -1,0 +1,61 @@
+import { Layers, ListChecks } from 'lucide-react';
+import { useState } from 'react';
+import { type QuestionInput, sumOfMarks } from '../../../common/questions.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { Button, Card, EmptyState } from '../../shell/kit/index.ts';
+import { MathHint, QuestionList, type SetQuestions, useQuestionsRefresh } from '../questions/index.ts';
+import { BankQuestionPicker } from './BankQuestionPicker.tsx';
+import type { OpenExam } from './exam.ts';
+
+/** A paste that broke off goes on where it stopped, instead of adding its first questions twice. */
+const alreadyAdded = new WeakSet<QuestionInput>();
+
+export function ExamQuestionsTab({ exam, setQuestions }: { exam: OpenExam; setQuestions: SetQuestions }) {
+  const { t } = useLanguage();
+  const { id, questions } = exam;
+  const [picking, setPicking] = useState(false);
+  const refresh = useQuestionsRefresh('exam', id, setQuestions);
+
+  async function addPasted(pasted: QuestionInput[]) {
+    for (const question of pasted.filter(question => !alreadyAdded.has(question))) {
+      const added = await api.exams.addQuestion(id, question);
+      alreadyAdded.add(question);
+      setQuestions(list => [...list, added]);
+    }
+  }
+
+  return (
+    <div className="grid grid-cols-1 gap-4">
+      <Card>
+        <p className="mb-1 text-ink-2">
+          {t('exams.questions.total_marks')}:{' '}
+          <b className="font-semibold text-ink">{sumOfMarks(questions)}</b> · {t('exams.questions.count')}:{' '}
+          <b className="font-semibold text-ink">{questions.length}</b>
+        </p>
+        <MathHint />
+      </Card>
+      {questions.length === 0 && (
+        <EmptyState
+          icon={ListChecks}
+          title={t('exams.questions.empty_title')}
+          description={t('exams.questions.empty_body')}
+        />
+      )}
+      <QuestionList
+        source="exam"
+        parentId={id}
+        questions={questions}
+        setQuestions={setQuestions}
+        onPaste={addPasted}
+      >
+        <Button icon={Layers} onClick={() => setPicking(true)}>
+          {t('exams.questions.add_from_bank')}
+        </Button>
+      </QuestionList>
+      {picking && (
+        <BankQuestionPicker examId={id} onInserted={() => refresh()} onClose={() => setPicking(false)} />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,116 @@
+import { Archive, Check, Copy, Link2, Lock, Pencil, Send, Trash2 } from 'lucide-react';
+import { useNavigate } from 'react-router-dom';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useDelete } from '../../shell/data/delete.ts';
+import { useAction } from '../../shell/data/operations.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
+import { Ltr, Menu, MenuItem, useCopy } from '../../shell/kit/index.ts';
+import { ExamStatusBadge } from './badges.tsx';
+import { examLink, examTitle, type ListedExam } from './exam.ts';
+
+interface ExamRowProps {
+  exam: ListedExam;
+  onChanged: () => void;
+}
+
+export function ExamRow({ exam, onChanged }: ExamRowProps) {
+  const t = useVerticalT();
+  const navigate = useNavigate();
+  return (
+    <tr className="cursor-pointer" onClick={() => navigate(`/exams/${exam.id}`)}>
+      <td className="name py-2">
+        <p className="max-w-80 truncate">
+          <bdi>{examTitle(exam)}</bdi>
+        </p>
+        {exam.title && exam.titleAr && (
+          <p className="max-w-80 truncate font-normal text-ink-2">
+            <bdi dir="rtl">{exam.titleAr}</bdi>
+          </p>
+        )}
+        <bdi dir="ltr" className="code font-normal text-ink-3 text-xs">
+          {exam.slug}
+        </bdi>
+      </td>
+      <td>{t(`exams.type.${exam.examType}`)}</td>
+      <td>
+        {exam.subjectName && <p>{exam.subjectName}</p>}
+        {exam.groupName ? (
+          <p className="text-sm">
+            <bdi>{exam.groupName}</bdi>
+          </p>
+        ) : (
+          exam.subjectName && <p className="text-ink-3 text-sm">{t('exams.col.all_groups')}</p>
+        )}
+      </td>
+      <td>
+        <Ltr>{formatInstant(exam.openAt, 'yyyy-MM-dd HH:mm')}</Ltr>
+        <br />
+        <Ltr>{formatInstant(exam.closeAt, 'yyyy-MM-dd HH:mm')}</Ltr>
+      </td>
+      <td className="num">{exam.questionCount}</td>
+      <td className="num">{exam.attemptCount}</td>
+      <td>
+        <ExamStatusBadge status={exam.status} />
+      </td>
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: it only keeps the menu's clicks from the row */}
+      <td className="tight end" onClick={event => event.stopPropagation()}>
+        <ExamMenu exam={exam} onChanged={onChanged} />
+      </td>
+    </tr>
+  );
+}
+
+function ExamMenu({ exam, onChanged: after }: ExamRowProps) {
+  const t = useVerticalT();
+  const navigate = useNavigate();
+  const { id, status } = exam;
+  const { copied, copy } = useCopy({ done: 'exams.toast.link_copied' });
+  const publish = useAction(() => api.exams.publish(id), { done: 'exams.toast.published', after });
+  const close = useAction(() => api.exams.close(id), { done: 'exams.toast.closed', after });
+  const archive = useAction(() => api.exams.archive(id), { done: 'exams.toast.archived', after });
+  const duplicate = useAction(() => api.exams.duplicate(id), {
+    done: 'exams.toast.duplicated',
+    after: made => navigate(`/exams/${made.id}`),
+  });
+  const remove = useDelete({
+    remove: (row: ListedExam) => api.exams.delete(row.id),
+    question: row => ({
+      title: t('exams.delete_title'),
+      body: t('exams.delete_body', { name: examTitle(row) }),
+    }),
+    done: 'exams.toast.deleted',
+    after,
+  });
+  return (
+    <Menu>
+      <MenuItem icon={Pencil} onSelect={() => navigate(`/exams/${id}`)}>
+        {t('exams.actions.edit')}
+      </MenuItem>
+      <MenuItem icon={copied ? Check : Link2} onSelect={() => copy(examLink(exam))}>
+        {t(copied ? 'common.copied' : 'exams.actions.copy_link')}
+      </MenuItem>
+      {status === 'draft' && (
+        <MenuItem icon={Send} onSelect={() => publish()}>
+          {t('exams.actions.publish')}
+        </MenuItem>
+      )}
+      {status === 'published' && (
+        <MenuItem icon={Lock} onSelect={() => close()}>
+          {t('exams.actions.close')}
+        </MenuItem>
+      )}
+      <MenuItem icon={Copy} onSelect={() => duplicate()}>
+        {t('exams.actions.duplicate')}
+      </MenuItem>
+      {status !== 'archived' && (
+        <MenuItem icon={Archive} onSelect={() => archive()}>
+          {t('exams.actions.archive')}
+        </MenuItem>
+      )}
+      <MenuItem icon={Trash2} danger onSelect={() => remove(exam)}>
+        {t('exams.actions.delete')}
+      </MenuItem>
+    </Menu>
+  );
+}

@@ -1,0 +1,106 @@
+import { useState } from 'react';
+import { sumOfMarks } from '../../../common/questions.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import {
+  Button,
+  Card,
+  Field,
+  FieldRow,
+  Form,
+  NumberInput,
+  SwitchRow,
+  Textarea,
+} from '../../shell/kit/index.ts';
+import { sendDrafts } from '../questions/index.ts';
+import { ExamFields, examRules, toExamInput, toLocalMinute } from './ExamFields.tsx';
+import type { OpenExam } from './exam.ts';
+
+const SWITCHES = [
+  ['shuffleQuestions', 'shuffle_questions'],
+  ['shuffleOptions', 'shuffle_options'],
+  ['showScoreImmediately', 'show_score_immediately'],
+  ['showCorrectAnswersAfterClose', 'show_correct_after_close'],
+  ['freeNavigation', 'free_navigation'],
+] as const;
+
+const toValues = (exam: OpenExam) => ({
+  title: exam.title ?? '',
+  titleAr: exam.titleAr ?? '',
+  description: exam.description ?? '',
+  examType: exam.examType,
+  durationMinutes: exam.durationMinutes as number | null,
+  subjectId: exam.subjectId ?? '',
+  groupId: exam.groupId ?? '',
+  openAt: toLocalMinute(exam.openAt),
+  closeAt: toLocalMinute(exam.closeAt),
+  passingMarks: exam.passingMarks,
+  shuffleQuestions: exam.shuffleQuestions,
+  shuffleOptions: exam.shuffleOptions,
+  showScoreImmediately: exam.showScoreImmediately,
+  showCorrectAnswersAfterClose: exam.showCorrectAnswersAfterClose,
+  freeNavigation: exam.navigationMode === 'free',
+});
+
+export function ExamSettingsTab({ exam, onSaved }: { exam: OpenExam; onSaved: () => Promise<void> }) {
+  const { t } = useLanguage();
+  /** Only a total that was typed is sent: it overwrites the marks of every question. */
+  const [typedTotal, setTypedTotal] = useState<number | null>();
+  const form = useForm({
+    initial: toValues(exam),
+    rules: examRules,
+    save: async ({ freeNavigation, ...values }) =>
+      (await sendDrafts(exam.questions)) &&
+      api.exams.update(exam.id, {
+        ...toExamInput(values),
+        description: values.description.trim(),
+        navigationMode: freeNavigation ? 'free' : 'locked',
+        totalMarks: typedTotal,
+      }),
+    done: 'exams.toast.saved',
+    after: () => onSaved().then(() => setTypedTotal(undefined)),
+  });
+
+  return (
+    <Card>
+      <Form className="grid gap-x-8 gap-y-4 xl:grid-cols-[3fr_2fr]" onSubmit={form.submit}>
+        <div className="form">
+          <ExamFields form={form} exam={exam} />
+          <FieldRow>
+            <Field label={t('exams.form.total_marks')} hint={t('exams.form.total_marks_hint')}>
+              <NumberInput
+                value={typedTotal === undefined ? sumOfMarks(exam.questions) : typedTotal}
+                onChange={setTypedTotal}
+                min={0}
+              />
+            </Field>
+            <Field label={t('exams.form.passing_marks')}>
+              <NumberInput
+                {...form.bind('passingMarks')}
+                min={0}
+                placeholder={t('exams.form.passing_marks_placeholder')}
+              />
+            </Field>
+          </FieldRow>
+        </div>
+        <div className="form content-start">
+          <Field label={t('exams.form.description')}>
+            <Textarea {...form.bind('description')} rows={3} />
+          </Field>
+          {SWITCHES.map(([name, text]) => (
+            <SwitchRow
+              key={name}
+              {...form.bindChecked(name)}
+              label={t(`exams.form.${text}`)}
+              hint={t(`exams.form.${text}_hint`)}
+            />
+          ))}
+        </div>
+        <Button type="submit" variant="primary" className="col-span-full justify-self-end" busy={form.busy}>
+          {t(form.busy ? 'common.saving' : 'common.save')}
+        </Button>
+      </Form>
+    </Card>
+  );
+}

@@ -1,0 +1,92 @@
+import { Plus } from 'lucide-react';
+import { useState } from 'react';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useList } from '../../shell/data/list.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import {
+  Button,
+  EmptyState,
+  FilterPill,
+  FilterPills,
+  Filters,
+  PageHeader,
+  Pagination,
+  SearchField,
+  Table,
+} from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
+import { ExamRow } from './ExamRow.tsx';
+import { NewExamDialog } from './NewExamDialog.tsx';
+
+const FILTERS = ['all', 'draft', 'published', 'closed', 'archived'] as const;
+const COLUMNS = ['title', 'type', 'scope', 'window', 'questions', 'attempts', 'status'] as const;
+
+export default function ExamsPage() {
+  const t = useVerticalT();
+  const [status, setStatus] = useState<(typeof FILTERS)[number]>('all');
+  const [creating, setCreating] = useState(false);
+  const exams = useOperation(() => api.exams.list(), []);
+  const list = useList(exams.data, {
+    searchIn: exam => [exam.title, exam.titleAr, exam.slug],
+    filter: exam => status === 'all' || exam.status === status,
+    pageSize: 10,
+  });
+
+  const { icon, accent } = PAGES.exams;
+  const newExam = (
+    <Button variant="primary" icon={Plus} onClick={() => setCreating(true)}>
+      {t('exams.new_exam')}
+    </Button>
+  );
+  return (
+    <>
+      <PageHeader
+        icon={icon}
+        tone={accent}
+        title={t('exams.title')}
+        subtitle={t('exams.subtitle')}
+        actions={newExam}
+      />
+      <Filters>
+        <SearchField {...list.search} placeholder={t('exams.search_placeholder')} />
+        <FilterPills>
+          {FILTERS.map(filter => (
+            <FilterPill key={filter} active={filter === status} onClick={() => setStatus(filter)}>
+              {t(filter === 'all' ? 'exams.filter.all' : `exams.status.${filter}`)}
+            </FilterPill>
+          ))}
+        </FilterPills>
+      </Filters>
+      {!exams.data && <Pending operation={exams} />}
+      {exams.data && list.found.length === 0 && (
+        <EmptyState
+          icon={icon}
+          title={t('exams.empty.title')}
+          description={t('exams.empty.body')}
+          action={newExam}
+        />
+      )}
+      {list.found.length > 0 && (
+        <Table>
+          <thead>
+            <tr>
+              {COLUMNS.map(column => (
+                <th key={column}>{t(`exams.col.${column}`)}</th>
+              ))}
+              <th aria-label={t('common.actions')} />
+            </tr>
+          </thead>
+          <tbody>
+            {list.paged.map(exam => (
+              <ExamRow key={exam.id} exam={exam} onChanged={exams.reload} />
+            ))}
+          </tbody>
+        </Table>
+      )}
+      <Pagination {...list.pager} />
+      {creating && <NewExamDialog onClose={() => setCreating(false)} />}
+    </>
+  );
+}

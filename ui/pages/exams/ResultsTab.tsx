@@ -1,0 +1,192 @@
+import { ChartColumn, Download, Eye, RotateCcw } from 'lucide-react';
+import { useState } from 'react';
+import { toast } from 'sonner';
+import { sumOfMarks } from '../../../common/questions.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVertical } from '../../shell/contexts/vertical.ts';
+import { api } from '../../shell/data/api.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { downloadCsv } from '../../shell/display/csv.ts';
+import { formatInstant, formatSystemDateTime } from '../../shell/display/instants.ts';
+import {
+  Button,
+  EmptyState,
+  FigureCard,
+  FigureGrid,
+  Ltr,
+  PageActions,
+  Table,
+} from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
+import { cumulativeGrade, GradeBadge, gradeLabel, useGradeLadder } from '../grade-ladder/index.ts';
+import { AttemptReviewDialog, type ReviewedAttempt } from './AttemptReviewDialog.tsx';
+import { AttemptGrade, AttemptStatusBadge, NeedsReviewBadge, Score, tierOf } from './badges.tsx';
+import { mean, type OpenExam, round1 } from './exam.ts';
+
+type Attempt = Awaited<ReturnType<typeof api.exams.listAttempts>>[number];
+
+export function ResultsTab({ exam }: { exam: OpenExam }) {
+  const { t } = useLanguage();
+  const { isAcademic } = useVertical();
+  const { ladder } = useGradeLadder();
+  const [reviewed, setReviewed] = useState<ReviewedAttempt | null>(null);
+  const attempts = useOperation(() => api.exams.listAttempts(exam.id), [exam.id]);
+  const view = useAction(({ id }: Attempt) => api.exams.getAttempt(id), {
+    after: found => setReviewed(found),
+  });
+  const reset = useAction(({ id }: Attempt) => api.exams.resetAttempt(id), {
+    done: 'exams.toast.attempt_reset',
+    after: attempts.reload,
+  });
+
+  if (!attempts.data) return <Pending operation={attempts} />;
+  return (
+    <div className="grid grid-cols-1 gap-4">
+      <Figures attempts={attempts.data} totalMarks={sumOfMarks(exam.questions)} />
+      {attempts.data.length === 0 ? (
+        <EmptyState
+          icon={ChartColumn}
+          title={t('exams.results.empty_title')}
+          description={t('exams.results.empty_body')}
+        />
+      ) : (
+        <>
+          <PageActions>
+            <ExportButton attempts={attempts.data} slug={exam.slug} />
+          </PageActions>
+          <Table>
+            <thead>
+              <tr>
+                <th>{t('exams.results.col.student')}</th>
+                <th>{t('exams.results.col.started')}</th>
+                <th>{t('exams.results.col.submitted')}</th>
+                <th>{t('exams.results.col.score')}</th>
+                {isAcademic && <th>{t('exams.results.col.grade')}</th>}
+                <th>{t('exams.results.col.status')}</th>
+                <th aria-label={t('common.actions')} />
+              </tr>
+            </thead>
+            <tbody>
+              {attempts.data.map(attempt => (
+                <tr key={attempt.id}>
+                  <td className="name">{attempt.studentName}</td>
+                  <td>
+                    <Ltr>{formatInstant(attempt.startedAt, 'yyyy-MM-dd HH:mm')}</Ltr>
+                  </td>
+                  <td>
+                    <Ltr>{attempt.submittedAt && formatInstant(attempt.submittedAt, 'yyyy-MM-dd HH:mm')}</Ltr>
+                  </td>
+                  <td>
+                    <Score {...attempt} />
+                  </td>
+                  {isAcademic && (
+                    <td>
+                      <AttemptGrade attempt={attempt} ladder={ladder} />
+                    </td>
+                  )}
+                  <td>
+                    <AttemptStatusBadge status={attempt.status} />{' '}
+                    {attempt.needsManualGrading && <NeedsReviewBadge />}
+                  </td>
+                  <td className="tight end">
+                    <Button
+                      size="sm"
+                      variant="ghost"
+                      icon={Eye}
+                      busy={view.busyWith(attempt)}
+                      onClick={() => view(attempt)}
+                    >
+                      {t('exams.results.view')}
+                    </Button>
+                    <Button
+                      size="sm"
+                      variant="danger-quiet"
+                      className="ms-2"
+                      icon={RotateCcw}
+                      busy={reset.busyWith(attempt)}
+                      onClick={() => reset(attempt)}
+                    >
+                      {t('exams.results.reset')}
+                    </Button>
+                  </td>
+                </tr>
+              ))}
+            </tbody>
+          </Table>
+        </>
+      )}
+      {reviewed && (
+        <AttemptReviewDialog
+          key={reviewed.id}
+          attempt={reviewed}
+          onGraded={attempts.reload}
+          onClose={() => setReviewed(null)}
+        />
+      )}
+    </div>
+  );
+}
+
+function Figures({ attempts, totalMarks }: { attempts: Attempt[]; totalMarks: number }) {
+  const { t } = useLanguage();
+  const { isAcademic } = useVertical();
+  const cohort = cumulativeGrade(attempts, useGradeLadder().ladder);
+  const submitted = attempts.filter(({ status }) => status === 'submitted');
+  const average = mean(submitted.map(({ score }) => score ?? 0));
+  return (
+    <FigureGrid>
+      <FigureCard label={t('exams.results.attempts_total')} value={attempts.length} />
+      <FigureCard label={t('exams.results.attempts_submitted')} value={submitted.length} />
+      <FigureCard
+        label={t('exams.results.average_score')}
+        value={average === null ? '—' : <Score score={average} totalMarks={totalMarks} />}
+      />
+      {isAcademic && (
+        <FigureCard
+          label={t('exams.results.cohort_grade')}
+          value={cohort?.tier ? <Ltr>{round1(cohort.pct)}%</Ltr> : '—'}
+          badge={cohort?.tier && <GradeBadge tier={cohort.tier} />}
+        />
+      )}
+    </FigureGrid>
+  );
+}
+
+function ExportButton({ attempts, slug }: { attempts: Attempt[]; slug: string }) {
+  const { t, language } = useLanguage();
+  const { isAcademic } = useVertical();
+  const { ladder } = useGradeLadder();
+
+  function exportCsv() {
+    const ifAcademic = (cell?: string | null) => (isAcademic ? [cell] : []);
+    const head = [
+      t('exams.results.col.student'),
+      t('exams.results.col.score'),
+      ...ifAcademic(t('exams.results.col.grade')),
+      t('exams.questions.total_marks'),
+      t('exams.results.col.status'),
+      t('exams.results.col.started'),
+      t('exams.results.col.submitted'),
+    ];
+    const rows = attempts.map(attempt => {
+      const tier = tierOf(attempt, ladder);
+      return [
+        attempt.studentName,
+        attempt.score,
+        ...ifAcademic(tier && gradeLabel(tier, language)),
+        attempt.totalMarks,
+        t(`exams.attempt_status.${attempt.status}`),
+        formatSystemDateTime(attempt.startedAt),
+        attempt.submittedAt && formatSystemDateTime(attempt.submittedAt),
+      ];
+    });
+    downloadCsv(`exam-${slug}-results.csv`, [head, ...rows]);
+    toast.success(t('exams.toast.exported'));
+  }
+
+  return (
+    <Button icon={Download} onClick={exportCsv}>
+      {t('exams.results.export_csv')}
+    </Button>
+  );
+}

@@ -1,0 +1,121 @@
+import { ChevronRight, GraduationCap, ListChecks } from 'lucide-react';
+import { Link, useNavigate } from 'react-router-dom';
+import { round2 } from '../../../common/money.ts';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useVertical } from '../../shell/contexts/vertical.ts';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { inLanguage } from '../../shell/display/bilingual.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
+import { Card, cx, EmptyState, Ltr, Table } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
+import { cumulativeGrade, GradeBadge, tierBadgeClass, useGradeLadder } from '../grade-ladder/index.ts';
+import { AttemptGrade, AttemptStatusBadge, isMarked, Score } from './badges.tsx';
+import { mean, round1 } from './exam.ts';
+
+export function StudentExamsTab({ studentId }: { studentId: string }) {
+  const t = useVerticalT();
+  const { language } = useLanguage();
+  const navigate = useNavigate();
+  const { isAcademic } = useVertical();
+  const { ladder } = useGradeLadder();
+  const loaded = useOperation(() => api.exams.listForStudent(studentId), [studentId]);
+
+  if (!loaded.data) return <Pending operation={loaded} />;
+  if (loaded.data.length === 0) {
+    return (
+      <EmptyState
+        icon={ListChecks}
+        title={t('student_profile.exams.empty_title')}
+        description={t('student_profile.exams.empty_body')}
+      />
+    );
+  }
+
+  const attempts = loaded.data.map(attempt => ({ ...attempt, status: attempt.attemptStatus }));
+  const pct = mean(
+    attempts
+      .filter(({ status }) => status === 'submitted')
+      .map(({ score, totalMarks }) => (totalMarks > 0 ? ((score ?? 0) * 100) / totalMarks : 0)),
+  );
+  return (
+    <div className="grid grid-cols-1 gap-4">
+      {isAcademic && <CumulativeCard grade={cumulativeGrade(attempts, ladder)} />}
+      <p className="text-ink-2">
+        {t('student_profile.exams.attempts_total', { n: attempts.length })}
+        {pct !== null && ` · ${t('student_profile.exams.avg_pct', { pct })}`}
+      </p>
+      <Table>
+        <thead>
+          <tr>
+            <th>{t('student_profile.exams.col.exam')}</th>
+            <th>{t('student_profile.exams.col.scope')}</th>
+            <th>{t('student_profile.exams.col.date')}</th>
+            <th>{t('student_profile.exams.col.score')}</th>
+            {isAcademic && <th>{t('student_profile.exams.col.grade')}</th>}
+            <th>{t('student_profile.exams.col.status')}</th>
+            <th aria-label={t('common.actions')} />
+          </tr>
+        </thead>
+        <tbody>
+          {attempts.map(attempt => (
+            <tr
+              key={attempt.attemptId}
+              className="cursor-pointer"
+              onClick={() => navigate(`/exams/${attempt.examId}`)}
+            >
+              <td className="name">
+                <Link to={`/exams/${attempt.examId}`} onClick={event => event.stopPropagation()}>
+                  <bdi>
+                    {inLanguage(language, attempt.examTitle, attempt.examTitleAr) || attempt.examSlug}
+                  </bdi>
+                </Link>
+              </td>
+              <td className="py-2">
+                <p>{attempt.subjectName ?? '—'}</p>
+                <p className="text-ink-3 text-sm">
+                  <bdi>{attempt.groupName ?? t('exams.col.all_groups')}</bdi>
+                </p>
+              </td>
+              <td>
+                <Ltr>{formatInstant(attempt.submittedAt ?? attempt.startedAt, 'yyyy-MM-dd HH:mm')}</Ltr>
+              </td>
+              <td>{isMarked(attempt) && <Score {...attempt} />}</td>
+              {isAcademic && (
+                <td>
+                  <AttemptGrade attempt={attempt} ladder={ladder} />
+                </td>
+              )}
+              <td>
+                <AttemptStatusBadge status={attempt.status} />
+              </td>
+              <td className="tight end">
+                <ChevronRight className="flip text-ink-3" />
+              </td>
+            </tr>
+          ))}
+        </tbody>
+      </Table>
+    </div>
+  );
+}
+
+function CumulativeCard({ grade }: { grade: ReturnType<typeof cumulativeGrade> }) {
+  const { t } = useLanguage();
+  if (!grade?.tier) return null;
+  return (
+    <Card>
+      <div className="flex flex-wrap items-center gap-3">
+        <span className={cx('icon-tile', tierBadgeClass(grade.tier))}>
+          <GraduationCap />
+        </span>
+        <b className="font-medium">{t('student_profile.exams.cumulative.label')}</b>
+        <GradeBadge tier={grade.tier} />
+        <p className="text-ink-3 text-sm">
+          <Ltr>{round1(grade.pct)}%</Ltr> · <Ltr>{`${round2(grade.totalScore)}/${grade.totalPossible}`}</Ltr>{' '}
+          · {t('student_profile.exams.cumulative.exams_n', { n: grade.examCount })}
+        </p>
+      </div>
+    </Card>
+  );
+}

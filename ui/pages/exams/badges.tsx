@@ -1,0 +1,50 @@
+import type { Exam, ExamAttempt } from '../../../db/schema/index.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { Ltr, StatusBadge } from '../../shell/kit/index.ts';
+import { GradeBadge, type GradeTier, gradeForScore } from '../grade-ladder/index.ts';
+
+const EXAM_TONES = { draft: 'neutral', published: 'mint', closed: 'peach', archived: 'neutral' } as const;
+const ATTEMPT_TONES = {
+  submitted: 'mint',
+  expired: 'peach',
+  in_progress: 'sky',
+  abandoned: 'neutral',
+} as const;
+
+export function ExamStatusBadge({ status }: Pick<Exam, 'status'>) {
+  const { t } = useLanguage();
+  return (
+    <StatusBadge
+      variant={EXAM_TONES[status]}
+      className={status === 'archived' ? 'bg-line-strong' : undefined}
+    >
+      {t(`exams.status.${status}`)}
+    </StatusBadge>
+  );
+}
+
+export function AttemptStatusBadge({ status }: Pick<ExamAttempt, 'status'>) {
+  const { t } = useLanguage();
+  return <StatusBadge variant={ATTEMPT_TONES[status]}>{t(`exams.attempt_status.${status}`)}</StatusBadge>;
+}
+
+export function NeedsReviewBadge() {
+  const { t } = useLanguage();
+  return <StatusBadge variant="warning">{t('exams.results.needs_review')}</StatusBadge>;
+}
+
+type Outcome = Pick<ExamAttempt, 'status' | 'score' | 'totalMarks'>;
+
+export const isMarked = ({ status }: Outcome) => status === 'submitted' || status === 'expired';
+
+export const tierOf = (attempt: Outcome, ladder: readonly GradeTier[]) =>
+  isMarked(attempt) ? gradeForScore(attempt.score, attempt.totalMarks, ladder)?.tier : undefined;
+
+export function AttemptGrade({ attempt, ladder }: { attempt: Outcome; ladder: readonly GradeTier[] }) {
+  const tier = tierOf(attempt, ladder);
+  return tier && <GradeBadge tier={tier} />;
+}
+
+/** Nothing without a score, where a table shows its dash. */
+export const Score = ({ score, totalMarks }: Omit<Outcome, 'status'>) =>
+  score !== null && <Ltr>{`${score} / ${totalMarks}`}</Ltr>;

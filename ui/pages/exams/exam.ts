@@ -1,0 +1,17 @@
+import type { Exam } from '../../../db/schema/index.ts';
+import type { api } from '../../shell/data/api.ts';
+import { settings } from '../../shell/data/settings.ts';
+import type { Question } from '../questions/index.ts';
+
+export type ListedExam = Awaited<ReturnType<typeof api.exams.list>>[number];
+export type OpenExam = ListedExam & { questions: Question[] };
+
+export const examLink = ({ slug }: Pick<Exam, 'slug'>) => `${settings.EXAM_PORTAL_URL}/${slug}`;
+
+export const examTitle = ({ title, titleAr }: Pick<Exam, 'title' | 'titleAr'>) => title || titleAr || '';
+
+/** Halves upward. */
+export const round1 = (value: number) => Math.round(value * 10) / 10;
+
+export const mean = (values: number[]) =>
+  values.length > 0 ? round1(values.reduce((sum, value) => sum + value) / values.length) : null;

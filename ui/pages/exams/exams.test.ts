@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest';
+import { schema } from '../../../db/client.ts';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+const { ground, api, make, page, open } = await startScreens();
+
+const PIXEL = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=', 'base64');
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const tab = (name: string) => page.getByRole('tab', { name });
+const card = (place: number) => page.locator('[data-q-id]').nth(place - 1);
+const arabicText = (place: number) => card(place).getByLabel('نص السؤال (عربي)');
+const newExam = (scope = {}) =>
+  api.exams.create({
+    titleAr: 'امتحان',
+    openAt: '2026-03-01T09:00Z',
+    closeAt: '2026-03-09T09:00Z',
+    ...scope,
+  });
+
+test('fifty pasted questions survive editing, reordering, a cut database and leaving in mid-word', async () => {
+  await open('/exams');
+  await button('امتحان جديد').first().click();
+  await page.getByLabel('العنوان (عربي)').fill('شهر مارس');
+  await button('إنشاء').click();
+  await tab('الأسئلة').click();
+  const id = page.url().split('/').at(-1) as string;
+  const stored = async () => (await api.exams.get(id))?.questions ?? [];
+
+  const blocks = Array.from({ length: 50 }, (_, i) =>
+    i % 2 ? `Q${i} $\\href{https://x.example}{x}$ <b>\na) 1\nb) 2\n*: b` : `سؤال ${i} $x^2$\nنعم*\nلا`,
+  );
+  await button('إلصاق مجموعة MCQs').click();
+  await page.getByRole('dialog').getByRole('textbox').fill(blocks.join('\n\n'));
+  await button('إضافة 50 سؤال').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await card(1).locator('.katex').waitFor();
+  expect(await card(2).locator('a, p b').count()).toBe(0);
+
+  await card(1).locator('[type=file]').setInputFiles({ name: 'a.gif', mimeType: 'image/gif', buffer: PIXEL });
+  await card(1).locator('img').waitFor();
+  await card(1).getByLabel('اختيار B').fill('أبداً');
+  await card(1).locator('.reorder-handle').press('ArrowDown');
+  await expect
+    .poll(async () => (await stored())[1])
+    .toMatchObject({
+      imagePath: expect.stringMatching(/\.gif$/),
+      options: [
+        { text: 'نعم', textAr: 'نعم' },
+        { text: 'أبداً', textAr: 'أبداً' },
+      ],
+    });
+
+  // What could not be saved is still there after a visit to another tab, and is sent once that is possible.
+  ground.database.cut();
+  await arabicText(3).fill('بدون قاعدة');
+  await page.locator('[data-sonner-toast][data-type=error]').waitFor();
+  await tab('الإعدادات').click();
+  await tab('الأسئلة').click();
+  expect(await arabicText(3).inputValue()).toBe('بدون قاعدة');
+  expect(await card(2).getByLabel('اختيار B').inputValue()).toBe('أبداً');
+  await card(3).getByRole('button', { name: 'حفظ', exact: true, disabled: false }).waitFor();
+  ground.database.resume();
+
+  ground.database.delay(20);
+  await arabicText(4).pressSequentially('نص كلم');
+  await button('رجوع').click();
+  await page.getByRole('cell', { name: 'شهر مارس' }).click();
+  await button('انشر').click();
+  await button('اقفل الامتحان').waitFor();
+  const questions = await stored();
+  expect(questions).toHaveLength(50);
+  expect(questions.slice(2, 4).map(row => row.questionTextAr)).toEqual(['بدون قاعدة', 'نص كلم']);
+});
+
+test('a bank is written and pulled into an exam, whose full group outlasts a save of its settings', async () => {
+  const group = await make.group({ status: 'inactive', name: 'مجموعة مكتملة' });
+  const exam = await newExam({ subjectId: group.subjectId, groupId: group.id });
+  await open('/question-banks');
+  await button('بنك جديد').first().click();
+  await page.getByLabel('الاسم (عربي)').fill('الكهربية');
+  await button('إضافة سؤال').click();
+  await card(1).getByText('ناقص').waitFor();
+  await card(1).getByRole('combobox').click();
+  await page.getByRole('option', { name: 'صح / غلط' }).click();
+  await arabicText(1).fill('النحاس موصل');
+  await card(1).locator('.lucide-copy').click();
+  expect(await arabicText(2).inputValue()).toBe('النحاس موصل');
+
+  await page.goto(page.url().replace(/#.*/, `#/exams/${exam.id}`));
+  await tab('الأسئلة').click();
+  await button('إضافة من بنك').click();
+  await button('الكهربية').waitFor();
+  await tab('عيّنة عشوائية').click();
+  await button('إضافة 2 عشوائي').click();
+  await card(2).waitFor();
+
+  await tab('الإعدادات').click();
+  await page.getByRole('combobox').filter({ hasText: 'مجموعة مكتملة' }).waitFor();
+  await page.getByLabel('إجمالي الدرجات').fill('7');
+  await button('حفظ').click();
+  await expect
+    .poll(() => api.exams.get(exam.id))
+    .toMatchObject({ groupId: group.id, questions: [{ marks: 3 }, { marks: 4 }] });
+});
+
+test('an essay is graded within its marks, and the attempt cleared for a retake', async () => {
+  const exam = await newExam();
+  const essay = await api.exams.addQuestion(exam.id, {
+    questionType: 'essay',
+    questionText: 'Why?',
+    marks: 5,
+  });
+  const { id: studentId } = await make.student();
+  await make.row(schema.examAttempts, {
+    examId: exam.id,
+    studentId,
+    sessionToken: 't',
+    totalMarks: 5,
+    status: 'submitted',
+    score: 0,
+    needsManualGrading: true,
+    answers: { [essay.id]: 'لأن' },
+  });
+  await open(`/exams/${exam.id}`);
+  await tab('النتايج').click();
+  await button('عرض').click();
+  for (const [grade, told] of [
+    ['', 'ضع درجة لسؤال 1'],
+    ['5.5', 'الدرجة لازم بين 0 و5'],
+    ['2.5', 'تم حفظ درجات'],
+  ] as const) {
+    await page.getByLabel('الدرجة الممنوحة').fill(grade);
+    await page.getByLabel('الدرجة الممنوحة').press('Enter');
+    await page.getByText(told).waitFor();
+  }
+  await page.getByRole('cell', { name: '2.5 / 5' }).waitFor();
+  await button('إعادة').click();
+  await page.getByText('لسه مفيش محاولات').waitFor();
+});

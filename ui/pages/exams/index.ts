@@ -1,0 +1,2 @@
+export { GroupExamsDialog } from './GroupExamsDialog.tsx';
+export { StudentExamsTab } from './StudentExamsTab.tsx';

@@ -1,0 +1,89 @@
+import { Check } from 'lucide-react';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import type { fieldsOver } from '../../shell/data/form.ts';
+import { Button, Field, FieldRow, Input, Textarea } from '../../shell/kit/index.ts';
+import { MathPreview } from './MathText.tsx';
+import type { QuestionDraft } from './question-draft.ts';
+
+type Props = { fields: ReturnType<typeof fieldsOver<QuestionDraft>> };
+
+const choice = (chosen: boolean) =>
+  ({ variant: chosen ? 'primary' : 'outline', 'aria-pressed': chosen }) as const;
+
+/** The answer, in the form that the question's kind has. */
+export function AnswerFields({ fields }: Props) {
+  const { t } = useLanguage();
+  const { values, set, bind } = fields;
+  switch (values.questionType) {
+    case 'mcq':
+      return <OptionRows fields={fields} />;
+    case 'true_false':
+      return (
+        <div className="flex gap-2">
+          <Button {...choice(values.trueFalse === 't')} onClick={() => set({ trueFalse: 't' })}>
+            {t('exams.tf.true')}
+          </Button>
+          <Button {...choice(values.trueFalse === 'f')} onClick={() => set({ trueFalse: 'f' })}>
+            {t('exams.tf.false')}
+          </Button>
+        </div>
+      );
+    case 'fill_blank':
+      return (
+        <FieldRow>
+          <Field label={t('exams.questions.correct_answer')}>
+            <Input {...bind('fillAnswer')} dir="auto" />
+          </Field>
+          <Field label={t('exams.questions.acceptable_extras')}>
+            <Input {...bind('extras')} placeholder={t('exams.questions.acceptable_extras_hint')} />
+          </Field>
+        </FieldRow>
+      );
+    case 'essay':
+      return (
+        <div>
+          <Field label={t('exams.questions.model_answer')}>
+            <Textarea
+              {...bind('modelAnswer')}
+              rows={3}
+              placeholder={t('exams.questions.model_answer_placeholder')}
+            />
+          </Field>
+          <MathPreview text={values.modelAnswer} dir="auto" />
+        </div>
+      );
+  }
+}
+
+function OptionRows({ fields: { values, set } }: Props) {
+  const { t } = useLanguage();
+  return (
+    <div className="grid gap-2">
+      {values.options.map((option, i) => {
+        const key = option.key.toUpperCase();
+        const chosen = option.key === values.selectedKey;
+        const label = t('exams.questions.option_text', { key });
+        return (
+          <div key={key} className="flex items-center gap-2">
+            <Button
+              {...choice(chosen)}
+              className="btn-icon"
+              title={t('exams.questions.mark_correct')}
+              onClick={() => set({ selectedKey: option.key })}
+            >
+              {key}
+            </Button>
+            <Input
+              className="flex-1"
+              value={option.text}
+              onChange={text => set({ options: values.options.with(i, { ...option, text }) })}
+              placeholder={label}
+              aria-label={label}
+              affix={chosen && <Check className="text-success-ink" />}
+            />
+          </div>
+        );
+      })}
+    </div>
+  );
+}

@@ -1,0 +1,66 @@
+import { useMemo, useState } from 'react';
+import type { QuestionInput } from '../../../common/questions.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { refuse, useAction } from '../../shell/data/operations.ts';
+import { Banner, FormDialog, Textarea } from '../../shell/kit/index.ts';
+import { parseBulkMcq } from './bulk-mcq.ts';
+
+interface BulkPasteMcqDialogProps {
+  /** After a failure it is given the very same questions again, unless the text was changed. */
+  onInsert: (questions: QuestionInput[]) => Promise<unknown>;
+  onClose: () => void;
+}
+
+export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProps) {
+  const { t } = useLanguage();
+  const [text, setText] = useState('');
+  const { questions, skipped, unmarked } = useMemo(() => readPaste(text), [text]);
+  const n = questions.length;
+
+  const insert = useAction(
+    async () => (n ? onInsert(questions) : refuse('question_banks.bulk.nothing_parsed')),
+    {
+      done: () => ({ key: 'question_banks.bulk.inserted', params: { n } }),
+      close: onClose,
+    },
+  );
+
+  return (
+    <FormDialog
+      form={{ submit: insert, busy: insert.busy, close: onClose }}
+      size="lg"
+      title={t('question_banks.bulk.title')}
+      description={t('question_banks.bulk.description')}
+      submitLabel={t('question_banks.bulk.insert_n', { n })}
+      submitDisabled={n === 0}
+    >
+      <Textarea
+        value={text}
+        onChange={setText}
+        rows={14}
+        readOnly={insert.busy}
+        autoFocus
+        dir="ltr"
+        className="code shrink-0 [unicode-bidi:plaintext]"
+        aria-label={t('question_banks.bulk.title')}
+        placeholder={t('question_banks.bulk.placeholder')}
+      />
+      <p className="text-ink-2 text-sm" role="status">
+        {t('question_banks.bulk.preview', { n, skipped })}
+      </p>
+      {unmarked > 0 && (
+        <Banner tone="warning">{t('question_banks.bulk.unmarked_warning', { n: unmarked })}</Banner>
+      )}
+    </FormDialog>
+  );
+}
+
+/** An option counts only by its `text`, so one that was pasted in Arabic alone gets its words there too. */
+function readPaste(text: string) {
+  const parsed = parseBulkMcq(text);
+  const questions = parsed.questions.map(question => ({
+    ...question,
+    options: question.options.map(option => ({ ...option, text: option.text || (option.textAr ?? '') })),
+  }));
+  return { ...parsed, questions };
+}

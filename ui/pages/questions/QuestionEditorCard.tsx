@@ -1,0 +1,165 @@
+import { Check, Copy, Trash2, TriangleAlert } from 'lucide-react';
+import { memo } from 'react';
+import { findGap } from '../../../common/questions.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useDelete } from '../../shell/data/delete.ts';
+import { useAction } from '../../shell/data/operations.ts';
+import {
+  Button,
+  Card,
+  Field,
+  FieldRow,
+  IconButton,
+  Input,
+  Ltr,
+  NumberInput,
+  ReorderHandle,
+  Select,
+  StatusBadge,
+  Textarea,
+} from '../../shell/kit/index.ts';
+import { AnswerFields } from './AnswerFields.tsx';
+import { useAutoSave } from './auto-save.ts';
+import { MathPreview } from './MathText.tsx';
+import { QuestionImageField } from './QuestionImageField.tsx';
+import { kindOptions, toDraft, toPatch } from './question-draft.ts';
+import { CALLS, type Question, type SetQuestions, type Source } from './sources.ts';
+import './questions.css';
+
+const AUTO_SAVE_DELAY_MS = 350;
+
+interface CardProps {
+  source: Source;
+  position: number;
+  question: Question;
+  setQuestions: SetQuestions;
+}
+
+/** One question, which saves itself. A keystroke draws this card and no other. */
+export const QuestionEditorCard = memo((props: CardProps) => {
+  const { source, position, question } = props;
+  const { t } = useLanguage();
+  const { draft, duplicate, remove, showImage } = useQuestionCard(props);
+  const { values, bind } = draft;
+  const gap = findGap(toPatch(values));
+
+  return (
+    <Card data-q-id={question.id} className="question-card">
+      <header className="flex flex-wrap items-center gap-2">
+        <ReorderHandle />
+        <b className="min-w-7 font-semibold">
+          <Ltr>#{position}</Ltr>
+        </b>
+        <Select
+          {...bind('questionType')}
+          options={kindOptions(t)}
+          className="w-48"
+          aria-label={t('exams.questions.type')}
+        />
+        <span className="flex-1" />
+        {gap && gap !== 'true_false_answer' && (
+          <span title={t(`exams.questions.incomplete.${gap}`)}>
+            <StatusBadge variant="warning" icon={TriangleAlert}>
+              {t('exams.questions.incomplete.badge')}
+            </StatusBadge>
+          </span>
+        )}
+        <Field label={t('exams.questions.marks')}>
+          <NumberInput {...bind('marks')} min={1} max={10_000} size="sm" className="w-16" />
+        </Field>
+        <Button
+          size="sm"
+          variant={draft.dirty ? 'primary' : 'outline'}
+          className="min-w-28"
+          disabled={!draft.dirty}
+          busy={draft.saving}
+          onClick={draft.send}
+        >
+          {draft.savedAt && !draft.dirty && <Check key={draft.savedAt} className="just-saved" />}
+          {t(draft.saving ? 'common.saving' : 'common.save')}
+        </Button>
+        <IconButton
+          icon={Copy}
+          label={t('common.duplicate')}
+          size="sm"
+          busy={duplicate.busy}
+          onClick={() => duplicate()}
+        />
+        <IconButton
+          icon={Trash2}
+          label={t('common.delete')}
+          size="sm"
+          variant="danger-quiet"
+          onClick={() => remove(question)}
+        />
+      </header>
+      <QuestionImageField
+        source={source}
+        questionId={question.id}
+        imagePath={question.imagePath}
+        onChange={showImage}
+      />
+      <FieldRow>
+        <div className="min-w-0">
+          <Field label={t('exams.questions.text')}>
+            <Textarea {...bind('questionText')} rows={2} dir="ltr" />
+          </Field>
+          <MathPreview text={values.questionText} dir="ltr" />
+        </div>
+        <div className="min-w-0">
+          <Field label={t('exams.questions.text_ar')}>
+            <Textarea {...bind('questionTextAr')} rows={2} dir="rtl" />
+          </Field>
+          <MathPreview text={values.questionTextAr} dir="rtl" />
+        </div>
+      </FieldRow>
+      <AnswerFields fields={draft} />
+      {source === 'bank' && (
+        <Field label={t('question_banks.q.tags')}>
+          <Input {...bind('tags')} placeholder={t('question_banks.q.tags_placeholder')} />
+        </Field>
+      )}
+    </Card>
+  );
+});
+
+/** What a card does to its question, in the store and in the page's list. */
+function useQuestionCard({ source, question, setQuestions }: CardProps) {
+  const { t } = useLanguage();
+  const { id } = question;
+  const calls = CALLS[source];
+  const show = (changes: Partial<Question>) =>
+    setQuestions(list => list.map(row => (row.id === id ? { ...row, ...changes } : row)));
+
+  const draft = useAutoSave({
+    id,
+    initial: () => toDraft(question),
+    delayMs: AUTO_SAVE_DELAY_MS,
+    async save(values) {
+      // The image has its own operations, whose answer may be the newer one.
+      const { imagePath, ...saved } = await calls.update(id, toPatch(values));
+      show(saved);
+    },
+  });
+
+  const duplicate = useAction(async () => (await draft.send()) && calls.duplicate(id), {
+    done: 'common.duplicated',
+    after: copy =>
+      setQuestions(list => list.toSpliced(list.findIndex(row => row.id === id) + 1 || list.length, 0, copy)),
+  });
+
+  const remove = useDelete({
+    remove: (row: Question) => calls.remove(row.id),
+    question:
+      source === 'exam'
+        ? () => ({ title: t('exams.questions.delete_title'), body: t('exams.questions.delete_body') })
+        : 'question_banks.q.delete_confirm',
+    done: source === 'exam' ? 'exams.toast.question_deleted' : undefined,
+    after() {
+      draft.discard();
+      setQuestions(list => list.filter(row => row.id !== id));
+    },
+  });
+
+  return { draft, duplicate, remove, showImage: (imagePath: string | null) => show({ imagePath }) };
+}

@@ -1,0 +1,95 @@
+import { ClipboardPaste, Plus } from 'lucide-react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import type { QuestionInput } from '../../../common/questions.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useAction } from '../../shell/data/operations.ts';
+import { Button, ReorderList } from '../../shell/kit/index.ts';
+import { BulkPasteMcqDialog } from './BulkPasteMcqDialog.tsx';
+import { QuestionEditorCard } from './QuestionEditorCard.tsx';
+import { BLANK_QUESTION } from './question-draft.ts';
+import { CALLS, type Question, type SetQuestions, type Source, useQuestionsRefresh } from './sources.ts';
+
+interface QuestionListProps {
+  source: Source;
+  parentId: string;
+  questions: Question[];
+  setQuestions: SetQuestions;
+  /** Stores pasted questions, and shows them. */
+  onPaste: (questions: QuestionInput[]) => Promise<unknown>;
+  /** Further ways to add questions. */
+  children?: ReactNode;
+}
+
+/** The cards of an exam or a bank, and the buttons that add to them. The page holds the list. */
+export function QuestionList({
+  source,
+  parentId,
+  questions,
+  setQuestions,
+  onPaste,
+  children,
+}: QuestionListProps) {
+  const { t } = useLanguage();
+  const [pasting, setPasting] = useState(false);
+  const [addedId, setAddedId] = useState<string>();
+  const refresh = useQuestionsRefresh(source, parentId, setQuestions);
+
+  const add = useAction(() => CALLS[source].add(parentId, BLANK_QUESTION), {
+    after(added) {
+      setQuestions(list => [...list, added]);
+      setAddedId(added.id);
+    },
+  });
+  useEffect(() => {
+    document
+      .querySelector(`[data-q-id="${addedId}"]`)
+      ?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+  }, [addedId]);
+
+  const showOrder = (order: Question[]) => {
+    const places = new Map(order.map(({ id }, place) => [id, place]));
+    const placeOf = ({ id }: Question) => places.get(id) ?? order.length;
+    setQuestions(list => list.toSorted((a, b) => placeOf(a) - placeOf(b)));
+  };
+  /** Arrow keys move faster than the database answers, and the last order must be stored last. */
+  const lastReorder = useRef<Promise<unknown>>(Promise.resolve());
+  const reorder = useAction(async (order: Question[]) => {
+    showOrder(order);
+    const send = () =>
+      CALLS[source].reorder(
+        parentId,
+        order.map(({ id }) => id),
+      );
+    lastReorder.current = lastReorder.current.then(send, send);
+    await lastReorder.current.catch(error => {
+      showOrder(questions);
+      refresh();
+      throw error;
+    });
+  });
+
+  return (
+    <div className="grid grid-cols-1 gap-4">
+      <ReorderList items={questions} onReorder={reorder}>
+        {(question, i) => (
+          <QuestionEditorCard
+            source={source}
+            position={i + 1}
+            question={question}
+            setQuestions={setQuestions}
+          />
+        )}
+      </ReorderList>
+      <div className="flex flex-wrap justify-center gap-2">
+        <Button variant="primary" icon={Plus} onClick={() => add()}>
+          {t(source === 'exam' ? 'exams.questions.add' : 'question_banks.add_question')}
+        </Button>
+        {children}
+        <Button icon={ClipboardPaste} onClick={() => setPasting(true)}>
+          {t('question_banks.bulk_paste_btn')}
+        </Button>
+      </div>
+      {pasting && <BulkPasteMcqDialog onInsert={onPaste} onClose={() => setPasting(false)} />}
+    </div>
+  );
+}

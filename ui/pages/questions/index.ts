@@ -1,0 +1,6 @@
+export { savesUnderWay, sendDrafts, useAutoSave } from './auto-save.ts';
+export { MathHint, MathText } from './MathText.tsx';
+export { QuestionImage } from './QuestionImageField.tsx';
+export { QuestionList } from './QuestionList.tsx';
+export { kindOptions } from './question-draft.ts';
+export { type Question, type SetQuestions, useQuestionsRefresh } from './sources.ts';

@@ -1,0 +1,81 @@
+import { type QuestionContent, trimmedOrNull, VALID_QUESTION_TYPES } from '../../../common/questions.ts';
+import type { QuestionOption } from '../../../db/schema/index.ts';
+import type { Translate } from '../../shell/contexts/language.tsx';
+import type { Question } from './sources.ts';
+
+const BLANK_OPTIONS: QuestionOption[] = [...'abcd'].map(key => ({ key, text: '', textAr: null }));
+
+export const BLANK_QUESTION = {
+  questionType: 'mcq',
+  questionText: '',
+  questionTextAr: '',
+  options: BLANK_OPTIONS,
+  correctAnswer: 'a',
+  marks: 1,
+} as const;
+
+export const kindOptions = (t: Translate) =>
+  VALID_QUESTION_TYPES.map(value => ({ value, label: t(`exams.qtype.${value}`) }));
+
+export type QuestionDraft = ReturnType<typeof toDraft>;
+
+/** What a card edits. Each kind's answer is kept apart, so that changing the kind and back loses nothing. */
+export function toDraft(question: Question) {
+  const { questionType, correctAnswer } = question;
+  const answerOf = (kind: typeof questionType) => (questionType === kind ? correctAnswer : undefined);
+  return {
+    questionType,
+    questionText: question.questionText ?? '',
+    questionTextAr: question.questionTextAr ?? '',
+    marks: question.marks as number | null,
+    explanation: question.explanation,
+    tags: question.tags?.join(', ') ?? '',
+    options: toRows(question.options ?? []),
+    selectedKey: answerOf('mcq') ?? 'a',
+    trueFalse: answerOf('true_false')?.toLowerCase() === 'f' ? 'f' : 't',
+    fillAnswer: answerOf('fill_blank') ?? '',
+    extras: question.acceptableAnswers?.join(', ') ?? '',
+    modelAnswer: answerOf('essay') ?? '',
+  };
+}
+
+/** A row has one field. An option written only in Arabic is shown in it, and `mirrored` into both texts. */
+function toRows(options: QuestionOption[]) {
+  const missing = BLANK_OPTIONS.filter(blank => !options.some(({ key }) => key === blank.key));
+  const rows =
+    options.length >= 2 ? options : [...options, ...missing].sort((a, b) => a.key.localeCompare(b.key));
+  return rows.map(({ key, text, textAr }) => {
+    const shown = trimmedOrNull(text) ?? textAr ?? '';
+    return { key, text: shown, textAr, mirrored: shown === textAr };
+  });
+}
+
+const splitList = (text: string) => text.split(',').flatMap(piece => piece.trim() || []);
+
+export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[] } {
+  const { questionType } = draft;
+  const answers = {
+    mcq: draft.selectedKey,
+    true_false: draft.trueFalse,
+    fill_blank: draft.fillAnswer,
+    essay: draft.modelAnswer,
+  };
+  const options = draft.options
+    .filter(({ text }) => text.trim())
+    .map(({ key, text, textAr, mirrored }) => ({
+      key,
+      text: text.trim(),
+      textAr: trimmedOrNull(mirrored ? text : textAr),
+    }));
+  return {
+    questionType,
+    questionText: trimmedOrNull(draft.questionText),
+    questionTextAr: trimmedOrNull(draft.questionTextAr),
+    marks: draft.marks || 1,
+    explanation: trimmedOrNull(draft.explanation),
+    tags: splitList(draft.tags),
+    options: questionType === 'mcq' ? options : null,
+    correctAnswer: answers[questionType].trim(),
+    acceptableAnswers: questionType === 'fill_blank' ? splitList(draft.extras) : null,
+  };
+}

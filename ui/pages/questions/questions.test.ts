@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { parseBulkMcq } from './bulk-mcq.ts';
+import { splitMathText } from './math-text.ts';
+import { toDraft, toPatch } from './question-draft.ts';
+
+/** "question|Arabic question|key=text/Arabic text,…|answer|marks", then how many were skipped and unmarked. */
+function read(text: string) {
+  const { questions, skipped, unmarked } = parseBulkMcq(text);
+  const lines = questions.map(({ questionText, questionTextAr, options, correctAnswer, marks }) => {
+    const choices = options.map(({ key, text, textAr }) => `${key}=${text}/${textAr ?? ''}`);
+    return [questionText, questionTextAr, choices, correctAnswer, marks].join('|');
+  });
+  return [...lines, skipped, unmarked];
+}
+
+test.each([
+  ['both languages', 'Q\nس\na) 1\na) ا\nB. 2\nb) 3\nANSWER:B\nmarks: 2', ['Q|س|a=1/ا,b=3/|b|2', 0, 0]],
+  [
+    'Windows line ends',
+    'Q\r\na)1\r\nb)2\r\n \r\nR\r\n*x\r\ny *',
+    ['Q||a=1/,b=2/|a|1', 'R||a=x/,b=y/|b|1', 0, 1],
+  ],
+  ['stars among letters', 'Q\na) 1\nb) 2*\ng) 3\nmarks: 0', ['Q\ng) 3||a=1/,b=2*/|a|1', 0, 1]],
+  ['a lone star', 'س\nx\n*\nنعم*\n*: a', ['|س|a=x/,c=/نعم|c|1', 0, 0]],
+  ['too little, and an answer that is none', 'Q\nx\n\nQ\na) 1\nb) 2\n*: e', [2, 0]],
+])('a paste with %s', (_, text, expected) => {
+  expect(read(text)).toEqual(expected);
+});
+
+test.each([
+  ['costs 5$', ['costs 5', '$']],
+  ['a $x$ b $$y\nz$$', ['a ', '<x>', ' b ', '[y\nz]']],
+  ['a $$ b', ['a ', '<>', ' b']],
+])('the formulas of %j', (text, expected) => {
+  const pieces = splitMathText(text).map(({ whole, tex, display }) =>
+    tex === undefined ? whole : display ? `[${tex}]` : `<${tex}>`,
+  );
+  expect(pieces).toEqual(expected);
+});
+
+test('a card keeps Arabic options, and offers four rows to a question with fewer than two', () => {
+  const stored = {
+    id: '1',
+    imagePath: null,
+    questionText: 'Q',
+    questionTextAr: null,
+    acceptableAnswers: null,
+    explanation: null,
+  };
+  const options = [{ key: 'c', text: '', textAr: 'نعم' }];
+  const draft = toDraft({ ...stored, questionType: 'mcq', options, correctAnswer: 'c', marks: 1 });
+  expect(draft.options.map(({ key, text }) => key + text)).toEqual(['a', 'b', 'cنعم', 'd']);
+  expect(toPatch(draft).options).toEqual([{ key: 'c', text: 'نعم', textAr: 'نعم' }]);
+});

@@ -1,0 +1,46 @@
+import type { QuestionContent, QuestionInput } from '../../../common/questions.ts';
+import { api } from '../../shell/data/api.ts';
+import { useAction } from '../../shell/data/operations.ts';
+
+export type Source = 'exam' | 'bank';
+
+export type Question = QuestionContent & { id: string; imagePath: string | null; tags?: string[] };
+
+/** Changes the list that the page holds. It must keep its identity, or every card is drawn on every save. */
+export type SetQuestions = (change: (questions: Question[]) => Question[]) => void;
+
+interface Calls {
+  list: (parentId: string) => Promise<Question[]>;
+  add: (parentId: string, question: QuestionInput) => Promise<Question>;
+  update: (id: string, patch: QuestionInput) => Promise<Question>;
+  duplicate: (id: string) => Promise<Question>;
+  remove: (id: string) => Promise<unknown>;
+  reorder: (parentId: string, orderedIds: string[]) => Promise<unknown>;
+}
+
+export const CALLS: Record<Source, Calls> = {
+  exam: {
+    list: async examId => (await api.exams.get(examId))?.questions ?? [],
+    add: api.exams.addQuestion,
+    update: api.exams.updateQuestion,
+    duplicate: api.exams.duplicateQuestion,
+    remove: api.exams.deleteQuestion,
+    reorder: api.exams.reorderQuestions,
+  },
+  bank: {
+    list: api.bankQuestions.list,
+    add: api.bankQuestions.create,
+    update: api.bankQuestions.update,
+    duplicate: api.bankQuestions.duplicate,
+    remove: api.bankQuestions.delete,
+    reorder: api.bankQuestions.reorder,
+  },
+};
+
+/** Reads which questions there are, and their order. Those on the screen stay: a card may have saved since. */
+export function useQuestionsRefresh(source: Source, parentId: string, setQuestions: SetQuestions) {
+  return useAction(async () => {
+    const stored = await CALLS[source].list(parentId);
+    setQuestions(shown => stored.map(question => shown.find(({ id }) => id === question.id) ?? question));
+  });
+}
