@@ -76,7 +76,7 @@ export default function ExamBuilderPage() {
 
 function ExamHeader({ exam, onStatus }: { exam: OpenExam; onStatus: (changed: Exam) => void }) {
   const t = useVerticalT();
-  const { copied, copy } = useCopy({ done: 'exams.toast.link_copied' });
+  const { copied, copy } = useCopy({ copiedToast: t('exams.toast.link_copied') });
   const publish = useAction(async () => (await sendDrafts(exam.questions)) && api.exams.publish(exam.id), {
     done: 'exams.toast.published',
     after: onStatus,

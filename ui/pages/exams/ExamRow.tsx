@@ -65,7 +65,7 @@ function ExamMenu({ exam, onChanged: after }: ExamRowProps) {
   const t = useVerticalT();
   const navigate = useNavigate();
   const { id, status } = exam;
-  const { copied, copy } = useCopy({ done: 'exams.toast.link_copied' });
+  const { copied, copy } = useCopy({ copiedToast: t('exams.toast.link_copied') });
   const publish = useAction(() => api.exams.publish(id), { done: 'exams.toast.published', after });
   const close = useAction(() => api.exams.close(id), { done: 'exams.toast.closed', after });
   const archive = useAction(() => api.exams.archive(id), { done: 'exams.toast.archived', after });

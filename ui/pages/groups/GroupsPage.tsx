@@ -26,6 +26,7 @@ import {
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { BulkImportDialog, groupsImportConfig } from '../bulk-import/index.ts';
+import { GroupExamsDialog } from '../exams/index.ts';
 import { AddStudentToGroupDialog } from './add-student/AddStudentToGroupDialog.tsx';
 import { useGradeLevels } from './add-student/grade-levels.ts';
 import { GroupFormDialog } from './form/GroupFormDialog.tsx';
@@ -36,7 +37,9 @@ import { namesOf } from './searchable.ts';
 import { hasLinkToSend, useSendLink } from './send-link.ts';
 
 type OpenDialog =
-  { kind: 'form'; source?: Group; asCopy?: boolean } | { kind: 'student'; group: Group } | { kind: 'import' };
+  | { kind: 'form'; source?: Group; asCopy?: boolean }
+  | { kind: 'student' | 'exams'; group: Group }
+  | { kind: 'import' };
 
 export default function GroupsPage() {
   const t = useVerticalT();
@@ -93,6 +96,9 @@ export default function GroupsPage() {
           {t('groups.card.send_link_now')}
         </MenuItem>
       )}
+      <MenuItem icon={PAGES.exams.icon} onSelect={() => setDialog({ kind: 'exams', group })}>
+        {t('groups.card.exams_menu')}
+      </MenuItem>
       <MenuItem icon={Copy} onSelect={() => setDialog({ kind: 'form', source: group, asCopy: true })}>
         {t('groups.card.duplicate_menu')}
       </MenuItem>
@@ -167,6 +173,7 @@ export default function GroupsPage() {
           onClose={close}
         />
       )}
+      {dialog?.kind === 'exams' && <GroupExamsDialog group={dialog.group} onClose={close} />}
       {dialog?.kind === 'import' && (
         <BulkImportDialog open config={groupsImportConfig} onImported={lists.reload} onClose={close} />
       )}

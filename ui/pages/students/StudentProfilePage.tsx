@@ -1,13 +1,22 @@
-import { ArrowLeft, BookOpen, type LucideIcon, Pencil, Trash2, UserRound } from 'lucide-react';
+import { BookOpen, type LucideIcon, Pencil, Trash2, UserRound } from 'lucide-react';
 import { type ComponentType, useState } from 'react';
 import { useNavigate, useParams } from 'react-router-dom';
 import type { StudentProfile } from '../../../host/lib/students/profile.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Button, EmptyState, ErrorState, LoadingState, PageHeader, Tabs } from '../../shell/kit/index.ts';
+import {
+  BackButton,
+  Button,
+  EmptyState,
+  ErrorState,
+  LoadingState,
+  PageHeader,
+  Tabs,
+} from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { useTabInAddress } from '../../shell/layout/useTabInAddress.ts';
+import { StudentExamsTab } from '../exams/index.ts';
 import { AttendanceTab } from './AttendanceTab.tsx';
 import { DeleteStudentDialog } from './DeleteStudentDialog.tsx';
 import { DetailsTab } from './DetailsTab.tsx';
@@ -25,6 +34,11 @@ const TABS = [
   { id: 'details', icon: UserRound, Content: DetailsTab },
   { id: 'subjects', icon: BookOpen, Content: SubjectsTab },
   { id: 'attendance', icon: PAGES.attendance.icon, Content: AttendanceTab },
+  {
+    id: 'exams',
+    icon: PAGES.exams.icon,
+    Content: ({ profile }) => <StudentExamsTab studentId={profile.student.id} />,
+  },
 ] as const satisfies ProfileTab[];
 
 export default function StudentProfilePage() {
@@ -42,11 +56,7 @@ export default function StudentProfilePage() {
   } = useOperation(() => api.students.getProfile(id), [id], { silent: true });
 
   const toList = () => navigate('/students');
-  const back = (
-    <Button icon={ArrowLeft} onClick={toList}>
-      {t('common.back')}
-    </Button>
-  );
+  const back = <BackButton to="/students" />;
   if (!profile && loading) return <LoadingState />;
   if (!profile) {
     return (

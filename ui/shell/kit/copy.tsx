@@ -1,7 +1,7 @@
 import { Check, Copy } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { toast } from 'sonner';
-import { type TextKey, useLanguage } from '../contexts/language.tsx';
+import { useLanguage } from '../contexts/language.tsx';
 import { Button, type ButtonProps } from './button.tsx';
 import { cx } from './cx.ts';
 
@@ -31,7 +31,7 @@ export function CopyButton({
   ...rest
 }: CopyButtonProps) {
   const { t } = useLanguage();
-  const { copied, copy } = useCopy({ silent, resetMs });
+  const { copied, copy } = useCopy({ copiedToast, silent, resetMs });
   const text = copied ? (copiedLabel ?? t('common.copied')) : (label ?? t('common.copy'));
   return (
     <Button
@@ -50,10 +50,10 @@ export function CopyButton({
   );
 }
 
-type CopyOptions = Pick<CopyButtonProps, 'silent' | 'resetMs'> & { done?: TextKey };
+type CopyOptions = Pick<CopyButtonProps, 'copiedToast' | 'silent' | 'resetMs'>;
 
 /** Copies and tells of it, for a control of another shape; `copied` stays true for a moment. */
-export function useCopy({ done = 'common.copied', silent, resetMs = 1800 }: CopyOptions) {
+export function useCopy({ copiedToast, silent, resetMs = 1800 }: CopyOptions) {
   const { t } = useLanguage();
   const [copied, setCopied] = useState(false);
   const timer = useRef<number>(undefined);
