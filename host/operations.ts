@@ -1,6 +1,9 @@
 import type { activityOperations } from './handlers/activity.ts';
 import type { attendanceOperations } from './handlers/attendance.ts';
 import type { authOperations } from './handlers/auth.ts';
+import type { bookingCodeOperations } from './handlers/booking-codes.ts';
+import type { bookingOtpOperations } from './handlers/booking-otp.ts';
+import type { bookingRequestOperations } from './handlers/booking-requests.ts';
 import type { branchOperations } from './handlers/branches.ts';
 import type { bulkImportOperations } from './handlers/bulk-import.ts';
 import type { commissionOperations } from './handlers/commissions.ts';
@@ -43,6 +46,9 @@ export type Operations = {
   auth: typeof authOperations;
   authz: typeof authzOperations;
   bankQuestions: typeof bankQuestionOperations;
+  bookingCodes: typeof bookingCodeOperations;
+  bookingOtp: typeof bookingOtpOperations;
+  bookingRequests: typeof bookingRequestOperations;
   branches: typeof branchOperations;
   commissions: typeof commissionOperations;
   dashboard: typeof dashboardOperations;

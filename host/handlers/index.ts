@@ -1,6 +1,9 @@
 import { registerActivityHandlers } from './activity.ts';
 import { registerAttendanceHandlers } from './attendance.ts';
 import { registerAuthHandlers } from './auth.ts';
+import { registerBookingCodesHandlers } from './booking-codes.ts';
+import { registerBookingOtpHandlers } from './booking-otp.ts';
+import { registerBookingRequestsHandlers } from './booking-requests.ts';
 import { registerBranchesHandlers } from './branches.ts';
 import { registerBulkImportHandlers } from './bulk-import.ts';
 import { registerCommissionsHandlers } from './commissions.ts';
@@ -38,6 +41,9 @@ export function registerAllHandlers() {
   registerActivityHandlers();
   registerAttendanceHandlers();
   registerAuthHandlers();
+  registerBookingCodesHandlers();
+  registerBookingOtpHandlers();
+  registerBookingRequestsHandlers();
   registerBranchesHandlers();
   registerCommissionsHandlers();
   registerDashboardHandlers();

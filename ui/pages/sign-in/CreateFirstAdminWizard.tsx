@@ -1,5 +1,6 @@
 import { Building2, Mail, User } from 'lucide-react';
 import { useState } from 'react';
+import { isEmail } from '../../../common/email.ts';
 import { MIN_PASSWORD_LENGTH } from '../../../common/password.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -31,7 +32,7 @@ export function CreateFirstAdminWizard({ tenantName, ownerEmail, onDone }: Creat
       setError('');
       if (!name.trim()) refuse('first_admin.err_name_required');
       if (!email.trim()) refuse('first_admin.err_email_required');
-      if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email.trim())) refuse('first_admin.err_email_invalid');
+      if (!isEmail(email.trim())) refuse('first_admin.err_email_invalid');
       if (password.length < MIN_PASSWORD_LENGTH) refuse('first_admin.err_password_short');
       if (password !== confirmation) refuse('first_admin.err_password_mismatch');
       const account = { name: name.trim(), email: email.trim().toLowerCase(), password };

@@ -1,3 +1,4 @@
+import { cancelLink } from '../../../common/cancel-link.ts';
 import { settings } from '../data/settings.ts';
 
 /** The pages of the public web app that staff show, copy and hand on. */
@@ -10,5 +11,4 @@ export const doorDisplayUrl = (slug: string, sessionId: string, doorToken?: stri
   `${publicAppBaseUrl}/#/${slug}/door?s=${encodeURIComponent(sessionId)}` +
   (doorToken ? `&t=${encodeURIComponent(doorToken)}` : '');
 
-export const cancelBookingUrl = (token: string, slug: string) =>
-  `${publicAppBaseUrl}/#/booking/cancel/${token}?slug=${encodeURIComponent(slug)}`;
+export const cancelBookingUrl = (token: string, slug: string) => cancelLink(publicAppBaseUrl, token, slug);

@@ -1,0 +1,98 @@
+import { and, desc, getTableColumns, inArray } from 'drizzle-orm';
+import { getDb, schema } from '../../db/client.ts';
+import type { BookingCode } from '../../db/schema/index.ts';
+import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { requireTenant } from '../lib/identity/tenant.ts';
+import { assertOwnReferences, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+
+const { bookingCodes, groups, subjects, teachers } = schema;
+const rows = ownedRows(bookingCodes, 'Booking code');
+
+const FIELDS = ['code', 'groupId', 'maxUses', 'status', 'expiresAt'] as const;
+export type BookingCodeInput = Pick<BookingCode, 'code'> &
+  Partial<Pick<BookingCode, 'groupId' | 'maxUses' | 'status'>> & { expiresAt?: string | null };
+export type ListedBookingCode = Awaited<ReturnType<typeof bookingCodeOperations.list>>[number];
+
+export const bookingCodeOperations = {
+  /** An unused code is as good as money, so even reading takes a key. */
+  async list(ctx: SessionContext) {
+    await requirePermission(ctx, 'booking_codes.view');
+    return getDb()
+      .select({
+        ...getTableColumns(bookingCodes),
+        group: { id: groups.id, name: groups.name },
+        subject: { id: subjects.id, name: subjects.name },
+        teacher: { id: teachers.id, name: teachers.name },
+      })
+      .from(bookingCodes)
+      .leftJoin(groups, referredBy(ctx, groups, bookingCodes.groupId))
+      .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
+      .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
+      .where(ofTenant(ctx, bookingCodes))
+      .orderBy(desc(bookingCodes.createdAt), bookingCodes.code);
+  },
+
+  async create(ctx: SessionContext, input: BookingCodeInput) {
+    await requirePermission(ctx, 'booking_codes.create');
+    const [code] = await insertCodes(ctx, [input]);
+    return code as BookingCode;
+  },
+
+  async createBulk(ctx: SessionContext, { codes }: { codes: BookingCodeInput[] }) {
+    await requirePermission(ctx, 'booking_codes.create');
+    return insertCodes(ctx, codes ?? []);
+  },
+
+  async disable(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'booking_codes.delete');
+    return rows.update(getDb(), ctx, id, { status: 'disabled' });
+  },
+
+  async delete(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'booking_codes.delete');
+    await rows.find(getDb(), ctx, id);
+    await deleteCodes(ctx, [id]);
+    return { ok: true };
+  },
+
+  async deleteMany(ctx: SessionContext, ids: string[]) {
+    await requirePermission(ctx, 'booking_codes.delete');
+    if (ids?.length) await deleteCodes(ctx, ids);
+    return { ok: true, count: ids?.length ?? 0 };
+  },
+};
+
+export function registerBookingCodesHandlers() {
+  authedHandler('bookingCodes.list', bookingCodeOperations.list);
+  mutationHandler('bookingCodes.create', bookingCodeOperations.create);
+  mutationHandler('bookingCodes.createBulk', bookingCodeOperations.createBulk);
+  mutationHandler('bookingCodes.disable', bookingCodeOperations.disable);
+  mutationHandler('bookingCodes.delete', bookingCodeOperations.delete);
+  mutationHandler('bookingCodes.deleteMany', bookingCodeOperations.deleteMany);
+}
+
+/** One statement: all of them are stored, or none. */
+async function insertCodes(ctx: SessionContext, inputs: BookingCodeInput[]): Promise<BookingCode[]> {
+  const tenantId = requireTenant(ctx);
+  if (inputs.length === 0) return [];
+  const values = inputs.map(input => {
+    const { code, groupId, maxUses, status, expiresAt } = fieldsOf(input, FIELDS);
+    return {
+      tenantId,
+      code,
+      groupId: groupId || null,
+      maxUses: Number(maxUses ?? 1),
+      status: status ?? 'active',
+      expiresAt: expiresAt ? new Date(expiresAt) : null,
+    };
+  });
+  await assertOwnReferences(getDb(), ctx, { Group: [groups, values.map(({ groupId }) => groupId)] });
+  return getDb().insert(bookingCodes).values(values).returning();
+}
+
+const deleteCodes = (ctx: SessionContext, ids: string[]) =>
+  getDb()
+    .delete(bookingCodes)
+    .where(and(ofTenant(ctx, bookingCodes), inArray(bookingCodes.id, ids)));

@@ -1,0 +1,326 @@
+import { describe, expect, test } from 'vitest';
+import { schema } from '../../db/client.ts';
+import type { Group } from '../../db/schema/index.ts';
+import { BETA, startCentre } from '../../tests/support/centre.ts';
+import type { BookingInput } from '../lib/booking/submission.ts';
+
+const { ground, host, api, make, query, hostOf } = await startCentre();
+await ground.pointAtStandIns();
+const { approve, cancel, getByCancelToken, reject, updatePayment } = api.bookingRequests;
+
+let count = 0;
+const family = () => ({
+  studentName: `Child ${++count}`,
+  parentPhone: `+2010${String(count).padStart(8, '0')}`,
+});
+const ask = (group: Group, input?: Partial<BookingInput>) =>
+  api.bookingRequests.create({
+    ...family(),
+    subjectId: group.subjectId,
+    requestedGroupId: group.id,
+    ...input,
+  });
+const payWith = ({ code }: { code: string }, group: Group, input?: Partial<BookingInput>) =>
+  ask(group, { paymentMethod: 'booking_code', paymentReference: ` ${code} `, ...input });
+const makeCode = (values: object = {}) => make.row(schema.bookingCodes, { code: `BK-${++count}`, ...values });
+
+const seatsOf = async ({ id }: Group) =>
+  (await query(`select 1 from subscriptions where group_id = $1 and status = 'active'`, [id])).length;
+const rowOf = async (table: string, { id }: { id: string }) =>
+  (await query(`select * from ${table} where id = $1`, [id]))[0];
+const refusals = async (calls: Promise<unknown>[]) =>
+  (await Promise.allSettled(calls)).flatMap(call => (call.status === 'rejected' ? [call.reason] : []));
+const twenty = <T>(call: () => T) => Array.from({ length: 20 }, call);
+
+describe('a submission', () => {
+  test('waits for review, and cannot call itself paid or approved', async () => {
+    const request = await host.call('bookingRequests.create', {
+      student_name: 'Omar',
+      parent_phone: '0100',
+      student_gender: ' Male ',
+      locale: 'EN',
+      status: 'approved',
+      payment_status: 'CONFIRMED',
+      payment_proof_url: 'data:image/png;base64,AAAA',
+      verified_email: 'unproven@example.test',
+    });
+    expect(request).toMatchObject({
+      status: 'pending',
+      paymentStatus: 'submitted',
+      paymentCurrency: 'EGP',
+      studentGender: 'male',
+      locale: 'ar',
+      parentEmail: null,
+    });
+    expect(await query('select distinct body from notifications')).toEqual([
+      { body: 'Omar requested a booking' },
+    ]);
+
+    const [listed] = await api.bookingRequests.list();
+    expect(listed).toMatchObject({ hasPaymentProof: true, subject: null, group: null });
+    expect(listed).not.toHaveProperty('paymentProofUrl');
+    expect(await api.bookingRequests.get(request.id)).toMatchObject({
+      paymentProofUrl: request.paymentProofUrl,
+    });
+  });
+
+  test('is refused for a child who has asked for the subject or takes it, and after three in an hour', async () => {
+    const group = await make.group();
+    const other = await make.group({ subjectId: group.subjectId });
+    const child = family();
+    const { id } = await ask(group, child);
+    const shouted = { ...child, studentName: child.studentName.toUpperCase(), studentPhone: '' };
+    await expect(ask(other, shouted)).rejects.toMatchObject({ code: 'BOOKING_REQUEST_PENDING' });
+
+    await approve(id);
+    await expect(ask(other, child)).rejects.toMatchObject({
+      code: 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT',
+      message: `You are already enrolled in this subject in group "${group.name}".`,
+      details: { groupName: group.name, sameGroup: false },
+    });
+    await reject(id); // the enrolment stays
+    await expect(ask(group, child)).rejects.toThrow(
+      `This student is already enrolled in this group (${group.name}).`,
+    );
+
+    await ask(group, { ...child, studentName: '%' });
+    await ask(group, { studentPhone: child.parentPhone });
+    const sibling = { ...child, studentName: 'Sibling' };
+    await expect(ask(group, sibling)).rejects.toMatchObject({ code: 'RATE_LIMIT_EXCEEDED' });
+    await query(`update booking_requests set created_at = now() - interval '1 hour' where id = $1`, [id]);
+    await ask(group, sibling);
+  });
+});
+
+describe('a prepaid code', () => {
+  test("enrols at once in the code's group, and closes the group that it fills", async () => {
+    const group = await make.group({ capacity: 1 });
+    const code = await makeCode({ groupId: group.id, maxUses: 2 });
+    expect(await payWith(code, group, { requestedGroupId: null })).toMatchObject({
+      autoApproved: true,
+      status: 'approved',
+      paymentStatus: 'confirmed',
+      paymentReference: code.code,
+      requestedGroupId: group.id,
+      attendanceCode: expect.stringMatching(/^\w{6}$/),
+      cancelToken: expect.stringMatching(/^[\w-]{32}$/),
+    });
+    expect(await rowOf('groups', group)).toMatchObject({ status: 'inactive', archived_at: null });
+    expect(await rowOf('booking_codes', code)).toMatchObject({ status: 'active', used_count: 1 });
+  });
+
+  test.each([
+    [{ status: 'disabled', expiresAt: new Date(0) }, 'BOOKING_CODE_INVALID'],
+    [{ tenantId: BETA }, 'BOOKING_CODE_INVALID'],
+    [{ expiresAt: new Date(0) }, 'BOOKING_CODE_EXPIRED'],
+    [{ maxUses: 0 }, 'BOOKING_CODE_USED'],
+  ])('with %o is refused as %s', async (values, code) => {
+    await expect(payWith(await makeCode(values), await make.group())).rejects.toMatchObject({ code });
+  });
+
+  test('keeps its use when the booking fails', async () => {
+    const group = await make.group();
+    const [bound, free] = [await makeCode({ groupId: group.id }), await makeCode()];
+    const student = await make.student();
+    await make.enrolment({ groupId: group.id, studentId: student.id });
+    const other = await make.group();
+    const failures = await refusals([
+      payWith(bound, other),
+      payWith(bound, group, { studentPhone: student.phone }),
+      payWith(free, { ...group, id: crypto.randomUUID() }),
+    ]);
+    expect(failures.map(({ code }) => code)).toEqual([
+      'BOOKING_CODE_GROUP_MISMATCH',
+      'STUDENT_ALREADY_ENROLLED',
+      'GROUP_NOT_FOUND',
+    ]);
+    for (const code of [bound, free]) {
+      expect(await rowOf('booking_codes', code)).toMatchObject({ status: 'active', used_count: 0 });
+    }
+  });
+
+  test('of one use serves one of twenty families', async () => {
+    const [group, code] = [await make.group(), await makeCode()];
+    expect(await refusals(twenty(() => payWith(code, group)))).toHaveLength(19);
+    expect(await seatsOf(group)).toBe(1);
+    expect(await rowOf('booking_codes', code)).toMatchObject({ status: 'used', used_count: 1 });
+  });
+
+  test('is used once when twenty families want the last seat', async () => {
+    const [group, code] = [await make.group({ capacity: 1 }), await makeCode({ maxUses: 20 })];
+    const before = await query('select id from students');
+    const failures = await refusals(twenty(() => payWith(code, group)));
+    expect(failures.map(({ code }) => code)).toEqual(Array(19).fill('GROUP_FULL'));
+    expect(await seatsOf(group)).toBe(1);
+    expect(await rowOf('booking_codes', code)).toMatchObject({ used_count: 1 });
+    expect(await query('select id from students')).toHaveLength(before.length + 1);
+  });
+});
+
+describe('approval', () => {
+  const withEmail = (group: Group, values: object = {}) =>
+    make.row(schema.bookingRequests, {
+      ...family(),
+      parentEmail: 'mona@example.test',
+      subjectId: group.subjectId,
+      requestedGroupId: group.id,
+      ...values,
+    });
+
+  test('fills in what a known student lacks, and mails the attendance code and the cancel link', async () => {
+    const student = await make.student({ email: null, grade: 'Own grade' });
+    const request = await withEmail(await make.group(), {
+      studentPhone: student.phone,
+      studentGrade: 'Other',
+      locale: 'en',
+    });
+    const { studentId, attendanceCode, cancelToken, confirmationEmailSent } = await approve(request.id);
+
+    expect([studentId, confirmationEmailSent]).toEqual([student.id, true]);
+    expect(await rowOf('students', student)).toMatchObject({
+      full_name: student.fullName,
+      grade: 'Own grade',
+      email: 'mona@example.test',
+    });
+    const mail = ground.mail.messages.at(-1);
+    expect(mail?.subject).toContain('Booking confirmed');
+    expect(mail?.text).toContain(attendanceCode);
+    expect(mail?.text).toContain(`/#/booking/cancel/${cancelToken}?slug=alpha`);
+  });
+
+  test('holds although its mail is refused', async () => {
+    const group = await make.group();
+    ground.mail.refuse('recipients');
+    expect(await approve((await withEmail(group)).id)).toMatchObject({ confirmationEmailSent: false });
+    expect(await seatsOf(group)).toBe(1);
+  });
+
+  test('happens once for a request and once for a seat, however many press at once', async () => {
+    const group = await make.group({ capacity: 2 });
+    const [first, ...others] = [await ask(group), await ask(group), await ask(group)] as const;
+    const twice = await refusals([approve(first.id), approve(first.id)]);
+    expect(twice).toMatchObject([{ message: 'Booking request already processed' }]);
+    expect(await refusals(others.map(({ id }) => approve(id)))).toMatchObject([{ code: 'GROUP_FULL' }]);
+    expect(await seatsOf(group)).toBe(2);
+  });
+
+  test('in a full group needs the seat that staff gave already, or a priority seat', async () => {
+    const group = await make.group({ capacity: 1 });
+    const [seated, member] = [await make.student(), await make.student()];
+    const tier = await make.row(schema.membershipTiers, {
+      name: 'Gold',
+      rank: 1,
+      priorityBooking: true,
+      priorityBookingExtraSeats: 1,
+    });
+    await make.row(schema.studentMemberships, { studentId: member.id, tierId: tier.id });
+    const enrolment = await make.enrolment({ groupId: group.id, studentId: seated.id });
+    const approveFor = async (input: Partial<BookingInput>) => approve((await ask(group, input)).id);
+
+    expect(await approveFor({ studentPhone: seated.phone })).toMatchObject({ subscriptionId: enrolment.id });
+    await expect(approveFor({ studentPhone: member.phone })).rejects.toMatchObject({ code: 'GROUP_FULL' });
+    await approveFor({
+      studentName: member.fullName,
+      studentPhone: member.phone,
+      parentPhone: member.parentPhone ?? '',
+    });
+    expect(await seatsOf(group)).toBe(2);
+  });
+
+  test("and every other decision is the centre's own", async () => {
+    const { id } = await ask(await make.group());
+    const beta = (await hostOf('owner@beta.test')).api.bookingRequests;
+    const calls = [beta.get(id), beta.approve(id), beta.reject(id), beta.updatePayment(id, 'confirmed')];
+    expect(await refusals(calls)).toMatchObject(
+      Array(4).fill({ message: 'Booking request does not belong to your tenant' }),
+    );
+    expect(await beta.list()).toEqual([]);
+  });
+});
+
+test('a payment takes one of five states, and remembers when it was confirmed', async () => {
+  const { id } = await ask(await make.group());
+  await expect(updatePayment(id, 'Confirmed' as never)).rejects.toMatchObject({
+    code: 'INVALID_PAYMENT_STATUS',
+  });
+  const { paymentConfirmedAt } = await updatePayment(id, 'confirmed', 'seen');
+  expect(paymentConfirmedAt).toBeInstanceOf(Date);
+  expect(await updatePayment(id, 'rejected')).toMatchObject({
+    status: 'pending',
+    paymentNote: null,
+    paymentConfirmedAt,
+  });
+});
+
+describe('cancellation', () => {
+  const book = async (group: Group, input?: Partial<BookingInput>) => {
+    const { id } = await ask(group, input);
+    return { id, token: (await approve(id)).cancelToken };
+  };
+
+  test('frees the seat and reopens the group, once', async () => {
+    const group = await make.group({ capacity: 1 });
+    const { id, token } = await book(group, { parentPhone: '01012345678' });
+    expect(await getByCancelToken(token)).toMatchObject({
+      parentPhoneMasked: '•••••••5678',
+      group: group.name,
+      windowExpired: false,
+    });
+    const answers = await Promise.all([cancel({ token }), cancel({ token })]);
+    expect(answers.filter(({ alreadyCancelled }) => alreadyCancelled)).toHaveLength(1);
+    expect(await seatsOf(group)).toBe(0);
+    expect(await rowOf('groups', group)).toMatchObject({ status: 'active' });
+    expect(
+      await query(`select 1 from activity_log where resource_id = $1 and action like '%cancel%'`, [id]),
+    ).toHaveLength(1);
+  });
+
+  test("finds a returning student under another spelling, but leaves a sibling's seat and the archive alone", async () => {
+    const group = await make.group();
+    const [returning, sibling] = [await make.student(), await make.student()];
+    await make.enrolment({ groupId: group.id, studentId: sibling.id, createdAt: new Date(0) });
+    const own = await payWith(await makeCode(), group, { studentPhone: returning.phone });
+    const shared = await book(group, { studentPhone: sibling.phone });
+    await api.groups.archive(group.id);
+
+    for (const token of [own.cancelToken ?? '', shared.token]) await cancel({ token });
+    const seated = await query(
+      `select student_id from subscriptions where group_id = $1 and status = 'active'`,
+      [group.id],
+    );
+    expect(seated).toEqual([{ student_id: sibling.id }]);
+    expect(await rowOf('groups', group)).toMatchObject({ status: 'inactive' });
+  });
+
+  test('is refused after 24 hours, after a rejection and without proof', async () => {
+    const group = await make.group();
+    const [timely, late, rejected, pending] = [
+      await book(group),
+      await book(group),
+      await book(group),
+      await ask(group),
+    ];
+    const age = 'update booking_requests set reviewed_at = reviewed_at - $2::interval where id = $1';
+    await query(age, [timely.id, '23:55']);
+    await query(age, [late.id, '24:01']);
+    await reject(rejected.id);
+
+    expect(
+      await refusals([
+        cancel({ token: timely.token }),
+        cancel({ id: pending.id, parentPhone: pending.parentPhone }),
+        cancel({ token: late.token }),
+        cancel({ token: rejected.token }),
+        cancel({ id: late.id, parentPhone: '0' }),
+        cancel({ id: late.id }),
+        getByCancelToken('unknown'),
+      ]),
+    ).toMatchObject([
+      { code: 'WINDOW_EXPIRED' },
+      { code: 'CANNOT_CANCEL_STATUS' },
+      { message: 'Parent phone does not match' },
+      { message: 'Cancel token or (id + parentPhone) is required' },
+      { code: 'CANCEL_TOKEN_NOT_FOUND' },
+    ]);
+  });
+});

@@ -1,0 +1,89 @@
+import { desc, eq } from 'drizzle-orm';
+import { getDb, schema } from '../../db/client.ts';
+import type { PaymentStatus } from '../../db/schema/bookings.ts';
+import { recordActivity } from '../lib/activity.ts';
+import { approveRequest, reviewBy } from '../lib/booking/approval.ts';
+import { cancelRequest, summarizeRequest } from '../lib/booking/cancellation.ts';
+import { aboutRequest, assertOwnRequest, changeRequest, selectRequests } from '../lib/booking/requests.ts';
+import { submitRequest } from '../lib/booking/submission.ts';
+import { authedHandler, codedError, mutationHandler, publicHandler } from '../lib/handlers.ts';
+import { requirePermission } from '../lib/identity/permissions.ts';
+import type { SessionContext } from '../lib/identity/session.ts';
+import { ofTenant, ownedRows } from '../lib/rows.ts';
+
+const { bookingRequests: requests } = schema;
+const rows = ownedRows(requests, 'Booking request');
+
+const ALLOWED_PAYMENT_STATUSES: PaymentStatus[] = [
+  'pending',
+  'submitted',
+  'confirmed',
+  'rejected',
+  'not_required',
+];
+
+interface Decision {
+  id: string;
+  note?: string | null;
+}
+
+/** Requests hold cancel tokens and prepaid codes, so even reading takes a key. */
+export const bookingRequestOperations = {
+  create: submitRequest,
+  getByCancelToken: ({ token }: { token: string }) => summarizeRequest(token),
+  cancel: cancelRequest,
+
+  async list(ctx: SessionContext) {
+    await requirePermission(ctx, 'booking_requests.view');
+    return selectRequests(getDb(), ctx).where(ofTenant(ctx, requests)).orderBy(desc(requests.createdAt));
+  },
+
+  /** Unlike the list, with the receipt's photo. */
+  async get(ctx: SessionContext, id: string) {
+    await requirePermission(ctx, 'booking_requests.view');
+    const [whole, [listed]] = await Promise.all([
+      rows.get(getDb(), ctx, id),
+      selectRequests(getDb(), ctx).where(eq(requests.id, id)),
+    ]);
+    return whole && listed ? { ...listed, ...whole } : null;
+  },
+
+  async approve(ctx: SessionContext, { id, note }: Decision) {
+    await requirePermission(ctx, 'booking_requests.approve');
+    return approveRequest(ctx, id, note);
+  },
+
+  async reject(ctx: SessionContext, { id, note }: Decision) {
+    await requirePermission(ctx, 'booking_requests.reject');
+    await assertOwnRequest(getDb(), ctx, id);
+    const request = await changeRequest(getDb(), ctx, id, { status: 'rejected', ...reviewBy(ctx, note) });
+    const description = `Rejected booking request from ${request.studentName}`;
+    await recordActivity(ctx, 'booking_request.reject', description, aboutRequest(request));
+    return { ok: true };
+  },
+
+  async updatePayment(ctx: SessionContext, { id, status, note }: Decision & { status: PaymentStatus }) {
+    await requirePermission(ctx, 'bookings.edit');
+    await assertOwnRequest(getDb(), ctx, id);
+    if (!ALLOWED_PAYMENT_STATUSES.includes(status)) {
+      const message = `Invalid payment status "${status}". Expected one of: ${ALLOWED_PAYMENT_STATUSES.join(', ')}`;
+      throw codedError('INVALID_PAYMENT_STATUS', message);
+    }
+    return changeRequest(getDb(), ctx, id, {
+      paymentStatus: status,
+      paymentNote: note ?? null,
+      paymentConfirmedAt: status === 'confirmed' ? new Date() : undefined,
+    });
+  },
+};
+
+export function registerBookingRequestsHandlers() {
+  authedHandler('bookingRequests.list', bookingRequestOperations.list);
+  authedHandler('bookingRequests.get', bookingRequestOperations.get);
+  publicHandler('bookingRequests.getByCancelToken', bookingRequestOperations.getByCancelToken);
+  publicHandler('bookingRequests.create', bookingRequestOperations.create);
+  mutationHandler('bookingRequests.approve', bookingRequestOperations.approve);
+  mutationHandler('bookingRequests.reject', bookingRequestOperations.reject);
+  publicHandler('bookingRequests.cancel', bookingRequestOperations.cancel);
+  mutationHandler('bookingRequests.updatePayment', bookingRequestOperations.updatePayment);
+}

@@ -1,0 +1,120 @@
+import { and, eq } from 'drizzle-orm';
+import { type Database, getDb, schema } from '../../../db/client.ts';
+import { recordActivity } from '../activity.ts';
+import { lockGroup, seatedIn } from '../enrolment/seats.ts';
+import type { SessionContext } from '../identity/session.ts';
+import { assertTenantOwns } from '../identity/tenant.ts';
+import { sendBookingConfirmationEmail } from '../mail/booking-confirmation.ts';
+import { MANAGING_ROLES, notifyByRoles } from '../notifications/inbox.ts';
+import { referredBy } from '../rows.ts';
+import { matchOrCreateStudent } from '../students/match.ts';
+import { buildPublicCancelUrl } from './cancellation.ts';
+import { type Applicant, aboutRequest, asStudent, changeRequest, lockRequest } from './requests.ts';
+import { bookSeat, disableGroupIfFull } from './seat.ts';
+import { generateCancelToken } from './tokens.ts';
+
+const { bookingRequests: requests, subjects, subscriptions, tenants } = schema;
+
+type Approved = Awaited<ReturnType<typeof approve>>;
+
+/** What a decision of staff leaves on the request. */
+export const reviewBy = ({ user }: SessionContext, note?: string | null) => ({
+  reviewedBy: user.id,
+  reviewedAt: new Date(),
+  reviewNote: note ?? null,
+});
+
+export async function approveRequest(ctx: SessionContext, id: string, note?: string | null) {
+  const approved = await getDb().transaction(db => approve(db, ctx, id, note));
+  const { request, studentId, enrolment, cancelToken } = approved;
+  const { studentName } = request;
+  const groupName = approved.groupName ?? 'a group';
+
+  const [confirmationEmailSent] = await Promise.all([
+    mailConfirmation(ctx, approved),
+    recordActivity(
+      ctx,
+      'booking_request.approve',
+      `Approved booking request from ${studentName}`,
+      aboutRequest(request),
+    ),
+    notifyByRoles(request.tenantId, MANAGING_ROLES, {
+      type: 'booking_request',
+      title: 'Booking approved',
+      body: `${studentName} enrolled in ${groupName}`,
+      i18nKey: 'notifications.events.subscription_created',
+      i18nParams: { studentName, groupName },
+      link: '/bookings',
+    }),
+  ]);
+  return {
+    ok: true,
+    studentId,
+    subscriptionId: enrolment?.id ?? null,
+    attendanceCode: enrolment?.attendanceCode ?? null,
+    cancelToken,
+    confirmationEmailSent,
+  };
+}
+
+async function approve(transaction: Database, ctx: SessionContext, id: string, note?: string | null) {
+  const request = await lockRequest(transaction, eq(requests.id, id));
+  assertTenantOwns(ctx, request, 'Booking request');
+  if (request.status !== 'pending') throw new Error('Booking request already processed');
+
+  const { requestedGroupId: groupId, parentEmail: email } = request;
+  const group = groupId ? await lockGroup(transaction, ctx, groupId) : undefined;
+  const { id: studentId } = await matchOrCreateStudent(transaction, ctx, { ...asStudent(request), email });
+  const enrolment = groupId
+    ? await enrol(transaction, ctx, { groupId, studentId, applicant: request })
+    : null;
+  const cancelToken = request.cancelToken || generateCancelToken();
+  await changeRequest(transaction, ctx, id, { status: 'approved', ...reviewBy(ctx, note), cancelToken });
+  return { request, studentId, enrolment, cancelToken, groupName: group?.name };
+}
+
+/** A child whom staff have enrolled meanwhile keeps that seat, even if it was the last. */
+async function enrol(
+  transaction: Database,
+  ctx: SessionContext,
+  booking: { groupId: string; studentId: string; applicant: Applicant },
+) {
+  const [seated] = await transaction
+    .select()
+    .from(subscriptions)
+    .where(and(seatedIn(ctx, booking.groupId), eq(subscriptions.studentId, booking.studentId)));
+  const groupGone = () => new Error('Requested group no longer exists');
+  const enrolment = seated ?? (await bookSeat(transaction, ctx, { ...booking, groupGone }));
+  await disableGroupIfFull(transaction, ctx, booking.groupId);
+  return enrolment;
+}
+
+/** Whether the mail went out; null when none is due. It never fails the approval. */
+async function mailConfirmation(
+  ctx: SessionContext,
+  { request, enrolment, cancelToken, groupName }: Approved,
+) {
+  if (!request.parentEmail || !enrolment?.attendanceCode) return null;
+  try {
+    const [names] = await getDb()
+      .select({ centerName: tenants.name, slug: tenants.slug, subjectName: subjects.name })
+      .from(requests)
+      .innerJoin(tenants, eq(tenants.id, requests.tenantId))
+      .leftJoin(subjects, referredBy(ctx, subjects, requests.subjectId))
+      .where(and(eq(requests.id, request.id), eq(requests.tenantId, request.tenantId)));
+    await sendBookingConfirmationEmail({
+      to: request.parentEmail,
+      centerName: names?.centerName,
+      studentName: request.studentName,
+      subjectName: names?.subjectName,
+      groupName,
+      attendanceCode: enrolment.attendanceCode,
+      cancelUrl: buildPublicCancelUrl(names?.slug ?? '', cancelToken),
+      locale: request.locale === 'en' ? 'en' : 'ar',
+    });
+    return true;
+  } catch (error) {
+    console.error('[bookingRequests.approve] confirmation email failed:', (error as Error).message);
+    return false;
+  }
+}

@@ -1,0 +1,161 @@
+import { and, eq, gte, isNull } from 'drizzle-orm';
+import { cancelLink } from '../../../common/cancel-link.ts';
+import { todayUtc } from '../../../common/day.ts';
+import { type Database, getDb, schema } from '../../../db/client.ts';
+import { addressSetting } from '../../settings.ts';
+import { recordSystemActivity } from '../activity.ts';
+import { lockGroup, seatedIn } from '../enrolment/seats.ts';
+import { codedError } from '../handlers.ts';
+import { requireTenant } from '../identity/tenant.ts';
+import { CANCEL_WINDOW_HOURS } from '../mail/booking-confirmation.ts';
+import { ofTenant } from '../rows.ts';
+import { matchStudent } from '../students/match.ts';
+import {
+  aboutRequest,
+  asStudent,
+  changeRequest,
+  lockRequest,
+  type RequestRow,
+  selectRequests,
+} from './requests.ts';
+
+const { bookingRequests: requests, groups, students, subscriptions } = schema;
+
+export type BookingSummary = Awaited<ReturnType<typeof summarizeRequest>>;
+
+/** The token of a cancel link; older pages send the request's id and the parent's phone instead. */
+type CancelProof = Partial<Record<'token' | 'id' | 'parentPhone', string>>;
+
+export const buildPublicCancelUrl = (slug: string, token: string) =>
+  cancelLink(addressSetting('PUBLIC_APP_BASE_URL'), token, slug);
+
+const withToken = (token: string) =>
+  and(eq(requests.tenantId, requireTenant()), eq(requests.cancelToken, String(token)));
+
+const cancelDeadline = ({ reviewedAt }: RequestRow) =>
+  reviewedAt && new Date(reviewedAt.getTime() + CANCEL_WINDOW_HOURS * 3_600_000);
+
+const isWindowExpired = (request: RequestRow) => Date.now() > Number(cancelDeadline(request) ?? Infinity);
+
+function maskPhone(phone: string) {
+  const shown = phone.trim();
+  return shown.length <= 4 ? shown : '•'.repeat(Math.max(3, shown.length - 4)) + shown.slice(-4);
+}
+
+/** What whoever holds the link may see: no payment, and no whole phone. */
+export async function summarizeRequest(token: string) {
+  if (!token) throw new Error('Token is required');
+  const which = withToken(token);
+  const [request] = await selectRequests(getDb(), null).where(which);
+  if (!request) throw codedError('CANCEL_TOKEN_NOT_FOUND', 'Cancel link not found or expired');
+  return {
+    id: request.id,
+    studentName: request.studentName,
+    parentPhoneMasked: maskPhone(request.parentPhone),
+    status: request.status,
+    reviewedAt: request.reviewedAt?.toJSON() ?? null,
+    createdAt: request.createdAt.toJSON(),
+    subject: request.subject?.name ?? null,
+    group: request.group?.name ?? null,
+    cancelDeadline: cancelDeadline(request)?.toJSON() ?? null,
+    windowExpired: isWindowExpired(request),
+    alreadyCancelled: request.status === 'cancelled',
+  };
+}
+
+export async function cancelRequest(proof: CancelProof): Promise<{ ok: true; alreadyCancelled?: true }> {
+  requireTenant();
+  const cancelled = await getDb().transaction(async db => {
+    const request = await lockProvenRequest(db, proof);
+    if (request.status === 'cancelled') return null;
+    assertCancellable(request);
+    await changeRequest(db, null, request.id, { status: 'cancelled' });
+    if (request.status === 'approved' && request.requestedGroupId) {
+      await endEnrolment(db, request, request.requestedGroupId);
+      await reopenGroup(db, request.requestedGroupId);
+    }
+    return request;
+  });
+  if (!cancelled) return { ok: true, alreadyCancelled: true };
+
+  const { studentName } = cancelled;
+  await recordSystemActivity(
+    'booking_request.cancel_by_parent',
+    `Booking cancelled by parent: ${studentName}`,
+    {
+      ...aboutRequest(cancelled),
+      userName: studentName,
+    },
+  );
+  return { ok: true };
+}
+
+async function lockProvenRequest(transaction: Database, { token, id, parentPhone }: CancelProof) {
+  const byId = id && parentPhone && and(ofTenant(null, requests), eq(requests.id, id));
+  const which = token ? withToken(token) : byId;
+  if (!which) throw new Error('Cancel token or (id + parentPhone) is required');
+  const request = await lockRequest(transaction, which);
+  if (!request) throw new Error('Request not found');
+  if (!token && request.parentPhone !== parentPhone) throw new Error('Parent phone does not match');
+  return request;
+}
+
+function assertCancellable(request: RequestRow) {
+  if (request.status === 'pending') return;
+  if (request.status !== 'approved') {
+    throw codedError('CANNOT_CANCEL_STATUS', `Cannot cancel a request with status: ${request.status}`);
+  }
+  if (isWindowExpired(request)) {
+    throw codedError(
+      'WINDOW_EXPIRED',
+      'The 24-hour cancellation window has passed. Contact the center to cancel.',
+    );
+  }
+}
+
+async function endEnrolment(transaction: Database, request: RequestRow, groupId: string) {
+  const ofChild = await enrolmentsOfChild(transaction, request);
+  if (!ofChild) return;
+  await transaction
+    .update(subscriptions)
+    .set({ status: 'cancelled', endDate: todayUtc() })
+    .where(and(seatedIn(null, groupId), ofChild));
+}
+
+/**
+ * A returning student may be on file under another spelling, and is then found as the booking found him. That may
+ * be a sibling with the same phone, so a seat that he had before the request is left alone.
+ */
+async function enrolmentsOfChild(db: Database, request: RequestRow) {
+  const [named] = await db
+    .select({ id: students.id })
+    .from(students)
+    .where(
+      and(
+        ofTenant(null, students),
+        eq(students.fullName, request.studentName),
+        eq(students.parentPhone, request.parentPhone),
+      ),
+    );
+  if (named) return eq(subscriptions.studentId, named.id);
+  const matched = await matchStudent(db, null, asStudent(request));
+  return (
+    matched && and(eq(subscriptions.studentId, matched.id), gte(subscriptions.createdAt, request.createdAt))
+  );
+}
+
+/** Returns a group that bookings had closed to the form; one that staff archived stays where it is. */
+async function reopenGroup(transaction: Database, id: string) {
+  await lockGroup(transaction, null, id); // waits for a booking that is about to close it
+  await transaction
+    .update(groups)
+    .set({ status: 'active' })
+    .where(
+      and(
+        eq(groups.id, id),
+        ofTenant(null, groups),
+        eq(groups.status, 'inactive'),
+        isNull(groups.archivedAt),
+      ),
+    );
+}

@@ -1,0 +1,52 @@
+import { and, eq, lt, sql } from 'drizzle-orm';
+import { type Database, schema } from '../../../db/client.ts';
+import { codedError } from '../handlers.ts';
+import { ofTenant } from '../rows.ts';
+
+const { bookingCodes: codes } = schema;
+
+/** The code that a family typed, if it can pay for that group. */
+export async function findUsableCode(db: Database, typed: unknown, groupId: string | null) {
+  const text = String(typed ?? '').trim();
+  if (!text) throw codedError('BOOKING_CODE_INVALID', 'Booking code is required.');
+  const [code] = await db
+    .select()
+    .from(codes)
+    .where(and(ofTenant(null, codes), eq(codes.code, text)));
+
+  if (!code) throw codedError('BOOKING_CODE_INVALID', 'Invalid booking code.');
+  if (code.status !== 'active')
+    throw codedError('BOOKING_CODE_INVALID', 'This booking code is no longer active.');
+  if (code.expiresAt && code.expiresAt < new Date()) {
+    throw codedError('BOOKING_CODE_EXPIRED', 'This booking code has expired.');
+  }
+  if (code.usedCount >= code.maxUses) {
+    throw codedError('BOOKING_CODE_USED', 'This booking code has already been used.');
+  }
+  if (code.groupId && groupId && code.groupId !== groupId) {
+    throw codedError('BOOKING_CODE_GROUP_MISMATCH', 'This booking code is for a different group.');
+  }
+  return code;
+}
+
+/** However many families race for a code, no more than its uses get one. */
+export async function claimUse(transaction: Database, id: string) {
+  const usedCount = sql`${codes.usedCount} + 1`;
+  const { rowCount } = await transaction
+    .update(codes)
+    .set({ usedCount, status: sql`case when ${usedCount} >= ${codes.maxUses} then 'used' else 'active' end` })
+    .where(
+      and(
+        eq(codes.id, id),
+        ofTenant(null, codes),
+        eq(codes.status, 'active'),
+        lt(codes.usedCount, codes.maxUses),
+      ),
+    );
+  if (!rowCount) {
+    throw codedError(
+      'BOOKING_CODE_USED',
+      'This booking code has just been used. Please use a different code.',
+    );
+  }
+}

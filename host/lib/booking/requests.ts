@@ -1,0 +1,67 @@
+import { and, eq, getTableColumns, type SQL, sql } from 'drizzle-orm';
+import { type Database, schema } from '../../../db/client.ts';
+import type { BookingRequest } from '../../../db/schema/index.ts';
+import { assertTenantOwns, type Caller } from '../identity/tenant.ts';
+import { ofTenant, referredBy } from '../rows.ts';
+
+/* A receipt's photo lies in its request's row and weighs megabytes: nothing here reads it unless told to. */
+
+const { bookingRequests: requests, groups, subjects } = schema;
+const { paymentProofUrl, ...lightColumns } = getTableColumns(requests);
+const COLUMNS = {
+  ...lightColumns,
+  hasPaymentProof: sql<boolean>`coalesce(octet_length(${paymentProofUrl}), 0) > 0`,
+};
+
+export type RequestRow = Omit<BookingRequest, 'paymentProofUrl'>;
+export type ListedRequest = Awaited<ReturnType<typeof selectRequests>>[number];
+
+/** With the subject and the group that were asked for. The caller says which rows. */
+export const selectRequests = (db: Database, ctx: Caller) =>
+  db
+    .select({
+      ...COLUMNS,
+      subject: { id: subjects.id, name: subjects.name },
+      group: { id: groups.id, name: groups.name },
+    })
+    .from(requests)
+    .leftJoin(subjects, referredBy(ctx, subjects, requests.subjectId))
+    .leftJoin(groups, referredBy(ctx, groups, requests.requestedGroupId));
+
+/** Nobody else decides on the request until the transaction ends. */
+export async function lockRequest(transaction: Database, which: SQL | undefined) {
+  const [request] = await transaction.select(COLUMNS).from(requests).where(which).for('no key update');
+  return request;
+}
+
+/** Refuses an id from the screens unless it is that of one of the centre's requests. */
+export async function assertOwnRequest(db: Database, ctx: Caller, id: string) {
+  const [found] = await db.select({ tenantId: requests.tenantId }).from(requests).where(eq(requests.id, id));
+  assertTenantOwns(ctx, found, 'Booking request');
+}
+
+export async function changeRequest(db: Database, ctx: Caller, id: string, changes: Partial<RequestRow>) {
+  const [request] = await db
+    .update(requests)
+    .set(changes)
+    .where(and(eq(requests.id, id), ofTenant(ctx, requests)))
+    .returning(COLUMNS);
+  if (!request) throw new Error('Booking request not found');
+  return request;
+}
+
+export const aboutRequest = ({ id }: { id: string }) => ({ resourceType: 'booking_request', resourceId: id });
+
+export type Applicant = Pick<
+  RequestRow,
+  'studentName' | 'studentPhone' | 'parentPhone' | 'studentGrade' | 'studentGender'
+>;
+
+/** The child, in the words of the students' table. */
+export const asStudent = (applicant: Applicant) => ({
+  fullName: applicant.studentName,
+  phone: applicant.studentPhone,
+  parentPhone: applicant.parentPhone,
+  grade: applicant.studentGrade,
+  gender: applicant.studentGender,
+});

@@ -1,0 +1,46 @@
+import { and, eq, gt, lte } from 'drizzle-orm';
+import { type Database, StatementError, schema } from '../../../db/client.ts';
+import { countSeated, takeSeat } from '../enrolment/seats.ts';
+import { codedError } from '../handlers.ts';
+import { type Caller, requireTenant } from '../identity/tenant.ts';
+import { checkBookingCapacity } from '../memberships/capacity.ts';
+import { ofTenant } from '../rows.ts';
+import { findByIdentity } from '../students/match.ts';
+import { type Applicant, asStudent } from './requests.ts';
+
+const { groups } = schema;
+
+interface Booking {
+  groupId: string;
+  studentId: string;
+  applicant: Applicant;
+  /** The refusal when there is no such group. */
+  groupGone: () => Error;
+}
+
+/** Enrols the student of a family's booking. Unlike at the desk, a closed group will do: priority seats need it. */
+export async function bookSeat(transaction: Database, ctx: Caller, booking: Booking) {
+  const { groupId, studentId, applicant, groupGone } = booking;
+  const { enrolment } = await takeSeat(transaction, ctx, { groupId, studentId }, async ({ group, taken }) => {
+    if (group && taken < group.capacity) return; // a free seat is anybody's, and asking costs round trips
+    // A member's phone alone doesn't get his priority seat.
+    const member = await findByIdentity(transaction, ctx, asStudent(applicant));
+    const asked = { tenantId: requireTenant(ctx), groupId, studentId: member?.id ?? null };
+    const { allowed, reason } = await checkBookingCapacity(transaction, asked);
+    if (reason === 'GROUP_NOT_FOUND') throw groupGone();
+    if (!allowed) throw codedError('GROUP_FULL', 'This group is full — capacity reached.');
+  }).catch(error => {
+    if (!(error instanceof StatementError) || error.code !== '23505') throw error;
+    throw codedError('STUDENT_ALREADY_ENROLLED', 'This student is already enrolled in this group.');
+  });
+  return enrolment;
+}
+
+/** Takes a full group off the booking form. A capacity of 0 is no limit. */
+export async function disableGroupIfFull(db: Database, ctx: Caller, groupId: string) {
+  const isFull = and(gt(groups.capacity, 0), lte(groups.capacity, countSeated(db, ctx, groupId)));
+  await db
+    .update(groups)
+    .set({ status: 'inactive' })
+    .where(and(eq(groups.id, groupId), ofTenant(ctx, groups), eq(groups.status, 'active'), isFull));
+}

@@ -1,0 +1,175 @@
+import { type Database, getDb, schema } from '../../../db/client.ts';
+import type { BookingRequest } from '../../../db/schema/index.ts';
+import { recordSystemActivity } from '../activity.ts';
+import { lockGroup } from '../enrolment/seats.ts';
+import { codedError } from '../handlers.ts';
+import { requireTenant } from '../identity/tenant.ts';
+import { MANAGING_ROLES, notifyByRoles } from '../notifications/inbox.ts';
+import { fieldsOf } from '../rows.ts';
+import { matchOrCreateStudent } from '../students/match.ts';
+import { isBookingOtpRequired, refuseRepeats, spendVerifiedToken } from './gates.ts';
+import { claimUse, findUsableCode } from './prepaid-code.ts';
+import { aboutRequest, asStudent } from './requests.ts';
+import { bookSeat, disableGroupIfFull } from './seat.ts';
+import { generateCancelToken } from './tokens.ts';
+
+const { bookingRequests: requests } = schema;
+const GENDERS = ['male', 'female'] as const;
+const NOTICE = { type: 'booking_request', link: '/booking-requests' } as const;
+
+const WISH_FIELDS = [
+  'studentPhone',
+  'studentGrade',
+  'customAnswers',
+  'locale',
+  'subjectId',
+  'requestedGroupId',
+] as const;
+const PAYMENT_FIELDS = [
+  'paymentMethod',
+  'paymentStatus',
+  'paymentAmount',
+  'paymentCurrency',
+  'paymentReference',
+  'paymentProofUrl',
+  'paymentNote',
+] as const;
+
+export type BookingInput = Pick<BookingRequest, 'studentName' | 'parentPhone'> &
+  Partial<Pick<BookingRequest, (typeof WISH_FIELDS | typeof PAYMENT_FIELDS)[number]>> &
+  Partial<Record<'studentGender' | 'otpVerifiedToken' | 'verifiedEmail', string | null>>;
+
+/** A booking that a code paid for is approved at once, and says more. */
+export type Submitted = BookingRequest & { autoApproved?: true; attendanceCode?: string | null };
+
+type Wish = ReturnType<typeof readWish>;
+type Payment = Pick<BookingInput, (typeof PAYMENT_FIELDS)[number]>;
+
+export async function submitRequest(input: BookingInput): Promise<Submitted> {
+  const tenantId = requireTenant();
+  const db = getDb();
+  const { otpVerifiedToken, verifiedEmail } = fieldsOf(input, ['otpVerifiedToken', 'verifiedEmail']);
+  // Outside the transaction: a token that was shown stays spent, whatever becomes of the submission.
+  const parentEmail = (await isBookingOtpRequired(db, tenantId))
+    ? await spendVerifiedToken(db, otpVerifiedToken, verifiedEmail)
+    : null;
+
+  const wish = readWish(input, tenantId, parentEmail);
+  await refuseRepeats(db, wish);
+  const payment = fieldsOf(input, PAYMENT_FIELDS);
+  return payment.paymentMethod === 'booking_code'
+    ? bookWithCode(wish, payment.paymentReference)
+    : queueForReview(wish, payment);
+}
+
+const lowered = (sent: unknown) => String(sent).trim().toLowerCase();
+
+function readWish(input: BookingInput, tenantId: string, parentEmail: string | null) {
+  const sent = fieldsOf(input, ['studentName', 'parentPhone', 'studentGender', ...WISH_FIELDS]);
+  return {
+    tenantId,
+    parentEmail,
+    studentName: sent.studentName,
+    studentPhone: sent.studentPhone ?? null,
+    parentPhone: sent.parentPhone,
+    studentGrade: sent.studentGrade ?? null,
+    studentGender: GENDERS.find(gender => gender === lowered(sent.studentGender)) ?? null,
+    customAnswers: sent.customAnswers ?? {},
+    locale: sent.locale === 'en' ? ('en' as const) : ('ar' as const),
+    subjectId: sent.subjectId || null,
+    requestedGroupId: sent.requestedGroupId || null,
+  };
+}
+
+async function queueForReview(wish: Wish, payment: Payment) {
+  const request = await insertRequest(getDb(), {
+    ...wish,
+    ...payment,
+    // That the money came is for staff to say.
+    paymentStatus:
+      lowered(payment.paymentStatus) === 'confirmed' ? 'submitted' : (payment.paymentStatus ?? 'pending'),
+    paymentCurrency: payment.paymentCurrency ?? 'EGP',
+  });
+
+  const { studentName } = request;
+  await Promise.all([
+    recordSystemActivity('booking_request.create', `New booking request from ${studentName}`, {
+      ...aboutRequest(request),
+      userName: studentName,
+    }),
+    notifyByRoles(request.tenantId, MANAGING_ROLES, {
+      ...NOTICE,
+      title: 'New booking request',
+      body: `${studentName} requested a booking`,
+      i18nKey: 'notifications.events.booking_request_new',
+      i18nParams: { studentName },
+    }),
+  ]);
+  return request;
+}
+
+async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> {
+  const {
+    id: codeId,
+    code,
+    groupId: codeGroupId,
+  } = await findUsableCode(getDb(), typedCode, wish.requestedGroupId);
+  const groupId = wish.requestedGroupId ?? codeGroupId;
+
+  // The family has paid: whatever fails, the use of the code is given back.
+  const booked = await getDb().transaction(async db => {
+    if (groupId) await lockGroup(db, null, groupId);
+    await claimUse(db, codeId);
+    const student = await matchOrCreateStudent(db, null, asStudent(wish));
+    const attendanceCode = groupId && (await enrol(db, groupId, student.id, wish));
+    const now = new Date();
+    const request = await insertRequest(db, {
+      ...wish,
+      requestedGroupId: groupId,
+      status: 'approved',
+      reviewedAt: now,
+      paymentMethod: 'booking_code',
+      paymentStatus: 'confirmed',
+      paymentReference: code,
+      paymentConfirmedAt: now,
+      cancelToken: generateCancelToken(),
+    });
+    return { ...request, attendanceCode };
+  });
+
+  await tellOfCodeBooking(booked, code);
+  return { ...booked, autoApproved: true };
+}
+
+async function enrol(transaction: Database, groupId: string, studentId: string, applicant: Wish) {
+  const groupGone = () => codedError('GROUP_NOT_FOUND', 'Group not found.');
+  const { attendanceCode } = await bookSeat(transaction, null, { groupId, studentId, applicant, groupGone });
+  await disableGroupIfFull(transaction, null, groupId);
+  return attendanceCode;
+}
+
+function tellOfCodeBooking(request: BookingRequest, code: string) {
+  const { studentName } = request;
+  return Promise.all([
+    recordSystemActivity(
+      'booking_request.auto_approve',
+      `Auto-approved booking from ${studentName} via code ${code}`,
+      {
+        ...aboutRequest(request),
+        userName: studentName,
+      },
+    ),
+    notifyByRoles(request.tenantId, MANAGING_ROLES, {
+      ...NOTICE,
+      title: 'New enrollment via booking code',
+      body: `${studentName} enrolled with code ${code}`,
+      i18nKey: 'notifications.events.booking_request_via_code',
+      i18nParams: { studentName, code },
+    }),
+  ]);
+}
+
+async function insertRequest(db: Database, values: typeof requests.$inferInsert) {
+  const [request] = await db.insert(requests).values(values).returning();
+  return request as BookingRequest;
+}
