@@ -26,6 +26,9 @@ export function today() {
 /** The day that an enrolment is stamped with: the same on every computer. */
 export const todayUtc = () => toDay(Date.now());
 
+/** A picked day as the timestamp that is stored for it; null where none was picked. */
+export const startOfDayUtc = (day: string) => (day ? `${day}T00:00:00.000Z` : null);
+
 /** Reads 2026-10-12, 12/10/2026 and 12-10-2026, in Arabic digits too; null when the text names no real day. */
 export function parseDay(text: string) {
   const typed = latinDigits(text).trim();

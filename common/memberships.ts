@@ -2,3 +2,8 @@ export const PAYMENT_METHODS = ['cash', 'vodafone_cash', 'instapay', 'bank_trans
 
 /** Of a membership's notes and of the reason for cancelling it. */
 export const NOTES_LENGTH = 500;
+
+export const REFERENCE_LENGTH = 200;
+
+/** Its expiry has passed, though no rule may have ended it yet. */
+export const isOverdue = ({ expiresAt }: { expiresAt: Date | null }) => !!expiresAt && expiresAt < new Date();

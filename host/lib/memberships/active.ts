@@ -1,6 +1,7 @@
 import { and, eq } from 'drizzle-orm';
+import { isOverdue } from '../../../common/memberships.ts';
 import { type Database, schema } from '../../../db/client.ts';
-import { activeIn, expireMemberships, isOverdue } from './ledger.ts';
+import { activeIn, expireMemberships } from './ledger.ts';
 
 const { membershipTiers, studentMemberships } = schema;
 

@@ -1,5 +1,5 @@
 import { and, inArray, sql } from 'drizzle-orm';
-import { NOTES_LENGTH } from '../../../common/memberships.ts';
+import { isOverdue, NOTES_LENGTH } from '../../../common/memberships.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { MembershipTier, StudentMembership } from '../../../db/schema/index.ts';
 import { codedError } from '../handlers.ts';
@@ -8,7 +8,7 @@ import { requireTenant } from '../identity/tenant.ts';
 import { textOrNull } from '../input.ts';
 import { ofTenant, ownedRows } from '../rows.ts';
 import { cut, type PaymentInput, readPayment, requireId } from './input.ts';
-import { actionOf, activeIn, expireMemberships, isOverdue, placeOnTier, type Terms } from './ledger.ts';
+import { actionOf, activeIn, expireMemberships, placeOnTier, type Terms } from './ledger.ts';
 import { tiers } from './tiers.ts';
 
 const { studentMemberships, students } = schema;

@@ -1,4 +1,4 @@
-import { PAYMENT_METHODS } from '../../../common/memberships.ts';
+import { PAYMENT_METHODS, REFERENCE_LENGTH } from '../../../common/memberships.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
 import { textOrNull } from '../input.ts';
 
@@ -67,6 +67,6 @@ export function sanitizeTierInput(input: TierInput): Settings {
 export const readPayment = ({ amountEgp, method, reference, paidAt }: PaymentInput) => ({
   paidAmountEgp: countOrNull(amountEgp),
   paymentMethod: oneOf(PAYMENT_METHODS, method) ?? null,
-  paymentReference: cut(reference, 200),
+  paymentReference: cut(reference, REFERENCE_LENGTH),
   paidAt: paidAt ? new Date(paidAt) : new Date(),
 });

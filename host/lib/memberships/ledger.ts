@@ -19,8 +19,6 @@ type Entry = typeof membershipAudit.$inferInsert;
 export const activeIn = (tenantId: string) =>
   and(eq(studentMemberships.tenantId, tenantId), eq(studentMemberships.status, 'active'));
 
-export const isOverdue = ({ expiresAt }: StudentMembership) => !!expiresAt && expiresAt < new Date();
-
 export const expireMemberships = (transaction: Database, tenantId: string, studentIds: string[]) =>
   endMemberships(transaction, tenantId, studentIds, {
     action: 'expired',

@@ -1,0 +1,119 @@
+import type { Product } from '../../../db/schema/index.ts';
+import { useBranch } from '../../shell/contexts/branch.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import {
+  Field,
+  FieldRow,
+  FormDialog,
+  Input,
+  NumberInput,
+  Select,
+  SwitchRow,
+  Textarea,
+} from '../../shell/kit/index.ts';
+
+interface ProductFormDialogProps {
+  /** The one to edit; none to create one. */
+  product?: Product;
+  onSaved: () => void;
+  onClose: () => void;
+}
+
+const valuesOf = (product: Partial<Product>) => ({
+  name: product.name ?? '',
+  nameAr: product.nameAr ?? '',
+  sku: product.sku ?? '',
+  description: product.description ?? '',
+  price: Number(product.price ?? 0) as number | null,
+  cost: product.cost ? Number(product.cost) : null,
+  currentStock: 0 as number | null,
+  minStockAlert: (product.minStockAlert ?? 0) as number | null,
+  trackStock: product.trackStock ?? true,
+  branchId: product.branchId ?? '',
+});
+
+export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDialogProps) {
+  const { t } = useLanguage();
+  const { branches, branchFilter } = useBranch();
+  const form = useForm({
+    initial: valuesOf(product ?? { branchId: branchFilter }),
+    rules: ({ name, nameAr, price }) => [
+      !name.trim() && !nameAr.trim() && 'inventory.validation.name_required',
+      Number(price) < 0 && 'inventory.validation.price_invalid',
+    ],
+    // Blank texts are sent too: that is how a name, code or description is taken away.
+    save: ({ currentStock, ...fields }) =>
+      product
+        ? api.inventory.updateProduct(product.id, fields)
+        : api.inventory.createProduct({ ...fields, currentStock }),
+    done: product ? 'inventory.toast.saved' : 'inventory.toast.created',
+    close: onClose,
+    after: onSaved,
+  });
+  const places = [
+    { value: '', label: t('inventory.form.branch_shared') },
+    ...branches
+      .filter(({ id, isArchived }) => !isArchived || id === product?.branchId)
+      .map(({ id, name }) => ({ value: id, label: name })),
+  ];
+
+  return (
+    <FormDialog
+      form={form}
+      size="lg"
+      title={t(product ? 'inventory.form.edit_title' : 'inventory.form.create_title')}
+      submitLabel={t('inventory.form.save')}
+      cancelLabel={t('inventory.form.cancel')}
+    >
+      <FieldRow>
+        <Field label={t('inventory.form.name')} hint={t('inventory.form.name_either_hint')}>
+          <Input
+            {...form.bind('name')}
+            dir="ltr"
+            placeholder={t('inventory.form.name_placeholder')}
+            autoFocus
+          />
+        </Field>
+        <Field label={t('inventory.form.name_ar')}>
+          <Input {...form.bind('nameAr')} dir="rtl" />
+        </Field>
+      </FieldRow>
+      <Field label={t('inventory.form.sku')} hint={t('inventory.form.sku_hint')}>
+        <Input {...form.bind('sku')} code placeholder={t('inventory.form.sku_placeholder')} />
+      </Field>
+      <FieldRow>
+        <Field label={t('inventory.form.price')}>
+          <NumberInput {...form.bind('price')} decimals={2} />
+        </Field>
+        <Field label={t('inventory.form.cost')} hint={t('inventory.form.cost_hint')}>
+          <NumberInput {...form.bind('cost')} decimals={2} />
+        </Field>
+      </FieldRow>
+      <Field label={t('inventory.form.description')}>
+        <Textarea {...form.bind('description')} rows={2} />
+      </Field>
+      <Field label={t('inventory.form.branch_label')} hint={t('inventory.form.branch_hint')}>
+        <Select {...form.bind('branchId')} options={places} />
+      </Field>
+      <SwitchRow
+        {...form.bindChecked('trackStock')}
+        label={t('inventory.form.track_stock')}
+        hint={t('inventory.form.track_stock_hint')}
+      />
+      {form.values.trackStock && (
+        <FieldRow>
+          {!product && (
+            <Field label={t('inventory.form.current_stock')} hint={t('inventory.form.current_stock_hint')}>
+              <NumberInput {...form.bind('currentStock')} min={0} />
+            </Field>
+          )}
+          <Field label={t('inventory.form.min_stock_alert')} hint={t('inventory.form.min_stock_alert_hint')}>
+            <NumberInput {...form.bind('minStockAlert')} min={0} />
+          </Field>
+        </FieldRow>
+      )}
+    </FormDialog>
+  );
+}

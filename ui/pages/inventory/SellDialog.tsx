@@ -1,0 +1,141 @@
+import { startOfDayUtc } from '../../../common/day.ts';
+import { priceSale } from '../../../common/money.ts';
+import type { MembershipTier, Product } from '../../../db/schema/index.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { formatMoney } from '../../shell/display/format.ts';
+import {
+  DateInput,
+  Field,
+  FieldRow,
+  FormDialog,
+  Ltr,
+  NumberInput,
+  SearchSelect,
+  Textarea,
+} from '../../shell/kit/index.ts';
+import { TierBadge, tierColor, tierName } from '../memberships/index.ts';
+import { isQuantity, isSoldOut, productDisplayName } from './products.ts';
+
+interface SellDialogProps {
+  studentId: string;
+  studentName: string;
+  tier: MembershipTier | undefined;
+  onSold: () => void;
+  onClose: () => void;
+}
+
+export function SellDialog({ studentId, studentName, tier, onSold, onClose }: SellDialogProps) {
+  const { t, language } = useLanguage();
+  const products = useOperation(() => api.inventory.listProducts(), []);
+  const form = useForm({
+    initial: { productId: '', qty: 1 as number | null, unitPrice: null as number | null, notes: '', day: '' },
+    rules: ({ productId, qty }) => [
+      !productId && 'inventory.sell.product_placeholder',
+      !isQuantity(qty) && 'inventory.validation.qty_positive',
+    ],
+    save: ({ day, ...sale }) => api.inventory.sell({ ...sale, studentId, soldAt: startOfDayUtc(day) }),
+    done: 'inventory.toast.sold',
+    close: onClose,
+    after: onSold,
+  });
+  const { productId, qty, unitPrice } = form.values;
+  const product = products.data?.find(({ id }) => id === productId);
+
+  function optionOf(offered: Product) {
+    const price = formatMoney(offered.price, language, t('billing.currency_egp'), 2);
+    const disabled = isSoldOut(offered);
+    const stock = disabled
+      ? t('inventory.sell.out_of_stock')
+      : t('inventory.sell.stock_remaining', { n: offered.currentStock });
+    const hint = offered.trackStock ? `${price} · ${stock}` : price;
+    return { value: offered.id, label: productDisplayName(offered, language), hint, disabled };
+  }
+
+  return (
+    <FormDialog
+      form={form}
+      title={t('inventory.sell.title_to_student', { name: studentName })}
+      submitLabel={t('inventory.sell.save')}
+      cancelLabel={t('inventory.form.cancel')}
+    >
+      {!!tier?.discountProductsPercent && <DiscountBanner tier={tier} />}
+      <Field label={t('inventory.sell.product')}>
+        <SearchSelect
+          value={productId}
+          onChange={chosen => form.set({ productId: chosen, unitPrice: null })}
+          options={products.data?.map(optionOf) ?? []}
+          placeholder={t(products.loading ? 'common.loading' : 'inventory.sell.product_placeholder')}
+        />
+      </Field>
+      <FieldRow>
+        <Field label={t('inventory.sell.qty')}>
+          <NumberInput {...form.bind('qty')} min={0} decimals={2} />
+        </Field>
+        <Field label={t('inventory.sell.unit_price')} hint={t('inventory.sell.unit_price_hint')}>
+          <NumberInput {...form.bind('unitPrice')} decimals={2} placeholder={product?.price} />
+        </Field>
+      </FieldRow>
+      <Preview
+        listPrice={unitPrice ?? Number(product?.price ?? 0)}
+        qty={qty ?? 0}
+        percent={unitPrice === null ? (tier?.discountProductsPercent ?? 0) : 0}
+      />
+      <Field label={t('inventory.sell.notes')}>
+        <Textarea {...form.bind('notes')} rows={2} placeholder={t('inventory.sell.notes_placeholder')} />
+      </Field>
+      <Field label={t('inventory.sell.sold_at')}>
+        <DateInput {...form.bind('day')} />
+      </Field>
+    </FormDialog>
+  );
+}
+
+function DiscountBanner({ tier }: { tier: MembershipTier }) {
+  const { t, language } = useLanguage();
+  const color = tierColor(tier);
+  return (
+    <div
+      className="flex items-center gap-3 rounded-lg border p-3"
+      style={{ borderColor: `${color}55`, background: `${color}12` }}
+    >
+      <TierBadge tier={tier} />
+      <div>
+        <p className="font-semibold">{tierName(tier, language)}</p>
+        <p className="text-sm text-ink-2">
+          {t('inventory.sell.tier_discount_hint', { n: tier.discountProductsPercent })}
+        </p>
+      </div>
+    </div>
+  );
+}
+
+/** Shown only: the host prices the sale itself, by the same rule. */
+function Preview({ listPrice, qty, percent }: Record<'listPrice' | 'qty' | 'percent', number>) {
+  const { t } = useLanguage();
+  const { total, discountEgp } = priceSale(listPrice, qty, percent);
+  return (
+    <dl className="well num grid gap-1 *:flex *:justify-between">
+      {Number(discountEgp) > 0 && (
+        <>
+          <div className="muted">
+            <dt>{t('inventory.sell.subtotal')}</dt>
+            <dd className="line-through">{(listPrice * qty).toFixed(2)}</dd>
+          </div>
+          <div className="text-success-ink">
+            <dt>{t('inventory.sell.tier_discount_label', { n: percent })}</dt>
+            <dd>
+              <Ltr>− {discountEgp}</Ltr>
+            </dd>
+          </div>
+        </>
+      )}
+      <div className="text-lg font-semibold">
+        <dt>{t('inventory.sell.total')}</dt>
+        <dd>{total}</dd>
+      </div>
+    </dl>
+  );
+}

@@ -1,0 +1,57 @@
+import type { Product } from '../../../db/schema/index.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { Field, FormDialog, Input, NumberInput, Select } from '../../shell/kit/index.ts';
+import { isQuantity, productDisplayName } from './products.ts';
+
+const DIRECTIONS = ['in', 'out'] as const;
+
+interface StockAdjustDialogProps {
+  product: Product;
+  type: 'restock' | 'adjustment';
+  onSaved: () => void;
+  onClose: () => void;
+}
+
+export function StockAdjustDialog({ product, type, onSaved, onClose }: StockAdjustDialogProps) {
+  const { t, language } = useLanguage();
+  const form = useForm({
+    initial: { qty: 1 as number | null, direction: 'in' as (typeof DIRECTIONS)[number], reason: '' },
+    rules: ({ qty }) => [!isQuantity(qty) && 'inventory.validation.qty_positive'],
+    save: values => api.inventory.adjustStock({ ...values, productId: product.id, type }),
+    done: 'inventory.toast.stock_adjusted',
+    close: onClose,
+    after: onSaved,
+  });
+  const texts = type === 'restock' ? 'inventory.stock_dialog.restock' : 'inventory.stock_dialog.adjust';
+  const directions = DIRECTIONS.map(value => ({
+    value,
+    label: t(`inventory.stock_dialog.direction_${value}`),
+  }));
+
+  return (
+    <FormDialog
+      form={form}
+      title={t(`${texts}_title`, { name: productDisplayName(product, language) })}
+      description={t(`${texts}_subtitle`)}
+      submitLabel={t('inventory.stock_dialog.save')}
+      cancelLabel={t('inventory.form.cancel')}
+    >
+      <p className="well font-medium">
+        {t('inventory.stock_dialog.current_label', { n: product.currentStock })}
+      </p>
+      {type === 'adjustment' && (
+        <Field label={t('inventory.stock_dialog.direction')}>
+          <Select {...form.bind('direction')} options={directions} />
+        </Field>
+      )}
+      <Field label={t('inventory.stock_dialog.qty')}>
+        <NumberInput {...form.bind('qty')} min={0} decimals={2} autoFocus />
+      </Field>
+      <Field label={t('inventory.stock_dialog.reason')}>
+        <Input {...form.bind('reason')} placeholder={t('inventory.stock_dialog.reason_placeholder')} />
+      </Field>
+    </FormDialog>
+  );
+}

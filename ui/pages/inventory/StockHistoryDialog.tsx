@@ -1,0 +1,75 @@
+import { useEffect } from 'react';
+import type { Product } from '../../../db/schema/index.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useList } from '../../shell/data/list.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { formatSystemDateTime } from '../../shell/display/instants.ts';
+import {
+  cx,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogHeader,
+  DialogTitle,
+  LoadingState,
+  Ltr,
+  Pagination,
+  Table,
+} from '../../shell/kit/index.ts';
+import { productDisplayName } from './products.ts';
+
+export function StockHistoryDialog({ product, onClose }: { product: Product; onClose: () => void }) {
+  const { t, language } = useLanguage();
+  const { data, error } = useOperation(() => api.inventory.listMovements(product.id), [product.id]);
+  const list = useList(data, { pageSize: 50 });
+  useEffect(() => {
+    if (error) onClose();
+  }, [error, onClose]);
+
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent className="max-w-2xl">
+        <DialogHeader>
+          <DialogTitle>
+            {t('inventory.movements_dialog.title', { name: productDisplayName(product, language) })}
+          </DialogTitle>
+        </DialogHeader>
+        <DialogBody className="*:shrink-0">
+          {!data && <LoadingState />}
+          {data?.length === 0 && (
+            <p className="muted py-8 text-center">{t('inventory.movements_dialog.empty')}</p>
+          )}
+          {list.paged.length > 0 && (
+            <Table bare>
+              <thead>
+                <tr>
+                  <th>{t('inventory.col.date')}</th>
+                  <th>{t('inventory.col.actions')}</th>
+                  <th className="end">{t('inventory.stock_dialog.qty')}</th>
+                </tr>
+              </thead>
+              <tbody>
+                {list.paged.map(({ id, createdAt, type, reason, qty }) => (
+                  <tr key={id}>
+                    <td>
+                      <Ltr>{formatSystemDateTime(createdAt)}</Ltr>
+                    </td>
+                    <td>
+                      {t(`inventory.movements_dialog.type.${type}`)}
+                      {reason && <p className="hint whitespace-normal">{reason}</p>}
+                    </td>
+                    <td className={cx('end font-medium', qty > 0 ? 'text-success-ink' : 'text-danger-ink')}>
+                      <Ltr>{qty > 0 ? `+${qty}` : qty}</Ltr>
+                    </td>
+                  </tr>
+                ))}
+              </tbody>
+            </Table>
+          )}
+          <Pagination {...list.pager} />
+        </DialogBody>
+      </DialogContent>
+    </Dialog>
+  );
+}

@@ -1,0 +1,136 @@
+import { ShoppingBag, Undo2 } from 'lucide-react';
+import { useState } from 'react';
+import { isOverdue } from '../../../common/memberships.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useDelete } from '../../shell/data/delete.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
+import { Button, Card, EmptyState, IconButton, Ltr, Table } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
+import { productDisplayName } from './products.ts';
+import { SellDialog } from './SellDialog.tsx';
+
+type Sale = Awaited<ReturnType<typeof api.inventory.listForStudent>>[number];
+
+/** The one screen that sells. */
+export function StudentSalesTab({ studentId, studentName }: { studentId: string; studentName: string }) {
+  const { t } = useLanguage();
+  const [selling, setSelling] = useState(false);
+  const loaded = useOperation(
+    () =>
+      Promise.all([
+        api.inventory.listForStudent(studentId),
+        api.memberships.getStudentMembership(studentId).catch(() => null),
+      ]),
+    [studentId],
+  );
+  const [sales, held] = loaded.data ?? [];
+  // The host gives no discount on a membership that has run out, so the preview promises none.
+  const tier = held?.membership && !isOverdue(held.membership) ? held.tier : undefined;
+
+  const voidSale = useDelete({
+    remove: ({ id }: Sale) => api.inventory.voidSale(id),
+    question: () => ({
+      title: t('inventory.student_sales.void_confirm_title'),
+      body: t('inventory.student_sales.void_confirm_body'),
+      confirmText: t('inventory.student_sales.void'),
+    }),
+    done: 'inventory.toast.void_done',
+    after: loaded.reload,
+  });
+
+  return (
+    <Card
+      flush
+      title={t('inventory.student_sales.title')}
+      description={t('inventory.student_sales.subtitle')}
+      actions={
+        <Button variant="primary" icon={ShoppingBag} onClick={() => setSelling(true)}>
+          {t('inventory.actions.sell')}
+        </Button>
+      }
+    >
+      {!sales && <Pending operation={loaded} />}
+      {sales?.length === 0 && <EmptyState icon={ShoppingBag} title={t('inventory.student_sales.empty')} />}
+      {!!sales?.length && <SalesTable sales={sales} onVoid={voidSale} />}
+      {selling && (
+        <SellDialog
+          studentId={studentId}
+          studentName={studentName}
+          tier={tier}
+          onSold={loaded.reload}
+          onClose={() => setSelling(false)}
+        />
+      )}
+    </Card>
+  );
+}
+
+function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => void }) {
+  const { t } = useLanguage();
+  return (
+    <Table bare>
+      <thead>
+        <tr>
+          <th>{t('inventory.col.name')}</th>
+          <th className="end">{t('inventory.sell.qty')}</th>
+          <th className="end">{t('inventory.sell.unit_price')}</th>
+          <th>{t('inventory.sell.total')}</th>
+          <th>{t('inventory.sell.sold_at')}</th>
+          <th className="tight">
+            <span className="sr-only">{t('common.actions')}</span>
+          </th>
+        </tr>
+      </thead>
+      <tbody>
+        {sales.map(sale => (
+          <SaleRow key={sale.id} sale={sale} onVoid={() => onVoid(sale)} />
+        ))}
+      </tbody>
+      <tfoot>
+        <tr className="font-semibold">
+          <td colSpan={3}>{t('inventory.reports.total_revenue')}</td>
+          <td colSpan={3} className="num">
+            {sales.reduce((sum, { total }) => sum + Number(total), 0).toFixed(2)}
+          </td>
+        </tr>
+      </tfoot>
+    </Table>
+  );
+}
+
+function SaleRow({ sale, onVoid }: { sale: Sale; onVoid: () => void }) {
+  const { t, language } = useLanguage();
+  return (
+    <tr>
+      <td className="name">
+        <bdi>{productDisplayName({ name: sale.productName, nameAr: sale.productNameAr }, language)}</bdi>
+        {sale.notes && <p className="hint max-w-80 truncate font-normal">{sale.notes}</p>}
+      </td>
+      <td className="num end">{sale.qty}</td>
+      <td className="num end">
+        <span className="inline-flex gap-2">
+          {sale.originalUnitPrice && <s className="faint">{sale.originalUnitPrice}</s>}
+          <span>{sale.unitPrice}</span>
+        </span>
+      </td>
+      <td className="num">
+        <span className="inline-flex items-baseline gap-2">
+          {sale.total}
+          {Number(sale.discountEgp) > 0 && (
+            <span className="text-sm text-success-ink">
+              <Ltr>−{sale.discountEgp}</Ltr>
+            </span>
+          )}
+        </span>
+      </td>
+      <td>
+        <Ltr>{formatInstant(sale.soldAt, 'MMM dd, yyyy')}</Ltr>
+      </td>
+      <td className="tight">
+        <IconButton icon={Undo2} size="sm" label={t('inventory.student_sales.void')} onClick={onVoid} />
+      </td>
+    </tr>
+  );
+}

@@ -1,0 +1,1 @@
+export { StudentSalesTab } from './StudentSalesTab.tsx';

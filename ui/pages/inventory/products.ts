@@ -1,0 +1,13 @@
+import type { Product } from '../../../db/schema/index.ts';
+import type { Language } from '../../shell/contexts/language.tsx';
+
+export const productDisplayName = ({ name, nameAr }: Pick<Product, 'name' | 'nameAr'>, language: Language) =>
+  (language === 'ar' ? nameAr || name : name || nameAr) || '—';
+
+export const isLowStock = ({ trackStock, minStockAlert, currentStock }: Product) =>
+  trackStock && minStockAlert > 0 && currentStock <= minStockAlert;
+
+export const isSoldOut = ({ trackStock, currentStock }: Product) => trackStock && currentStock <= 0;
+
+/** Half a book is refused, not rounded: so the boxes for quantities take decimals. */
+export const isQuantity = (qty: number | null) => qty !== null && Number.isInteger(qty) && qty > 0;

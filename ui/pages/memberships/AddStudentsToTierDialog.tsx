@@ -1,0 +1,93 @@
+import { useEffect } from 'react';
+import type { MembershipTier } from '../../../db/schema/index.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useList } from '../../shell/data/list.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { Checkbox, FormDialog, LoadingState, Ltr, SearchField, useSelection } from '../../shell/kit/index.ts';
+import { BatchNotes, useBatchForm } from './batch.tsx';
+import { TierChip, tierName } from './tier-look.tsx';
+
+type Candidate = Awaited<ReturnType<typeof api.memberships.listEligibleStudents>>[number];
+
+interface AddStudentsProps {
+  tier: MembershipTier;
+  onAssigned: () => void;
+  onClose: () => void;
+}
+
+export function AddStudentsToTierDialog({ tier, onAssigned, onClose }: AddStudentsProps) {
+  const { t, language } = useLanguage();
+  const candidates = useOperation(
+    () => api.memberships.listEligibleStudents({ tierId: tier.id }),
+    [tier.id],
+    {
+      failed: 'memberships.errors.load_failed',
+    },
+  );
+  useEffect(() => {
+    if (candidates.error) onClose();
+  }, [candidates.error, onClose]);
+  const list = useList(candidates.data, {
+    searchIn: row => [row.studentName, row.studentPhone, row.studentParentPhone],
+  });
+  const selection = useSelection();
+  const n = selection.ids.length;
+  const form = useBatchForm({ tier, studentIds: selection.ids, onAssigned, onClose });
+
+  return (
+    <FormDialog
+      form={form}
+      size="lg"
+      title={t('memberships.tier_detail.add_dialog_title')}
+      description={t('memberships.tier_detail.add_dialog_description', { tier: tierName(tier, language) })}
+      submitLabel={t('memberships.tier_detail.bulk_cta', { n })}
+      submitDisabled={n === 0}
+      submitOnEnter={false} // Enter ends a search, not the picking
+      allowEscapeClose
+    >
+      <div className="flex items-center justify-between gap-4">
+        <SearchField {...list.search} placeholder={t('memberships.tier_detail.search_placeholder')} />
+        <span className="muted whitespace-nowrap" role="status">
+          {t('memberships.tier_detail.selected_count', { n })}
+        </span>
+      </div>
+      <div className="card h-72 shrink-0 divide-y divide-line overflow-y-auto">
+        {!candidates.data && <LoadingState label={t('memberships.loading')} />}
+        {candidates.data && list.found.length === 0 && (
+          <p className="muted p-8 text-center">
+            {t(
+              list.search.value.trim()
+                ? 'memberships.tier_detail.no_search_results'
+                : 'memberships.tier_detail.no_eligible',
+            )}
+          </p>
+        )}
+        {list.found.map(row => (
+          <div key={row.studentId} className="hover:bg-hover has-aria-checked:bg-selected *:px-3 *:py-2">
+            <Checkbox
+              {...selection.boxOf([row.studentId])}
+              label={<bdi>{row.studentName}</bdi>}
+              hint={<CandidateFacts {...row} />}
+            />
+          </div>
+        ))}
+      </div>
+      <BatchNotes form={form} tier={tier} hint={t('memberships.tier_detail.bulk_notes_hint')} />
+    </FormDialog>
+  );
+}
+
+function CandidateFacts({ studentPhone, currentTier }: Candidate) {
+  const { t, language } = useLanguage();
+  return (
+    <span className="flex gap-3">
+      <Ltr>{studentPhone}</Ltr>
+      {currentTier && (
+        <TierChip tier={currentTier}>
+          {t('memberships.tier_detail.will_switch_from', { tier: tierName(currentTier, language) || '—' })}
+        </TierChip>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,71 @@
+import { toast } from 'sonner';
+import { NOTES_LENGTH } from '../../../common/memberships.ts';
+import type { MembershipTier } from '../../../db/schema/index.ts';
+import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { type FormState, useForm } from '../../shell/data/form.ts';
+import { refuse } from '../../shell/data/operations.ts';
+import { Banner, Field, Input } from '../../shell/kit/index.ts';
+import { dotted } from './terms.tsx';
+
+/* What the two dialogs share that give one tier to many students. */
+
+interface Batch {
+  tier: MembershipTier | undefined;
+  studentIds: string[];
+  onAssigned?: () => void;
+  onClose: () => void;
+}
+
+export function useBatchForm({ tier, studentIds, onAssigned, onClose }: Batch) {
+  const { t } = useLanguage();
+  return useForm({
+    initial: { notes: '' },
+    async save({ notes }) {
+      if (!tier) refuse('memberships.assign.pick_tier');
+      const counts = await api.memberships.bulkAssign({
+        tierId: tier.id,
+        studentIds,
+        notes: notes.trim() || null,
+      });
+      toast.success(describeBatch(counts, t));
+    },
+    failed: 'memberships.errors.save_failed',
+    close: onClose,
+    after: onAssigned,
+  });
+}
+
+type Counts = Awaited<ReturnType<typeof api.memberships.bulkAssign>>;
+
+const describeBatch = ({ assigned, switched, alreadyOnTier, skippedCrossTenant }: Counts, t: Translate) =>
+  dotted(
+    assigned > 0 && t('memberships.tier_detail.bulk_assigned', { n: assigned }),
+    switched > 0 && t('memberships.tier_detail.bulk_switched', { n: switched }),
+    alreadyOnTier > 0 && t('memberships.tier_detail.bulk_already', { n: alreadyOnTier }),
+    skippedCrossTenant > 0 && t('memberships.tier_detail.bulk_skipped', { n: skippedCrossTenant }),
+  ) || t('memberships.toast.updated');
+
+interface BatchNotesProps {
+  form: FormState<{ notes: string }>;
+  tier: MembershipTier | undefined;
+  hint?: string;
+}
+
+export function BatchNotes({ form, tier, hint }: BatchNotesProps) {
+  const { t } = useLanguage();
+  return (
+    <>
+      <Field label={t('memberships.assign.notes_label')} hint={hint}>
+        <Input
+          {...form.bind('notes')}
+          maxLength={NOTES_LENGTH}
+          placeholder={t('memberships.tier_detail.bulk_notes_placeholder')}
+        />
+      </Field>
+      {tier?.entryMode === 'paid' && (
+        <Banner tone="warning">{t('memberships.tier_detail.paid_bulk_hint')}</Banner>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,40 @@
+import { Crown } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { MembershipTier } from '../../../db/schema/index.ts';
+import { type Language, useLanguage } from '../../shell/contexts/language.tsx';
+import { Ltr } from '../../shell/kit/index.ts';
+import { readableTextColor } from './color-contrast.ts';
+
+/* A tier looks the same on every screen. */
+
+type Tier = Pick<MembershipTier, 'name' | 'nameAr' | 'color'>;
+
+export const tierName = (tier: Tier, language: Language) => (language === 'ar' && tier.nameAr) || tier.name;
+
+export const tierColor = (tier: Tier) => tier.color || '#94a3b8';
+
+export const TierBadge = ({ tier }: { tier: Tier }) => (
+  <span
+    className="icon-tile lg"
+    style={{ background: tierColor(tier), color: readableTextColor(tierColor(tier)) }}
+  >
+    <Crown className="icon-lg" />
+  </span>
+);
+
+/** A dot in the tier's colour, and its name unless other words are given. */
+export function TierChip({ tier, children }: { tier: Tier; children?: ReactNode }) {
+  const { language } = useLanguage();
+  return (
+    <span className="inline-flex items-center gap-1.5">
+      <i className="dot" style={{ background: tierColor(tier) }} />
+      {children ?? <bdi>{tierName(tier, language)}</bdi>}
+    </span>
+  );
+}
+
+export const TierRank = ({ rank }: { rank: number }) => (
+  <span className="text-sm font-normal text-ink-3">
+    <Ltr>#{rank}</Ltr>
+  </span>
+);
