@@ -27,6 +27,7 @@ import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { BulkImportDialog, groupsImportConfig } from '../bulk-import/index.ts';
 import { GroupExamsDialog } from '../exams/index.ts';
+import { BulkAssignTierDialog } from '../memberships/index.ts';
 import { AddStudentToGroupDialog } from './add-student/AddStudentToGroupDialog.tsx';
 import { useGradeLevels } from './add-student/grade-levels.ts';
 import { GroupFormDialog } from './form/GroupFormDialog.tsx';
@@ -39,6 +40,7 @@ import { hasLinkToSend, useSendLink } from './send-link.ts';
 type OpenDialog =
   | { kind: 'form'; source?: Group; asCopy?: boolean }
   | { kind: 'student' | 'exams'; group: Group }
+  | { kind: 'tier'; students: { id: string; name: string }[] }
   | { kind: 'import' };
 
 export default function GroupsPage() {
@@ -67,6 +69,12 @@ export default function GroupsPage() {
 
   const addStudent = (group: Group) => setDialog({ kind: 'student', group });
   const sendLink = useSendLink();
+  const assignTier = useAction(({ id }: Group) => loadMembers(id), {
+    done: students =>
+      students.length > 0 ? undefined : { key: 'groups.card.assign_tier_empty', tone: 'info' },
+    failed: 'groups.card.assign_tier_failed',
+    after: students => students.length > 0 && setDialog({ kind: 'tier', students }),
+  });
   const archive = useAction(({ id }: Group) => api.groups.archive(id), {
     done: 'groups.toast.archived',
     failed: 'groups.toast.archive_failed',
@@ -105,6 +113,11 @@ export default function GroupsPage() {
       {isAdmin && (
         <MenuItem icon={UserPlus} onSelect={() => addStudent(group)}>
           {t('groups.card.add_student_menu')}
+        </MenuItem>
+      )}
+      {isAdmin && view.value === 'list' && (
+        <MenuItem icon={PAGES.memberships.icon} onSelect={() => assignTier(group)}>
+          {t('groups.card.assign_tier_menu')}
         </MenuItem>
       )}
       <MenuLine />
@@ -174,6 +187,7 @@ export default function GroupsPage() {
         />
       )}
       {dialog?.kind === 'exams' && <GroupExamsDialog group={dialog.group} onClose={close} />}
+      {dialog?.kind === 'tier' && <BulkAssignTierDialog students={dialog.students} onClose={close} />}
       {dialog?.kind === 'import' && (
         <BulkImportDialog open config={groupsImportConfig} onImported={lists.reload} onClose={close} />
       )}
@@ -188,6 +202,13 @@ async function loadLists(branchId?: string) {
     api.subjects.list(),
   ]);
   return { groups, semesters, subjects: subjects.filter(({ status }) => status === 'active') };
+}
+
+async function loadMembers(groupId: string) {
+  const enrolments = await api.subscriptions.listByGroup(groupId);
+  return enrolments
+    .filter(({ status }) => status === 'active')
+    .map(({ studentId, student }) => ({ id: studentId, name: student?.fullName || '—' }));
 }
 
 /** Other pages link to `?edit=<id>`. The address is followed once, as soon as the groups are there. */

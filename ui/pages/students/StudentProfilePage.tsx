@@ -17,6 +17,8 @@ import {
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { useTabInAddress } from '../../shell/layout/useTabInAddress.ts';
 import { StudentExamsTab } from '../exams/index.ts';
+import { StudentSalesTab } from '../inventory/index.ts';
+import { StudentMembershipTab } from '../memberships/index.ts';
 import { AttendanceTab } from './AttendanceTab.tsx';
 import { DeleteStudentDialog } from './DeleteStudentDialog.tsx';
 import { DetailsTab } from './DetailsTab.tsx';
@@ -38,6 +40,18 @@ const TABS = [
     id: 'exams',
     icon: PAGES.exams.icon,
     Content: ({ profile }) => <StudentExamsTab studentId={profile.student.id} />,
+  },
+  {
+    id: 'sales',
+    icon: PAGES.inventory.icon,
+    Content: ({ profile: { student } }) => (
+      <StudentSalesTab studentId={student.id} studentName={student.fullName} />
+    ),
+  },
+  {
+    id: 'membership',
+    icon: PAGES.memberships.icon,
+    Content: ({ profile }) => <StudentMembershipTab studentId={profile.student.id} />,
   },
 ] as const satisfies ProfileTab[];
 

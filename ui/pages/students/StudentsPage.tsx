@@ -21,6 +21,7 @@ import {
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { BulkImportDialog, studentsImportConfig } from '../bulk-import/index.ts';
+import { BulkAssignTierDialog } from '../memberships/index.ts';
 import { DeleteStudentDialog } from './DeleteStudentDialog.tsx';
 import { StudentFormDialog } from './StudentFormDialog.tsx';
 import { StudentsTable } from './StudentsTable.tsx';
@@ -36,7 +37,7 @@ export default function StudentsPage() {
   const { branchFilter: branchId } = useBranch();
   const [edited, setEdited] = useState<Student | 'new'>();
   const [deleted, setDeleted] = useState<Student>();
-  const [dialog, setDialog] = useState<'import'>();
+  const [dialog, setDialog] = useState<'import' | 'tier'>();
   const [selecting, setSelecting] = useState(false);
   const selection = useSelection();
 
@@ -130,8 +131,19 @@ export default function StudentsPage() {
           hint={t('students.toolbar.selected_hint')}
           onClear={() => select(false)}
         >
-          {null}
+          <Button variant="primary" size="sm" icon={PAGES.memberships.icon} onClick={() => setDialog('tier')}>
+            {t('students.toolbar.assign_tier')}
+          </Button>
         </SelectionBar>
+      )}
+      {dialog === 'tier' && loaded && (
+        <BulkAssignTierDialog
+          students={loaded
+            .filter(({ id }) => selection.has(id))
+            .map(({ id, fullName }) => ({ id, name: fullName }))}
+          onAssigned={() => select(false)}
+          onClose={() => setDialog(undefined)}
+        />
       )}
       {edited && (
         <StudentFormDialog
