@@ -27,6 +27,8 @@ test.for<[string, BlobPart]>([
   ['CSV in UTF-8', CSV],
   ['CSV with a byte-order mark and semicolons', `\uFEFF${CSV.replaceAll(',', ';')}`],
   ['CSV of an Arabic Windows', inWindowsArabic(CSV)],
+  ["Excel's Unicode text", Buffer.from(`\uFEFF${CSV.replaceAll(',', '\t')}`, 'utf16le')],
+  ['CSV in big-endian UTF-16', Buffer.from(`\uFEFF${CSV}`, 'utf16le').swap16()],
 ])('%s keeps its Arabic, its phones and its own row numbers', async ([, content]) => {
   expect(await parse(content)).toEqual([
     {
@@ -40,6 +42,14 @@ test.for<[string, BlobPart]>([
       errors: [],
     },
   ]);
+});
+
+test.for([
+  ['full_name,notes\nعلي,a;b;c;d', { full_name: 'علي', notes: 'a;b;c;d' }],
+  ['\nfull_name;notes\nعلي;a,b,c,d', { full_name: 'علي', notes: 'a,b,c,d' }],
+  ['full_name\nAdel, Youssef', { full_name: 'Adel, Youssef' }],
+] as const)('the headers of %j say what parts its cells', async ([content, values]) => {
+  expect(await parse(content)).toMatchObject([{ values }]);
 });
 
 test('cells are put into the words of the host, and each column names at most one fault', async () => {

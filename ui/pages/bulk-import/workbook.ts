@@ -10,10 +10,7 @@ export interface SheetLine {
 
 /** The rows of a file's first sheet that hold anything; null when it has no sheet. */
 export function readFirstSheet(bytes: Uint8Array): SheetLine[] | null {
-  // `raw`: a text file's 0100… and +20… stay as they are written.
-  const book = isWorkbook(bytes)
-    ? read(bytes, { dense: true })
-    : read(decodeText(bytes), { type: 'string', dense: true, raw: true });
+  const book = isWorkbook(bytes) ? read(bytes, { dense: true }) : readText(decodeText(bytes));
   const sheet = book.Sheets[book.SheetNames[0] ?? ''];
   if (!sheet) return null;
   return (sheet['!data'] ?? []).flatMap((row, index) => {
@@ -32,11 +29,23 @@ const isWorkbook = (bytes: Uint8Array) =>
     [0xd0, 0xcf, 0x11, 0xe0],
   ].some(signature => signature.every((byte, i) => bytes[i] === byte));
 
-/** UTF-8 with or without its mark, or what Excel writes on an Arabic Windows. */
+function readText(text: string) {
+  // The library would take the commonest sign of the whole text: the semicolons between a subject's teachers, say.
+  const [headers = ''] = /\S.*/.exec(text) ?? [];
+  const separator = ['\t', ';', ',', '|'].reduce((best, sign) =>
+    headers.split(sign).length > headers.split(best).length ? sign : best,
+  );
+  // `raw`: 0100… and +20… stay as they are written.
+  return read(text, { type: 'string', dense: true, raw: true, FS: separator });
+}
+
+const ENCODING_BY_MARK: Record<string, string> = { '255,254': 'utf-16le', '254,255': 'utf-16be' };
+
+/** UTF-8 with or without its mark, UTF-16 with it, or what Excel writes on an Arabic Windows. */
 function decodeText(bytes: Uint8Array) {
   let text: string;
   try {
-    const encoding = bytes[0] === 0xff && bytes[1] === 0xfe ? 'utf-16le' : 'utf-8';
+    const encoding = ENCODING_BY_MARK[bytes.subarray(0, 2).join()] ?? 'utf-8';
     text = new TextDecoder(encoding, { fatal: true }).decode(bytes);
   } catch {
     text = new TextDecoder('windows-1256').decode(bytes);
