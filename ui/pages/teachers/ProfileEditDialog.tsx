@@ -22,9 +22,10 @@ interface ProfileEditDialogProps {
 /** The short form: the commission's type and the academic title stay as they are stored. */
 export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDialogProps) {
   const t = useVerticalT();
+  const perLesson = teacher.commissionType === 'fixed_per_lesson';
   const form = useForm({
     initial: valuesOf(teacher),
-    rules: values => validateTeacherForm({ ...values, commissionType: 'percent' }),
+    rules: values => validateTeacherForm(perLesson ? values : { ...values, commissionType: 'percent' }),
     async save(values) {
       await api.teachers.update(teacher.id, basicsOf(values)).catch(error => {
         console.error('TEACHER_EDIT_ERROR', error);
@@ -50,7 +51,7 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
         form={form}
         photo={<PhotoField {...form.bind('photo')} storedPath={teacher.imagePath} texts={PHOTO_TEXTS} />}
         commission={
-          <Field label={t('teachers.form.commission')}>
+          <Field label={t(perLesson ? 'teachers.form.commission_fixed' : 'teachers.form.commission')}>
             <NumberInput {...form.bind('commission')} decimals={2} />
           </Field>
         }

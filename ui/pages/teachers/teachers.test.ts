@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { page, open, api, make } = await startScreens();
+const { ground, page, open, api, make } = await startScreens();
 const dialog = page.getByRole('dialog');
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const told = (text: string) => page.getByText(text).first().waitFor();
@@ -64,4 +64,22 @@ test('a teacher with groups is not deleted; those without an account are invited
   await button('إرسال دعوات اللوحة').click();
   await button('ابعت الدعوات').click();
   await told('دعوات اتبعتت: 1');
+});
+
+test("the profile's form takes a per-lesson amount above 100, and a photo that fails undoes nothing", async () => {
+  const { id } = await make.teacher({
+    email: 'nader@alpha.test',
+    phone: '01001234567',
+    specialization: 'Physics',
+    commissionType: 'fixed_per_lesson',
+    commission: '250',
+  });
+  await open(`/teachers/${id}`, { language: 'en' });
+  await button('Edit').click();
+  await dialog.getByLabel('Amount per lesson').fill('300');
+  await dialog.locator('input[type=file]').setInputFiles('ui/public/teacher-avatars/Male 1.webp');
+  ground.control.answer('storage-presign', { status: 503 });
+  await button('Update').click();
+  await told('Image upload failed');
+  await told('300 EGP / lesson');
 });
