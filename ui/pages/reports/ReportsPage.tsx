@@ -11,11 +11,12 @@ import { CommissionsTab } from '../commissions/index.ts';
 import { rowsToExport } from './exports.ts';
 import { GroupsTab } from './GroupsTab.tsx';
 import { OverviewTab } from './OverviewTab.tsx';
+import { ProductSalesTab } from './ProductSalesTab.tsx';
 import { SubjectsTab } from './SubjectsTab.tsx';
 import { TeachersTab } from './TeachersTab.tsx';
 import { useReports } from './useReports.ts';
 
-const TABS = ['overview', 'subjects', 'teachers', 'groups', 'commissions'] as const;
+const TABS = ['overview', 'subjects', 'teachers', 'groups', 'sales', 'commissions'] as const;
 
 export default function ReportsPage() {
   const t = useVerticalT();
@@ -36,6 +37,7 @@ export default function ReportsPage() {
     subjects: <SubjectsTab rows={reports?.subjects ?? []} />,
     teachers: <TeachersTab rows={reports?.teachers ?? []} />,
     groups: <GroupsTab rows={reports?.groups ?? []} />,
+    sales: <ProductSalesTab />,
     commissions: <CommissionsTab />,
   };
   return (

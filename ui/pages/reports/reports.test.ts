@@ -4,7 +4,7 @@ import { startScreens } from '../../../tests/support/centre.ts';
 import { makeCountedCentre } from '../../../tests/support/counted-centre.ts';
 import { downloadedCsv } from '../../../tests/support/download.ts';
 
-const { make, page, open, query } = await startScreens();
+const { api, make, page, open, query } = await startScreens();
 await makeCountedCentre(make);
 
 const panel = page.getByRole('tabpanel');
@@ -76,4 +76,19 @@ test('many groups come in portions, which a search starts anew', async () => {
   await expect.poll(cardNames).toHaveLength(30);
   await panel.getByRole('searchbox').fill('مراجعة');
   await page.getByRole('button', { name: 'عرض المزيد (2)' }).waitFor();
+});
+
+test('product sales have their own empty text and their own file', async () => {
+  await open('/reports', { language: 'en' });
+  await showTab('Product Sales');
+  await panel.getByText('No product sales recorded yet.').waitFor();
+
+  const product = await make.row(schema.products, { name: '=Notes', price: '12.5', currentStock: 5 });
+  await api.inventory.sell({ productId: product.id, qty: 3 });
+  await showTab('Overview');
+  await showTab('Product Sales');
+  expect(await downloadedCsv(panel.getByRole('button', { name: 'Export CSV' }))).toEqual({
+    name: 'product-sales.csv',
+    lines: ['Name,Units sold,Revenue', "'=Notes,3,37.50"],
+  });
 });

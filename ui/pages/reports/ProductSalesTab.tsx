@@ -1,0 +1,78 @@
+import { Download, Package, Receipt, Wallet } from 'lucide-react';
+import { useBranch } from '../../shell/contexts/branch.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { downloadCsv } from '../../shell/display/csv.ts';
+import { Button, Card, FigureCard, FigureGrid, LoadingState, Table } from '../../shell/kit/index.ts';
+import { EmptyCard } from './parts.tsx';
+
+export function ProductSalesTab() {
+  const t = useVerticalT();
+  const { branchFilter: branchId } = useBranch();
+  const { data: summary, loading } = useOperation(() => api.inventory.salesSummary({ branchId }), [branchId]);
+  if (loading) return <LoadingState />;
+  if (!summary?.salesCount) return <EmptyCard icon={Package} title={t('inventory.reports.empty')} />;
+
+  const titles = [
+    t('inventory.col.name'),
+    t('inventory.reports.col_units'),
+    t('inventory.reports.col_revenue'),
+  ];
+  const products = summary.topProducts.map(product => ({
+    id: product.productId,
+    cells: [
+      product.productName || product.productNameAr || '—',
+      product.unitsSold,
+      product.revenue.toFixed(2),
+    ],
+  }));
+  const exportProducts = () =>
+    downloadCsv('product-sales.csv', [titles, ...products.map(({ cells }) => cells)]);
+  return (
+    <>
+      <FigureGrid>
+        <FigureCard
+          icon={Wallet}
+          tone="mint"
+          label={t('inventory.reports.total_revenue')}
+          value={summary.totalRevenue.toFixed(2)}
+        />
+        <FigureCard
+          icon={Receipt}
+          tone="sky"
+          label={t('inventory.reports.sales_count')}
+          value={summary.salesCount}
+        />
+      </FigureGrid>
+      <Card
+        flush
+        title={t('inventory.reports.top_products')}
+        actions={
+          <Button size="sm" icon={Download} onClick={exportProducts}>
+            {t('inventory.reports.export_csv')}
+          </Button>
+        }
+      >
+        <Table bare>
+          <thead>
+            <tr>
+              <th>{titles[0]}</th>
+              <th className="end">{titles[1]}</th>
+              <th className="end">{titles[2]}</th>
+            </tr>
+          </thead>
+          <tbody>
+            {products.map(({ id, cells: [name, units, revenue] }) => (
+              <tr key={id}>
+                <td className="name">{name}</td>
+                <td className="num end">{units}</td>
+                <td className="num end">{revenue}</td>
+              </tr>
+            ))}
+          </tbody>
+        </Table>
+      </Card>
+    </>
+  );
+}
