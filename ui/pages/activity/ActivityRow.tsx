@@ -15,7 +15,7 @@ export function ActivityRow({ entry }: { entry: ActivityEntry }) {
     <li className="activity-row">
       <IconTile {...activityActionStyle(action)} />
       <div className="min-w-0 flex-1">
-        <p className="flex items-center gap-2">
+        <p className="flex flex-wrap items-center gap-x-2">
           <bdi className="truncate font-medium">{actor}</bdi>
           <code className="badge code tone-neutral" dir="ltr">
             {action}

@@ -31,7 +31,7 @@ export function BranchRow({ branch, onEdit, onChanged: after }: BranchRowProps) 
           {isArchived && <StatusBadge>{t('branches.badge.archived')}</StatusBadge>}
         </span>
       </td>
-      <td className="whitespace-normal">{branch.address && <bdi>{branch.address}</bdi>}</td>
+      <td className="min-w-48 whitespace-normal">{branch.address && <bdi>{branch.address}</bdi>}</td>
       <td>
         <Ltr>{branch.phone}</Ltr>
       </td>

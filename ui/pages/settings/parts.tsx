@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { type CenterSettings, SETTINGS_DEFAULTS } from '../../../common/centre-settings.ts';
 import { Ltr, NumberInput } from '../../shell/kit/index.ts';
 import type { SettingsDraft } from './draft.ts';
+import './settings.css';
 
 interface SectionProps {
   title?: string;
@@ -11,7 +12,7 @@ interface SectionProps {
 
 /** One topic of a card, under a thin rule. */
 export const Section = ({ title, help, children }: SectionProps) => (
-  <div className="form mt-4 border-line border-t pt-4 first:mt-0 first:border-0 first:pt-0">
+  <div className="form settings-section">
     {title && (
       <div>
         <h3 className="font-semibold">{title}</h3>
