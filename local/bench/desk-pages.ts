@@ -4,7 +4,7 @@ import { measureListPage } from './list-page.ts';
 import { type Measure, startNearHost } from './measure.ts';
 
 /** Each with a search that leaves some of its records, but not the first ones. */
-const PAGES = { students: '777', bookings: '7777' };
+const PAGES = { groups: 'الفيزياء', students: '777', bookings: '7777' };
 
 export const deskPages: Measure = async ground => {
   await fillCentre(ground.database.db, ALPHA, 'large');

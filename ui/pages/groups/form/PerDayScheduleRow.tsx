@@ -26,6 +26,9 @@ export function PerDayScheduleRow({ day, entry, deliveryMode, onChange }: PerDay
         className="w-23"
         aria-label={t('groups.form.day_start_aria', { day: name })}
       />
+      <span className="faint -mx-1" aria-hidden>
+        –
+      </span>
       <TimeInput
         {...bind('endTime')}
         className="w-23"

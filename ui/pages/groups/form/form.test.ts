@@ -1,0 +1,113 @@
+import { describe, expect, test } from 'vitest';
+import type { Group, Weekday } from '../../../../db/schema/index.ts';
+import { detectScheduleConflicts, validateBasics } from './checks.ts';
+import { minutesUntilNextLesson, withLink } from './meeting.ts';
+import { nextDuplicateName, toRecord, valuesOf } from './values.ts';
+import { editDay, toggleDay } from './week.ts';
+
+const meets = (days: Weekday[], start_time: string, end_time: string, location = 'Room 1') => ({
+  scheduleJson: { days, start_time, end_time, location },
+});
+const stored = { name: 'Math', semesterId: 'autumn', subjectId: 'math', teacherId: 'hala' };
+const opened = (group: Partial<Group> = {}) =>
+  valuesOf({ ...stored, ...meets(['Sunday', 'Tuesday'], '10:00', '12:00'), ...group });
+
+describe('the week', () => {
+  test('editing one day of a group that has no entries leaves the other where it was', () => {
+    const { hybridDaySettings } = toRecord(editDay(opened(), 'Sunday', { startTime: '08:00' }));
+    expect(hybridDaySettings).toMatchObject({
+      sunday: { start_time: '08:00' },
+      tuesday: { start_time: '10:00' },
+    });
+  });
+
+  test("the group's times span its days, and no day that was removed", () => {
+    const week = editDay(opened(), 'Tuesday', { startTime: '16:00', endTime: '18:00' });
+    expect(toRecord(week).scheduleJson).toMatchObject({ start_time: '10:00', end_time: '18:00' });
+    expect(toRecord(toggleDay(week, 'Sunday')).scheduleJson).toMatchObject({
+      days: ['Tuesday'],
+      start_time: '16:00',
+    });
+  });
+
+  test("a day may not end before it starts, though the group's span is in order", () => {
+    expect(validateBasics(toRecord(opened()))).toBeUndefined();
+    const week = editDay(opened(), 'Tuesday', { startTime: '18:00', endTime: '16:00' });
+    expect(validateBasics(toRecord(week))).toBe('groups.validation.end_after_start');
+  });
+
+  test.each([
+    ['hybrid', 'https://day', 'Lab', 'https://group', 'Room 1'],
+    ['online', null, null, 'https://group', null],
+    ['offline', null, null, null, 'Room 1'],
+  ] as const)(
+    'a group saved as %s keeps only the links and rooms that its form shows',
+    (deliveryMode, ...kept) => {
+      let week = opened({ deliveryMode: 'hybrid', meetingUrl: ' https://group ' });
+      week = editDay(week, 'Sunday', { mode: 'online', meetingUrl: 'https://day' });
+      week = editDay(week, 'Tuesday', { location: 'Lab' });
+      const { hybridDaySettings: days, meetingUrl, scheduleJson } = toRecord({ ...week, deliveryMode });
+      expect([days.sunday?.meeting_url, days.tuesday?.location, meetingUrl, scheduleJson.location]).toEqual(
+        kept,
+      );
+    },
+  );
+});
+
+const semesters = [
+  { id: 'autumn', startDate: '2026-09-01', endDate: '2026-12-31' },
+  { id: 'winter', startDate: '2026-12-31', endDate: '2027-01-31' },
+  { id: 'spring', startDate: '2027-02-01', endDate: '2027-05-31' },
+];
+const sunday = { mode: 'offline', meeting_url: null, location: null } as const;
+
+test.each<[string, Partial<Group>, string[]]>([
+  ['the same teacher and room', {}, ['teacher', 'location']],
+  ['a lesson that begins as the other ends', meets(['Sunday'], '12:00', '14:00'), []],
+  ['another day', meets(['Monday'], '11:00', '13:00'), []],
+  ['another teacher in that room', { teacherId: 'amr' }, ['location']],
+  [
+    'an online day',
+    { deliveryMode: 'hybrid', hybridDaySettings: { sunday: { ...sunday, mode: 'online' } } },
+    ['teacher'],
+  ],
+  ["the day's own room", { hybridDaySettings: { sunday: { ...sunday, location: 'Lab' } } }, ['teacher']],
+  ["the day's own times", { hybridDaySettings: { sunday: { ...sunday, start_time: '12:30' } } }, []],
+  ['a later semester', { semesterId: 'spring' }, []],
+  ['a semester that shares one day', { semesterId: 'winter' }, ['teacher', 'location']],
+  ['an archived semester', { semesterId: 'gone' }, ['teacher', 'location']],
+])('conflicts with %s', (_, change, kinds) => {
+  const other = {
+    ...stored,
+    ...meets(['Sunday'], '11:00', '13:00', ' room 1 '),
+    deliveryMode: 'offline' as const,
+    hybridDaySettings: null,
+    ...change,
+  };
+  const found = detectScheduleConflicts(toRecord(opened()), [other], semesters);
+  expect(found.map(({ key }) => key)).toEqual(kinds.map(kind => `groups.conflicts.${kind}_conflict`));
+});
+
+test.each([
+  ['Math 3', 'Math 4'],
+  ['Grade 10', 'Grade 2'],
+])('a copy of %s is named %s', (name, copy) => {
+  expect(nextDuplicateName(name, [{ name: 'Math 2 ' }, { name: 'Math 3' }])).toBe(copy);
+});
+
+test.each([
+  ['', '222'],
+  ['111', '222'],
+  ['999', '999'],
+])('a new Zoom link turns the meeting id "%s" into %s', (meetingId, then) => {
+  const before = { meetingUrl: 'https://zoom.us/j/111', meetingId };
+  expect(withLink(before, 'https://us02web.Zoom.us/j/222?pwd=x').meetingId).toBe(then);
+});
+
+test.each([
+  ['11:20', 80],
+  ['10:00', 7 * 24 * 60],
+  ['', undefined],
+])('at ten on a Sunday, its lesson of "%s" is %s minutes away', (start, minutes) => {
+  expect(minutesUntilNextLesson(['Sunday'], start, new Date(2026, 0, 4, 10))).toBe(minutes);
+});

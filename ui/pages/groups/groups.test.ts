@@ -1,0 +1,137 @@
+import { afterEach, expect, test } from 'vitest';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+const { ground, page, open, make, query } = await startScreens();
+
+afterEach(() => query('truncate groups, students, teachers, subjects, semesters cascade'));
+
+const dialog = page.getByRole('dialog');
+const cards = page.getByRole('article');
+const card = (name: string) => cards.filter({ has: page.getByRole('heading', { name, exact: true }) });
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const told = (text: string) => page.locator('.toast').getByText(text).waitFor();
+
+async function choose(name: string, item: string) {
+  await card(name).getByRole('button', { name: 'إجراءات' }).click();
+  await page.getByRole('menuitem', { name: item }).click();
+}
+
+async function pick(label: string, option: string) {
+  await page.getByRole('combobox', { name: label }).click();
+  await page.getByRole('option', { name: option }).click();
+}
+
+test('a group is formed once its hour is free, then copied, archived, restored and deleted', async () => {
+  const [teacher, subject, semester] = [await make.teacher(), await make.subject(), await make.semester()];
+  await make.group({ name: 'كيمياء', teacherId: teacher.id, subjectId: subject.id, semesterId: semester.id });
+  await open('/groups');
+  await press('إضافة مجموعة');
+  await dialog.getByLabel('اسم المجموعة').fill('فيزياء');
+  await pick('الترم', semester.name);
+  await pick('المادة', subject.name);
+  await pick('المدرس', teacher.name);
+  await press('الثلاثاء');
+  await dialog.getByLabel('الثلاثاء: وقت البداية').fill('17:00');
+  await dialog.getByLabel('الثلاثاء: وقت النهاية').fill('19:00');
+  await press('الأحد');
+  await press('إضافة المجموعة');
+  await told('تعارض مع مجموعة "كيمياء" يوم Tuesday (16:00-17:30)');
+  await dialog.getByLabel('الثلاثاء: وقت البداية').fill('17:30');
+  await page.keyboard.press('Enter');
+  await card('فيزياء').getByText('الثلاثاء، الأحد').waitFor();
+  await card('فيزياء').getByText('17:00–19:00').waitFor();
+
+  await choose('فيزياء', 'عمل نسخة');
+  expect(await dialog.getByLabel('اسم المجموعة').inputValue()).toBe('فيزياء 2');
+  for (const day of ['الخميس', 'الثلاثاء', 'الأحد']) await press(day);
+  await dialog.getByLabel('اسم المجموعة').press('Enter');
+  await card('فيزياء 2').getByText('الخميس').waitFor();
+
+  await choose('فيزياء 2', 'أرشفة');
+  await card('فيزياء 2').waitFor({ state: 'detached' });
+  await press('المؤرشفة');
+  await press('استعادة');
+  await card('فيزياء 2').waitFor({ state: 'detached' });
+  await press('رجوع للمجموعات');
+  await choose('فيزياء 2', 'حذف');
+  await press('حذف');
+  await expect.poll(() => cards.getByRole('heading').allInnerTexts()).toEqual(['فيزياء', 'كيمياء']);
+});
+
+test("a link opens a group's form once, and its students bound capacity and deletion", async () => {
+  const { id: groupId } = await make.group({ name: 'أحياء', capacity: 2 });
+  await make.enrolment({ groupId });
+  await make.enrolment({ groupId });
+  await open(`/groups?edit=${groupId}`);
+  const capacity = dialog.getByLabel('السعة');
+  await capacity.fill('1');
+  await capacity.press('Enter');
+  await told('السعة مينفعش تقل عن عدد الطلاب الحاليين (2)');
+  await capacity.fill('3');
+  await capacity.press('Enter');
+  await card('أحياء').getByText('2/3').waitFor();
+  await choose('أحياء', 'حذف');
+  await told('المجموعة فيها طلاب نشطين');
+  expect(await dialog.count()).toBe(0);
+});
+
+test('a filter narrows the list until its last group is gone, and the chosen view is kept', async () => {
+  const teacher = await make.teacher({ name: 'هالة منصور' });
+  await make.group({ name: 'لغات', teacherId: teacher.id });
+  await make.group({ name: 'بنات', gender: 'female' });
+  await open('/groups');
+  await pick('تصفية حسب المدرس', teacher.name);
+  await card('بنات').waitFor({ state: 'detached' });
+  await choose('لغات', 'أرشفة');
+  await card('بنات').waitFor();
+  await press('عرض قائمة');
+  await page.reload();
+  await page.getByRole('row', { name: 'بنات' }).waitFor();
+});
+
+test('students are found page by page or by search, and one who is refused a seat is registered only once', async () => {
+  await make.group({ name: 'جبر', capacity: 1 });
+  await make.student({ fullName: 'سلمى الأقدم' });
+  for (let n = 0; n < 8; n++) await make.student();
+  await open('/groups');
+  await press('إضافة طالب');
+  await press('اعرض 8 كمان');
+  await dialog.getByText('سلمى الأقدم').waitFor();
+  await dialog.getByLabel('ابحث عن طالب').fill('الأقدم');
+  await expect.poll(() => dialog.getByRole('listitem').count()).toBe(1);
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await card('جبر').getByText('المجموعة كاملة العدد').waitFor();
+
+  await press('إضافة طالب');
+  await press('طالب جديد');
+  await page.keyboard.type('عمر حسام');
+  await page.keyboard.press('Enter');
+  await dialog.getByRole('alert').waitFor();
+  await query('update groups set capacity = 2');
+  await page.keyboard.press('Enter');
+  await card('جبر').getByText('2/2').waitFor();
+  expect(await query(`select phone from students where full_name = 'عمر حسام'`)).toEqual([{ phone: null }]);
+});
+
+test('sending the link tells how many students it reached, and none is a failure', async () => {
+  await ground.pointAtStandIns();
+  for (const name of ['أولى', 'ثانية']) {
+    const group = await make.group({ name, deliveryMode: 'online', meetingUrl: 'https://zoom.us/j/1' });
+    const student = await make.student({ email: 'parent@example.com', parentPhone: '+201001234567' });
+    await make.enrolment({ groupId: group.id, studentId: student.id });
+  }
+  async function send(name: string) {
+    await choose(name, 'ابعت لينك الميتنج دلوقتي');
+    await page.getByRole('alertdialog').getByRole('button', { name: 'إرسال' }).click();
+  }
+  await open('/groups');
+  await send('أولى');
+  await told('اتبعت لـ 1 من 1 طالب');
+  expect([ground.mail.messages.length, ground.whatsApp.messages.length]).toEqual([1, 1]);
+
+  ground.mail.refuse('recipients');
+  ground.whatsApp.answer({ status: 500, body: {} });
+  await send('ثانية');
+  await told('معرفناش نبعت لينك الميتنج');
+});
