@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { Button, Table } from '../../shell/kit/index.ts';
-import { Seats } from '../groups/index.ts';
+import { GroupColumns, Seats } from '../groups/index.ts';
 import { GroupBadge } from './BookedGroupCard.tsx';
 
 interface BookedGroupsTableProps {
@@ -18,16 +18,7 @@ export function BookedGroupsTable({ groups, menuOf, onOpen }: BookedGroupsTableP
   const t = useVerticalT();
   return (
     <Table>
-      <thead>
-        <tr>
-          {COLUMNS.map(column => (
-            <th key={column}>{t(`groups.list.col_${column}`)}</th>
-          ))}
-          <th>
-            <span className="sr-only">{t('common.actions')}</span>
-          </th>
-        </tr>
-      </thead>
+      <GroupColumns columns={COLUMNS} />
       <tbody>
         {groups.map(group => (
           <tr key={group.id}>

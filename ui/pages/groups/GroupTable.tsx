@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react';
 import { scheduledWeekdays } from '../../../common/schedule.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
-import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { formatWeekdays } from '../../shell/display/weekdays.ts';
 import { StatusBadge, Table } from '../../shell/kit/index.ts';
+import { GroupColumns } from './GroupColumns.tsx';
 import { ScheduleTimes } from './ScheduleTimes.tsx';
 import { Seats } from './Seats.tsx';
 
@@ -16,19 +17,9 @@ interface GroupTableProps {
 const COLUMNS = ['name', 'subject', 'teacher', 'schedule', 'capacity', 'status'] as const;
 
 export function GroupTable({ groups, menuOf }: GroupTableProps) {
-  const t = useVerticalT();
   return (
     <Table>
-      <thead>
-        <tr>
-          {COLUMNS.map(column => (
-            <th key={column}>{t(`groups.list.col_${column}`)}</th>
-          ))}
-          <th>
-            <span className="sr-only">{t('common.actions')}</span>
-          </th>
-        </tr>
-      </thead>
+      <GroupColumns columns={COLUMNS} />
       <tbody>
         {groups.map(group => (
           <GroupRow key={group.id} group={group} menu={menuOf(group)} />
@@ -46,10 +37,12 @@ function GroupRow({ group, menu }: { group: GroupWithRelations; menu: ReactNode 
         <p className="w-fit max-w-72 truncate font-medium text-ink" dir="auto" title={group.name}>
           {group.name}
         </p>
-        <p className="hint">{group.semester?.name}</p>
+        <p className="hint">
+          <bdi>{group.semester?.name}</bdi>
+        </p>
       </td>
-      <td>{group.subject?.name}</td>
-      <td>{group.teacher?.name}</td>
+      <td>{group.subject && <bdi>{group.subject.name}</bdi>}</td>
+      <td>{group.teacher && <bdi>{group.teacher.name}</bdi>}</td>
       <td className="py-1.5">
         <p>{formatWeekdays(scheduledWeekdays(group), t) || <span className="faint">—</span>}</p>
         <p className="hint">

@@ -13,7 +13,7 @@ import { namesOf } from './searchable.ts';
 
 export default function GroupsArchivePage() {
   const t = useVerticalT();
-  const groups = useOperation(() => api.groups.listArchived(), [], { failed: 'archive.groups.load_failed' });
+  const groups = useOperation(loadArchive, [], { failed: 'archive.groups.load_failed' });
   const list = useList(groups.data, { searchIn: namesOf, pageSize: 9 });
 
   const restore = useAction(({ id }: Group) => api.groups.restore(id), {
@@ -76,3 +76,9 @@ export default function GroupsArchivePage() {
     </ArchivePage>
   );
 }
+
+const loadArchive = () =>
+  api.groups.listArchived().catch(error => {
+    console.error('LOAD_ARCHIVED_GROUPS_ERROR', error);
+    throw error;
+  });

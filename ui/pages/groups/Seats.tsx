@@ -5,7 +5,7 @@ import { cx, FillBar, Ltr } from '../../shell/kit/index.ts';
 
 type Seated = Pick<GroupWithRelations, 'capacity' | 'occupancyCount' | 'status'>;
 
-export const isFull = ({ status, occupancyCount, capacity }: Seated) =>
+const isFull = ({ status, occupancyCount, capacity }: Seated) =>
   status === 'active' && occupancyCount >= capacity;
 
 /** "24/30", and a warning when no seat is left: `worded` spells it out, for where there is room. */

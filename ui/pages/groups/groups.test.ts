@@ -21,7 +21,7 @@ async function pick(label: string, option: string) {
   await page.getByRole('option', { name: option }).click();
 }
 
-test('a group is formed once its hour is free, then copied, archived, restored and deleted', async () => {
+test('a group is formed once its hour is free, and copied to another day', async () => {
   const [teacher, subject, semester] = [await make.teacher(), await make.subject(), await make.semester()];
   await make.group({ name: 'كيمياء', teacherId: teacher.id, subjectId: subject.id, semesterId: semester.id });
   await open('/groups');
@@ -46,7 +46,12 @@ test('a group is formed once its hour is free, then copied, archived, restored a
   for (const day of ['الخميس', 'الثلاثاء', 'الأحد']) await press(day);
   await dialog.getByLabel('اسم المجموعة').press('Enter');
   await card('فيزياء 2').getByText('الخميس').waitFor();
+});
 
+test('a group is archived, restored and deleted', async () => {
+  await make.group({ name: 'فيزياء' });
+  await make.group({ name: 'فيزياء 2' });
+  await open('/groups');
   await choose('فيزياء 2', 'أرشفة');
   await card('فيزياء 2').waitFor({ state: 'detached' });
   await press('المؤرشفة');
@@ -55,7 +60,7 @@ test('a group is formed once its hour is free, then copied, archived, restored a
   await press('رجوع للمجموعات');
   await choose('فيزياء 2', 'حذف');
   await press('حذف');
-  await expect.poll(() => cards.getByRole('heading').allInnerTexts()).toEqual(['فيزياء', 'كيمياء']);
+  await expect.poll(() => cards.getByRole('heading').allInnerTexts()).toEqual(['فيزياء']);
 });
 
 test("a link opens a group's form once, and its students bound capacity and deletion", async () => {

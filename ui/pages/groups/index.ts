@@ -1,3 +1,3 @@
+export { GroupColumns } from './GroupColumns.tsx';
 export { GroupFilters, useGroupFilters } from './GroupFilters.tsx';
-export { ScheduleTimes } from './ScheduleTimes.tsx';
 export { Seats, SeatsBar } from './Seats.tsx';
