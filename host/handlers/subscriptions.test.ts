@@ -80,6 +80,7 @@ test('the end date follows a cancellation and its undoing', async () => {
     ['active', null, 'cancelled', TODAY],
     ['active', '2026-02-01', 'cancelled', '2026-02-01'],
     ['cancelled', TODAY, 'active', null],
+    ['cancelled', TODAY, 'pending', null],
     ['cancelled', '2026-03-11', 'active', '2026-03-11'],
     ['pending', '2026-02-01', 'active', '2026-02-01'],
   ] as const;

@@ -125,8 +125,8 @@ const about = ({ id }: Subscription) => ({ resourceType: 'subscription', resourc
 /** Teachers are paid for a student until the end date, so it follows a cancellation and its undoing. */
 function endDateOn(status: Status, { status: from, endDate }: { status?: Status; endDate: string | null }) {
   if (status === 'cancelled') return endDate ?? todayUtc();
-  const isResumed = from === 'cancelled' && status === 'active';
-  return isResumed && endDate && endDate <= todayUtc() ? null : endDate;
+  // Also on the way to `pending`, or one confirmed from there would stay ended.
+  return from === 'cancelled' && endDate && endDate <= todayUtc() ? null : endDate;
 }
 
 async function findStudent(db: Database, ctx: SessionContext, id: string) {
