@@ -1,6 +1,7 @@
 import type { Database } from '../../db/client.ts';
 import { addActivity } from './activity.ts';
 import { addAttendance } from './attendance.ts';
+import { addBookings } from './bookings.ts';
 import { addBranches } from './branches.ts';
 import { addCatalogue, addCatalogueArchive } from './catalogue.ts';
 import { addCommissions } from './commissions.ts';
@@ -26,6 +27,7 @@ const SHARES: ((sample: Sample) => Promise<void>)[] = [
   addCatalogueArchive,
   addStudents,
   addEnrolments,
+  addBookings,
   addLessonChanges,
   addAttendance,
   addExams,

@@ -1,0 +1,164 @@
+import { expect, test } from 'vitest';
+import { schema } from '../db/client.ts';
+import { createRandom } from '../local/sample/random.ts';
+import { drawReceipt } from '../local/sample/receipt.ts';
+import { startScreens } from './support/centre.ts';
+
+const { ground, api, make, query, page, open } = await startScreens();
+await ground.pointAtStandIns();
+
+const [teacher, subject] = [await make.teacher({ name: 'هشام' }), await make.subject({ name: 'فيزياء' })];
+const taught = { teacherId: teacher.id, subjectId: subject.id };
+const girls = await make.group({ ...taught, name: 'بنات', gender: 'female', capacity: 1 });
+await make.group({ ...taught, name: 'بنين', gender: 'male' });
+await api.grades.create({ name: 'أولى' });
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const setSettings = (value: object) => query('update center_settings set value = value || $1', [value]);
+const seats = () => query(`select attendance_code as code from subscriptions where status = 'active'`);
+
+async function pick(label: string, option: string) {
+  await page.getByRole('combobox', { name: label }).click();
+  await page.getByRole('option', { name: option }).click();
+}
+
+async function fillIn(name: string, parentPhone: string) {
+  await page.getByLabel('اسم الطالب').fill(name);
+  await page.getByLabel('هاتف ولي الأمر').fill('0101');
+  await pick('النوع', 'Female');
+  await pick('الصف', 'أولى');
+  await button('التالي').click();
+  await page.getByText('هاتف ولي الأمر: رقم تليفون غير صحيح').waitFor();
+  await page.getByLabel('هاتف ولي الأمر').fill(parentPhone);
+  for (const choice of ['هشام', 'فيزياء', /^بنات/]) {
+    await button('التالي').click();
+    await button(choice).click();
+  }
+  expect(await button(/^بنين/).count()).toBe(0);
+  await button('التالي').click();
+}
+
+test('a family books on a phone, staff confirm and approve, and the mailed link frees the seat', async () => {
+  await api.formConfig.save({ config: { paymentSettings: { vodafoneCashEnabled: true } } });
+  await setSettings({ bookingEmailOtpRequired: true, paymentsEnabled: true });
+  await page.setViewportSize({ width: 360, height: 740 });
+  await open('/alpha/booking', { language: 'en', theme: 'dark' });
+  await button('عربي').click();
+
+  await page.getByLabel('الإيميل').fill('Mona@example.test');
+  await button('إرسال الكود').click();
+  await page.getByLabel('كود التحقق').waitFor();
+  await page.getByLabel('كود التحقق').fill(ground.mail.messages.at(-1)?.subject.slice(-6) ?? '');
+  await button('تأكيد').click();
+  await fillIn('مريم طارق', '01012345678');
+
+  await button(/^محفظة/).click();
+  await page.getByLabel('الرقم المرجعى').fill('55012');
+  const attach = (buffer: Buffer) =>
+    page.setInputFiles('[type=file]', { name: 'receipt.png', mimeType: 'image/png', buffer });
+  await attach(Buffer.alloc(10 * 2 ** 20 + 1));
+  await page.getByRole('alert').getByText('10').waitFor();
+  await attach(drawReceipt(createRandom('')));
+  await page.getByText('receipt.png').waitFor();
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(360);
+  await button('إرسال الطلب').click();
+  await page.getByText('تم إرسال الطلب!').waitFor();
+
+  await page.setViewportSize({ width: 1400, height: 900 });
+  await open('/booking-requests');
+  await page.getByText('+201012345678').waitFor();
+  await page.getByTitle('أكد الدفع قبل القبول').waitFor();
+  expect(await button('قبول').isDisabled()).toBe(true);
+  await button('تأكيد الدفع').click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('button', { name: 'عرض الإيصال' }).click();
+  await page.getByAltText('إثبات الدفع').waitFor();
+  await button('إغلاق').click();
+  await dialog.getByRole('button', { name: 'تأكيد الدفع' }).click();
+  await button('قبول').click();
+  await page.getByText('تم القبول · كود الحضور').waitFor();
+
+  const mail = ground.mail.messages.at(-1);
+  expect(mail?.to).toBe('mona@example.test');
+  expect(mail?.text).toContain((await seats())[0].code);
+  await open(mail?.text.match(/#(\/booking\/cancel\/\S+)/)?.[1] ?? '');
+  await page
+    .getByRole('timer')
+    .getByText(/^23:5\d:\d\d$/)
+    .waitFor();
+  await button('إلغاء الحجز').click();
+  await button('نعم، ألغِ').click();
+  await page.getByRole('heading', { name: 'تم إلغاء الحجز' }).waitFor();
+  expect(await seats()).toEqual([]);
+}, 60_000);
+
+test('a code that staff generate enrols at once', async () => {
+  await setSettings({ bookingEmailOtpRequired: false });
+  await open('/booking-codes');
+  await button('إنشاء أكواد بالجملة').click();
+  await pick('المدرس', 'هشام');
+  await pick('المادة', 'فيزياء');
+  await pick('المجموعة', 'بنات');
+  await button('إنشاء 10').click();
+  await page.getByText('الأكواد (10)').waitFor();
+  const [{ code, groupId } = {}] = await api.bookingCodes.list();
+  expect([code, groupId]).toEqual([expect.stringMatching(/^BK-\d{4}-[A-Z0-9]{8}$/), girls.id]);
+
+  await page.evaluate(() => {
+    navigator.clipboard.writeText = () => Promise.reject(new Error('refused'));
+  });
+  await page.getByRole('row').nth(1).getByRole('button', { name: 'إجراءات' }).click();
+  await page.getByRole('menuitem', { name: 'نسخ' }).click();
+  await page.locator('[data-sonner-toast][data-type=error]').waitFor();
+
+  await open('/booking');
+  await fillIn('جنى أبو زيد', '01112345678');
+  await button(/^كود الحجز/).click();
+  for (const typed of ['BK-WRONG', code ?? '']) {
+    await page.getByLabel('ادخل كود الحجز').fill(typed);
+    await button('إرسال الطلب').click();
+    await page.getByText(typed === code ? 'كود الحضور بتاعك' : 'كود الحجز غير صحيح.').waitFor();
+  }
+  await page.getByText((await seats())[0].code).waitFor();
+}, 60_000);
+
+test('answers of any shape are listed, and a proof that is no plain image is not shown', async () => {
+  await make.row(schema.bookingRequests, {
+    studentName: 'غريب',
+    parentPhone: '1',
+    customAnswers: { a: null, b: { label: { x: 1 }, value: [{ y: 2 }, 'z'] } } as never,
+    paymentProofUrl: 'javascript:alert(1)',
+  });
+  await open('/booking-requests');
+  await page.getByText('{"y":2}, z').waitFor();
+  await button('عرض الإيصال').click();
+  await button('إغلاق').waitFor();
+  await page.getByRole('dialog').getByRole('status').waitFor({ state: 'detached' });
+  expect(await page.getByRole('dialog').locator('img, a').count()).toBe(0);
+});
+
+test('the builder saves only over a form that it has loaded, and keeps what it does not know', async () => {
+  await api.formConfig.save({ config: { fields: [], advancedSettings: { later: 1 } } });
+  await query('alter table form_configs rename to hidden');
+  await open('/forms');
+  const failure = page.getByRole('alert').filter({ hasText: 'تعذر تحميل نموذج الحجز' });
+  await failure.waitFor();
+  expect(await button('حفظ الإعدادات').isDisabled()).toBe(true);
+
+  await query('alter table hidden rename to form_configs');
+  await failure.getByRole('button').click();
+  await button('إضافة حقل').click();
+  await pick('نوع الحقل', 'اختيار واحد');
+  await query('alter table form_configs rename to hidden');
+  await button('حفظ الإعدادات').click();
+  await page.getByText('فشل الحفظ').waitFor();
+  expect(await page.evaluate(() => localStorage.morvelo_form_config)).not.toContain('opt_1');
+
+  await query('alter table hidden rename to form_configs');
+  await button('حفظ الإعدادات').click();
+  await page.getByText('تم حفظ الإعدادات بنجاح').waitFor();
+  expect(await api.formConfig.get()).toMatchObject({
+    fields: [{ type: 'select', source: 'custom', options: [{ value: 'opt_1' }] }],
+    advancedSettings: { later: 1, showLabels: true },
+  });
+});

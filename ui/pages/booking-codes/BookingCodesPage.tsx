@@ -1,0 +1,189 @@
+import { Layers, Plus, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import type { ListedBookingCode } from '../../../host/handlers/booking-codes.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useList } from '../../shell/data/list.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
+import {
+  Button,
+  Card,
+  Checkbox,
+  EmptyState,
+  ErrorState,
+  FilterPill,
+  FilterPills,
+  Filters,
+  LoadingState,
+  PageHeader,
+  Pagination,
+  SearchField,
+  SelectionBar,
+  Table,
+  useSelection,
+} from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { BookingCodeRow } from './BookingCodeRow.tsx';
+import { shownStatus } from './codes.ts';
+import { GenerateDialog } from './GenerateDialog.tsx';
+
+const FILTERS = ['all', 'active', 'disabled', 'expired'] as const;
+const COLUMNS = [
+  'code',
+  'subject',
+  'teacher',
+  'group',
+  'uses',
+  'created',
+  'expiry',
+  'status',
+  'actions',
+] as const;
+
+async function load() {
+  const [codes, groups] = await Promise.all([api.bookingCodes.list(), api.groups.list()]);
+  return { codes, groups };
+}
+
+export default function BookingCodesPage() {
+  const t = useVerticalT();
+  const [filter, setFilter] = useState<(typeof FILTERS)[number]>('all');
+  const [dialog, setDialog] = useState<'single' | 'bulk'>();
+  const selection = useSelection();
+
+  const { data, error, reload, setData } = useOperation(load, [], {
+    failed: 'booking_codes.toast.load_failed',
+    silent: true,
+  });
+  const list = useList(data?.codes, {
+    searchIn: ({ code, group, subject, teacher }) => [code, group?.name, subject?.name, teacher?.name],
+    filter: code => filter === 'all' || shownStatus(code) === filter,
+    pageSize: 10,
+  });
+
+  const changeCodes = (change: (codes: ListedBookingCode[]) => ListedBookingCode[]) =>
+    setData(last => ({ ...last, codes: change(last.codes) }));
+  function drop(ids: string[]) {
+    changeCodes(codes => codes.filter(({ id }) => !ids.includes(id)));
+    selection.boxOf(ids).onChange(false);
+  }
+
+  const disable = useAction((id: string) => api.bookingCodes.disable(id), {
+    done: 'booking_codes.toast.disabled',
+    failed: 'booking_codes.toast.disable_failed',
+    after: disabled =>
+      changeCodes(codes => codes.map(code => (code.id === disabled.id ? { ...code, ...disabled } : code))),
+  });
+  const remove = useAction((id: string) => api.bookingCodes.delete(id), {
+    done: 'booking_codes.toast.deleted',
+    failed: 'booking_codes.toast.delete_failed',
+    after: (_, id) => drop([id]),
+  });
+  const removeMany = useAction((ids: string[]) => api.bookingCodes.deleteMany(ids), {
+    done: ({ count }) => ({ key: 'booking_codes.toast.bulk_deleted', params: { count } }),
+    failed: 'booking_codes.toast.bulk_delete_failed',
+    after: (_, ids) => drop(ids),
+  });
+
+  const allFound = selection.boxOf(list.found.map(({ id }) => id));
+  /** Exactly what is found: nothing that a filter hides is deleted along with it. */
+  function selectAll(on: boolean) {
+    selection.clear();
+    allFound.onChange(on);
+  }
+
+  return (
+    <>
+      <PageHeader
+        icon={PAGES.bookingCodes.icon}
+        tone={PAGES.bookingCodes.accent}
+        title={t('booking_codes.page_title')}
+        subtitle={t('booking_codes.page_subtitle')}
+        actions={
+          <>
+            <Button icon={Layers} onClick={() => setDialog('bulk')}>
+              {t('booking_codes.bulk_generate_btn')}
+            </Button>
+            <Button variant="primary" icon={Plus} onClick={() => setDialog('single')}>
+              {t('booking_codes.generate_btn')}
+            </Button>
+          </>
+        }
+      />
+      <Filters>
+        <SearchField {...list.search} placeholder={t('booking_codes.search_placeholder')} />
+        <FilterPills>
+          {FILTERS.map(name => (
+            <FilterPill key={name} active={name === filter} onClick={() => setFilter(name)}>
+              {t(`booking_codes.filter.${name}`)}
+            </FilterPill>
+          ))}
+        </FilterPills>
+      </Filters>
+      {error && <ErrorState message={error} onRetry={reload} />}
+      {!data && !error && <LoadingState />}
+      {data && (
+        <Card flush title={t('booking_codes.list_title', { count: list.found.length })}>
+          <Table bare>
+            <thead>
+              <tr>
+                <th className="tight">
+                  <Checkbox
+                    checked={allFound.checked}
+                    onChange={selectAll}
+                    aria-label={t('common.select_all')}
+                  />
+                </th>
+                {COLUMNS.map(column => (
+                  <th key={column}>{t(`booking_codes.table.${column}`)}</th>
+                ))}
+              </tr>
+            </thead>
+            <tbody>
+              {list.paged.map(code => (
+                <BookingCodeRow
+                  key={code.id}
+                  code={code}
+                  box={selection.boxOf([code.id])}
+                  onDisable={() => disable(code.id)}
+                  onDelete={() => remove(code.id)}
+                />
+              ))}
+            </tbody>
+          </Table>
+          {list.found.length === 0 && (
+            <EmptyState icon={PAGES.bookingCodes.icon} title={t('booking_codes.empty')} />
+          )}
+        </Card>
+      )}
+      <Pagination {...list.pager} itemLabel={t('nav.booking_codes')} />
+
+      {selection.ids.length > 0 && (
+        <SelectionBar
+          label={t('booking_codes.selected_count', { count: selection.ids.length })}
+          onClear={selection.clear}
+        >
+          <Button
+            size="sm"
+            variant="danger"
+            icon={Trash2}
+            busy={removeMany.busy}
+            onClick={() => removeMany(selection.ids)}
+          >
+            {t('booking_codes.delete_selected')}
+          </Button>
+        </SelectionBar>
+      )}
+      {(['single', 'bulk'] as const).map(kind => (
+        <GenerateDialog
+          key={kind}
+          bulk={kind === 'bulk'}
+          open={dialog === kind}
+          groups={data?.groups ?? []}
+          onSaved={reload}
+          onClose={() => setDialog(undefined)}
+        />
+      ))}
+    </>
+  );
+}

@@ -1,0 +1,68 @@
+import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { orderBy } from '../../shell/data/list.ts';
+import { Field, SearchSelect } from '../../shell/kit/index.ts';
+
+type Choice = Record<'teacherId' | 'subjectId' | 'groupId', string>;
+type Named = { id: string; name: string };
+
+interface GroupCascadeSelectProps {
+  groups: GroupWithRelations[];
+  choice: Choice;
+  errors: Partial<Choice>;
+  onChange: (changes: Partial<Choice>) => void;
+}
+
+/** Each record once, by name. */
+function toOptions(records: (Named | null)[]) {
+  const names = new Map(records.flatMap(record => (record ? [[record.id, record.name]] : [])));
+  return Array.from(names, ([value, label]) => ({ value, label })).sort(orderBy(({ label }) => label));
+}
+
+/** Groups share names, so one is found by way of its teacher and subject. */
+export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCascadeSelectProps) {
+  const t = useVerticalT();
+  const { teacherId, subjectId, groupId } = choice;
+  const ofTeacher = groups.filter(({ teacher }) => teacher?.id === teacherId);
+  const offered = ofTeacher
+    .filter(({ subject }) => subject?.id === subjectId)
+    .map(({ id, name, capacity }) => ({
+      id,
+      name: t('booking_codes.form.group_with_capacity', { name, capacity }),
+    }));
+
+  return (
+    <>
+      <Field label={t('booking_codes.form.teacher_label')} error={errors.teacherId}>
+        <SearchSelect
+          value={teacherId}
+          onChange={id => onChange({ teacherId: id, subjectId: '', groupId: '' })}
+          options={toOptions(groups.map(({ teacher }) => teacher))}
+          placeholder={t('booking_codes.form.select_teacher')}
+        />
+      </Field>
+      <Field label={t('booking_codes.form.subject_label')} error={errors.subjectId}>
+        <SearchSelect
+          value={subjectId}
+          onChange={id => onChange({ subjectId: id, groupId: '' })}
+          options={toOptions(ofTeacher.map(({ subject }) => subject))}
+          placeholder={t(
+            teacherId ? 'booking_codes.form.select_subject' : 'booking_codes.form.pick_teacher_first',
+          )}
+          disabled={!teacherId}
+        />
+      </Field>
+      <Field label={t('booking_codes.form.group_label')} error={errors.groupId}>
+        <SearchSelect
+          value={groupId}
+          onChange={id => onChange({ groupId: id })}
+          options={toOptions(offered)}
+          placeholder={t(
+            subjectId ? 'booking_codes.form.select_group' : 'booking_codes.form.pick_subject_first',
+          )}
+          disabled={!subjectId}
+        />
+      </Field>
+    </>
+  );
+}

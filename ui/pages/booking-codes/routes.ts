@@ -1,0 +1,10 @@
+import { lazy } from 'react';
+import type { PageRoute } from '../../shell/layout/family.ts';
+
+export const routes: PageRoute[] = [
+  {
+    path: '/booking-codes',
+    page: lazy(() => import('./BookingCodesPage.tsx')),
+    permission: 'booking_codes.view',
+  },
+];

@@ -1,0 +1,132 @@
+import { Image } from 'lucide-react';
+import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
+import { isolated } from '../../shell/display/format.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
+import { Button, Ltr } from '../../shell/kit/index.ts';
+import { PaymentBadge, RequestStatusBadge } from './badges.tsx';
+import { amountOf, methodOf } from './payment.ts';
+import type { Approval } from './useApproval.ts';
+
+interface BookingRequestRowProps {
+  request: ListedRequest;
+  approval: Approval;
+  onReject: () => void;
+  onReviewPayment: () => void;
+  onViewProof: () => void;
+}
+
+/** What strangers typed can be of any length. */
+const LINES = 'flex max-w-60 flex-col items-start gap-0.5 whitespace-normal py-2 [overflow-wrap:anywhere]';
+
+export function BookingRequestRow(props: BookingRequestRowProps) {
+  const { t } = useLanguage();
+  const { request, onViewProof } = props;
+  return (
+    <tr>
+      <td>
+        <Applicant request={request} />
+      </td>
+      <td>
+        <Ltr>{request.parentPhone}</Ltr>
+      </td>
+      <td className="whitespace-normal">{request.subject?.name}</td>
+      <td className="whitespace-normal">{request.group?.name}</td>
+      <td>
+        <div className={`${LINES} min-w-36`}>
+          <PaymentBadge request={request} />
+          <p className="hint">
+            {t('booking_requests.row.amount_label', { amount: isolated(amountOf(request)) })}
+          </p>
+          {request.paymentReference && (
+            <p className="hint">
+              {t('booking_requests.row.ref_label', { ref: isolated(request.paymentReference) })}
+            </p>
+          )}
+          {request.hasPaymentProof && (
+            <Button size="sm" icon={Image} onClick={onViewProof}>
+              {t('booking_requests.row.view_proof')}
+            </Button>
+          )}
+        </div>
+      </td>
+      <td>
+        <Ltr>{formatInstant(request.createdAt, 'MMM dd, yyyy')}</Ltr>
+      </td>
+      <td>
+        <RequestStatusBadge status={request.status} />
+      </td>
+      <td>{request.status === 'pending' && <Decisions {...props} />}</td>
+    </tr>
+  );
+}
+
+/** Nothing says that a stranger's answers have the shape that our form gives them. */
+const asText = (value: unknown): string => {
+  if (Array.isArray(value)) return value.map(asText).join(', ');
+  return value && typeof value === 'object' ? JSON.stringify(value) : String(value ?? '');
+};
+
+function Applicant({ request }: { request: ListedRequest }) {
+  const { t } = useLanguage();
+  const { studentPhone, studentGrade, studentGender, reviewNote } = request;
+  const about = [studentGrade, studentGender && t(`booking_requests.row.gender_${studentGender}`)].filter(
+    Boolean,
+  );
+  return (
+    <div className={`${LINES} min-w-40`}>
+      <bdi className="font-medium text-ink">{request.studentName}</bdi>
+      {studentPhone && (
+        <p className="hint">
+          <Ltr>{studentPhone}</Ltr>
+        </p>
+      )}
+      {about.length > 0 && <p className="hint">{about.join(' · ')}</p>}
+      {Object.entries(request.customAnswers ?? {}).map(([id, answer]) => (
+        <p key={id} className="hint">
+          <bdi>{asText(answer?.label) || id}</bdi>: <bdi>{asText(answer?.value)}</bdi>
+        </p>
+      ))}
+      {request.status !== 'pending' && reviewNote && (
+        <p className="hint">{t('booking_requests.row.note_prefix', { note: reviewNote })}</p>
+      )}
+    </div>
+  );
+}
+
+function Decisions({ request, approval, onReject, onReviewPayment }: BookingRequestRowProps) {
+  const { t } = useLanguage();
+  const { has } = useAuthz();
+  const isBlocked = approval.isBlocked(request);
+  const isApproving = approval.approve.busyWith(request);
+  return (
+    <div className="grid w-max grid-cols-2 gap-1.5 py-2">
+      {methodOf(request) === 'e_wallet' && (
+        <Button size="sm" className="col-span-2" onClick={onReviewPayment}>
+          {t('booking_requests.actions.confirm_payment')}
+        </Button>
+      )}
+      <Button
+        size="sm"
+        variant="primary"
+        busy={isApproving}
+        disabled={isBlocked || !approval.isReady || !has('booking_requests.approve')}
+        title={t(
+          isBlocked ? 'booking_requests.actions.approval_blocked' : 'booking_requests.actions.approve_title',
+        )}
+        onClick={() => approval.approve(request)}
+      >
+        {t(isApproving ? 'booking_requests.actions.approving' : 'booking_requests.actions.approve')}
+      </Button>
+      <Button
+        size="sm"
+        className="enabled:text-danger-ink"
+        disabled={isApproving || !has('booking_requests.reject')}
+        onClick={onReject}
+      >
+        {t('booking_requests.actions.reject')}
+      </Button>
+    </div>
+  );
+}

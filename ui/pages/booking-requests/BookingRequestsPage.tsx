@@ -1,0 +1,134 @@
+import { useState } from 'react';
+import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useList } from '../../shell/data/list.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import {
+  Card,
+  EmptyState,
+  ErrorState,
+  FilterPill,
+  FilterPills,
+  Filters,
+  LoadingState,
+  PageHeader,
+  Pagination,
+  SearchField,
+  Table,
+} from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { BookingRequestRow } from './BookingRequestRow.tsx';
+import { PaymentDialog } from './PaymentDialog.tsx';
+import { ProofViewer } from './ProofViewer.tsx';
+import { RejectDialog } from './RejectDialog.tsx';
+import { RequestFigures } from './RequestFigures.tsx';
+import { useApproval } from './useApproval.ts';
+
+const FILTERS = ['all', 'pending', 'approved', 'rejected', 'cancelled'] as const;
+const COLUMNS = [
+  'student',
+  'parent_phone',
+  'subject',
+  'group',
+  'payment',
+  'created',
+  'status',
+  'actions',
+] as const;
+
+const searchIn = (request: ListedRequest) =>
+  [
+    request.studentName,
+    request.studentPhone,
+    request.parentPhone,
+    request.subject?.name,
+    request.group?.name,
+    request.status,
+    request.paymentMethod,
+    request.paymentStatus,
+    request.paymentReference,
+  ].join(' ');
+
+export default function BookingRequestsPage() {
+  const t = useVerticalT();
+  const [filter, setFilter] = useState<(typeof FILTERS)[number]>('pending');
+  const [rejected, setRejected] = useState<ListedRequest>();
+  const [paid, setPaid] = useState<ListedRequest>();
+  const [proofOf, setProofOf] = useState<ListedRequest>();
+
+  const requests = useOperation(api.bookingRequests.list, [], {
+    failed: 'booking_requests.toast.load_failed',
+    silent: true,
+  });
+  const list = useList(requests.data, {
+    searchIn,
+    filter: ({ status }) => filter === 'all' || status === filter,
+    pageSize: 10,
+  });
+  const approval = useApproval(requests.reload);
+
+  if (!requests.data && requests.loading) return <LoadingState />;
+  return (
+    <>
+      <PageHeader
+        icon={PAGES.bookingRequests.icon}
+        tone={PAGES.bookingRequests.accent}
+        title={t('booking_requests.page_title')}
+        subtitle={t('booking_requests.page_subtitle')}
+      />
+      <RequestFigures requests={requests.data ?? []} />
+      <Filters>
+        <SearchField {...list.search} placeholder={t('booking_requests.search_placeholder')} />
+        <FilterPills>
+          {FILTERS.map(name => (
+            <FilterPill key={name} active={name === filter} onClick={() => setFilter(name)}>
+              {t(`booking_requests.filter.${name}`)}
+            </FilterPill>
+          ))}
+        </FilterPills>
+      </Filters>
+      {requests.error && <ErrorState message={requests.error} onRetry={requests.reload} />}
+      <Card flush title={t('booking_requests.list_title', { count: list.found.length })}>
+        <Table bare>
+          <thead>
+            <tr>
+              {COLUMNS.map(column => (
+                <th key={column}>{t(`booking_requests.table.${column}`)}</th>
+              ))}
+            </tr>
+          </thead>
+          <tbody>
+            {list.paged.map(request => (
+              <BookingRequestRow
+                key={request.id}
+                request={request}
+                approval={approval}
+                onReject={() => setRejected(request)}
+                onReviewPayment={() => setPaid(request)}
+                onViewProof={() => setProofOf(request)}
+              />
+            ))}
+          </tbody>
+        </Table>
+        {list.found.length === 0 && (
+          <EmptyState icon={PAGES.bookingRequests.icon} title={t('booking_requests.empty')} />
+        )}
+      </Card>
+      <Pagination {...list.pager} itemLabel={t('nav.booking_requests')} />
+
+      {rejected && (
+        <RejectDialog request={rejected} onSaved={requests.reload} onClose={() => setRejected(undefined)} />
+      )}
+      {paid && (
+        <PaymentDialog
+          request={paid}
+          onViewProof={() => setProofOf(paid)}
+          onSaved={requests.reload}
+          onClose={() => setPaid(undefined)}
+        />
+      )}
+      {proofOf && <ProofViewer requestId={proofOf.id} onClose={() => setProofOf(undefined)} />}
+    </>
+  );
+}

@@ -1,0 +1,57 @@
+import { Download } from 'lucide-react';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import {
+  Button,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
+import { displayableProofUrl } from './payment.ts';
+
+/** The list comes without the photos; each is fetched when somebody looks at it. */
+export function ProofViewer({ requestId, onClose }: { requestId: string; onClose: () => void }) {
+  const { t } = useLanguage();
+  const request = useOperation(() => api.bookingRequests.get(requestId), [requestId]);
+  const proof = displayableProofUrl(request.data?.paymentProofUrl);
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent allowEscapeClose allowOutsideClose>
+        <DialogHeader>
+          <DialogTitle>{t('booking_requests.row.view_proof')}</DialogTitle>
+        </DialogHeader>
+        <DialogBody className="items-center justify-items-center">
+          {request.data === undefined && <Pending operation={request} />}
+          {proof && (
+            <>
+              <img
+                src={proof}
+                alt={t('booking_requests.proof_alt')}
+                className="max-h-[60vh] max-w-full rounded-md object-contain"
+              />
+              {/* An https address can't be saved from here, and must not take the application's window. */}
+              <a
+                href={proof}
+                download={`payment-proof-${Date.now()}.png`}
+                target="_blank"
+                rel="noreferrer"
+                className="btn btn-outline"
+              >
+                <Download />
+                {t('common.download')}
+              </a>
+            </>
+          )}
+        </DialogBody>
+        <DialogFooter>
+          <Button onClick={onClose}>{t('common.close')}</Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}

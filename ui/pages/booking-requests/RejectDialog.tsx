@@ -1,0 +1,43 @@
+import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
+
+interface RejectDialogProps {
+  request: ListedRequest;
+  onSaved: () => void;
+  onClose: () => void;
+}
+
+export function RejectDialog({ request, onSaved, onClose }: RejectDialogProps) {
+  const { t } = useLanguage();
+  const form = useForm({
+    initial: { reason: '' },
+    rules: ({ reason }) => [!reason.trim() && 'booking_requests.validation.reason_required'],
+    save: ({ reason }) => api.bookingRequests.reject(request.id, reason.trim()),
+    done: 'booking_requests.toast.rejected',
+    failed: 'booking_requests.toast.reject_failed',
+    close: onClose,
+    after: onSaved,
+  });
+  return (
+    <FormDialog
+      form={form}
+      dangerous
+      title={t('booking_requests.reject_dialog.title')}
+      description={t('booking_requests.reject_dialog.student_prefix', { name: request.studentName })}
+      submitLabel={t('booking_requests.reject_dialog.submit')}
+      busyLabel={t('booking_requests.reject_dialog.submitting')}
+    >
+      <Field label={t('booking_requests.reject_dialog.reason_label')} required>
+        <Textarea
+          {...form.bind('reason')}
+          rows={4}
+          placeholder={t('booking_requests.reject_dialog.reason_placeholder')}
+          autoFocus
+        />
+      </Field>
+    </FormDialog>
+  );
+}

@@ -1,0 +1,10 @@
+import { lazy } from 'react';
+import type { PageRoute } from '../../shell/layout/family.ts';
+
+export const routes: PageRoute[] = [
+  {
+    path: '/booking-requests',
+    page: lazy(() => import('./BookingRequestsPage.tsx')),
+    permission: 'booking_requests.view',
+  },
+];

@@ -1,0 +1,49 @@
+import { toast } from 'sonner';
+import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useCenterSettings } from '../../shell/data/centre-settings.ts';
+import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
+import { cancelBookingUrl } from '../../shell/display/links.ts';
+import { approvalBlockedByPayment } from './payment.ts';
+
+/** Long enough to write the code down or to hand the link on. */
+const CODE_SHOWN = { duration: 12_000 };
+const LINK_SHOWN = { duration: 15_000 };
+
+export type Approval = ReturnType<typeof useApproval>;
+
+export function useApproval(reload: () => Promise<void>) {
+  const { t } = useLanguage();
+  const { settings, loading } = useCenterSettings();
+  const { data: tenant } = useOperation(api.tenants.getCurrent, [], { silent: true });
+  const isBlocked = (request: ListedRequest) => approvalBlockedByPayment(request, settings);
+
+  const approve = useAction(
+    async (request: ListedRequest) => {
+      if (isBlocked(request)) refuse('booking_requests.validation.payment_required');
+      // Also after a refusal: somebody else may have dealt with the request.
+      return api.bookingRequests.approve(request.id).then(tell).finally(reload);
+    },
+    { failed: 'booking_requests.toast.approve_failed' },
+  );
+
+  function tell(approved: Awaited<ReturnType<typeof api.bookingRequests.approve>>) {
+    const { attendanceCode: code, confirmationEmailSent, cancelToken } = approved;
+    if (code) toast.success(t('booking_requests.toast.approved_with_code', { code }), CODE_SHOWN);
+    else toast.success(t('booking_requests.toast.approved'));
+    if (confirmationEmailSent === false) toast.warning(t('booking_requests.toast.email_failed'), CODE_SHOWN);
+
+    const link = cancelBookingUrl(cancelToken, tenant?.slug ?? '');
+    const copy = () => navigator.clipboard.writeText(link).catch(() => toast.error(t('common.copy_failed')));
+    toast(t('booking_requests.toast.cancel_link_ready'), {
+      ...LINK_SHOWN,
+      description: link,
+      descriptionClassName: 'break-all [direction:ltr]',
+      action: { label: t('common.copy'), onClick: copy },
+    });
+  }
+
+  // Until the centre's settings have come or failed, this computer's copy of them decides nothing.
+  return { approve, isBlocked, isReady: !loading };
+}

@@ -1,0 +1,160 @@
+import { Check, Eye, EyeOff, Link, Plus, Save } from 'lucide-react';
+import { useEffect, useMemo, useState } from 'react';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
+import { bookingPageUrl } from '../../shell/display/links.ts';
+import {
+  Button,
+  Card,
+  CopyButton,
+  cx,
+  ErrorState,
+  IconTile,
+  PageHeader,
+  ReorderList,
+} from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import {
+  type BookingFormConfig,
+  type FormField,
+  fetchFormConfig,
+  readCachedFormConfig,
+  saveFormConfig,
+} from '../public-booking/index.ts';
+import { type Editing, lacksOptions, toDraft } from './draft.ts';
+import { FieldEditorCard } from './FieldEditorCard.tsx';
+import { FormPreview } from './FormPreview.tsx';
+import { AppearanceSections, PaymentMethodsCard } from './SettingsCards.tsx';
+
+const SAVED_SHOWN_MS = 3000;
+
+export default function FormBuilderPage() {
+  const t = useVerticalT();
+  const [previewing, setPreviewing] = useState(false);
+  const [edited, setEdited] = useState<BookingFormConfig>();
+  const [savedAt, setSavedAt] = useState(0);
+
+  const stored = useOperation(fetchFormConfig, [], { failed: 'form_builder.load_failed', silent: true });
+  const { data: grades } = useOperation(api.grades.listAll, [], { silent: true });
+  // What is shown until then is only good to look at: saved, it would replace the centre's own form.
+  const isLoaded = stored.data !== undefined;
+  const initial = useMemo(() => toDraft(stored.data ?? readCachedFormConfig()), [stored.data]);
+  const draft = edited ?? initial;
+  const editing: Editing = { draft, change: changes => setEdited({ ...draft, ...changes }) };
+
+  const save = useAction(
+    () =>
+      draft.fields.some(lacksOptions)
+        ? refuse('form_builder.custom_select_validation')
+        : saveFormConfig(draft),
+    {
+      done: 'form_builder.save_success',
+      failed: 'form_builder.save_failed',
+      after: () => setSavedAt(Date.now()),
+    },
+  );
+  useEffect(() => {
+    if (!savedAt) return;
+    const timer = setTimeout(() => setSavedAt(0), SAVED_SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [savedAt]);
+  const restingLabel = savedAt ? 'form_builder.saved' : 'form_builder.save_btn';
+
+  return (
+    <>
+      <PageHeader
+        icon={PAGES.forms.icon}
+        tone={PAGES.forms.accent}
+        title={t('form_builder.title')}
+        subtitle={t('form_builder.subtitle')}
+        actions={
+          <>
+            <Button icon={previewing ? EyeOff : Eye} onClick={() => setPreviewing(!previewing)}>
+              {t(previewing ? 'form_builder.hide_preview' : 'form_builder.show_preview')}
+            </Button>
+            <Button
+              variant="primary"
+              icon={savedAt ? Check : Save}
+              className={cx(savedAt > 0 && 'bg-success-soft text-success-ink')}
+              busy={save.busy}
+              disabled={!isLoaded}
+              onClick={() => save()}
+            >
+              {t(save.busy ? 'form_builder.saving' : restingLabel)}
+            </Button>
+          </>
+        }
+      />
+      {stored.error && <ErrorState message={stored.error} onRetry={stored.reload} />}
+      <PublicAddress />
+      <div className={cx('grid items-start gap-4', previewing && 'xl:grid-cols-[3fr_2fr]')}>
+        <fieldset disabled={!isLoaded} className="flex min-w-0 flex-col gap-4">
+          <QuestionsCard {...editing} hasNoGrades={grades?.length === 0} />
+          <PaymentMethodsCard {...editing} />
+          <AppearanceSections {...editing} />
+        </fieldset>
+        <FormPreview shown={previewing} draft={draft} grades={grades ?? []} />
+      </div>
+    </>
+  );
+}
+
+function PublicAddress() {
+  const t = useVerticalT();
+  const { data: tenant } = useOperation(api.tenants.getCurrent, [], { silent: true });
+  if (!tenant?.slug) return null;
+  const address = bookingPageUrl(tenant.slug);
+  return (
+    <section className="card flex items-center gap-3 p-4">
+      <IconTile icon={Link} />
+      <div className="flex min-w-0 flex-1 flex-col items-start">
+        <p className="hint">{t('public_link.url_label')}</p>
+        <p className="code max-w-full truncate" dir="ltr" title={address}>
+          {address}
+        </p>
+      </div>
+      {/* The window has no address bar, and at the desk a family may fill the form in on this computer. */}
+      <a href="#/booking" className="btn btn-ghost btn-sm">
+        {t('form_builder.open_form')}
+      </a>
+      <CopyButton value={address} silent />
+    </section>
+  );
+}
+
+function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { hasNoGrades: boolean }) {
+  const t = useVerticalT();
+  const setFields = (next: FormField[]) => change({ fields: next });
+
+  function add() {
+    const labels = {
+      label: t('form_builder.default_new_field'),
+      labelAr: t('form_builder.default_new_field_ar'),
+    };
+    setFields([...fields, { id: `field_${Date.now()}`, type: 'text', ...labels, required: false }]);
+  }
+
+  return (
+    <Card
+      title={t('form_builder.student_fields')}
+      description={t('form_builder.student_fields_desc')}
+      actions={
+        <Button icon={Plus} onClick={add}>
+          {t('form_builder.add_field')}
+        </Button>
+      }
+    >
+      <ReorderList items={fields} onReorder={setFields}>
+        {(field, index) => (
+          <FieldEditorCard
+            field={field}
+            hasNoGrades={hasNoGrades}
+            onChange={changed => setFields(fields.with(index, changed))}
+            onDelete={() => setFields(fields.toSpliced(index, 1))}
+          />
+        )}
+      </ReorderList>
+    </Card>
+  );
+}

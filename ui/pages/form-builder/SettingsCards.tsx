@@ -1,0 +1,79 @@
+import { ChevronDown } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { fieldsOver } from '../../shell/data/form.ts';
+import { Card, Field, SwitchRow, Textarea } from '../../shell/kit/index.ts';
+import type { Editing } from './draft.ts';
+
+export function PaymentMethodsCard({ draft: { paymentSettings }, change }: Editing) {
+  const { t } = useLanguage();
+  const { bind, bindChecked } = fieldsOver(paymentSettings, changes =>
+    change({ paymentSettings: { ...paymentSettings, ...changes } }),
+  );
+  return (
+    <Card title={t('form_builder.payment_title')} description={t('form_builder.payment_desc')}>
+      <div className="form">
+        <SwitchRow
+          {...bindChecked('bookingCodeEnabled')}
+          label={t('form_builder.code_title')}
+          hint={t('form_builder.code_desc')}
+        />
+        <hr className="border-line" />
+        <SwitchRow
+          {...bindChecked('eWalletEnabled')}
+          label={t('form_builder.ewallet_title')}
+          hint={t('form_builder.ewallet_desc')}
+        />
+        {paymentSettings.eWalletEnabled && (
+          <Field label={t('form_builder.ewallet_instructions')}>
+            <Textarea
+              {...bind('eWalletInstructions')}
+              rows={3}
+              dir="auto"
+              placeholder={t('form_builder.ewallet_instructions_placeholder')}
+            />
+          </Field>
+        )}
+      </div>
+    </Card>
+  );
+}
+
+export function AppearanceSections({ draft: { advancedSettings, customCss }, change }: Editing) {
+  const { t } = useLanguage();
+  const { bindChecked } = fieldsOver(advancedSettings, changes =>
+    change({ advancedSettings: { ...advancedSettings, ...changes } }),
+  );
+  return (
+    <>
+      <Fold title={t('form_builder.advanced')}>
+        <SwitchRow {...bindChecked('showLabels')} label={t('form_builder.show_labels')} />
+        <SwitchRow {...bindChecked('markRequired')} label={t('form_builder.mark_required')} />
+        <SwitchRow {...bindChecked('enableHelpText')} label={t('form_builder.tooltips')} />
+      </Fold>
+      <Fold title={t('form_builder.css_title')}>
+        <Field label={t('form_builder.css_desc')}>
+          <Textarea
+            value={customCss}
+            onChange={text => change({ customCss: text })}
+            rows={6}
+            dir="ltr"
+            className="code text-left"
+            placeholder={t('form_builder.css_placeholder')}
+          />
+        </Field>
+      </Fold>
+    </>
+  );
+}
+
+/** Sharing a name, one closes when the other opens. */
+const Fold = ({ title, children }: { title: string; children: ReactNode }) => (
+  <details name="appearance" className="card group">
+    <summary className="flex cursor-pointer items-center justify-between rounded-lg p-4 font-semibold">
+      {title}
+      <ChevronDown className="group-open:rotate-180" />
+    </summary>
+    <div className="form px-4 pb-4">{children}</div>
+  </details>
+);

@@ -1,0 +1,4 @@
+import { lazy } from 'react';
+import type { PageRoute } from '../../shell/layout/family.ts';
+
+export const routes: PageRoute[] = [{ path: '/forms', page: lazy(() => import('./FormBuilderPage.tsx')) }];

@@ -1,0 +1,136 @@
+import { useState } from 'react';
+import type { Submitted } from '../../../host/lib/booking/submission.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { fieldsOver } from '../../shell/data/form.ts';
+import { Button, Form } from '../../shell/kit/index.ts';
+import { BookingField } from './BookingField.tsx';
+import { BookingStepIndicator } from './BookingStepIndicator.tsx';
+import {
+  BOOKING_STEPS,
+  type BookingState,
+  EMPTY_BOOKING,
+  listChoices,
+  type Step,
+  toRequest,
+  validateBookingStep,
+  withoutStaleChoices,
+} from './booking.ts';
+import { Choices, ScheduleLine } from './Choices.tsx';
+import type { Verified } from './EmailCheck.tsx';
+import { resolveFieldOptions } from './form-config.ts';
+import { useCall } from './hooks.ts';
+import { PaymentStep } from './PaymentStep.tsx';
+import { Problem } from './Problem.tsx';
+import type { FormSetup } from './setup.ts';
+import { bookingErrorText, useFormTexts } from './texts.ts';
+
+interface BookingWizardProps {
+  setup: FormSetup;
+  verified?: Verified;
+  onSubmitted: (request: Submitted) => void;
+}
+
+export function BookingWizard({ setup, verified, onSubmitted }: BookingWizardProps) {
+  const { language } = useLanguage();
+  const say = useFormTexts();
+  const [booking, setBooking] = useState(EMPTY_BOOKING);
+  const [index, setIndex] = useState(0);
+  /** What held the family back. Each attempt shows it anew, also where the words are the same. */
+  const [held, setHeld] = useState<{ text: string; attempt: number }>();
+  const sending = useCall();
+
+  const form = fieldsOver(booking, changes =>
+    setBooking(last => withoutStaleChoices(setup.offer, { ...last, ...changes })),
+  );
+  const step = BOOKING_STEPS[index] as Step;
+  const isLast = step === (setup.payment.methods.length ? 'payment' : 'group');
+
+  function moveTo(next: number) {
+    setHeld(undefined);
+    sending.forget();
+    setIndex(next);
+    window.scrollTo(0, 0);
+  }
+
+  function forward() {
+    const text = validateBookingStep(step, booking, setup.fields, language);
+    if (text) return setHeld({ text, attempt: (held?.attempt ?? 0) + 1 });
+    if (!isLast) return moveTo(index + 1);
+    setHeld(undefined);
+    const gate = {
+      otpVerifiedToken: verified?.verifiedToken ?? null,
+      verifiedEmail: verified?.email ?? null,
+    };
+    const request = { ...toRequest(booking, setup.fields, language), ...gate };
+    sending.run(() => api.bookingRequests.create(request).then(onSubmitted));
+  }
+
+  return (
+    <Form onSubmit={forward}>
+      <FormProgress current={index} />
+      <Problem
+        key={held?.attempt}
+        text={held?.text ?? (sending.failure && bookingErrorText(language, sending.failure))}
+      />
+      <StepContent step={step} setup={setup} form={form} />
+      <div className="mt-2 flex gap-2">
+        {index > 0 && (
+          <Button size="lg" disabled={sending.busy} onClick={() => moveTo(index - 1)}>
+            {say('back')}
+          </Button>
+        )}
+        <Button
+          type="submit"
+          variant="primary"
+          size="lg"
+          className="flex-1"
+          busy={sending.busy}
+          disabled={step === 'group' && listChoices(setup.offer, booking).groups.length === 0}
+        >
+          {sending.busy ? '...' : say(isLast ? 'confirm' : 'next')}
+        </Button>
+      </div>
+    </Form>
+  );
+}
+
+export function FormProgress({ current }: { current: number }) {
+  const say = useFormTexts();
+  return <BookingStepIndicator labels={BOOKING_STEPS.map(step => say(`step_${step}`))} current={current} />;
+}
+
+function StepContent({ step, setup, form }: { step: Step; setup: FormSetup; form: BookingState }) {
+  const say = useFormTexts();
+  const { answers } = form.values;
+  const { teachers, subjects, groups } = listChoices(setup.offer, form.values);
+  switch (step) {
+    case 'info':
+      return setup.fields.map(field => (
+        <BookingField
+          key={field.id}
+          field={field}
+          options={resolveFieldOptions(field, setup)}
+          answer={answers[field.id]}
+          onAnswer={answer => form.set({ answers: { ...answers, [field.id]: answer } })}
+        />
+      ));
+    case 'teacher':
+      return <Choices items={teachers} {...form.bind('teacherId')} empty={say('noTeachers')} />;
+    case 'subject':
+      return <Choices items={subjects} {...form.bind('subjectId')} empty={say('noSubjects')} />;
+    case 'group':
+      return (
+        <Choices items={groups} {...form.bind('groupId')} empty={say('noGroups')}>
+          {group => (
+            <>
+              <ScheduleLine group={group} withPlace />
+              {say('capacity')}: {group.capacity}
+            </>
+          )}
+        </Choices>
+      );
+    case 'payment':
+      return <PaymentStep {...setup.payment} form={form} />;
+  }
+}

@@ -1,0 +1,78 @@
+import { useState } from 'react';
+import type { BookingSummary } from '../../../host/lib/booking/cancellation.ts';
+import { api } from '../../shell/data/api.ts';
+import { Button } from '../../shell/kit/index.ts';
+import { useCall, useTimeLeft } from './hooks.ts';
+import { useCancelTexts } from './texts.ts';
+
+interface CancelStepProps {
+  token: string;
+  summary: BookingSummary;
+  onCancelled: (answer: { alreadyCancelled?: boolean }) => void;
+}
+
+/** The button, and the question that follows it. */
+export function CancelStep({ token, summary: { status, cancelDeadline }, onCancelled }: CancelStepProps) {
+  const texts = useCancelTexts();
+  const [asking, setAsking] = useState(false);
+  const { run, busy, failure, forget } = useCall();
+  const refusals: Record<string, string> = {
+    WINDOW_EXPIRED: texts.errWindowExpired,
+    CANNOT_CANCEL_STATUS: texts.errCannotCancel,
+  };
+
+  const cancel = () => run(() => api.bookingRequests.cancel({ token }).then(onCancelled));
+  function keep() {
+    setAsking(false);
+    forget();
+  }
+
+  return (
+    <>
+      {status === 'approved' && cancelDeadline && <Countdown deadline={Date.parse(cancelDeadline)} />}
+      {asking ? (
+        <div className="well flex flex-col gap-3 bg-danger-soft text-danger-ink">
+          <p>{texts.confirmPrompt}</p>
+          {failure && (
+            <p role="alert" className="font-semibold">
+              {refusals[failure.code ?? ''] ?? (failure.message || texts.errCancelFailed)}
+            </p>
+          )}
+          <div className="grid grid-cols-2 gap-2">
+            <Button size="lg" disabled={busy} onClick={keep} autoFocus>
+              {texts.confirmKeep}
+            </Button>
+            <Button size="lg" variant="danger" busy={busy} onClick={cancel}>
+              {busy ? texts.confirmCancelling : texts.confirmCancel}
+            </Button>
+          </div>
+        </div>
+      ) : (
+        <Button
+          size="lg"
+          variant="danger"
+          disabled={status !== 'pending' && status !== 'approved'}
+          onClick={() => setAsking(true)}
+        >
+          {texts.cancelBtn}
+        </Button>
+      )}
+    </>
+  );
+}
+
+function Countdown({ deadline }: { deadline: number }) {
+  const texts = useCancelTexts();
+  const left = useTimeLeft(deadline);
+  if (!left) return null;
+  const seconds = left / 1000;
+  const figures = [seconds / 3600, (seconds % 3600) / 60, seconds % 60];
+  return (
+    <div className="well bg-info-soft text-center text-info-ink">
+      <p>{texts.timeRemaining}</p>
+      <p role="timer" className="font-mono font-semibold text-3xl" dir="ltr">
+        {figures.map(figure => String(Math.floor(figure)).padStart(2, '0')).join(':')}
+      </p>
+    </div>
+  );
+}

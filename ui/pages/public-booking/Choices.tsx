@@ -1,0 +1,67 @@
+import type { ReactNode } from 'react';
+import { scheduledWeekdays } from '../../../common/schedule.ts';
+import type { Group } from '../../../db/schema/index.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { formatWeekdays } from '../../shell/display/weekdays.ts';
+import { Ltr } from '../../shell/kit/index.ts';
+
+interface ChoicesProps<Item> {
+  items: Item[];
+  value: string;
+  onChange: (id: string) => void;
+  /** Said when there are no items. */
+  empty?: string;
+  /** What stands under an item's name. */
+  children?: (item: Item) => ReactNode;
+}
+
+/** One of a few things, each on a button that a thumb can hit. */
+export function Choices<Item extends { id: string; name: ReactNode }>(props: ChoicesProps<Item>) {
+  const { items, value, onChange, empty, children } = props;
+  if (items.length === 0) return <p className="well muted text-center">{empty}</p>;
+  return (
+    <div className="flex flex-col gap-2">
+      {items.map(item => (
+        <button
+          key={item.id}
+          type="button"
+          className="choice h-auto min-h-12 flex-col items-start gap-0.5 py-2.5 ps-4 pe-8 text-start"
+          aria-pressed={item.id === value}
+          onClick={() => onChange(item.id)}
+        >
+          <span>{item.name}</span>
+          {children && <span className="muted font-normal text-sm">{children(item)}</span>}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+export function ScheduleLine({
+  group,
+  withPlace,
+}: {
+  group: Pick<Group, 'scheduleJson'>;
+  withPlace?: boolean;
+}) {
+  const { t } = useLanguage();
+  if (!group.scheduleJson) return null;
+  const { start_time: start, end_time: end, location } = group.scheduleJson;
+  return (
+    <span className="block">
+      {formatWeekdays(scheduledWeekdays(group), t)}
+      {start && (
+        <>
+          {' • '}
+          <Ltr>{[start, end].filter(Boolean).join('–')}</Ltr>
+        </>
+      )}
+      {withPlace && location && (
+        <>
+          {' • '}
+          <bdi>{location}</bdi>
+        </>
+      )}
+    </span>
+  );
+}

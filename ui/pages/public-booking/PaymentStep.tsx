@@ -1,0 +1,124 @@
+import { Paperclip, Smartphone, Ticket } from 'lucide-react';
+import { useState } from 'react';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { Banner, Button, DropZone, Field, FileButton, Input } from '../../shell/kit/index.ts';
+import type { Booking, BookingState, PaymentMethod } from './booking.ts';
+import { Choices } from './Choices.tsx';
+import { useFormTexts } from './texts.ts';
+
+const MAX_PROOF_MB = 10;
+
+const METHODS = {
+  booking_code: { Icon: Ticket, title: 'bookingCode', note: 'bookingCodeNote' },
+  e_wallet: { Icon: Smartphone, title: 'eWallet', note: 'ewalletNote' },
+} as const;
+
+interface PaymentStepProps {
+  methods: PaymentMethod[];
+  instructions?: string;
+  form: BookingState;
+}
+
+export function PaymentStep({ methods, instructions, form }: PaymentStepProps) {
+  const say = useFormTexts();
+  const { method } = form.values;
+  const items = methods.map(id => {
+    const { Icon, title, note } = METHODS[id];
+    const name = (
+      <span key={id} className="flex items-center gap-2">
+        <Icon />
+        {say(title)}
+      </span>
+    );
+    return { id, name, note };
+  });
+
+  return (
+    <>
+      <fieldset className="min-w-0">
+        <legend className="label required mb-2">{say('paymentMethod')}</legend>
+        <Choices items={items} value={method} onChange={id => form.set({ method: id as PaymentMethod })}>
+          {({ note }) => say(note)}
+        </Choices>
+      </fieldset>
+      {method === 'booking_code' && (
+        <Field label={say('bookingCodeLabel')} required>
+          <Input
+            {...form.bind('bookingCode')}
+            code
+            autoCapitalize="characters"
+            autoComplete="off"
+            placeholder={say('bookingCodePlaceholder')}
+          />
+        </Field>
+      )}
+      {method === 'e_wallet' && (
+        <>
+          {instructions && (
+            <Banner tone="info">
+              <p className="whitespace-pre-line" dir="auto">
+                {instructions}
+              </p>
+            </Banner>
+          )}
+          <Field label={say('paymentRef')} required>
+            <Input
+              {...form.bind('reference')}
+              dir="ltr"
+              inputMode="numeric"
+              placeholder={say('paymentRefPlaceholder')}
+            />
+          </Field>
+          <ProofField {...form.bind('proof')} />
+        </>
+      )}
+    </>
+  );
+}
+
+function ProofField({
+  value,
+  onChange,
+}: {
+  value: Booking['proof'];
+  onChange: (proof: Booking['proof']) => void;
+}) {
+  const { t } = useLanguage();
+  const say = useFormTexts();
+  const [error, setError] = useState<string>();
+
+  function read(file: File) {
+    if (!file.type.startsWith('image/')) return setError(say('receiptNotImage'));
+    if (file.size > MAX_PROOF_MB * 2 ** 20)
+      return setError(t('common.image.err_too_big', { mb: MAX_PROOF_MB }));
+    setError(undefined);
+    const reader = new FileReader();
+    reader.onload = () => onChange({ name: file.name, dataUrl: String(reader.result) });
+    reader.onerror = () => setError(say('submitFailed'));
+    reader.readAsDataURL(file);
+  }
+
+  const picker = { accept: 'image/*', icon: Paperclip, onPick: read };
+  return (
+    <Field label={say('receiptUpload')} hint={say('receiptUploadHelp')} error={error}>
+      {value ? (
+        <div className="well flex items-center gap-3">
+          <img src={value.dataUrl} alt="" className="size-16 flex-none rounded-md object-cover" />
+          <div className="flex min-w-0 flex-col items-start gap-2">
+            <bdi className="max-w-full truncate">{value.name}</bdi>
+            <div className="flex gap-2">
+              <FileButton {...picker} size="sm">
+                {say('receiptChange')}
+              </FileButton>
+              <Button size="sm" variant="danger-quiet" onClick={() => onChange(null)}>
+                {say('receiptRemove')}
+              </Button>
+            </div>
+          </div>
+        </div>
+      ) : (
+        <DropZone {...picker} label={say('receiptChooseBtn')} />
+      )}
+    </Field>
+  );
+}

@@ -1,0 +1,49 @@
+import { Languages } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import type { Language } from '../../../common/texts.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { readStored, store } from '../../shell/data/storage.ts';
+import { Button, usePageLook } from '../../shell/kit/index.ts';
+import LANGUAGE_NAMES from './language-names.json' with { type: 'json' };
+
+interface PublicFrameProps {
+  title?: string;
+  subtitle?: string;
+  /** Leaves out the language toggle. */
+  final?: boolean;
+  children: ReactNode;
+}
+
+/** The card of the pages that families see: always light, and in a language of its own, which all in it follows. */
+export function PublicFrame({ title, subtitle, final, children }: PublicFrameProps) {
+  const [language, setLanguage] = useState<Language>(() =>
+    readStored('morvelo_lang') === 'ar' ? 'ar' : 'en',
+  );
+  usePageLook(language, 'light');
+  const { dir } = useLanguage();
+  const other = language === 'ar' ? 'en' : 'ar';
+
+  function toggle() {
+    store('morvelo_lang', other);
+    setLanguage(other);
+  }
+
+  return (
+    <div className="min-h-screen px-3 py-4 sm:py-12" dir={dir}>
+      <main className="card mx-auto flex max-w-[34rem] flex-col gap-5 p-4 sm:p-7">
+        {!final && (
+          <header className="flex items-start justify-between gap-3">
+            <div>
+              <h1 className="font-semibold text-xl">{title}</h1>
+              {subtitle && <p className="muted">{subtitle}</p>}
+            </div>
+            <Button icon={Languages} lang={other} className="flex-none" onClick={toggle}>
+              {LANGUAGE_NAMES[other]}
+            </Button>
+          </header>
+        )}
+        {children}
+      </main>
+    </div>
+  );
+}

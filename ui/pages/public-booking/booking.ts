@@ -1,0 +1,106 @@
+import { isValidOptionalPhone, normalizePhone } from '../../../common/phone.ts';
+import type { Language } from '../../../common/texts.ts';
+import type { BookingInput } from '../../../host/lib/booking/submission.ts';
+import type { PublicOfferTree } from '../../../host/lib/public-offer.ts';
+import type { fieldsOver } from '../../shell/data/form.ts';
+import { type Answers, type FormField, labelOf, type StoredFormConfig } from './form-config.ts';
+import { formWording } from './texts.ts';
+
+/* The rules of the booking form. */
+
+export const BOOKING_STEPS = ['info', 'teacher', 'subject', 'group', 'payment'] as const;
+export type Step = (typeof BOOKING_STEPS)[number];
+export type PaymentMethod = 'booking_code' | 'e_wallet';
+
+/** The questions that mean something to the form itself; every other one is the centre's own. */
+const FIXED_FIELDS = ['field_name', 'field_phone', 'field_parent', 'field_gender', 'field_grade'];
+
+export const EMPTY_BOOKING = {
+  answers: {} as Answers,
+  teacherId: '',
+  subjectId: '',
+  groupId: '',
+  method: '' as PaymentMethod | '',
+  bookingCode: '',
+  reference: '',
+  proof: null as { name: string; dataUrl: string } | null,
+};
+export type Booking = typeof EMPTY_BOOKING;
+export type BookingState = ReturnType<typeof fieldsOver<Booking>>;
+
+export function paymentOffer(config: StoredFormConfig | null) {
+  const settings = config?.paymentSettings ?? {};
+  const methods: PaymentMethod[] = [];
+  if (settings.bookingCodeEnabled !== false) methods.push('booking_code');
+  if (settings.eWalletEnabled ?? settings.vodafoneCashEnabled) methods.push('e_wallet');
+  return { methods, instructions: settings.eWalletInstructions ?? settings.vodafoneCashInstructions };
+}
+
+const textOf = (answers: Answers, id: string) => String(answers[id] ?? '').trim();
+
+/** What there is to choose from, after what has been answered and chosen. */
+export function listChoices(offer: PublicOfferTree, { answers, teacherId, subjectId }: Booking) {
+  const gender = textOf(answers, 'field_gender');
+  const subjects = offer.find(({ teacher }) => teacher.id === teacherId)?.subjects ?? [];
+  const groups = subjects.find(({ subject }) => subject.id === subjectId)?.groups ?? [];
+  return {
+    teachers: offer.map(({ teacher }) => teacher),
+    subjects: subjects.map(({ subject }) => subject),
+    groups: groups.filter(group => !gender || ['mixed', gender].includes(group.gender || 'mixed')),
+  };
+}
+
+/** Another teacher, subject or gender takes back the choices that it no longer offers. */
+export function withoutStaleChoices(offer: PublicOfferTree, booking: Booking): Booking {
+  const { subjects, groups } = listChoices(offer, booking);
+  const kept = (chosen: string, listed: { id: string }[]) =>
+    listed.some(({ id }) => id === chosen) ? chosen : '';
+  return { ...booking, subjectId: kept(booking.subjectId, subjects), groupId: kept(booking.groupId, groups) };
+}
+
+/** What keeps the family on that step, if anything. */
+export function validateBookingStep(step: Step, booking: Booking, fields: FormField[], language: Language) {
+  const say = formWording(language);
+  if (step === 'info')
+    return fields.map(field => validateAnswer(field, booking.answers, language)).find(Boolean);
+  if (step !== 'payment') return booking[`${step}Id`] ? undefined : say(`${step}Required`);
+  if (!booking.method) return say('methodRequired');
+  if (referenceOf(booking)) return undefined;
+  return say(booking.method === 'booking_code' ? 'bookingCodeRequired' : 'referenceRequired');
+}
+
+function validateAnswer(field: FormField, answers: Answers, language: Language) {
+  const say = formWording(language);
+  const label = labelOf(field, language);
+  const text = textOf(answers, field.id);
+  if (field.required && !text) return say('required', { label });
+  if (field.type === 'phone' && !isValidOptionalPhone(text)) return say('phoneInvalid', { label });
+}
+
+const referenceOf = ({ method, bookingCode, reference }: Booking) =>
+  method && (method === 'booking_code' ? bookingCode : reference).trim();
+
+/** What was typed for the method that wasn't chosen stays here. */
+export function toRequest(booking: Booking, fields: FormField[], language: Language): BookingInput {
+  const { answers, method } = booking;
+  const text = (id: string) => textOf(answers, id);
+  const phone = (id: string) => normalizePhone(text(id)) ?? text(id);
+  const own = fields.filter(({ id }) => !FIXED_FIELDS.includes(id) && text(id));
+  return {
+    studentName: text('field_name'),
+    studentPhone: phone('field_phone') || null,
+    parentPhone: phone('field_parent'),
+    studentGrade: text('field_grade') || null,
+    studentGender: text('field_gender') || null,
+    customAnswers: Object.fromEntries(
+      own.map(field => [field.id, { label: labelOf(field, language), value: answers[field.id] }]),
+    ),
+    locale: language,
+    subjectId: booking.subjectId,
+    requestedGroupId: booking.groupId,
+    paymentMethod: method || null,
+    paymentStatus: method ? 'submitted' : 'not_required',
+    paymentReference: referenceOf(booking) || null,
+    paymentProofUrl: (method === 'e_wallet' && booking.proof?.dataUrl) || null,
+  };
+}

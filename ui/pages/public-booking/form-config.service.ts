@@ -1,0 +1,36 @@
+import { isRecord } from '../../../common/centre-settings.ts';
+import { api } from '../../shell/data/api.ts';
+import { readStored, store } from '../../shell/data/storage.ts';
+import type { BookingFormConfig, StoredFormConfig } from './form-config.ts';
+
+/** What the store last gave this computer or took from it. */
+const CACHE = 'morvelo_form_config';
+
+/** Fails when the store can't be asked. Whoever means to save needs this one. */
+export async function fetchFormConfig(): Promise<StoredFormConfig | null> {
+  const stored = await api.formConfig.get();
+  if (!isRecord(stored)) return readCachedFormConfig();
+  store(CACHE, JSON.stringify(stored));
+  return stored;
+}
+
+export const loadFormConfig = () => fetchFormConfig().catch(readCachedFormConfig);
+
+export async function saveFormConfig(edited: BookingFormConfig) {
+  const config = { ...edited, version: '2.1', updated_at: new Date().toISOString() };
+  try {
+    await api.formConfig.save({ config });
+  } catch (error) {
+    console.warn('FormConfig: save failed:', (error as Error).message);
+    throw error;
+  }
+  store(CACHE, JSON.stringify(config));
+}
+
+export function readCachedFormConfig(): StoredFormConfig | null {
+  try {
+    return JSON.parse(readStored(CACHE) ?? 'null');
+  } catch {
+    return null;
+  }
+}

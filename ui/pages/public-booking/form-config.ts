@@ -1,0 +1,65 @@
+import defaults from '../../../common/default-booking-form.json' with { type: 'json' };
+import type { Language } from '../../../common/texts.ts';
+
+export interface FormFieldOption {
+  label: string;
+  labelAr?: string;
+  value: string;
+}
+
+export interface FormField {
+  id: string;
+  type: 'text' | 'email' | 'phone' | 'select' | 'multiSelect' | 'textarea';
+  label: string;
+  labelAr: string;
+  required: boolean;
+  /** Of the two choice types; without it, `custom`. */
+  source?: 'custom' | 'grades' | 'subjects';
+  /** They stay when type or source change, and are then ignored. */
+  options?: FormFieldOption[];
+}
+
+/** How a centre has shaped its booking form. */
+export interface BookingFormConfig {
+  fields: FormField[];
+  paymentSettings: { bookingCodeEnabled: boolean; eWalletEnabled: boolean; eWalletInstructions: string };
+  customCss: string;
+  advancedSettings: Record<'showLabels' | 'markRequired' | 'enableHelpText', boolean>;
+}
+
+/** Older versions stored less, and named the e-wallet after one provider. */
+export type StoredFormConfig = Partial<Omit<BookingFormConfig, 'paymentSettings'>> & {
+  paymentSettings?: Partial<BookingFormConfig['paymentSettings']> & {
+    vodafoneCashEnabled?: boolean;
+    vodafoneCashInstructions?: string;
+  };
+};
+
+export const DEFAULT_FORM_CONFIG = defaults as BookingFormConfig;
+
+export const formFieldsOf = (stored: StoredFormConfig | null) =>
+  Array.isArray(stored?.fields) ? stored.fields : DEFAULT_FORM_CONFIG.fields;
+
+export const labelOf = (field: FormField, language: Language) =>
+  (language === 'ar' && field.labelAr) || field.label;
+
+/** By the field's id: a list for `multiSelect`, else a text. */
+export type Answers = Record<string, string | string[] | undefined>;
+
+export interface OptionSources {
+  grades: { name: string }[];
+  subjects: { id: string; name: string }[];
+}
+
+export function resolveFieldOptions(
+  field: FormField,
+  { grades, subjects }: OptionSources,
+): FormFieldOption[] {
+  if (field.source === 'grades') return grades.map(({ name }) => ({ label: name, value: name }));
+  if (field.source === 'subjects') return subjects.map(({ id, name }) => ({ label: name, value: id }));
+  return field.options ?? [];
+}
+
+/** The answer of a `multiSelect` after one of its options was pressed. */
+export const toggled = (chosen: string[], value: string) =>
+  chosen.includes(value) ? chosen.filter(other => other !== value) : [...chosen, value];
