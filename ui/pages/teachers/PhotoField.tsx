@@ -61,6 +61,7 @@ export async function uploadPhoto(teacherId: string, photo: File | undefined, t:
   try {
     if (photo) await uploadTeacherAvatarFile(teacherId, photo);
   } catch (error) {
-    toast.error(t('teachers.toast.image_failed', { message: errToMessage(error, t) }));
+    // The successes that follow are stacked on top of this toast: it must outlast them to be read.
+    toast.error(t('teachers.toast.image_failed', { message: errToMessage(error, t) }), { duration: 10_000 });
   }
 }
