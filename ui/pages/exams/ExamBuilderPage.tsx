@@ -8,18 +8,25 @@ import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { BackButton, Button, EmptyState, PageHeader, Tabs, useCopy } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { type SetQuestions, savesUnderWay, sendDrafts } from '../questions/index.ts';
+import { hasDrafts, type SetQuestions, savesUnderWay, sendDrafts } from '../questions/index.ts';
 import { ExamStatusBadge } from './badges.tsx';
 import { ExamQuestionsTab } from './ExamQuestionsTab.tsx';
 import { ExamSettingsTab } from './ExamSettingsTab.tsx';
 import { examLink, examTitle, type OpenExam } from './exam.ts';
 import { ResultsTab } from './ResultsTab.tsx';
 
+/** Edits that could not be stored when the page was last left get their next chance first. */
+async function loadExam(id: string): Promise<OpenExam | null> {
+  await savesUnderWay();
+  const exam = await api.exams.get(id);
+  return exam && hasDrafts(exam.questions) && (await sendDrafts(exam.questions)) ? api.exams.get(id) : exam;
+}
+
 export default function ExamBuilderPage() {
   const { id = '' } = useParams();
   const t = useVerticalT();
   const [tab, setTab] = useState<'settings' | 'questions' | 'results'>('settings');
-  const loaded = useOperation<OpenExam | null>(() => savesUnderWay().then(() => api.exams.get(id)), [id]);
+  const loaded = useOperation(() => loadExam(id), [id]);
   const { data: exam, setData, reload } = loaded;
   // The one list of questions: the cards write into it, and every tab reads it.
   const setQuestions: SetQuestions = useCallback(

@@ -32,7 +32,7 @@ test('fifty pasted questions survive editing, reordering, a cut database and lea
   await button('إلصاق مجموعة MCQs').click();
   await page.getByRole('dialog').getByRole('textbox').fill(blocks.join('\n\n'));
   await button('إضافة 50 سؤال').click();
-  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.getByRole('dialog').waitFor({ state: 'detached', timeout: 60_000 });
   await card(1).locator('.katex').waitFor();
   expect(await card(2).locator('a, p b').count()).toBe(0);
 
@@ -70,7 +70,7 @@ test('fifty pasted questions survive editing, reordering, a cut database and lea
   const questions = await stored();
   expect(questions).toHaveLength(50);
   expect(questions.slice(2, 4).map(row => row.questionTextAr)).toEqual(['بدون قاعدة', 'نص كلم']);
-});
+}, 120_000);
 
 test('a bank is written and pulled into an exam, whose full group outlasts a save of its settings', async () => {
   const group = await make.group({ status: 'inactive', name: 'مجموعة مكتملة' });

@@ -102,13 +102,13 @@ export const QuestionEditorCard = memo((props: CardProps) => {
       <FieldRow>
         <div className="min-w-0">
           <Field label={t('exams.questions.text')}>
-            <Textarea {...bind('questionText')} rows={2} dir="ltr" />
+            <Textarea {...bind('questionText')} rows={2} dir="ltr" className="text-start" />
           </Field>
           <MathPreview text={values.questionText} dir="ltr" />
         </div>
         <div className="min-w-0">
           <Field label={t('exams.questions.text_ar')}>
-            <Textarea {...bind('questionTextAr')} rows={2} dir="rtl" />
+            <Textarea {...bind('questionTextAr')} rows={2} dir="rtl" className="text-start" />
           </Field>
           <MathPreview text={values.questionTextAr} dir="rtl" />
         </div>

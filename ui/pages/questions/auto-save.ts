@@ -66,6 +66,8 @@ class Draft<V> {
   }
 }
 
+export const hasDrafts = (records: readonly { id: string }[]) => records.some(({ id }) => unsaved.has(id));
+
 /** Before acting on these records. False when one could not be stored, which has been told. */
 export async function sendDrafts(records: readonly { id: string }[]) {
   return (await Promise.all(records.map(({ id }) => unsaved.get(id)?.send() ?? true))).every(Boolean);
