@@ -58,6 +58,14 @@ test('a new account is checked in order: seniority, address, password, and wheth
   ).toMatchObject({ role: 'admin', isActive: false });
 });
 
+test('without the database no account is begun, so the next try finds its address free', async () => {
+  const account = { email: 'later@alpha.test', password };
+  ground.database.cut();
+  await expect(api.users.create(account)).rejects.toBeDefined();
+  ground.database.resume();
+  expect(await api.users.create(account)).toMatchObject({ isActive: true });
+});
+
 test('an account without a centre is taken in; another centre’s, or none, is no success', async () => {
   ground.control.answer('app-create-user', { body: {} });
   await query(`insert into "user" (id, email, is_active) values ('loose', 'loose@alpha.test', false)`);

@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import { MIN_PASSWORD_LENGTH } from '../../common/password.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { StaffRole, User } from '../../db/schema/auth.ts';
@@ -45,6 +45,8 @@ export const userOperations = {
     const { email, password } = requireCredentials(input);
     const tenantId = requireTenant(ctx);
 
+    // An owner gets this far without the database; the account would then stay unfinished, and its address taken.
+    await getDb().execute(sql`select 1`);
     await appCreateUserRemote({ tenantId, email, password, name: input.name || email });
     const isActive = input.isActive ?? input.is_active ?? true;
     const user = await finishServerCreatedUser(getDb(), { email, tenantId, role, isActive });
