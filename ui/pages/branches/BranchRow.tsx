@@ -31,7 +31,13 @@ export function BranchRow({ branch, onEdit, onChanged: after }: BranchRowProps) 
           {isArchived && <StatusBadge>{t('branches.badge.archived')}</StatusBadge>}
         </span>
       </td>
-      <td className="min-w-48 whitespace-normal">{branch.address && <bdi>{branch.address}</bdi>}</td>
+      <td>
+        {branch.address && (
+          <div className="min-w-48 whitespace-normal">
+            <bdi>{branch.address}</bdi>
+          </div>
+        )}
+      </td>
       <td>
         <Ltr>{branch.phone}</Ltr>
       </td>
