@@ -15,7 +15,7 @@ export async function loadSetupProgress(): Promise<SetupProgress> {
     orNone(api.subjects.list()),
     orNone(api.semesters.list()),
     orNone(api.groups.list()),
-    orNone(api.subscriptions.list()),
+    orNone(api.subscriptions.listRecent({ limit: 1 })),
     orNone(api.attendance.listSessions()),
   ]);
   return {
