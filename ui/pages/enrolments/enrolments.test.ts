@@ -21,8 +21,10 @@ async function choose(record: Locator, item: string) {
 }
 
 async function tabTo(control: Locator, key = 'Tab') {
-  await control.and(page.locator(':not(:disabled)')).waitFor();
-  for (let presses = 0; !(await hasFocus(control)); presses++) {
+  // Found once: looking it up by its role after every key would take most of the test's time.
+  const target = await control.and(page.locator(':not(:disabled)')).elementHandle();
+  const isReached = () => page.evaluate(element => element === document.activeElement, target);
+  for (let presses = 0; !(await isReached()); presses++) {
     expect(presses, 'the keyboard never reaches it').toBeLessThan(80);
     await keyboard.press(key);
   }
