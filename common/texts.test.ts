@@ -21,6 +21,7 @@ test.each<[object | null, TextKey | undefined, string]>([
   [{ code: 'HTTP_502', message: 'x' }, 'login.err_login_failed', 'Login failed'],
   [{ message: 'Branch not found' }, undefined, 'Branch not found'],
   [{ name: 'NetworkError', message: 'x' }, 'login.err_login_failed', 'Network error. Please try again.'],
+  [{ message: 'connect ECONNRESET 10.0.0.1:5432' }, undefined, 'Network error. Please try again.'],
   [{ message: '' }, undefined, 'Something went wrong. Please try again.'],
   [null, undefined, 'Something went wrong. Please try again.'],
 ])('%o is told as its code, the screen or the host says it', (error, fallback, message) => {

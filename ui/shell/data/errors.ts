@@ -13,6 +13,10 @@ const ERROR_CODE_KEYS: Record<string, TextKey> = {
   OTP_TOKEN_EXPIRED: 'errors.otp_expired',
 };
 
+/** How the system and the driver say that the database is out of reach, which is nothing to show anybody. */
+const LOST_CONNECTION =
+  /\bE(CONN[A-Z]+|(HOST|NET)UNREACH|NOTFOUND|AI_AGAIN|TIMEDOUT|PIPE)\b|^Connection terminated/;
+
 /** What to tell the user: the text of the error's code, else the screen's own text, else the error's message. */
 export function errToMessage(
   error: unknown,
@@ -23,7 +27,8 @@ export function errToMessage(
   if (name === 'NetworkError') return t('toasts.network_error');
   const key = ERROR_CODE_KEYS[String(code)] ?? `errors.${code}`.toLowerCase();
   if (code && isTextKey(key)) return t(key);
-  return fallback === 'common.error_generic' && message ? message : t(fallback);
+  if (fallback !== 'common.error_generic' || !message) return t(fallback);
+  return LOST_CONNECTION.test(message) ? t('toasts.network_error') : message;
 }
 
 /** Something to tell the user: a text, or a text with its values and the tone of its toast. */
