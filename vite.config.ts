@@ -12,12 +12,12 @@ const hostSettings: Plugin = {
   ],
 };
 
-/** Who takes one chip from a family's `index.ts` gets that chip, and not all that the file names beside it. */
+/** Who takes one piece from the `index.ts` of a family or of the kit gets that piece, and not all beside it. */
 const onlyWhatIsUsed: Plugin = {
   name: 'only-what-is-used',
   apply: 'build',
   transform: {
-    filter: { id: /\/ui\/pages\/.*\.tsx?$/ },
+    filter: { id: /\/ui\/(pages|shell\/kit)\/.*\.tsx?$/ },
     handler: () => ({ moduleSideEffects: false }),
   },
 };
