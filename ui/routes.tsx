@@ -6,21 +6,12 @@ import { useAuthz, useUser } from './shell/contexts/session.tsx';
 import { subscribe } from './shell/data/api.ts';
 import { AppLayout } from './shell/layout/AppLayout.tsx';
 import type { PageRoute } from './shell/layout/family.ts';
-import { type NavItem, PAGES } from './shell/layout/navigation.ts';
 import { PageBoundary } from './shell/layout/PageBoundary.tsx';
-import { QuietPage } from './shell/layout/QuietPage.tsx';
 
 const LoginPage = lazy(() => import('./pages/sign-in/LoginPage.tsx'));
 
-/** A link of the sidebar whose family isn't there yet leads to its name. */
-const stillToCome = Object.values<NavItem>(PAGES)
-  .filter(({ to }) => !routes.some(({ path }) => path === to))
-  .map(
-    ({ to, perm }): PageRoute => ({ path: to === '/' ? to : `${to}/*`, page: QuietPage, permission: perm }),
-  );
-
 const publicRoutes = routes.filter(route => route.public).map(toRoute);
-const signedInRoutes = [...routes.filter(route => !route.public), ...stillToCome].map(toRoute);
+const signedInRoutes = routes.filter(route => !route.public).map(toRoute);
 
 export function AppRoutes() {
   const user = useUser();
