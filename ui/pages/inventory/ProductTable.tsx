@@ -29,7 +29,7 @@ export function ProductTable({ products, ...actions }: Actions & { products: Pro
           <th>{t('inventory.col.name')}</th>
           <th>{t('inventory.col.sku')}</th>
           <th className="end">{t('inventory.col.price')}</th>
-          <th>{t('inventory.col.stock')}</th>
+          <th className="ps-12">{t('inventory.col.stock')}</th>
           <th className="tight">
             <span className="sr-only">{t('common.actions')}</span>
           </th>
@@ -56,7 +56,7 @@ function ProductRow({ product, onOpen, onToggleArchived }: Actions & { product: 
       </td>
       <td>{product.sku && <Ltr>{product.sku}</Ltr>}</td>
       <td className="num end">{product.price}</td>
-      <td className="num">
+      <td className="num ps-12">
         <span className="flex items-center gap-2">
           <Stock product={product} />
           {archived && <StatusBadge>{t('inventory.badge.archived')}</StatusBadge>}

@@ -74,8 +74,8 @@ function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => 
       <thead>
         <tr>
           <th>{t('inventory.col.name')}</th>
-          <th className="end">{t('inventory.sell.qty')}</th>
-          <th className="end">{t('inventory.sell.unit_price')}</th>
+          <th>{t('inventory.sell.qty')}</th>
+          <th>{t('inventory.sell.unit_price')}</th>
           <th>{t('inventory.sell.total')}</th>
           <th>{t('inventory.sell.sold_at')}</th>
           <th className="tight">
@@ -108,8 +108,8 @@ function SaleRow({ sale, onVoid }: { sale: Sale; onVoid: () => void }) {
         <bdi>{productDisplayName({ name: sale.productName, nameAr: sale.productNameAr }, language)}</bdi>
         {sale.notes && <p className="hint max-w-80 truncate font-normal">{sale.notes}</p>}
       </td>
-      <td className="num end">{sale.qty}</td>
-      <td className="num end">
+      <td className="num">{sale.qty}</td>
+      <td className="num">
         <span className="inline-flex gap-2">
           {sale.originalUnitPrice && <s className="faint">{sale.originalUnitPrice}</s>}
           <span>{sale.unitPrice}</span>

@@ -14,8 +14,10 @@ export function TierRow({ tier, children }: { tier: MembershipTier; children: Re
   const wayIn = priceSummary(tier, t) || thresholdSummary(tier, t);
   return (
     <li className={cx('card relative flex items-start gap-4 p-4', !tier.archived && 'is-link')}>
-      <div className={cx('flex min-w-0 flex-1 gap-4', tier.archived && 'grayscale')}>
-        <TierBadge tier={tier} />
+      <div className="flex min-w-0 flex-1 gap-4">
+        <div className={cx(tier.archived && 'opacity-40')}>
+          <TierBadge tier={tier} />
+        </div>
         <div className="grid min-w-0 gap-1">
           <div className="flex flex-wrap items-center gap-2">
             <h2 className={cx('text-lg font-semibold', tier.archived && 'text-ink-3')}>

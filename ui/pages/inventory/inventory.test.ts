@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+const { api, make, page, open } = await startScreens();
+const dialog = page.getByRole('dialog');
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+async function choose(item: string) {
+  await button('إجراءات').click();
+  await page.getByRole('menuitem', { name: item, exact: true }).click();
+}
+
+test('a product is added, loses its code, and runs low', async () => {
+  await open('/inventory');
+  await button('منتج جديد').first().click();
+  await dialog.getByLabel('الاسم (عربي)').fill('كشكول');
+  await dialog.getByLabel('SKU').fill('NB-1');
+  await dialog.getByLabel('المخزون الافتتاحي').fill('6');
+  await dialog.getByLabel('نبّهني').fill('5');
+  await button('حفظ').click();
+  await page.getByRole('cell', { name: 'NB-1' }).waitFor();
+
+  await choose('تعديل');
+  await dialog.getByLabel('SKU').fill('');
+  await button('حفظ').click();
+  await page.getByText('تم حفظ المنتج').waitFor();
+  expect(await api.inventory.listProducts()).toMatchObject([{ sku: null, currentStock: 6 }]);
+
+  await choose('تعديل المخزون');
+  await dialog.getByRole('combobox').click();
+  await page.getByRole('option', { name: 'خصم من المخزون' }).click();
+  await dialog.getByLabel('الكمية').fill('1.5');
+  await button('حفظ').click();
+  await page.getByText('الكمية لازم تكون أكبر من صفر').waitFor();
+  await dialog.getByLabel('الكمية').fill('3');
+  await button('حفظ').click();
+  await page.getByText('3 · مخزون منخفض').waitFor();
+});
+
+test('a member is charged what the preview promised, and a void gives the stock back', async () => {
+  const product = await api.inventory.createProduct({ nameAr: 'مذكرة', price: 45.5, currentStock: 10 });
+  const { id: tierId } = await api.memberships.createTier({ name: 'Silver', discountProductsPercent: 10 });
+  const { id: studentId } = await make.student();
+  await api.memberships.assignTier({ studentId, tierId });
+  await open(`/students/${studentId}?tab=sales`);
+  await button('بيع لطالب').click();
+  await dialog.getByRole('combobox').click();
+  await page.getByRole('option', { name: 'مذكرة' }).click();
+  await dialog.getByLabel('الكمية').fill('3');
+  await expect.poll(() => dialog.locator('dd').allInnerTexts()).toEqual(['136.50', '− 15.00', '121.50']);
+  await button('تسجيل البيع').click();
+  await page.getByRole('row', { name: 'إجمالي الإيرادات 121.50' }).waitFor();
+
+  await button('إلغاء البيع').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء البيع' }).click();
+  await page.getByText('مفيش مبيعات منتجات للطالب ده لسه.').waitFor();
+  expect(await api.inventory.getProduct(product.id)).toMatchObject({ currentStock: 10 });
+});

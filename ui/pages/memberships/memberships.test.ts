@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+const { api, make, page, open } = await startScreens();
+const dialog = page.getByRole('dialog');
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+test('a tier is made, filled with students, archived and restored', async () => {
+  await make.student({ fullName: 'أحمد سمير' });
+  await make.student({ fullName: 'منى عادل' });
+  await open('/memberships');
+  await button('شريحة جديدة').click();
+  await button('حفظ').click();
+  await page.getByText('اسم الشريحة مطلوب.').waitFor();
+  await dialog.getByPlaceholder('Gold').fill('Bronze');
+  await dialog.getByLabel('خصم المنتجات').fill('15');
+  await button('حفظ').click();
+  await page.getByText('خصم 15% على المنتجات').waitFor();
+
+  await button('Bronze').click();
+  await button('إضافة طلبة').click();
+  await dialog.getByText('منى عادل').click();
+  await dialog.getByRole('searchbox').fill('احمد');
+  await dialog.getByText('أحمد سمير').click();
+  await button('تخصيص لـ 2 طالب').click();
+  await page.getByText('2 تم إضافتهم').waitFor();
+  await page.getByRole('link', { name: 'منى عادل' }).waitFor();
+
+  await button('رجوع للشرائح').click();
+  await button('إجراءات').click();
+  await page.getByRole('menuitem', { name: 'أرشفة' }).click();
+  await button('أرشفة').click();
+  await page.getByText('لسه مفيش شرائح').waitFor();
+  await page.getByRole('switch').click();
+  await button('إجراءات').click();
+  await page.getByRole('menuitem').click();
+  await button('Bronze').waitFor();
+});
+
+test('a membership is sold at the desk, and its receipt is one page in either language', async () => {
+  await api.memberships.createTier({
+    name: 'Gold',
+    rank: 9,
+    entryMode: 'paid',
+    priceEgp: 600,
+    durationDays: 90,
+  });
+  const profile = `/students/${(await make.student()).id}?tab=membership`;
+  await open(profile);
+  await button('تخصيص شريحة').click();
+  await dialog.getByLabel('المرجع').fill('R-17');
+  await button('تسجيل البيع').click();
+  await page.getByText('600 EGP · cash · R-17').waitFor();
+
+  for (const [language, print, total] of [
+    ['en', 'Print receipt', '600 EGP'],
+    ['ar', 'طباعة الإيصال', '600 جنيه'],
+  ] as const) {
+    await open(profile, { language });
+    await button(print).click();
+    await dialog.getByText(total).waitFor();
+    expect((await page.pdf({ format: 'A5' })).toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(1);
+  }
+
+  await button('إغلاق').click();
+  await button('إلغاء العضوية').click();
+  await dialog.getByRole('button', { name: 'إلغاء العضوية' }).click();
+  await page.getByText('مفيش عضوية نشطة').waitFor();
+});
+
+test("a group's active members get the best tier in one batch", async () => {
+  const tier = await api.memberships.createTier({ name: 'Top', rank: 20 });
+  const { groupId, studentId } = await make.enrolment();
+  await make.enrolment({ groupId, status: 'cancelled' });
+  await open('/groups');
+  await button('عرض قائمة').click();
+  await button('إجراءات').click();
+  await page.getByRole('menuitem', { name: 'تعيين فئة عضوية' }).click();
+  await button('تخصيص لـ 1 طالب').click();
+  await page.getByText('1 تم إضافتهم').waitFor();
+  expect(await api.memberships.listMembers(tier.id)).toMatchObject([{ studentId }]);
+});
