@@ -54,11 +54,15 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
 
   await button(/^محفظة/).click();
   await page.getByLabel('الرقم المرجعى').fill('55012');
-  const attach = (buffer: Buffer) =>
-    page.setInputFiles('[type=file]', { name: 'receipt.png', mimeType: 'image/png', buffer });
-  await attach(Buffer.alloc(10 * 2 ** 20 + 1));
+  // Made in the page: handing it 10 MB takes seconds.
+  await page.locator('.drop-zone').evaluate(zone => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File([new Uint8Array(10 * 2 ** 20 + 1)], 'huge.png', { type: 'image/png' }));
+    zone.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true }));
+  });
   await page.getByRole('alert').getByText('10').waitFor();
-  await attach(drawReceipt(createRandom('')));
+  const buffer = drawReceipt(createRandom(''));
+  await page.setInputFiles('[type=file]', { name: 'receipt.png', mimeType: 'image/png', buffer });
   await page.getByText('receipt.png').waitFor();
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(360);
   await button('إرسال الطلب').click();

@@ -1,6 +1,7 @@
 import { parseArgs } from 'node:util';
 import { prepareGrounds } from '../../tests/support/global-setup.ts';
 import { startGround } from '../../tests/support/ground.ts';
+import { bookingReview } from './booking-review.ts';
 import { calendarMonth } from './calendar-month.ts';
 import { deskPages } from './desk-pages.ts';
 import { idleSave } from './idle-save.ts';
@@ -17,6 +18,7 @@ const MEASURES: Record<string, Measure> = {
   longList,
   deskPages,
   idleSave,
+  bookingReview,
   reports,
   settle,
   importStudents,

@@ -53,6 +53,13 @@ function TextControl({
   const bound = { value: typeof answer === 'string' ? answer : '', onChange: onAnswer, 'aria-label': label };
   if (type === 'select') return <Select {...bound} options={[{ value: '', label: nothing }, ...options]} />;
   if (type === 'textarea') return <Textarea {...bound} rows={3} placeholder={label} />;
-  if (type === 'phone') return <PhoneInput {...bound} placeholder={label} />;
+  if (type === 'phone')
+    return (
+      <PhoneInput
+        className="[&_input::placeholder]:font-(family-name:--font-ui)"
+        {...bound}
+        placeholder={label}
+      />
+    );
   return <Input {...bound} type={type} placeholder={label} />;
 }

@@ -39,7 +39,7 @@ export function CancelStep({ token, summary: { status, cancelDeadline }, onCance
             </p>
           )}
           <div className="grid grid-cols-2 gap-2">
-            <Button size="lg" disabled={busy} onClick={keep} autoFocus>
+            <Button size="lg" className="text-ink" disabled={busy} onClick={keep} autoFocus>
               {texts.confirmKeep}
             </Button>
             <Button size="lg" variant="danger" busy={busy} onClick={cancel}>

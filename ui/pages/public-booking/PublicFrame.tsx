@@ -32,14 +32,12 @@ export function PublicFrame({ title, subtitle, final, children }: PublicFramePro
     <div className="min-h-screen px-3 py-4 sm:py-12" dir={dir}>
       <main className="card mx-auto flex max-w-[34rem] flex-col gap-5 p-4 sm:p-7">
         {!final && (
-          <header className="flex items-start justify-between gap-3">
-            <div>
-              <h1 className="font-semibold text-xl">{title}</h1>
-              {subtitle && <p className="muted">{subtitle}</p>}
-            </div>
-            <Button icon={Languages} lang={other} className="flex-none" onClick={toggle}>
+          <header className="grid grid-cols-[1fr_auto] items-center gap-x-3 gap-y-1">
+            <h1 className="font-semibold text-xl">{title}</h1>
+            <Button icon={Languages} lang={other} onClick={toggle}>
               {LANGUAGE_NAMES[other]}
             </Button>
+            {subtitle && <p className="muted col-span-2">{subtitle}</p>}
           </header>
         )}
         {children}

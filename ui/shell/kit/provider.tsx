@@ -25,6 +25,7 @@ export function AppToaster() {
   const { t, dir } = useLanguage();
   return (
     <Toaster
+      expand // one action can say several things, and none may hide behind the next
       position="bottom-right"
       dir={dir}
       closeButton
