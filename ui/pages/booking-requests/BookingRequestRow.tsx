@@ -84,8 +84,8 @@ function Applicant({ request }: { request: ListedRequest }) {
       )}
       {about.length > 0 && <p className="hint">{about.join(' · ')}</p>}
       {Object.entries(request.customAnswers ?? {}).map(([id, answer]) => (
-        <p key={id} className="hint">
-          <bdi>{asText(answer?.label) || id}</bdi>: <bdi>{asText(answer?.value)}</bdi>
+        <p key={id} className="hint" dir="auto">
+          {asText(answer?.label) || id}: <bdi>{asText(answer?.value)}</bdi>
         </p>
       ))}
       {request.status !== 'pending' && reviewNote && (

@@ -1,7 +1,7 @@
 import { CircleAlert, CircleCheck, Info, LucideProvider, TriangleAlert, X } from 'lucide-react';
 import { Direction, Tooltip } from 'radix-ui';
 import type { ReactNode } from 'react';
-import { Toaster } from 'sonner';
+import { Toaster, useSonner } from 'sonner';
 import { useLanguage } from '../contexts/language.tsx';
 import { ConfirmProvider } from './layers/confirm.tsx';
 
@@ -23,9 +23,10 @@ export function KitProvider({ children }: { children: ReactNode }) {
 /** Shows what `toast.success(…)` and its siblings of sonner are given. */
 export function AppToaster() {
   const { t, dir } = useLanguage();
+  const { toasts } = useSonner();
   return (
     <Toaster
-      expand // one action can say several things, and none may hide behind the next
+      expand={toasts.some(({ action }) => action)} // one with a button stays long, and would hide those behind it
       position="bottom-right"
       dir={dir}
       closeButton
