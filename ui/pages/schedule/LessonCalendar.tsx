@@ -54,6 +54,11 @@ const OPTIONS: CalendarOptions = {
   eventInteractive: true,
   lazyFetching: false, // a week has lessons that its month had no room for
   moreLinkClick: 'timeGridDay',
+  // For screen readers: the calendar gives its "+3" no role, and calls the arrows in its named buttons pictures.
+  moreLinkDidMount: ({ el }) => el.setAttribute('role', 'button'),
+  viewDidMount({ el }) {
+    for (const arrow of el.closest('.fc')?.querySelectorAll('.fc-icon') ?? []) arrow.ariaHidden = 'true';
+  },
   views: {
     timeGridWeek: { eventMaxStack: 3 },
     timeGrid: {

@@ -136,7 +136,7 @@ function CountryButton({ country, disabled, invalid, onChoose }: CountryButtonPr
         className="input select"
         disabled={disabled}
         data-invalid={invalid || undefined}
-        aria-label={t('common.phone_input.country_code')}
+        aria-label={`${t('common.phone_input.country_code')} ${country.dialCode}`}
         aria-haspopup="listbox"
       >
         <Flag country={country} />
