@@ -1,0 +1,39 @@
+import axe from 'axe-core';
+import { expect, test } from 'vitest';
+import { fillCentre } from '../local/sample/centre.ts';
+import { routeOf, samplePaths } from '../local/sample/paths.ts';
+import { ALPHA, startScreens } from './support/centre.ts';
+import { visit, watchCalls } from './support/visit.ts';
+
+const { ground, page, open, query } = await startScreens();
+await fillCentre(ground.database.db, ALPHA);
+await ground.pointAtStandIns();
+await watchCalls(page);
+await open('/profile', { theme: 'dark' });
+
+/** A value that is missing, or a placeholder that got none. The braces of a formula follow a command or a sign. */
+const GAP = /NaN|undefined|Invalid Date|\[object|(?<!\S)\{[a-z]\w+\}/;
+
+const paths = Object.values(await samplePaths(query)).flat();
+
+test.each(paths.map(path => [routeOf(path), path]))(
+  '%s shows the sample centre without a failure, a gap in its words or a barrier',
+  async (_, path) => {
+    await visit(page, path);
+    await page.getByRole('heading').first().waitFor();
+    expect(new URL(page.url()).hash.split('?')[0]).toBe(`#${path}`);
+
+    const failures = page.locator('[role=alert], [data-sonner-toast][data-type=error]');
+    expect(await failures.allInnerTexts()).toEqual([]);
+    expect(await page.locator('main').innerText()).not.toMatch(GAP);
+    expect(await seriousBarriers()).toEqual([]);
+  },
+);
+
+async function seriousBarriers() {
+  await page.evaluate(`window.axe ?? (() => { ${axe.source} })(); 0`);
+  const { violations } = await page.evaluate<axe.AxeResults>(`axe.run({ resultTypes: ['violations'] })`);
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .map(({ id, nodes }) => `${id}: ${nodes[0]?.html} ${nodes[0]?.failureSummary}`);
+}

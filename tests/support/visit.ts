@@ -1,0 +1,60 @@
+import type { Page } from 'playwright-core';
+
+interface Calls {
+  open: number;
+  /** For how long at least one was open, up to the last reply. */
+  ms: number;
+}
+
+declare global {
+  interface Window {
+    calls: Calls;
+  }
+}
+
+/** Lets `visit` see the page's calls to the host. The page is loaded anew for it. */
+export async function watchCalls(page: Page) {
+  await page.addInitScript(() => {
+    const calls = { open: 0, ms: 0 };
+    window.calls = calls;
+    let since = 0;
+    window.WebSocket = class extends WebSocket {
+      constructor(address: string | URL, protocols?: string | string[]) {
+        super(address, protocols);
+        this.addEventListener('message', ({ data }) => {
+          const isEvent = typeof data === 'string' && data.startsWith('{"event"');
+          if (!isEvent && --calls.open === 0) calls.ms += performance.now() - since;
+        });
+      }
+      override send(message: string) {
+        if (calls.open++ === 0) since = performance.now();
+        super.send(message);
+      }
+    };
+  });
+  await page.reload();
+}
+
+/** Goes to a path, and answers once no call is open and nothing says that it is loading. */
+export function visit(page: Page, path: string) {
+  return page.evaluate(async hash => {
+    const QUIET_FRAMES = 15; // one answer may lead to the next question
+    const left = location.hash === `#${hash}` ? null : document.querySelector('main');
+    const isAtWork = () =>
+      left?.isConnected ||
+      window.calls.open > 0 ||
+      !document.querySelector('main') ||
+      !!document.querySelector('.page-loading, main .loading, main .skeleton');
+    const frame = () => new Promise(requestAnimationFrame);
+
+    const [start, callsBefore] = [performance.now(), window.calls.ms];
+    location.hash = hash;
+    let drawn = start;
+    for (let quiet = 0; quiet < QUIET_FRAMES; ) {
+      await frame();
+      quiet = isAtWork() ? 0 : quiet + 1;
+      if (quiet === 2) drawn = performance.now(); // the first quiet frame has been painted by now
+    }
+    return { pageMs: Math.round(drawn - start), callsMs: Math.round(window.calls.ms - callsBefore) };
+  }, path);
+}
