@@ -3,23 +3,21 @@ import { prepareGrounds } from '../../tests/support/global-setup.ts';
 import { startGround } from '../../tests/support/ground.ts';
 import { bookingReview } from './booking-review.ts';
 import { calendarMonth } from './calendar-month.ts';
-import { deskPages } from './desk-pages.ts';
 import { idleSave } from './idle-save.ts';
 import { importStudents } from './import.ts';
 import { launch } from './launch.ts';
 import { longList } from './long-list.ts';
 import type { Measure } from './measure.ts';
-import { reports } from './reports.ts';
+import { pages } from './pages.ts';
 import { settle } from './settle.ts';
 
 /** `npm run bench`: what people wait for. `-- idleSave` picks measures, `-- --json` prints only the figures. */
 const MEASURES: Record<string, Measure> = {
   launch,
   longList,
-  deskPages,
+  pages,
   idleSave,
   bookingReview,
-  reports,
   settle,
   importStudents,
   calendarMonth,

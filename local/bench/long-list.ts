@@ -1,7 +1,7 @@
 import type { Ground, Host } from '../../tests/support/ground.ts';
 import { ALPHA } from '../sample/index.ts';
-import { measureListPage } from './list-page.ts';
 import { type Measure, median, startNearHost } from './measure.ts';
+import { measurePages } from './page-times.ts';
 
 const SEMESTERS = 10_000;
 
@@ -13,15 +13,17 @@ export const longList: Measure = async ground => {
     [ALPHA, SEMESTERS],
   );
   const host = await startNearHost(ground);
+  const [page] = await measurePages(ground, host, ['/semesters'], '777');
   const figures = {
     ...(await measureCalls(ground, host)),
-    ...(await measureListPage(ground, host, '/semesters')),
+    openMs: page?.pageMs ?? 0,
+    semestersKeystrokeMs: page?.keystrokeMs ?? 0,
   };
-  const { callMs, queryMs, rowsMs, queriedRowsMs, openMs, keystrokeMs } = figures;
+  const { callMs, queryMs, rowsMs, queriedRowsMs, openMs, semestersKeystrokeMs } = figures;
   const lines = [
     `small call: ${callMs} ms (the same query without the host: ${queryMs}; aim: 0.5 apart)`,
     `reply of ${SEMESTERS} rows: ${rowsMs} ms (the same query without the host: ${queriedRowsMs})`,
-    `page of ${SEMESTERS} semesters: ${openMs} ms (aim 400), a keystroke in its search ${keystrokeMs} ms (aim 50)`,
+    `page of ${SEMESTERS} semesters: ${openMs} ms (aim 400), a keystroke in its search ${semestersKeystrokeMs} ms (aim 50)`,
   ];
   return { figures, lines };
 };

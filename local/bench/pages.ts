@@ -1,0 +1,35 @@
+import { fillCentre } from '../sample/centre.ts';
+import { ALPHA } from '../sample/index.ts';
+import { routeOf, samplePaths } from '../sample/paths.ts';
+import { type Measure, startNearHost } from './measure.ts';
+import { measurePages } from './page-times.ts';
+
+/** Every page of the large centre, with the database next door and 50 ms away. */
+export const pages: Measure = async ground => {
+  await fillCentre(ground.database.db, ALPHA, 'large');
+  await ground.database.query('analyze'); // as a database in use has long done by itself
+  const paths = Object.values(await samplePaths(ground.database.query)).flat();
+
+  const near = await measurePages(ground, await startNearHost(ground), paths);
+  const farHost = await ground.startHost();
+  await farHost.signIn('owner@alpha.test');
+  ground.database.delay(50);
+  const far = await measurePages(ground, farHost, paths);
+
+  const figures = {
+    slowestPageMs: Math.max(...near.map(({ pageMs }) => pageMs)),
+    slowestFarPageMs: Math.max(...far.map(({ pageMs }) => pageMs)),
+    keystrokeMs: Math.max(...near.map(({ keystrokeMs }) => keystrokeMs ?? 0)),
+  };
+  const row = (name: string, ...cells: (string | number | undefined)[]) =>
+    name.padEnd(24) + cells.map(cell => String(cell ?? '').padStart(11)).join('');
+  const lines = [
+    row('large centre, in ms', 'page', 'its calls', 'far page', 'its calls', 'keystroke'),
+    ...near.map(({ path, pageMs, callsMs, keystrokeMs }, i) =>
+      row(routeOf(path), pageMs, callsMs, far[i]?.pageMs, far[i]?.callsMs, keystrokeMs),
+    ),
+    row('slowest', figures.slowestPageMs, '', figures.slowestFarPageMs, '', figures.keystrokeMs),
+    row('aim', 600, '', 1000, '', 50),
+  ];
+  return { figures, lines };
+};
