@@ -319,3 +319,11 @@ test('a page with a look of its own takes the layers along, and gives the window
   await page.getByRole('switch', { name: 'Public page' }).click();
   await expect.poll(look).toEqual(['ar', 'dark']);
 });
+
+test('a tab shows its focus ring to the keyboard, not to the mouse', async () => {
+  const ringed = page.locator('[role=tab]:focus-visible');
+  await page.getByRole('tab').first().click();
+  expect(await ringed.count()).toBe(0);
+  await page.keyboard.press('End');
+  await ringed.waitFor();
+});

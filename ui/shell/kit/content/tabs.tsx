@@ -1,5 +1,5 @@
 import { Tabs as Radix } from 'radix-ui';
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 
 interface TabsProps<Id extends string> {
@@ -10,13 +10,17 @@ interface TabsProps<Id extends string> {
   children: ReactNode;
 }
 
+/** Radix would focus the tab from its script, and the browser takes that for the keyboard's doing. */
+const focusWithoutRing = ({ currentTarget }: MouseEvent<HTMLElement>) =>
+  currentTarget.focus({ focusVisible: false });
+
 export function Tabs<Id extends string>({ value, onChange, tabs, children }: TabsProps<Id>) {
   const { dir } = useLanguage();
   return (
     <Radix.Root dir={dir} value={value} onValueChange={id => onChange(id as Id)} className="tabs-root">
       <Radix.List className="tabs">
         {tabs.map(tab => (
-          <Radix.Trigger key={tab.id} value={tab.id} className="tab">
+          <Radix.Trigger key={tab.id} value={tab.id} className="tab" onMouseDown={focusWithoutRing}>
             {tab.label}
           </Radix.Trigger>
         ))}
