@@ -56,7 +56,7 @@ function CommissionsWidget() {
       title={t('dashboard.commissions.title')}
       description={t('dashboard.commissions.subtitle')}
       actions={
-        <div className="flex items-center gap-3">
+        <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
           <CommissionWindowToggle value={span} onChange={setSpan} />
           <MoreLink to="/reports">{t('dashboard.commissions.see_details')}</MoreLink>
         </div>

@@ -105,7 +105,7 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
   }
 
   return (
-    <div ref={frame} className="max-xl:overflow-x-auto [&>.fc]:min-w-[50rem]">
+    <div ref={frame}>
       <FullCalendar
         ref={calendar}
         {...OPTIONS}
@@ -118,6 +118,7 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
           month: t('schedule.cal.month'),
           list: t('schedule.cal.list'),
         }}
+        noEventsText={t('common.no_results')}
         events={events}
         datesSet={dates => onRange(daysOf(dates))}
         eventClick={pick}
