@@ -2,7 +2,7 @@ import { addDays } from '../../common/day.ts';
 import { schema } from '../../db/client.ts';
 import { instantOn, type Sample } from './context.ts';
 
-/** The last fortnight as the log remembers it: who came to work, and whom they registered and booked. */
+/** The last fortnight as the log remembers it: who came to work, and whom they booked, which rolls they called. */
 export async function addActivity({ add, rows, staff, today }: Sample) {
   const desk = staff.filter(({ role, isActive }) => isActive && role !== 'teacher');
   const by = (turn: number) => {
@@ -38,5 +38,22 @@ export async function addActivity({ add, rows, staff, today }: Sample) {
       description: `Booked ${studentNames.get(studentId)} into group ${groupNames.get(groupId)}`,
       createdAt,
     }));
-  await add(schema.activityLog, [...signIns, ...registrations, ...bookings]);
+  const rollCalls = rows(schema.attendanceSessions)
+    .filter(({ startedAt }) => startedAt >= since)
+    .flatMap(({ id, groupId, startedAt, closedAt }, turn) => {
+      const entry = { ...by(turn), resourceType: 'attendance_session', resourceId: id };
+      const opened = {
+        ...entry,
+        action: 'attendance.session_open',
+        description: `Opened attendance session for group ${groupNames.get(groupId)}`,
+        createdAt: startedAt,
+      };
+      const closed = {
+        ...entry,
+        action: 'attendance.session_close',
+        description: 'Closed attendance session',
+      };
+      return closedAt ? [opened, { ...closed, createdAt: closedAt }] : [opened];
+    });
+  await add(schema.activityLog, [...signIns, ...registrations, ...bookings, ...rollCalls]);
 }
