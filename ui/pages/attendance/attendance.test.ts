@@ -52,6 +52,28 @@ test('the roll of a full hybrid group is called by hand, closed, archived and re
   await page.getByText('لا توجد جلسات مؤرشفة').waitFor();
 });
 
+test('a session is deleted, unless somebody has checked in', async () => {
+  const {
+    groupId,
+    studentIds: [studentId = ''],
+  } = await groupOf('جغرافيا', ['هنا']);
+  const { id } = await api.attendance.createSession({ groupId, method: 'manual' });
+  await api.attendance.addCheckin(id, studentId, 'manual');
+  await open('/attendance');
+  async function remove() {
+    await row('جغرافيا').getByRole('button', { name: 'حذف' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'حذف' }).click();
+  }
+
+  await remove();
+  await page.getByText('ماينفعش حذف الجلسة').waitFor();
+  await api.attendance.removeCheckin(id, studentId);
+  await select('جغرافيا');
+  await remove();
+  await page.getByText('اختار جلسة لإدارة الحضور').waitFor();
+  expect(await api.attendance.listSessions()).toEqual([]);
+});
+
 test('on a slow line, check-ins from outside appear, and a late answer marks nobody in the next session', async () => {
   const {
     groupId,

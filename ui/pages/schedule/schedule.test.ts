@@ -63,6 +63,32 @@ test('a lesson moved to another week shows there, and takes a link of its own th
   ]);
 });
 
+test("a lesson's own link is cleared, at the second try if the database is away", async () => {
+  const { id: groupId } = await make.group({ deliveryMode: 'online' });
+  await api.lessons.setMeetingOverride({
+    groupId,
+    originalDate: '2026-03-10',
+    originalStartTime: '16:00',
+    meetingUrlOverride: 'https://meet.example/once',
+  });
+  // Changed too, so that the calendar shows when the overrides have come.
+  await api.lessons.cancel({ groupId, originalDate: '2026-03-07', originalStartTime: '16:00' });
+  await open('/schedule');
+  await page.locator('.lesson-event--cancelled').waitFor();
+  await lessonsOn('2026-03-10').click();
+  await press('تعديل التخصيص');
+
+  ground.database.cut();
+  await press('إزالة التخصيص');
+  await page.locator('[data-sonner-toast][data-type=error]').waitFor();
+  ground.database.resume();
+  await press('إزالة التخصيص');
+  await page.getByText('تم إزالة تخصيص الميتنج').waitFor();
+  expect(await api.lessons.listOverrides({ from: '2026-03-10' })).toMatchObject([
+    { meetingUrlOverride: null },
+  ]);
+});
+
 test.each(['2026-04-23', '2026-10-29'])(
   'the month of %s, when the clocks change, has a lesson at 16:00 on each day',
   async day => {
