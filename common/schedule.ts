@@ -25,6 +25,11 @@ export interface WeeklyLesson {
   meetingUrl: string | null;
 }
 
+export const isTime = (text: string) => /^([01]\d|2[0-3]):[0-5]\d$/.test(text);
+
+/** By its form alone: whether there is such a day is left to the database. */
+export const isIsoDate = (text: string) => /^\d{4}-\d\d-\d\d$/.test(text);
+
 export const weekdayOf = (day: string) => WEEKDAYS[new Date(day).getUTCDay()] as Weekday;
 
 export const weekdayKey = (weekday: string) => weekday.toLowerCase() as Lowercase<Weekday>;

@@ -1,4 +1,5 @@
 import { eq } from 'drizzle-orm';
+import { isIsoDate, isTime } from '../../../common/schedule.ts';
 import { type Database, schema } from '../../../db/client.ts';
 
 const { groups } = schema;
@@ -22,15 +23,13 @@ export function readSlot(tenantId: string, input: LessonSlot) {
   return { tenantId, groupId, originalDate, originalStartTime, originalEndTime: originalEndTime || null };
 }
 
-const matches = (value: unknown, form: RegExp) => typeof value === 'string' && form.test(value);
-
-/** Whether there is such a day is left to the database. */
 export function assertIsoDate(value: unknown, field: string) {
-  if (!matches(value, /^\d{4}-\d\d-\d\d$/)) throw new Error(`${field} must be a 'YYYY-MM-DD' string`);
+  if (typeof value !== 'string' || !isIsoDate(value))
+    throw new Error(`${field} must be a 'YYYY-MM-DD' string`);
 }
 
 export function assertHHmm(value: unknown, field: string) {
-  if (!matches(value, /^([01]\d|2[0-3]):[0-5]\d$/)) throw new Error(`${field} must be 'HH:mm' (24h)`);
+  if (typeof value !== 'string' || !isTime(value)) throw new Error(`${field} must be 'HH:mm' (24h)`);
 }
 
 export async function loadGroupForOverride(db: Database, tenantId: string, groupId: string) {

@@ -1,4 +1,5 @@
 import { Radio, UserCheck, UsersRound, UserX } from 'lucide-react';
+import { percentOf } from '../../../common/percent.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { FigureCard, FigureGrid } from '../../shell/kit/index.ts';
 
@@ -14,7 +15,7 @@ export function AttendanceFigures({ enrolled, present, openCount }: AttendanceFi
   const absent = Math.max(0, enrolled - present);
   const share = (who: 'present' | 'absent', count: number) =>
     enrolled
-      ? t(`attendance.kpi.${who}_sub_pct`, { pct: Math.round((count / enrolled) * 100) })
+      ? t(`attendance.kpi.${who}_sub_pct`, { pct: percentOf(count, enrolled) })
       : t('attendance.kpi.no_students');
   return (
     <FigureGrid>

@@ -1,13 +1,9 @@
+import { hashString } from '../../shell/display/text-hash.ts';
+
 const ACCENTS = ['sky', 'lavender', 'mint', 'peach', 'rose', 'lime'] as const;
 
 /** After the sixth, the accents begin again. */
 export const accentAt = (position: number) => ACCENTS[position % ACCENTS.length] ?? ACCENTS[0];
-
-export function hashString(text: string) {
-  let hash = 0;
-  for (let i = 0; i < text.length; i++) hash = (hash * 31 + text.charCodeAt(i)) >>> 0;
-  return hash;
-}
 
 /** By a row's id, so that it keeps its colour however the list is sorted. */
 export const accentIndexFor = (key: string) => hashString(key) % ACCENTS.length;

@@ -1,3 +1,4 @@
+import { isIsoDate, isTime } from '../../../common/schedule.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
@@ -5,8 +6,6 @@ import { DateInput, Field, TimeInput } from '../../shell/kit/index.ts';
 import { NOTICE_DEFAULTS, NoticeDialog, noticeSummary } from './NoticeDialog.tsx';
 import { scheduledSlot } from './occurrences.ts';
 import { type LessonChangeProps, SlotLine } from './parts.tsx';
-
-const isTime = (text: string) => /^([01]\d|2[0-3]):[0-5]\d$/.test(text);
 
 export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
   const t = useVerticalT();
@@ -20,7 +19,7 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
     },
     rules: ({ newDate, newStartTime: start, newEndTime: end }) => [
       !newDate && 'schedule.reschedule.err_date_required',
-      !/^\d{4}-\d\d-\d\d$/.test(newDate) && 'schedule.reschedule.err_date_format',
+      !isIsoDate(newDate) && 'schedule.reschedule.err_date_format',
       !start && 'schedule.reschedule.err_time_required',
       !(isTime(start) && isTime(end || start)) && 'schedule.reschedule.err_time_format',
       end && end <= start && 'schedule.reschedule.err_end_before_start',

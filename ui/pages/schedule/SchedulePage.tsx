@@ -1,10 +1,9 @@
 import { Funnel } from 'lucide-react';
 import { useCallback, useState } from 'react';
 import { isRunning } from '../../../common/schedule.ts';
-import type { LessonScheduleOverride } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useOperation } from '../../shell/data/operations.ts';
+import { useLastAnswer, useOperation } from '../../shell/data/operations.ts';
 import { PageHeader, SearchSelect } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
@@ -37,7 +36,7 @@ export default function SchedulePage() {
       const shown = groups?.filter(
         group => isRunning(group) && (teacherId === ALL || group.teacher?.id === teacherId),
       );
-      return expandLessonOccurrences(from, to, shown ?? [], overrides);
+      return expandLessonOccurrences(from, to, shown ?? [], overrides ?? []);
     },
     [groups, overrides, teacherId],
   );
@@ -79,13 +78,12 @@ export default function SchedulePage() {
 /** Those of the days in view. The last that came stand until others have. */
 function useOverrides() {
   const [range, setRange] = useState<DayRange>();
-  const [overrides, setOverrides] = useState<LessonScheduleOverride[]>([]);
   const { from, to } = range ?? {};
   const { data, reload } = useOperation(
     () => (from ? api.lessons.listOverrides({ from, to }) : undefined),
     [from, to],
     { failed: 'schedule.err_load_overrides' },
   );
-  if (data && data !== overrides) setOverrides(data);
+  const [overrides] = useLastAnswer(data);
   return { overrides, setRange, reload };
 }

@@ -7,6 +7,7 @@ import {
 } from '../../../common/schedule.ts';
 import type { DeliveryMode, LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
+import { hashString } from '../../shell/display/text-hash.ts';
 
 /* Lessons have no rows: they follow from the groups' weekly schedules and the overrides in force. */
 
@@ -181,6 +182,5 @@ const TEACHER_TONES = 6;
 
 export function teacherColorClass(teacherId?: string | null) {
   if (!teacherId) return 'lesson-event--teacher-default';
-  const hash = teacherId.split('').reduce((sum, unit) => (sum * 31 + unit.charCodeAt(0)) >>> 0, 0);
-  return `lesson-event--teacher-${hash % TEACHER_TONES}`;
+  return `lesson-event--teacher-${hashString(teacherId) % TEACHER_TONES}`;
 }

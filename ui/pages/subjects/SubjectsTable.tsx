@@ -1,14 +1,14 @@
 import type { ReactNode } from 'react';
 import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { textHash } from '../../shell/display/text-hash.ts';
+import { hashString } from '../../shell/display/text-hash.ts';
 import { StatusBadge, Table } from '../../shell/kit/index.ts';
 
 const COLUMNS = ['name', 'grade', 'teachers', 'groups', 'status'] as const;
 const LEVEL_TONES = ['lavender', 'rose', 'sky', 'mint', 'peach', 'lime'] as const;
 
 const levelChipStyle = (level: string | null) =>
-  level ? LEVEL_TONES[textHash(level) % LEVEL_TONES.length] : 'neutral';
+  level ? LEVEL_TONES[hashString(level) % LEVEL_TONES.length] : 'neutral';
 
 interface SubjectsTableProps {
   subjects: SubjectWithRelations[];

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { Teacher } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { resolveStorageUrl } from '../../shell/data/storage.client.ts';
-import { textHash } from '../../shell/display/text-hash.ts';
+import { hashString } from '../../shell/display/text-hash.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { teacherDisplayName, teacherInitial } from './names.ts';
 
@@ -21,7 +21,7 @@ export function TeacherPhoto({ teacher }: { teacher: Teacher }) {
   );
 }
 
-const nameHue = (name: string) => textHash(name || 'teacher') % 360;
+const nameHue = (name: string) => hashString(name || 'teacher') % 360;
 
 function DefaultTeacherAvatar({ name }: { name: string }) {
   const { t } = useLanguage();
