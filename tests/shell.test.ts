@@ -127,7 +127,8 @@ test.each([
   });
 
   await link(page, 'المجموعات').click();
-  await expect.poll(() => pages.allInnerTexts()).toEqual(['المجموعات']);
+  await expect.poll(() => pages.locator('h1').allInnerTexts()).toEqual(['المجموعات']);
+  await expect.poll(() => pages.count()).toBe(1);
   expect(Math.max(...(await seen.jsonValue()))).toBe(pagesAtOnce);
 });
 
