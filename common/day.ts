@@ -1,7 +1,8 @@
 import { latinDigits } from './digits.ts';
 
-/** Days are texts, YYYY-MM-DD, and reckoned in UTC, so that no time zone or summer time can shift them. */
-const DAY_MS = 24 * 60 * 60 * 1000;
+/* Days are texts, YYYY-MM-DD, and reckoned in UTC, so that no time zone or summer time can shift them. */
+
+export const DAY_MS = 24 * 60 * 60 * 1000;
 
 export const toDay = (time: number) => new Date(time).toISOString().slice(0, 10);
 
@@ -17,11 +18,10 @@ export function addMonths(day: string, count: number) {
   return toDay(Date.UTC(year, month - 1 + count, Math.min(date, lastDate)));
 }
 
-/** Today by this computer's clock and time zone. */
-export function today() {
-  const now = new Date();
-  return toDay(Date.UTC(now.getFullYear(), now.getMonth(), now.getDate()));
-}
+/** The day of an instant by this computer's time zone. */
+export const localDay = (at: Date) => toDay(Date.UTC(at.getFullYear(), at.getMonth(), at.getDate()));
+
+export const today = () => localDay(new Date());
 
 /** The day that an enrolment is stamped with: the same on every computer. */
 export const todayUtc = () => toDay(Date.now());

@@ -1,4 +1,5 @@
 import type { ExamQuestion } from '../db/schema/index.ts';
+import { sumOf } from './sum.ts';
 
 export const VALID_QUESTION_TYPES = ['mcq', 'true_false', 'fill_blank', 'essay'] as const;
 
@@ -21,10 +22,7 @@ export type QuestionInput = Pick<QuestionContent, 'questionType'> &
 
 export const nonEmpty = (text: unknown): text is string => typeof text === 'string' && text.trim() !== '';
 
-export const trimmedOrNull = (text: unknown) => (nonEmpty(text) ? text.trim() : null);
-
-export const sumOfMarks = (questions: readonly { marks: number }[]) =>
-  questions.reduce((sum, { marks }) => sum + marks, 0);
+export const sumOfMarks = (questions: readonly { marks: number }[]) => sumOf(questions, 'marks');
 
 export type Gap = 'text' | 'mcq_options' | 'mcq_answer' | 'true_false_answer' | 'fill_answer';
 

@@ -1,5 +1,6 @@
 import { and, count, desc, eq, gte, isNull, lt, lte, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { percentOf } from '../../common/percent.ts';
+import { sumOf } from '../../common/sum.ts';
 import { getDb, schema } from '../../db/client.ts';
 import { authedHandler } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -23,7 +24,7 @@ export const dashboardOperations = {
     const [top] = rankBy(active, group => group.subjectId);
     return {
       ...headcounts,
-      totalCapacity: sum(active, 'capacity'),
+      totalCapacity: sumOf(active, 'capacity'),
       topSubject: top ? { name: top.first.subjectName ?? '—', ...top.load } : null,
       growthData,
       teacherPerf: rankBy(active, group => group.teacherId)
@@ -53,8 +54,6 @@ const activeSemesters = (ctx: SessionContext) =>
   and(ofTenant(ctx, semesters), eq(semesters.status, 'active'));
 const midnightUtc = (day: SQLWrapper) => sql`(${day}::timestamp at time zone 'UTC')`;
 const countWhere = (condition?: SQL) => sql`count(*) filter (where ${condition})`.mapWith(Number);
-const sum = (rows: ActiveGroup[], field: 'filled' | 'capacity') =>
-  rows.reduce((total, row) => total + row[field], 0);
 
 async function countHeads(ctx: SessionContext) {
   const db = getDb();
@@ -104,8 +103,8 @@ function readActiveGroups(ctx: SessionContext) {
 /** The groups added up by teacher or by subject, most students first. */
 function rankBy(active: ActiveGroup[], keyOf: (group: ActiveGroup) => string | null) {
   return Array.from(Map.groupBy(active, keyOf).values(), own => {
-    const students = sum(own, 'filled');
-    const load = { students, groups: own.length, occupancy: percentOf(students, sum(own, 'capacity')) };
+    const students = sumOf(own, 'filled');
+    const load = { students, groups: own.length, occupancy: percentOf(students, sumOf(own, 'capacity')) };
     return { first: own[0] as ActiveGroup, load };
   }).sort((a, b) => b.load.students - a.load.students);
 }

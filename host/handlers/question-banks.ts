@@ -1,5 +1,6 @@
 import { and, desc, eq, getTableColumns, isNull } from 'drizzle-orm';
-import { type QuestionInput, trimmedOrNull } from '../../common/questions.ts';
+import { textOrNull } from '../../common/input.ts';
+import type { QuestionInput } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { BankQuestion, QuestionBank } from '../../db/schema/index.ts';
 import { authedHandler, mutationHandler } from '../lib/handlers.ts';
@@ -137,9 +138,9 @@ export function registerQuestionBanksHandlers() {
 
 /** What was not sent stays undefined, and so does a blank name: a bank always has one. */
 function toBankFields({ name, nameAr, description, subjectId }: BankInput) {
-  const stored = (text: string | null | undefined) => (text === undefined ? undefined : trimmedOrNull(text));
+  const stored = (text: string | null | undefined) => (text === undefined ? undefined : textOrNull(text));
   return {
-    name: trimmedOrNull(name) ?? undefined,
+    name: textOrNull(name) ?? undefined,
     nameAr: stored(nameAr),
     description: stored(description),
     subjectId: stored(subjectId),

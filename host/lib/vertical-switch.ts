@@ -1,4 +1,5 @@
 import { and, eq, isNotNull, isNull, sql } from 'drizzle-orm';
+import { DAY_MS } from '../../common/day.ts';
 import { type Database, schema } from '../../db/client.ts';
 import type { Tenant, Vertical } from '../../db/schema/tenancy.ts';
 import { codedError } from './handlers.ts';
@@ -13,7 +14,6 @@ const { groups, products, students, subjects, teachers, tenants } = schema;
 const archiveTables = { students, groups, subjects, teachers, products };
 type ArchiveTable = (typeof archiveTables)[keyof typeof archiveTables];
 
-const DAY_MS = 24 * 60 * 60 * 1000;
 const FREE_WINDOW_MS = 7 * DAY_MS;
 const FREE_STUDENT_THRESHOLD = 5;
 const COOLDOWN_MS = 30 * DAY_MS;

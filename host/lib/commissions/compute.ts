@@ -1,5 +1,6 @@
 import { daysBetween, toDay } from '../../../common/day.ts';
 import { round2 } from '../../../common/money.ts';
+import { sumOf } from '../../../common/sum.ts';
 import type { CommissionLineItem, CommissionWarning } from '../../../db/schema/index.ts';
 import { daysInCalendarMonth, type MonthSlice, monthsInPeriod, type Period } from './months.ts';
 import type { Cohort, TaughtGroup } from './taught.ts';
@@ -79,6 +80,6 @@ function computeFixedPerLesson(groups: TaughtGroup[], ratePerLesson: number): Co
       ratePerLesson,
       contribution: sessionCount * ratePerLesson,
     }));
-  const total = lineItems.reduce((sum, item) => sum + item.contribution, 0);
+  const total = sumOf(lineItems, 'contribution');
   return { computedAmount: round2(total), lineItems, warnings: [] };
 }

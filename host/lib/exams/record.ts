@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { eq } from 'drizzle-orm';
-import { nonEmpty, trimmedOrNull } from '../../../common/questions.ts';
+import { textOrNull } from '../../../common/input.ts';
+import { nonEmpty } from '../../../common/questions.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Exam } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
@@ -12,10 +13,10 @@ export const examRows = ownedRows(exams, 'Exam');
 
 /** How each field that the screens may write is stored. */
 const STORED = {
-  title: trimmedOrNull,
-  titleAr: trimmedOrNull,
+  title: textOrNull,
+  titleAr: textOrNull,
   description: orNull,
-  slug: (slug: unknown) => trimmedOrNull(slug) ?? undefined, // an exam never loses its link
+  slug: (slug: unknown) => textOrNull(slug) ?? undefined, // an exam never loses its link
   subjectId: orNull,
   groupId: orNull,
   semesterId: orNull,
@@ -53,7 +54,7 @@ export function toExamChanges(input: ExamInput): ExamFields {
 
 export const toNewExam = (input: ExamInput): ExamFields => ({
   ...toExamChanges(input),
-  description: trimmedOrNull(input.description),
+  description: textOrNull(input.description),
   examType: input.examType || 'monthly',
   durationMinutes: Number(input.durationMinutes) || 60,
   showScoreImmediately: input.showScoreImmediately !== false,

@@ -1,11 +1,12 @@
 import { and, inArray, sql } from 'drizzle-orm';
+import { DAY_MS } from '../../../common/day.ts';
+import { textOrNull } from '../../../common/input.ts';
 import { isOverdue, NOTES_LENGTH } from '../../../common/memberships.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { MembershipTier, StudentMembership } from '../../../db/schema/index.ts';
 import { codedError } from '../handlers.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
-import { textOrNull } from '../input.ts';
 import { ofTenant, ownedRows } from '../rows.ts';
 import { cut, type PaymentInput, readPayment, requireId } from './input.ts';
 import { actionOf, activeIn, expireMemberships, placeOnTier, type Terms } from './ledger.ts';
@@ -15,7 +16,6 @@ const { studentMemberships, students } = schema;
 const ownStudents = ownedRows(students, 'Student', () =>
   codedError('STUDENT_NOT_FOUND', 'Student not found'),
 );
-const DAY_MS = 24 * 60 * 60 * 1000;
 
 export interface Assignment {
   studentId: string;

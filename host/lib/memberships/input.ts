@@ -1,6 +1,6 @@
+import { textOrNull } from '../../../common/input.ts';
 import { PAYMENT_METHODS, REFERENCE_LENGTH } from '../../../common/memberships.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
-import { textOrNull } from '../input.ts';
 
 type Numeric = number | string | null;
 type Settings = Omit<MembershipTier, 'id' | 'tenantId' | 'archived' | 'createdAt' | 'updatedAt'>;

@@ -1,4 +1,5 @@
 import { and, count, desc, eq, isNotNull, sum } from 'drizzle-orm';
+import { sumOf } from '../../../common/sum.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import { assertTenantOwns, type Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
@@ -29,8 +30,8 @@ export async function summarizeRevenue(db: Database, ctx: Caller, span: TimeSpan
       .groupBy(paymentMethod),
   ]);
   return {
-    totalRevenue: byTier.reduce((total, tier) => total + tier.revenue, 0),
-    salesCount: byTier.reduce((total, tier) => total + tier.count, 0),
+    totalRevenue: sumOf(byTier, 'revenue'),
+    salesCount: sumOf(byTier, 'count'),
     byTier,
     byMethod,
   };

@@ -1,4 +1,5 @@
-import { type QuestionContent, type QuestionInput, trimmedOrNull } from '../../../common/questions.ts';
+import { textOrNull } from '../../../common/input.ts';
+import type { QuestionContent, QuestionInput } from '../../../common/questions.ts';
 import { validateQuestion } from './checks.ts';
 
 /** A question from the screens as it is stored, or its refusal. */
@@ -6,13 +7,13 @@ export function toContent(question: QuestionInput): QuestionContent {
   validateQuestion(question);
   return {
     questionType: question.questionType,
-    questionText: trimmedOrNull(question.questionText),
-    questionTextAr: trimmedOrNull(question.questionTextAr),
+    questionText: textOrNull(question.questionText),
+    questionTextAr: textOrNull(question.questionTextAr),
     options: question.options ?? null,
     correctAnswer: String(question.correctAnswer ?? '').trim(),
     acceptableAnswers: question.acceptableAnswers ?? null,
     marks: Number(question.marks) || 1,
-    explanation: trimmedOrNull(question.explanation),
+    explanation: textOrNull(question.explanation),
   };
 }
 

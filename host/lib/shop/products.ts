@@ -1,9 +1,9 @@
 import { and, eq, gt, lte, ne } from 'drizzle-orm';
+import { textOrNull } from '../../../common/input.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Product } from '../../../db/schema/index.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
-import { textOrNull } from '../input.ts';
 import { assertOwnReferences, ofTenant, ownedRows } from '../rows.ts';
 import { type Amount, isAbsent, toNumeric, toStockLevel } from './amounts.ts';
 

@@ -1,10 +1,10 @@
 import { and, eq } from 'drizzle-orm';
+import { textOrNull } from '../../../common/input.ts';
 import { priceSale } from '../../../common/money.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Product, ProductSale } from '../../../db/schema/index.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
-import { textOrNull } from '../input.ts';
 import { getActiveMembership } from '../memberships/active.ts';
 import { checkAndApplyAutoPromotion } from '../memberships/promotion.ts';
 import { assertOwnReferences, ofTenant, ownedRows } from '../rows.ts';

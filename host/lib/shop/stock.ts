@@ -1,8 +1,8 @@
 import { and, eq, gte, sql } from 'drizzle-orm';
+import { textOrNull } from '../../../common/input.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
-import { textOrNull } from '../input.ts';
 import { ofTenant } from '../rows.ts';
 import { type Amount, toQuantity } from './amounts.ts';
 import { ownProducts } from './products.ts';

@@ -1,22 +1,15 @@
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { orderBy } from '../../shell/data/list.ts';
+import { optionsByName } from '../../shell/display/options.ts';
 import { Field, SearchSelect } from '../../shell/kit/index.ts';
 
 type Choice = Record<'teacherId' | 'subjectId' | 'groupId', string>;
-type Named = { id: string; name: string };
 
 interface GroupCascadeSelectProps {
   groups: GroupWithRelations[];
   choice: Choice;
   errors: Partial<Choice>;
   onChange: (changes: Partial<Choice>) => void;
-}
-
-/** Each record once, by name. */
-function toOptions(records: (Named | null)[]) {
-  const names = new Map(records.flatMap(record => (record ? [[record.id, record.name]] : [])));
-  return Array.from(names, ([value, label]) => ({ value, label })).sort(orderBy(({ label }) => label));
 }
 
 /** Groups share names, so one is found by way of its teacher and subject. */
@@ -37,7 +30,7 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
         <SearchSelect
           value={teacherId}
           onChange={id => onChange({ teacherId: id, subjectId: '', groupId: '' })}
-          options={toOptions(groups.map(({ teacher }) => teacher))}
+          options={optionsByName(groups.map(({ teacher }) => teacher))}
           placeholder={t('booking_codes.form.select_teacher')}
         />
       </Field>
@@ -45,7 +38,7 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
         <SearchSelect
           value={subjectId}
           onChange={id => onChange({ subjectId: id, groupId: '' })}
-          options={toOptions(ofTeacher.map(({ subject }) => subject))}
+          options={optionsByName(ofTeacher.map(({ subject }) => subject))}
           placeholder={t(
             teacherId ? 'booking_codes.form.select_subject' : 'booking_codes.form.pick_teacher_first',
           )}
@@ -56,7 +49,7 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
         <SearchSelect
           value={groupId}
           onChange={id => onChange({ groupId: id })}
-          options={toOptions(offered)}
+          options={optionsByName(offered)}
           placeholder={t(
             subjectId ? 'booking_codes.form.select_group' : 'booking_codes.form.pick_subject_first',
           )}

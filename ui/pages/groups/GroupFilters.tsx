@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { fieldsOver } from '../../shell/data/form.ts';
-import { orderBy } from '../../shell/data/list.ts';
+import { optionsByName } from '../../shell/display/options.ts';
 import { SearchSelect, Select } from '../../shell/kit/index.ts';
 
 type Filtered = Pick<GroupWithRelations, 'subject' | 'teacher' | 'gender'>;
@@ -12,8 +12,8 @@ const ALL = 'all';
 /** The subject, teacher and gender that a list of groups is narrowed to; `passes` is the `filter` of `useList`. */
 export function useGroupFilters(groups: readonly Filtered[] | undefined) {
   const [chosen, setChosen] = useState({ subject: ALL, teacher: ALL, gender: ALL });
-  const subjects = useMemo(() => optionsOf(groups, 'subject'), [groups]);
-  const teachers = useMemo(() => optionsOf(groups, 'teacher'), [groups]);
+  const subjects = useMemo(() => optionsByName(groups?.map(group => group.subject) ?? []), [groups]);
+  const teachers = useMemo(() => optionsByName(groups?.map(group => group.teacher) ?? []), [groups]);
 
   // A teacher whose last group has left the list would go on filtering it from an empty select.
   const offered = (options: typeof subjects, id: string) =>
@@ -31,11 +31,6 @@ export function useGroupFilters(groups: readonly Filtered[] | undefined) {
       (teacher === ALL || group.teacher?.id === teacher) &&
       (subject === ALL || group.subject?.id === subject),
   };
-}
-
-function optionsOf(groups: readonly Filtered[] = [], relation: 'subject' | 'teacher') {
-  const names = new Map(groups.flatMap(({ [relation]: it }) => (it ? [[it.id, it.name]] : [])));
-  return Array.from(names, ([value, label]) => ({ value, label })).sort(orderBy(({ label }) => label));
 }
 
 export function GroupFilters({ filters }: { filters: ReturnType<typeof useGroupFilters> }) {

@@ -1,8 +1,9 @@
 import type { Product } from '../../../db/schema/index.ts';
 import type { Language } from '../../shell/contexts/language.tsx';
+import { inLanguage } from '../../shell/display/bilingual.ts';
 
 export const productDisplayName = ({ name, nameAr }: Pick<Product, 'name' | 'nameAr'>, language: Language) =>
-  (language === 'ar' ? nameAr || name : name || nameAr) || '—';
+  inLanguage(language, name, nameAr) || '—';
 
 export const isLowStock = ({ trackStock, minStockAlert, currentStock }: Product) =>
   trackStock && minStockAlert > 0 && currentStock <= minStockAlert;

@@ -1,5 +1,6 @@
 import { Archive, ArchiveRestore, Crown, Pencil, Plus, UsersRound, Wallet } from 'lucide-react';
 import { useState } from 'react';
+import { DAY_MS } from '../../../common/day.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -21,7 +22,7 @@ import { Pending } from '../../shell/layout/Pending.tsx';
 import { TierForm } from './TierForm.tsx';
 import { TierRow } from './TierRow.tsx';
 
-const REVENUE_SPAN_MS = 30 * 24 * 60 * 60 * 1000;
+const REVENUE_SPAN_MS = 30 * DAY_MS;
 
 async function loadOverview(includeArchived: boolean) {
   const from = new Date(Date.now() - REVENUE_SPAN_MS).toISOString();

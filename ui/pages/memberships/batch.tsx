@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { textOrNull } from '../../../common/input.ts';
 import { NOTES_LENGTH } from '../../../common/memberships.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
 import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
@@ -26,7 +27,7 @@ export function useBatchForm({ tier, studentIds, onAssigned, onClose }: Batch) {
       const counts = await api.memberships.bulkAssign({
         tierId: tier.id,
         studentIds,
-        notes: notes.trim() || null,
+        notes: textOrNull(notes),
       });
       toast.success(describeBatch(counts, t));
     },

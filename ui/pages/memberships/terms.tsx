@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../../common/day.ts';
 import { PAYMENT_METHODS } from '../../../common/memberships.ts';
 import type { MembershipTier, StudentMembership } from '../../../db/schema/index.ts';
 import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
@@ -6,7 +7,7 @@ import { cx, StatusBadge } from '../../shell/kit/index.ts';
 
 /* What a tier asks and grants, and how long a membership lasts, in words. */
 
-const EXPIRY_WARNING_MS = 14 * 24 * 60 * 60 * 1000;
+const EXPIRY_WARNING_MS = 14 * DAY_MS;
 
 /** Those of the facts that there are, in one line. */
 export const dotted = (...facts: (string | false | null | undefined)[]) => facts.filter(Boolean).join(' · ');

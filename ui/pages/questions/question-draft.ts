@@ -1,4 +1,5 @@
-import { type QuestionContent, trimmedOrNull, VALID_QUESTION_TYPES } from '../../../common/questions.ts';
+import { textOrNull } from '../../../common/input.ts';
+import { type QuestionContent, VALID_QUESTION_TYPES } from '../../../common/questions.ts';
 import type { QuestionOption } from '../../../db/schema/index.ts';
 import type { Translate } from '../../shell/contexts/language.tsx';
 import type { Question } from './sources.ts';
@@ -45,7 +46,7 @@ function toRows(options: QuestionOption[]) {
   const rows =
     options.length >= 2 ? options : [...options, ...missing].sort((a, b) => a.key.localeCompare(b.key));
   return rows.map(({ key, text, textAr }) => {
-    const shown = trimmedOrNull(text) ?? textAr ?? '';
+    const shown = textOrNull(text) ?? textAr ?? '';
     return { key, text: shown, textAr, mirrored: shown === textAr };
   });
 }
@@ -65,14 +66,14 @@ export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[
     .map(({ key, text, textAr, mirrored }) => ({
       key,
       text: text.trim(),
-      textAr: trimmedOrNull(mirrored ? text : textAr),
+      textAr: textOrNull(mirrored ? text : textAr),
     }));
   return {
     questionType,
-    questionText: trimmedOrNull(draft.questionText),
-    questionTextAr: trimmedOrNull(draft.questionTextAr),
+    questionText: textOrNull(draft.questionText),
+    questionTextAr: textOrNull(draft.questionTextAr),
     marks: draft.marks || 1,
-    explanation: trimmedOrNull(draft.explanation),
+    explanation: textOrNull(draft.explanation),
     tags: splitList(draft.tags),
     options: questionType === 'mcq' ? options : null,
     correctAnswer: answers[questionType].trim(),

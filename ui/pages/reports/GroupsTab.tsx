@@ -1,10 +1,11 @@
 import { CalendarCheck, Gauge, UserCheck, UsersRound } from 'lucide-react';
 import { useState } from 'react';
+import { sumOf } from '../../../common/sum.ts';
 import type { GroupReportRow } from '../../../host/handlers/reports.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
 import { Button, CardGrid, FigureCard, FigureGrid, FilterPill, FilterPills } from '../../shell/kit/index.ts';
-import { formatPercent, sumOf } from './figures.ts';
+import { formatPercent } from './figures.ts';
 import { GroupReportCard } from './GroupReportCard.tsx';
 import { EmptyCard, NoResults } from './parts.tsx';
 import { ReportListControls } from './ReportListControls.tsx';

@@ -1,11 +1,11 @@
 import { BookOpen, GraduationCap, Presentation, Trophy, UsersRound } from 'lucide-react';
 import { useState } from 'react';
 import { percentOf } from '../../../common/percent.ts';
+import { sumOf } from '../../../common/sum.ts';
 import type { SubjectReportRow } from '../../../host/handlers/reports.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
 import { CardGrid, FigureCard, FigureGrid, FillBar, IconTile } from '../../shell/kit/index.ts';
-import { sumOf } from './figures.ts';
 import { accentAt, accentIndexFor } from './identity.ts';
 import { EmptyCard, MiniStat, MiniStats, NoResults, ReportCard } from './parts.tsx';
 import { ReportListControls } from './ReportListControls.tsx';

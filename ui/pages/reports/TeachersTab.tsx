@@ -1,10 +1,10 @@
 import { BookOpen, GraduationCap, Presentation, Trophy, UsersRound } from 'lucide-react';
 import { useState } from 'react';
+import { sumOf } from '../../../common/sum.ts';
 import type { TeacherReportRow } from '../../../host/handlers/reports.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
 import { Avatar, CardGrid, FigureCard, FigureGrid } from '../../shell/kit/index.ts';
-import { sumOf } from './figures.ts';
 import { accentAt, accentIndexFor, initialsOf } from './identity.ts';
 import { EmptyCard, MiniStat, MiniStats, NoResults, ReportCard } from './parts.tsx';
 import { ReportListControls } from './ReportListControls.tsx';

@@ -1,5 +1,2 @@
 /** Never capped: a group can be fuller than full. The hair added undoes that 0.145 × 100 is just under 14.5. */
 export const formatPercent = (ratio: number) => `${Math.round(ratio * 100 + 1e-9)}%`;
-
-export const sumOf = <Field extends string>(rows: readonly Record<Field, number>[], field: Field) =>
-  rows.reduce((sum, row) => sum + row[field], 0);

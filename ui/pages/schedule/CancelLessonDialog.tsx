@@ -1,3 +1,4 @@
+import { textOrNull } from '../../../common/input.ts';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { NOTICE_DEFAULTS, NoticeDialog, noticeSummary } from './NoticeDialog.tsx';
@@ -10,7 +11,7 @@ export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonCha
     save: ({ reason, notify }) =>
       api.lessons.cancel({
         ...scheduledSlot(occurrence),
-        reason: reason.trim() || null,
+        reason: textOrNull(reason),
         refundable: false,
         notify,
       }),

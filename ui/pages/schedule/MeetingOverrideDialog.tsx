@@ -1,5 +1,6 @@
 import { Video } from 'lucide-react';
 import { LEAD_TIME } from '../../../common/centre-settings.ts';
+import { textOrNull } from '../../../common/input.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
@@ -20,7 +21,7 @@ export function MeetingOverrideDialog({ occurrence, onChanged, onClose }: Lesson
   const save = ({ link, leadTime }: typeof stored) =>
     api.lessons.setMeetingOverride({
       ...scheduledSlot(occurrence),
-      meetingUrlOverride: link.trim() || null,
+      meetingUrlOverride: textOrNull(link),
       leadTimeOverrideMinutes:
         leadTime === null ? null : Math.min(LEAD_TIME.max, Math.max(LEAD_TIME.min, leadTime)),
     });

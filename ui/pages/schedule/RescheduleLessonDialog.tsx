@@ -1,3 +1,4 @@
+import { textOrNull } from '../../../common/input.ts';
 import { isIsoDate, isTime } from '../../../common/schedule.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -29,7 +30,7 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
       api.lessons.reschedule({
         ...scheduledSlot(occurrence),
         ...values,
-        reason: values.reason.trim() || null,
+        reason: textOrNull(values.reason),
       }),
     done: answer => noticeSummary(answer.notification),
     failed: 'schedule.reschedule.err_generic',

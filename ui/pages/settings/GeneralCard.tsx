@@ -1,10 +1,11 @@
 import { SlidersHorizontal } from 'lucide-react';
 import { LEAD_TIME, SETTINGS_DEFAULTS } from '../../../common/centre-settings.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { plainOptions } from '../../shell/display/options.ts';
 import { Card, Field, FieldRow, Input, Ltr, NumberInput, Select, SwitchRow } from '../../shell/kit/index.ts';
 import type { SettingsDraft } from './draft.ts';
 import { LocationCheck } from './LocationCheck.tsx';
-import { NumberSetting, plainOptions, Section } from './parts.tsx';
+import { NumberSetting, Section } from './parts.tsx';
 
 const TIMEZONES = Object.entries({ 'Africa/Cairo': 2, 'Asia/Riyadh': 3, 'Europe/London': 0 }).map(
   ([value, offset]) => ({ value, label: <Ltr>{`${value} (UTC+${offset})`}</Ltr> }),

@@ -1,5 +1,6 @@
 import { Wallet } from 'lucide-react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { plainOptions } from '../../shell/display/options.ts';
 import {
   Banner,
   Card,
@@ -12,7 +13,7 @@ import {
   SwitchRow,
 } from '../../shell/kit/index.ts';
 import type { SettingsDraft } from './draft.ts';
-import { Frame, plainOptions, Section } from './parts.tsx';
+import { Frame, Section } from './parts.tsx';
 
 const CURRENCIES = plainOptions('EGP', 'USD', 'EUR');
 

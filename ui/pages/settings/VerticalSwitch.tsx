@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { textOrNull } from '../../../common/input.ts';
 import type { Vertical } from '../../../db/schema/tenancy.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -65,7 +66,7 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
     () =>
       api.tenants.setVertical({
         newVertical: target,
-        reason: reason.trim() || null,
+        reason: textOrNull(reason),
         confirmationText: needsPhrase ? typed.trim() : null,
       }),
     {

@@ -50,6 +50,3 @@ export const NumberSetting = ({ draft, name, range, disabled }: NumberSettingPro
     }
   />
 );
-
-/** Choices that read as they are stored. */
-export const plainOptions = (...values: string[]) => values.map(value => ({ value, label: value }));

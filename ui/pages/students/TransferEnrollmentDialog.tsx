@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { textOrNull } from '../../../common/input.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { type Translate, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -42,7 +43,7 @@ export function TransferEnrollmentDialog({
     initial: { targetGroupId: '', reason: '' },
     rules: ({ targetGroupId }) => [!targetGroupId && 'transfer.err_target_required'],
     save: ({ targetGroupId, reason }) =>
-      api.subscriptions.transfer({ subscriptionId, targetGroupId, reason: reason.trim() || null }),
+      api.subscriptions.transfer({ subscriptionId, targetGroupId, reason: textOrNull(reason) }),
     inline: true,
     done: ({ groupId }) => ({
       key: 'transfer.toast_success',

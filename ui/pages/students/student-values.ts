@@ -1,5 +1,6 @@
 import type { CenterSettings } from '../../../common/centre-settings.ts';
 import { EMAIL_RE } from '../../../common/import-rules.ts';
+import { textOrNull } from '../../../common/input.ts';
 import { digitsOnly, isValidPhone, normalizePhone } from '../../../common/phone.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import type { Translate } from '../../shell/contexts/language.tsx';
@@ -47,10 +48,10 @@ export const recordOf = (values: StudentValues) => ({
   fullName: values.fullName.trim(),
   phone: normalizePhone(values.phone),
   parentPhone: normalizePhone(values.parentPhone),
-  email: values.email.trim() || null,
+  email: textOrNull(values.email),
   grade: values.grade || null,
-  faculty: values.faculty.trim() || null,
-  academicYear: values.academicYear.trim() || null,
-  notes: values.notes.trim() || null,
-  parentNotes: values.parentNotes.trim() || null,
+  faculty: textOrNull(values.faculty),
+  academicYear: textOrNull(values.academicYear),
+  notes: textOrNull(values.notes),
+  parentNotes: textOrNull(values.parentNotes),
 });

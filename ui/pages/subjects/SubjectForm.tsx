@@ -1,3 +1,4 @@
+import { textOrNull } from '../../../common/input.ts';
 import type { Grade, Teacher } from '../../../db/schema/index.ts';
 import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -36,7 +37,7 @@ export function SubjectForm({ subject, grades, teachers, onSaved, onClose }: Sub
       const values = {
         name: name.trim(),
         level: level || null,
-        courseCode: courseCode.trim() || null,
+        courseCode: textOrNull(courseCode),
         status,
       };
       return subject

@@ -3,11 +3,11 @@ import type { Grade } from '../../../db/schema/index.ts';
 import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
+import { plainOptions } from '../../shell/display/options.ts';
 import { Select } from '../../shell/kit/index.ts';
 
 /** A subject holds its level's name, and two levels may share one. */
-export const levelOptions = (grades: Grade[]) =>
-  [...new Set(grades.map(grade => grade.name))].map(name => ({ value: name, label: name }));
+export const levelOptions = (grades: Grade[]) => plainOptions(...new Set(grades.map(grade => grade.name)));
 
 /** Search, level filter and pages, as the list and the archive have them alike. */
 export function useSubjectList(

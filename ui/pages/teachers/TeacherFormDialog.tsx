@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { textOrNull } from '../../../common/input.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import type { DashboardAccess } from '../../../host/lib/identity/teacher-access.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -81,7 +82,7 @@ function saveTeacher(
 ): Promise<Teacher & { dashboardAccess?: DashboardAccess }> {
   const record = {
     ...basicsOf(values),
-    academicTitle: values.academicTitle.trim() || null,
+    academicTitle: textOrNull(values.academicTitle),
     commissionType: values.commissionType,
   };
   const saving = teacher

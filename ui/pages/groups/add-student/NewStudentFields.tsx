@@ -1,3 +1,4 @@
+import { textOrNull } from '../../../../common/input.ts';
 import type { Gender } from '../../../../db/schema/index.ts';
 import type { StudentInput } from '../../../../host/handlers/students.ts';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
@@ -16,7 +17,7 @@ export const NO_STUDENT = {
 };
 
 export function toStudentInput({ fullName, gender, ...texts }: typeof NO_STUDENT): StudentInput {
-  const optional = Object.entries(texts).map(([name, text]) => [name, text.trim() || null]);
+  const optional = Object.entries(texts).map(([name, text]) => [name, textOrNull(text)]);
   return { fullName: fullName.trim(), gender: gender || null, ...Object.fromEntries(optional) };
 }
 

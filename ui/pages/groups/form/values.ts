@@ -1,3 +1,4 @@
+import { textOrNull } from '../../../../common/input.ts';
 import { scheduledWeekdays, weekdayKey } from '../../../../common/schedule.ts';
 import type { Group, HybridDay, HybridDaySettings } from '../../../../db/schema/index.ts';
 import { type DayEntry, groupTimes, type Week } from './week.ts';
@@ -48,12 +49,10 @@ function weekOf(group: Partial<Group>): Week {
   };
 }
 
-const orNull = (text: string) => text.trim() || null;
-
 export function toRecord(values: GroupValues) {
   const { semesterId, subjectId, teacherId, monthlyFeeEgp, gender, status, deliveryMode, days } = values;
   const { startTime, endTime } = groupTimes(values);
-  const location = deliveryMode === 'online' ? null : orNull(values.location);
+  const location = deliveryMode === 'online' ? null : textOrNull(values.location);
   const remote = <T>(value: T) => (deliveryMode === 'offline' ? null : value);
   return {
     name: values.name.trim(),
@@ -67,9 +66,9 @@ export function toRecord(values: GroupValues) {
     scheduleJson: { days, start_time: startTime, end_time: endTime, location },
     deliveryMode,
     meetingProvider: remote(values.meetingProvider),
-    meetingUrl: remote(orNull(values.meetingUrl)),
-    meetingId: remote(orNull(values.meetingId)),
-    meetingPassword: remote(orNull(values.meetingPassword)),
+    meetingUrl: remote(textOrNull(values.meetingUrl)),
+    meetingId: remote(textOrNull(values.meetingId)),
+    meetingPassword: remote(textOrNull(values.meetingPassword)),
     leadTimeOverrideMinutes: remote(values.leadTimeOverrideMinutes),
     hybridDaySettings: toDaySettings(values),
   };
@@ -82,8 +81,8 @@ function toDaySettings({ days, entries, deliveryMode }: Week): HybridDaySettings
     mode: isHybrid ? entry.mode : deliveryMode,
     start_time: entry.startTime,
     end_time: entry.endTime,
-    meeting_url: isHybrid && entry.mode === 'online' ? orNull(entry.meetingUrl) : null,
-    location: isHybrid && entry.mode === 'offline' ? orNull(entry.location) : null,
+    meeting_url: isHybrid && entry.mode === 'online' ? textOrNull(entry.meetingUrl) : null,
+    location: isHybrid && entry.mode === 'offline' ? textOrNull(entry.location) : null,
   });
   return Object.fromEntries(
     days.map(weekdayKey).flatMap(day => (entries[day] ? [[day, toDay(entries[day])]] : [])),
