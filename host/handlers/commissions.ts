@@ -16,7 +16,6 @@ const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, teache
 const rows = ownedRows(entries, 'Commission entry');
 
 export type CommissionEntry = Awaited<ReturnType<typeof commissionOperations.listEntries>>[number];
-export type CommissionSummary = Awaited<ReturnType<typeof commissionOperations.listSummary>>;
 export type CommissionAudit = Awaited<ReturnType<typeof commissionOperations.listAudit>>[number];
 type AuditFilter = Partial<Period> & { entryId?: string; teacherId?: string };
 

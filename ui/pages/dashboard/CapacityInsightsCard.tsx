@@ -2,7 +2,8 @@ import { UsersRound } from 'lucide-react';
 import type { DashboardSummary } from '../../../host/handlers/dashboard.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { Card, cx, FillBar, Ltr, StatusBadge } from '../../shell/kit/index.ts';
-import { MoreLink, NothingYet } from './parts.tsx';
+import { MoreLink } from './MoreLink.tsx';
+import { NothingYet } from './NothingYet.tsx';
 
 type Insight = DashboardSummary['capacityInsights'][number];
 

@@ -15,7 +15,7 @@ import {
   Skeleton,
   type Tone,
 } from '../../shell/kit/index.ts';
-import { MoreLink } from './parts.tsx';
+import { MoreLink } from './MoreLink.tsx';
 
 const WINDOWS = ['month', 'semester', 'year'] as const;
 type Span = (typeof WINDOWS)[number];

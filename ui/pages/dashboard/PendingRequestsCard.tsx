@@ -4,7 +4,8 @@ import { isTextKey } from '../../../common/texts.ts';
 import type { DashboardSummary } from '../../../host/handlers/dashboard.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Card, StatusBadge } from '../../shell/kit/index.ts';
-import { MoreLink, NothingYet } from './parts.tsx';
+import { MoreLink } from './MoreLink.tsx';
+import { NothingYet } from './NothingYet.tsx';
 
 type Request = DashboardSummary['pendingRequests'][number];
 

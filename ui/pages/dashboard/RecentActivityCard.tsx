@@ -6,7 +6,8 @@ import { useOperation } from '../../shell/data/operations.ts';
 import { formatRelativeTime } from '../../shell/display/format.ts';
 import { activityActionStyle, describeActivity } from '../../shell/display/presentation.ts';
 import { Avatar, Card, IconTile, Skeleton } from '../../shell/kit/index.ts';
-import { MoreLink, NothingYet } from './parts.tsx';
+import { MoreLink } from './MoreLink.tsx';
+import { NothingYet } from './NothingYet.tsx';
 
 const listRecent = () => api.activity.listRecent({ limit: 8 });
 

@@ -3,7 +3,7 @@ import { percentOf } from '../../../common/percent.ts';
 import type { DashboardSummary } from '../../../host/handlers/dashboard.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Card, DonutChart, Ltr } from '../../shell/kit/index.ts';
-import { NothingYet } from './parts.tsx';
+import { NothingYet } from './NothingYet.tsx';
 
 export function ReturningVsNewChart({
   returningCount,

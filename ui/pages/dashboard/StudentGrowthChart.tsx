@@ -2,7 +2,7 @@ import { ChartLine } from 'lucide-react';
 import type { DashboardSummary } from '../../../host/handlers/dashboard.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Card, TrendChart } from '../../shell/kit/index.ts';
-import { NothingYet } from './parts.tsx';
+import { NothingYet } from './NothingYet.tsx';
 
 export function StudentGrowthChart({ growthData }: Pick<DashboardSummary, 'growthData'>) {
   const { t } = useLanguage();

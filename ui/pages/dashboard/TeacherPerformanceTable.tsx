@@ -2,7 +2,7 @@ import { ArrowDown, ArrowUp, Presentation } from 'lucide-react';
 import type { DashboardSummary } from '../../../host/handlers/dashboard.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { Card, StatusBadge, Table } from '../../shell/kit/index.ts';
-import { NothingYet } from './parts.tsx';
+import { NothingYet } from './NothingYet.tsx';
 
 export function TeacherPerformanceTable({ teacherPerf }: Pick<DashboardSummary, 'teacherPerf'>) {
   const t = useVerticalT();

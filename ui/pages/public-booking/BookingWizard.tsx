@@ -19,11 +19,11 @@ import {
 import { Choices, ScheduleLine } from './Choices.tsx';
 import type { Verified } from './EmailCheck.tsx';
 import { resolveFieldOptions } from './form-config.ts';
-import { useCall } from './hooks.ts';
 import { PaymentStep } from './PaymentStep.tsx';
 import { Problem } from './Problem.tsx';
 import type { FormSetup } from './setup.ts';
 import { bookingErrorText, useFormTexts } from './texts.ts';
+import { useCall } from './useCall.ts';
 
 interface BookingWizardProps {
   setup: FormSetup;

@@ -2,8 +2,9 @@ import { useState } from 'react';
 import type { BookingSummary } from '../../../host/lib/booking/cancellation.ts';
 import { api } from '../../shell/data/api.ts';
 import { Button } from '../../shell/kit/index.ts';
-import { useCall, useTimeLeft } from './hooks.ts';
 import { useCancelTexts } from './texts.ts';
+import { useCall } from './useCall.ts';
+import { useTimeLeft } from './useTimeLeft.ts';
 
 interface CancelStepProps {
   token: string;

@@ -5,9 +5,10 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Button, Field, Form, Input } from '../../shell/kit/index.ts';
-import { useCall, useTimeLeft } from './hooks.ts';
 import { Problem } from './Problem.tsx';
 import { otpErrorText, useFormTexts } from './texts.ts';
+import { useCall } from './useCall.ts';
+import { useTimeLeft } from './useTimeLeft.ts';
 
 const CODE_LENGTH = 6;
 

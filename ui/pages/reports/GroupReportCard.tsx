@@ -4,7 +4,8 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { FillBar, Ltr, StatusBadge } from '../../shell/kit/index.ts';
 import { formatPercent } from './figures.ts';
 import { accentAt, accentIndexFor } from './identity.ts';
-import { MiniStat, MiniStats, ReportCard, RingGauge } from './parts.tsx';
+import { MiniStat, MiniStats, ReportCard } from './ReportCard.tsx';
+import { RingGauge } from './RingGauge.tsx';
 
 export function GroupReportCard({ row }: { row: GroupReportRow }) {
   const t = useVerticalT();

@@ -5,9 +5,9 @@ import type { GroupReportRow } from '../../../host/handlers/reports.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
 import { Button, CardGrid, FigureCard, FigureGrid, FilterPill, FilterPills } from '../../shell/kit/index.ts';
+import { EmptyCard, NoResults } from './EmptyCard.tsx';
 import { formatPercent } from './figures.ts';
 import { GroupReportCard } from './GroupReportCard.tsx';
-import { EmptyCard, NoResults } from './parts.tsx';
 import { ReportListControls } from './ReportListControls.tsx';
 import { GROUP_SORTS } from './sorts.ts';
 

@@ -5,7 +5,7 @@ import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { downloadCsv } from '../../shell/display/csv.ts';
 import { Button, Card, FigureCard, FigureGrid, LoadingState, Table } from '../../shell/kit/index.ts';
-import { EmptyCard } from './parts.tsx';
+import { EmptyCard } from './EmptyCard.tsx';
 
 export function ProductSalesTab() {
   const t = useVerticalT();

@@ -5,8 +5,9 @@ import type { TeacherReportRow } from '../../../host/handlers/reports.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
 import { Avatar, CardGrid, FigureCard, FigureGrid } from '../../shell/kit/index.ts';
+import { EmptyCard, NoResults } from './EmptyCard.tsx';
 import { accentAt, accentIndexFor, initialsOf } from './identity.ts';
-import { EmptyCard, MiniStat, MiniStats, NoResults, ReportCard } from './parts.tsx';
+import { MiniStat, MiniStats, ReportCard } from './ReportCard.tsx';
 import { ReportListControls } from './ReportListControls.tsx';
 import { LOAD_SORTS } from './sorts.ts';
 

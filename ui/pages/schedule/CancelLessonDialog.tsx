@@ -1,9 +1,9 @@
 import { textOrNull } from '../../../common/input.ts';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
+import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
 import { NOTICE_DEFAULTS, NoticeDialog, noticeSummary } from './NoticeDialog.tsx';
 import { scheduledSlot } from './occurrences.ts';
-import { type LessonChangeProps, SlotLine } from './parts.tsx';
 
 export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
   const form = useForm({

@@ -6,8 +6,8 @@ import { useAction } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Button, Fact, PointPopover, StatusBadge } from '../../shell/kit/index.ts';
 import type { PickedLesson } from './LessonCalendar.tsx';
+import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
 import type { Occurrence } from './occurrences.ts';
-import { type LessonChangeProps, SlotLine } from './parts.tsx';
 
 export type LessonDialog = 'cancel' | 'reschedule' | 'meeting';
 

@@ -7,8 +7,9 @@ import { useForm } from '../../shell/data/form.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Button, Field, FormDialog, Input, NumberInput } from '../../shell/kit/index.ts';
+import type { LessonChangeProps } from './lesson-change.tsx';
 import { scheduledSlot } from './occurrences.ts';
-import { type LessonChangeProps, TitleWithIcon } from './parts.tsx';
+import { TitleWithIcon } from './TitleWithIcon.tsx';
 
 export function MeetingOverrideDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
   const t = useVerticalT();

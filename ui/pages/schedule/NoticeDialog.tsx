@@ -5,7 +5,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import type { Message } from '../../shell/data/errors.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
 import { Checkbox, Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
-import { TitleWithIcon } from './parts.tsx';
+import { TitleWithIcon } from './TitleWithIcon.tsx';
 
 export const NOTICE_DEFAULTS = { reason: '', notify: true };
 type Notice = typeof NOTICE_DEFAULTS;

@@ -5,7 +5,7 @@ import { useAuthz } from '../../shell/contexts/session.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { Button, Card, IconTile, StatusBadge } from '../../shell/kit/index.ts';
 import { MODE_ICONS, modeName, otherMode } from './modes.ts';
-import { Section } from './parts.tsx';
+import { Section } from './Section.tsx';
 import { VerticalSwitch } from './VerticalSwitch.tsx';
 
 export function CenterModeCard() {

@@ -12,7 +12,8 @@ import {
   SwitchRow,
 } from '../../shell/kit/index.ts';
 import type { SettingsDraft } from './draft.ts';
-import { NumberSetting, Section } from './parts.tsx';
+import { NumberSetting } from './NumberSetting.tsx';
+import { Section } from './Section.tsx';
 import { SmtpTestDialog } from './SmtpTestDialog.tsx';
 
 export function EmailsCard({ draft }: { draft: SettingsDraft }) {

@@ -5,7 +5,8 @@ import { plainOptions } from '../../shell/display/options.ts';
 import { Card, Field, FieldRow, Input, Ltr, NumberInput, Select, SwitchRow } from '../../shell/kit/index.ts';
 import type { SettingsDraft } from './draft.ts';
 import { LocationCheck } from './LocationCheck.tsx';
-import { NumberSetting, Section } from './parts.tsx';
+import { NumberSetting } from './NumberSetting.tsx';
+import { Section } from './Section.tsx';
 
 const TIMEZONES = Object.entries({ 'Africa/Cairo': 2, 'Asia/Riyadh': 3, 'Europe/London': 0 }).map(
   ([value, offset]) => ({ value, label: <Ltr>{`${value} (UTC+${offset})`}</Ltr> }),

@@ -3,7 +3,8 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { refuse, useAction } from '../../shell/data/operations.ts';
 import { Button, Field, FieldRow, Ltr, NumberInput, Select, SwitchRow } from '../../shell/kit/index.ts';
 import type { SettingsDraft } from './draft.ts';
-import { Frame, NumberSetting, Section } from './parts.tsx';
+import { NumberSetting } from './NumberSetting.tsx';
+import { Frame, Section } from './Section.tsx';
 
 const DECIMALS = 6;
 

@@ -13,7 +13,7 @@ import {
   SwitchRow,
 } from '../../shell/kit/index.ts';
 import type { SettingsDraft } from './draft.ts';
-import { Frame, Section } from './parts.tsx';
+import { Frame, Section } from './Section.tsx';
 
 const CURRENCIES = plainOptions('EGP', 'USD', 'EUR');
 

@@ -6,7 +6,7 @@ import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { bookingPageUrl } from '../../shell/display/links.ts';
 import { Banner, Card, CopyButton, Field, IconButton, Input, Textarea } from '../../shell/kit/index.ts';
-import { Frame, Section } from './parts.tsx';
+import { Frame, Section } from './Section.tsx';
 import { SlugEditor } from './SlugEditor.tsx';
 
 const EMBED_HEIGHT = 900;

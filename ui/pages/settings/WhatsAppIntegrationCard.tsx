@@ -19,7 +19,7 @@ import {
   Select,
   SwitchRow,
 } from '../../shell/kit/index.ts';
-import { Section } from './parts.tsx';
+import { Section } from './Section.tsx';
 import { WhatsAppTest } from './WhatsAppTest.tsx';
 
 const EVENTS = ['lesson_cancelled', 'lesson_rescheduled'] as const;

@@ -3,7 +3,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Button, Field, Form, Input } from '../../shell/kit/index.ts';
-import { Frame, Section } from './parts.tsx';
+import { Frame, Section } from './Section.tsx';
 
 /** Sends with the credentials that were last saved, not with those being typed. */
 export function WhatsAppTest({ provider, disabled }: { provider: string; disabled: boolean }) {

@@ -1,32 +1,6 @@
-import type { ReactNode } from 'react';
 import { type CenterSettings, SETTINGS_DEFAULTS } from '../../../common/centre-settings.ts';
 import { Ltr, NumberInput } from '../../shell/kit/index.ts';
 import type { SettingsDraft } from './draft.ts';
-import './settings.css';
-
-interface SectionProps {
-  title?: string;
-  help?: string;
-  children?: ReactNode;
-}
-
-/** One topic of a card, under a thin rule. */
-export const Section = ({ title, help, children }: SectionProps) => (
-  <div className="form settings-section">
-    {title && (
-      <div>
-        <h3 className="font-semibold">{title}</h3>
-        {help && <p className="hint">{help}</p>}
-      </div>
-    )}
-    {children}
-  </div>
-);
-
-/** What belongs together inside a section. */
-export const Frame = ({ children }: { children: ReactNode }) => (
-  <div className="form rounded-lg border border-line p-4">{children}</div>
-);
 
 interface NumberSettingProps {
   draft: SettingsDraft;

@@ -1,5 +1,4 @@
-import type { LucideIcon } from 'lucide-react';
-import { IconTile, Ltr, type Tone } from '../../shell/kit/index.ts';
+import { Ltr } from '../../shell/kit/index.ts';
 import type { Occurrence } from './occurrences.ts';
 
 /* What a lesson's popover and its dialogs share. */
@@ -12,19 +11,4 @@ export interface LessonChangeProps {
 
 export const SlotLine = ({ occurrence }: { occurrence: Occurrence }) => (
   <Ltr>{`${occurrence.originalDate} • ${occurrence.originalStartTime}–${occurrence.originalEndTime}`}</Ltr>
-);
-
-export const TitleWithIcon = ({
-  icon,
-  tone,
-  children,
-}: {
-  icon: LucideIcon;
-  tone: Tone;
-  children: string;
-}) => (
-  <span className="mb-1 flex items-center gap-3">
-    <IconTile icon={icon} tone={tone} />
-    {children}
-  </span>
 );

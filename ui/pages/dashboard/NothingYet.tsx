@@ -1,15 +1,6 @@
-import { ArrowRight, type LucideIcon } from 'lucide-react';
+import type { LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { Link } from 'react-router-dom';
 import { IconTile } from '../../shell/kit/index.ts';
-
-/** Leads from a card to the page that has all of it. */
-export const MoreLink = ({ to, children }: { to: string; children: ReactNode }) => (
-  <Link className="btn btn-link btn-sm" to={to}>
-    {children}
-    <ArrowRight className="flip" />
-  </Link>
-);
 
 /** What a card says while it has nothing to show: quieter than an empty page, since a new centre has many. */
 export const NothingYet = ({ icon, children }: { icon: LucideIcon; children: ReactNode }) => (

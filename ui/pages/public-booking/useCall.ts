@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import type { CallFailure } from '../../../host/bridge.ts';
 
 /**
@@ -17,17 +17,4 @@ export function useCall() {
     setBusy(false);
   }
   return { run, busy, failure, forget: () => setFailure(undefined) };
-}
-
-/** Milliseconds until that time, drawn anew every second until there are none. */
-export function useTimeLeft(deadline: number) {
-  const [, redraw] = useState(0);
-  const left = Math.max(0, deadline - Date.now());
-  const isRunning = left > 0;
-  useEffect(() => {
-    if (!isRunning) return;
-    const timer = setInterval(() => redraw(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, [isRunning]);
-  return left;
 }
