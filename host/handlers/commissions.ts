@@ -6,7 +6,7 @@ import { writeAudit } from '../lib/commissions/audit.ts';
 import { changesOf, type EntryPatch, stepsOf } from '../lib/commissions/changes.ts';
 import { computeEarnings } from '../lib/commissions/earnings.ts';
 import type { Period } from '../lib/commissions/months.ts';
-import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { authedHandler, codedError, mutationHandler } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -111,7 +111,9 @@ function assertDates(periodStart: string, periodEnd: string) {
   for (const [name, day] of Object.entries({ periodStart, periodEnd })) {
     if (!/^\d{4}-\d{2}-\d{2}$/.test(day)) throw new Error(`${name} must be YYYY-MM-DD`);
   }
-  if (periodEnd < periodStart) throw new Error('periodEnd must be on or after periodStart');
+  if (periodEnd < periodStart) {
+    throw codedError('PERIOD_REVERSED', 'periodEnd must be on or after periodStart');
+  }
 }
 
 const ofPeriod = (table: typeof entries | typeof audit, { periodStart, periodEnd }: Period) =>

@@ -1,3 +1,5 @@
+import { codedError } from '../handlers.ts';
+
 export type Amount = number | string | null | undefined;
 
 export const isAbsent = (value: Amount) => value === undefined || value === null || value === '';
@@ -5,7 +7,9 @@ export const isAbsent = (value: Amount) => value === undefined || value === null
 /** Money as it is stored and carried: 12.5 is "12.50". */
 export function toNumeric(value: Amount) {
   const pounds = Number(value ?? 0);
-  if (!Number.isFinite(pounds) || pounds < 0) throw new Error('Price must be a non-negative number');
+  if (!Number.isFinite(pounds) || pounds < 0) {
+    throw codedError('PRICE_INVALID', 'Price must be a non-negative number');
+  }
   return pounds.toFixed(2);
 }
 

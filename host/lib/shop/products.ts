@@ -2,6 +2,7 @@ import { and, eq, gt, lte, ne } from 'drizzle-orm';
 import { textOrNull } from '../../../common/input.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Product } from '../../../db/schema/index.ts';
+import { codedError } from '../handlers.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { assertOwnReferences, ofTenant, ownedRows } from '../rows.ts';
@@ -70,7 +71,7 @@ async function assertAcceptable(db: Database, ctx: SessionContext, input: Produc
     input.branchId !== stored?.branchId &&
       assertOwnReferences(db, ctx, { Branch: [branches, input.branchId] }),
   ]);
-  if (isTaken) throw new Error(`SKU "${sku}" is already used by another product`);
+  if (isTaken) throw codedError('SKU_TAKEN', `SKU "${sku}" is already used by another product`, { sku });
 }
 
 /** What the input doesn't carry stays undefined, and so unwritten. */

@@ -3,6 +3,7 @@ import { textOrNull } from '../../../common/input.ts';
 import { priceSale } from '../../../common/money.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Product, ProductSale } from '../../../db/schema/index.ts';
+import { codedError } from '../handlers.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { getActiveMembership } from '../memberships/active.ts';
@@ -31,7 +32,7 @@ export async function sell(db: Database, ctx: SessionContext, input: SaleInput) 
   if (!input.productId) throw new Error('Product is required');
   const qty = toQuantity(input.qty);
   const product = await ownProducts.find(db, ctx, input.productId);
-  if (product.archived) throw new Error('Cannot sell an archived product');
+  if (product.archived) throw codedError('PRODUCT_ARCHIVED', 'Cannot sell an archived product');
   const studentId = input.studentId || null;
   await assertOwnReferences(db, ctx, { Student: [students, studentId] });
 
@@ -39,7 +40,7 @@ export async function sell(db: Database, ctx: SessionContext, input: SaleInput) 
   const tier = typedPrice ? undefined : (await getActiveMembership(db, tenantId, studentId))?.tier;
   const amounts = priceSale(typedPrice ?? product.price, qty, tier?.discountProductsPercent);
   if (product.trackStock && product.currentStock < qty) {
-    throw notEnough(product, `have ${product.currentStock}, need ${qty}`);
+    throw notEnough('NOT_ENOUGH_STOCK', product, `have ${product.currentStock}, need ${qty}`, qty);
   }
 
   const sale = await db.transaction(transaction =>
@@ -73,13 +74,19 @@ async function recordSale(
   if (!product.trackStock) return sale;
   const movement = { productId: product.id, type: 'sale', qty: -sale.qty, referenceId: sale.id } as const;
   if ((await moveStock(transaction, ctx, movement)) === undefined) {
-    throw notEnough(product, 'another sale took it first. Refresh and try again.');
+    throw notEnough('STOCK_TAKEN', product, 'another sale took it first. Refresh and try again.', sale.qty);
   }
   return sale;
 }
 
-const notEnough = ({ name, nameAr }: Product, why: string) =>
-  new Error(`Not enough stock for ${name || nameAr || 'this product'} — ${why}`);
+function notEnough(code: string, product: Product, why: string, need: number) {
+  const name = product.name || product.nameAr || 'this product';
+  return codedError(code, `Not enough stock for ${name} — ${why}`, {
+    name,
+    have: product.currentStock,
+    need,
+  });
+}
 
 /** Deletes the sale; its units come back if the product keeps stock now. A promotion that it earned stays. */
 export async function voidSale(db: Database, ctx: SessionContext, id: string) {

@@ -1,6 +1,7 @@
 import { and, eq, gte, sql } from 'drizzle-orm';
 import { textOrNull } from '../../../common/input.ts';
 import { type Database, schema } from '../../../db/client.ts';
+import { codedError } from '../handlers.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
@@ -43,14 +44,23 @@ export async function adjustStock(db: Database, ctx: SessionContext, change: Sto
   if (!productId) throw new Error('Product is required');
   const qty = signedQuantity(change);
   const { trackStock, currentStock } = await ownProducts.find(db, ctx, productId);
-  if (!trackStock) throw new Error('This product does not track stock — adjustments are not applicable');
+  if (!trackStock) {
+    throw codedError(
+      'STOCK_NOT_TRACKED',
+      'This product does not track stock — adjustments are not applicable',
+    );
+  }
   if (currentStock + qty < 0) {
-    throw new Error(`Adjustment would drop stock below zero (current: ${currentStock}, change: ${qty})`);
+    const message = `Adjustment would drop stock below zero (current: ${currentStock}, change: ${qty})`;
+    throw codedError('STOCK_BELOW_ZERO', message, { have: currentStock, need: -qty });
   }
   const movement = { productId, type, qty, reason: textOrNull(change.reason) };
   const newStock = await db.transaction(transaction => moveStock(transaction, ctx, movement));
   if (newStock === undefined) {
-    throw new Error('Stock changed while this adjustment was in flight. Refresh and try again.');
+    throw codedError(
+      'STOCK_CHANGED',
+      'Stock changed while this adjustment was in flight. Refresh and try again.',
+    );
   }
   return newStock;
 }

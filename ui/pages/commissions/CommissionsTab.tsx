@@ -5,10 +5,12 @@ import { api } from '../../shell/data/api.ts';
 import { refuse, useAction } from '../../shell/data/operations.ts';
 import { currentMonthRange, previousMonthRange } from '../../shell/display/date-ranges.ts';
 import {
+  Banner,
   Button,
   Card,
   DateInput,
   EmptyState,
+  ErrorState,
   Field,
   LoadingState,
   useConfirm,
@@ -23,9 +25,13 @@ export function CommissionsTab() {
   const t = useVerticalT();
   const confirm = useConfirm();
   const [period, setPeriod] = useState(previousMonthRange);
-  const { ledger, loading, reload, actions } = useLedger(period);
+  const { ledger, error, loading, reload, actions } = useLedger(period);
   const opened = useSelection();
   const entries = ledger?.entries ?? [];
+  const isReversed = !!period.end && period.end < period.start;
+  const hasFailed = !!error && !loading && !isReversed;
+  // Until the period's entries are known, settling could change paid amounts without the question.
+  const isUnknown = loading || !period.start || !period.end || hasFailed;
 
   const confirmResettle = () =>
     confirm({
@@ -35,7 +41,7 @@ export function CommissionsTab() {
     });
   const settle = useAction(
     async () => {
-      if (period.end < period.start) refuse('reports.commissions.invalid_range');
+      if (isReversed) refuse('reports.commissions.invalid_range');
       if (entries.length > 0 && !(await confirmResettle())) return false;
       return api.commissions.settle({ periodStart: period.start, periodEnd: period.end });
     },
@@ -65,7 +71,7 @@ export function CommissionsTab() {
             variant="primary"
             icon={Play}
             busy={settle.busy}
-            disabled={!settle.busy && (loading || !period.start || !period.end)}
+            disabled={!settle.busy && isUnknown}
             onClick={() => settle()}
           >
             {t('reports.commissions.settle')}
@@ -81,10 +87,11 @@ export function CommissionsTab() {
         <p className="muted mt-3 text-sm">{t('reports.commissions.help_text')}</p>
       </Card>
 
+      {isReversed && <Banner tone="warning">{t('reports.commissions.invalid_range')}</Banner>}
+      {hasFailed && <ErrorState message={t('common.error_generic')} onRetry={reload} />}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
-      {loading ? (
-        <LoadingState />
-      ) : entries.length === 0 ? (
+      {loading && <LoadingState />}
+      {!loading && !error && entries.length === 0 && (
         <Card flush>
           <EmptyState
             icon={Wallet}
@@ -92,7 +99,8 @@ export function CommissionsTab() {
             description={t('reports.commissions.empty_subtitle')}
           />
         </Card>
-      ) : (
+      )}
+      {!loading && entries.length > 0 && (
         <div className="flex flex-col gap-2">
           {entries.map(entry => (
             <CommissionEntryCard

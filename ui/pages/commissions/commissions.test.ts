@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { downloadedCsv } from '../../../tests/support/download.ts';
 
-const { make, page, open } = await startScreens({ clock: '2026-07-15T10:00Z' });
+const { ground, make, page, open } = await startScreens({ clock: '2026-07-15T10:00Z' });
 
 const { id: teacherId } = await make.teacher({ name: 'عصام', commissionType: 'percent', commission: '10' });
 const { id: groupId } = await make.group({ teacherId, monthlyFeeEgp: 500 });
@@ -39,6 +39,19 @@ test('last month is settled, adjusted, paid and settled again', async () => {
   await entry.getByText('احتساب (50 جنيه ← 100 جنيه)').waitFor();
 });
 
+test('a period that could not be read is neither called empty nor settled unasked', async () => {
+  await openTab();
+  await entry.waitFor();
+  ground.database.cut();
+  await button('الشهر ده').click();
+  const retry = page.getByRole('alert').getByRole('button');
+  await retry.waitFor().finally(() => ground.database.resume());
+  expect(await button('احتساب').isDisabled()).toBe(true);
+  await retry.click();
+  await page.getByText('مفيش عمولات محتسبة للفترة دي لسه.').waitFor();
+  expect(await button('احتساب').isDisabled()).toBe(false);
+});
+
 test('the file is named after the entries in it, whatever the date fields say', async () => {
   await openTab();
   await entry.waitFor();
@@ -46,10 +59,10 @@ test('the file is named after the entries in it, whatever the date fields say', 
   await end.fill('2026-0');
   await expect.poll(() => button('احتساب').isDisabled()).toBe(true);
   await end.fill('2026-05-31');
-  await page.getByText('periodEnd must be on or after periodStart').waitFor();
+  await page.getByText('نهاية الفترة مينفعش تكون قبل بدايتها.').waitFor();
   expect(await page.getByText('YYYY-MM-DD').count()).toBe(0);
   await button('احتساب').click();
-  await page.getByText('تاريخ النهاية لازم يكون بعد البداية.').waitFor();
+  await page.getByRole('listitem').getByText('تاريخ النهاية لازم يكون بعد البداية.').waitFor();
 
   expect(await downloadedCsv(button('CSV'))).toEqual({
     name: 'commissions_2026-06-01_to_2026-06-30.csv',
@@ -61,5 +74,5 @@ test('the file is named after the entries in it, whatever the date fields say', 
 
   await button('حذف').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'حذف' }).click();
-  await page.getByText('مفيش عمولات محتسبة للفترة دي لسه.').waitFor();
+  await entry.waitFor({ state: 'detached' });
 });

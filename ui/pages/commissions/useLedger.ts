@@ -23,7 +23,7 @@ async function loadLedger(period: Period) {
  */
 export function useLedger({ start, end }: DateRange) {
   const t = useVerticalT();
-  const { data, loading, reload } = useOperation(
+  const { data, error, loading, reload } = useOperation(
     () => (start && end ? loadLedger({ periodStart: start, periodEnd: end }) : undefined),
     [start, end],
   );
@@ -66,5 +66,5 @@ export function useLedger({ start, end }: DateRange) {
       after: (_, deleted) => revise(deleted, entries => entries.filter(({ id }) => id !== deleted.id)),
     }),
   };
-  return { ledger, loading, reload, actions };
+  return { ledger, error, loading, reload, actions };
 }

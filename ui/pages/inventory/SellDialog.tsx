@@ -1,8 +1,10 @@
 import { startOfDayUtc } from '../../../common/day.ts';
 import { priceSale } from '../../../common/money.ts';
 import type { MembershipTier, Product } from '../../../db/schema/index.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import type { CallFailure } from '../../../host/bridge.ts';
+import { type TextKey, useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
+import type { Message } from '../../shell/data/errors.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { formatMoney } from '../../shell/display/format.ts';
@@ -38,11 +40,23 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
     ],
     save: ({ day, ...sale }) => api.inventory.sell({ ...sale, studentId, soldAt: startOfDayUtc(day) }),
     done: 'inventory.toast.sold',
+    codes: {
+      NOT_ENOUGH_STOCK: namingProduct('errors.not_enough_stock'),
+      STOCK_TAKEN: namingProduct('errors.stock_taken'),
+    },
     close: onClose,
     after: onSold,
   });
   const { productId, qty, unitPrice } = form.values;
   const product = products.data?.find(({ id }) => id === productId);
+
+  /** The host knows no language, and names a product in English. */
+  function namingProduct(key: TextKey) {
+    return ({ details }: CallFailure): Message => ({
+      key,
+      params: { ...(details as object), ...(product && { name: productDisplayName(product, language) }) },
+    });
+  }
 
   function optionOf(offered: Product) {
     const price = formatMoney(offered.price, language, t('billing.currency_egp'), 2);

@@ -32,13 +32,21 @@ test('a product is added, loses its code, and runs low', async () => {
   await dialog.getByLabel('الكمية').fill('1.5');
   await button('حفظ').click();
   await page.getByText('الكمية لازم تكون أكبر من صفر').waitFor();
+  await dialog.getByLabel('الكمية').fill('7');
+  await button('حفظ').click();
+  await page.getByText('مينفعش تخصم 7 — المخزون الحالي 6 بس.').waitFor();
   await dialog.getByLabel('الكمية').fill('3');
   await button('حفظ').click();
   await page.getByText('3 · مخزون منخفض').waitFor();
 });
 
 test('a member is charged what the preview promised, and a void gives the stock back', async () => {
-  const product = await api.inventory.createProduct({ nameAr: 'مذكرة', price: 45.5, currentStock: 10 });
+  const product = await api.inventory.createProduct({
+    name: 'Notes',
+    nameAr: 'مذكرة',
+    price: 45.5,
+    currentStock: 10,
+  });
   const { id: tierId } = await api.memberships.createTier({ name: 'Silver', discountProductsPercent: 10 });
   const { id: studentId } = await make.student();
   await api.memberships.assignTier({ studentId, tierId });
@@ -46,6 +54,9 @@ test('a member is charged what the preview promised, and a void gives the stock 
   await button('بيع لطالب').click();
   await dialog.getByRole('combobox').click();
   await page.getByRole('option', { name: 'مذكرة' }).click();
+  await dialog.getByLabel('الكمية').fill('11');
+  await button('تسجيل البيع').click();
+  await page.getByText(/مذكرة.* المتاح 10 والمطلوب 11/).waitFor();
   await dialog.getByLabel('الكمية').fill('3');
   await expect.poll(() => dialog.locator('dd').allInnerTexts()).toEqual(['136.50', '− 15.00', '121.50']);
   await button('تسجيل البيع').click();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { api, make, page, open } = await startScreens();
+const { api, ground, make, page, open } = await startScreens();
 const dialog = page.getByRole('dialog');
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
@@ -79,4 +79,27 @@ test("a group's active members get the best tier in one batch", async () => {
   await button('تخصيص لـ 1 طالب').click();
   await page.getByText('1 تم إضافتهم').waitFor();
   expect(await api.memberships.listMembers(tier.id)).toMatchObject([{ studentId }]);
+});
+
+test('picked students keep their batch through a lost database, and leave select mode with their tier', async () => {
+  const tier = await api.memberships.createTier({ name: 'Picked', rank: 30 });
+  for (const fullName of ['زياد نبيل', 'زياد فؤاد']) await make.student({ fullName });
+  await open('/students');
+  await page.getByRole('searchbox').fill('زياد');
+  await button('تحديد').click();
+  await page.getByRole('checkbox', { name: 'تحديد كل اللي في الصفحة دي' }).click();
+  await button('تخصيص شريحة').click();
+  await dialog.getByText('Picked').first().waitFor();
+  await dialog.getByRole('textbox').fill('أوائل');
+
+  ground.database.cut();
+  await button('تخصيص لـ 2 طالب').click();
+  await page
+    .getByText('فشل حفظ الشريحة.')
+    .waitFor()
+    .finally(() => ground.database.resume());
+  await button('تخصيص لـ 2 طالب').click();
+  await button('تحديد').waitFor();
+  const member = { membership: { notes: 'أوائل' } };
+  expect(await api.memberships.listMembers(tier.id)).toMatchObject([member, member]);
 });

@@ -17,16 +17,19 @@ const ERROR_CODE_KEYS: Record<string, TextKey> = {
 const LOST_CONNECTION =
   /\bE(CONN[A-Z]+|(HOST|NET)UNREACH|NOTFOUND|AI_AGAIN|TIMEDOUT|PIPE)\b|^Connection terminated/;
 
-/** What to tell the user: the text of the error's code, else the screen's own text, else the error's message. */
+/**
+ * What to tell the user: the text of the error's code, filled from its details, else the screen's own text, else
+ * the error's message.
+ */
 export function errToMessage(
   error: unknown,
   t: Translate,
   fallback: TextKey = 'common.error_generic',
 ): string {
-  const { code, message, name } = (error ?? {}) as Partial<CallFailure>;
+  const { code, message, name, details } = (error ?? {}) as Partial<CallFailure>;
   if (name === 'NetworkError') return t('toasts.network_error');
   const key = ERROR_CODE_KEYS[String(code)] ?? `errors.${code}`.toLowerCase();
-  if (code && isTextKey(key)) return t(key);
+  if (code && isTextKey(key)) return t(key, details as TextParams | undefined);
   if (fallback !== 'common.error_generic' || !message) return t(fallback);
   return LOST_CONNECTION.test(message) ? t('toasts.network_error') : message;
 }
