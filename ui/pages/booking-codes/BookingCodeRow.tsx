@@ -2,9 +2,8 @@ import { Ban, Copy, Trash2 } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import type { ListedBookingCode } from '../../../host/handlers/booking-codes.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { useAction } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
-import { Checkbox, CopyButton, Ltr, Menu, MenuItem, StatusBadge } from '../../shell/kit/index.ts';
+import { Checkbox, CopyButton, Ltr, Menu, MenuItem, StatusBadge, useCopy } from '../../shell/kit/index.ts';
 import { shownStatus } from './codes.ts';
 
 const TONES = { active: 'success', expired: 'destructive', used: 'neutral', disabled: 'neutral' } as const;
@@ -20,10 +19,7 @@ export function BookingCodeRow({ code, box, onDisable, onDelete }: BookingCodeRo
   const { t } = useLanguage();
   const status = shownStatus(code);
   const copyLabel = t('booking_codes.actions.copy');
-  const copy = useAction(() => navigator.clipboard.writeText(code.code), {
-    done: 'booking_codes.toast.copied',
-    failed: 'common.copy_failed',
-  });
+  const { copy } = useCopy({ copiedToast: t('booking_codes.toast.copied') });
 
   return (
     <tr>
@@ -62,7 +58,7 @@ export function BookingCodeRow({ code, box, onDisable, onDelete }: BookingCodeRo
       </td>
       <td className="tight">
         <Menu>
-          <MenuItem icon={Copy} onSelect={() => copy()}>
+          <MenuItem icon={Copy} onSelect={() => copy(code.code)}>
             {copyLabel}
           </MenuItem>
           {code.status === 'active' && (

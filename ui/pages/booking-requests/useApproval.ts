@@ -5,6 +5,7 @@ import { api } from '../../shell/data/api.ts';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
 import { cancelBookingUrl } from '../../shell/display/links.ts';
+import { useCopy } from '../../shell/kit/index.ts';
 import { approvalBlockedByPayment } from './payment.ts';
 
 /** Long enough to write the code down or to hand the link on. */
@@ -17,6 +18,7 @@ export function useApproval(reload: () => Promise<void>) {
   const { t } = useLanguage();
   const { settings, loading } = useCenterSettings();
   const { data: tenant } = useOperation(api.tenants.getCurrent, [], { silent: true });
+  const { copy } = useCopy({ silent: true });
   const isBlocked = (request: ListedRequest) => approvalBlockedByPayment(request, settings);
 
   const approve = useAction(
@@ -35,12 +37,11 @@ export function useApproval(reload: () => Promise<void>) {
     if (confirmationEmailSent === false) toast.warning(t('booking_requests.toast.email_failed'), CODE_SHOWN);
 
     const link = cancelBookingUrl(cancelToken, tenant?.slug ?? '');
-    const copy = () => navigator.clipboard.writeText(link).catch(() => toast.error(t('common.copy_failed')));
     toast(t('booking_requests.toast.cancel_link_ready'), {
       ...LINK_SHOWN,
       description: link,
       descriptionClassName: 'break-all [direction:ltr]',
-      action: { label: t('common.copy'), onClick: copy },
+      action: { label: t('common.copy'), onClick: () => copy(link) },
     });
   }
 
