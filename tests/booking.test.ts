@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { schema } from '../db/client.ts';
 import { createRandom } from '../local/sample/random.ts';
@@ -22,10 +23,17 @@ async function pick(label: string, option: string) {
   await page.getByRole('option', { name: option }).click();
 }
 
+async function enterMailedCode() {
+  await button('إرسال الكود').click();
+  await page.getByLabel('كود التحقق').waitFor();
+  await page.getByLabel('كود التحقق').fill(ground.mail.messages.at(-1)?.subject.slice(-6) ?? '');
+  await button('تأكيد').click();
+}
+
 async function fillIn(name: string, parentPhone: string) {
   await page.getByLabel('اسم الطالب').fill(name);
   await page.getByLabel('هاتف ولي الأمر').fill('0101');
-  await pick('النوع', 'Female');
+  await pick('النوع', 'أنثى');
   await pick('الصف', 'أولى');
   await button('التالي').click();
   await page.getByText('هاتف ولي الأمر: رقم تليفون غير صحيح').waitFor();
@@ -46,10 +54,7 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
   await button('عربي').click();
 
   await page.getByLabel('الإيميل').fill('Mona@example.test');
-  await button('إرسال الكود').click();
-  await page.getByLabel('كود التحقق').waitFor();
-  await page.getByLabel('كود التحقق').fill(ground.mail.messages.at(-1)?.subject.slice(-6) ?? '');
-  await button('تأكيد').click();
+  await enterMailedCode();
   await fillIn('مريم طارق', '01012345678');
 
   await button(/^محفظة/).click();
@@ -77,6 +82,11 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('button', { name: 'عرض الإيصال' }).click();
   await page.getByAltText('إثبات الدفع').waitFor();
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('link', { name: /تحميل|تنزيل/ }).click(),
+  ]);
+  expect(buffer.equals(await readFile(await download.path()))).toBe(true);
   await button('إغلاق').click();
   await dialog.getByRole('button', { name: 'تأكيد الدفع' }).click();
   await button('قبول').click();
@@ -94,10 +104,10 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
   await button('نعم، ألغِ').click();
   await page.getByRole('heading', { name: 'تم إلغاء الحجز' }).waitFor();
   expect(await seats()).toEqual([]);
-}, 60_000);
+}, 120_000);
 
-test('a code that staff generate enrols at once', async () => {
-  await setSettings({ bookingEmailOtpRequired: false });
+test('a code that staff generate enrols at once, and a mistyped one costs the family none of its answers', async () => {
+  await setSettings({ bookingEmailOtpRequired: true });
   await open('/booking-codes');
   await button('إنشاء أكواد بالجملة').click();
   await pick('المدرس', 'هشام');
@@ -116,25 +126,40 @@ test('a code that staff generate enrols at once', async () => {
   await page.locator('[data-sonner-toast][data-type=error]').waitFor();
 
   await open('/booking');
+  await page.getByLabel('الإيميل').fill('jana@example.test');
+  await enterMailedCode();
   await fillIn('جنى أبو زيد', '01112345678');
   await button(/^كود الحجز/).click();
   for (const typed of ['BK-WRONG', code ?? '']) {
     await page.getByLabel('ادخل كود الحجز').fill(typed);
     await button('إرسال الطلب').click();
-    await page.getByText(typed === code ? 'كود الحضور بتاعك' : 'كود الحجز غير صحيح.').waitFor();
+    await page.getByText(typed === code ? 'بياناتك محفوظة' : 'كود الحجز غير صحيح.').waitFor();
   }
+  await enterMailedCode();
+  await page.getByText('كود الحضور بتاعك').waitFor();
   await page.getByText((await seats())[0].code).waitFor();
-}, 60_000);
+}, 120_000);
 
-test('answers of any shape are listed, and a proof that is no plain image is not shown', async () => {
+test('answers of any shape are listed, options by their labels, and a proof that is no plain image is not shown', async () => {
+  const options = [{ label: 'Friend', labelAr: 'صديق', value: 'opt_1' }];
+  const fields = [
+    { id: 'b', type: 'multiSelect', options },
+    { id: 'c', type: 'select', source: 'subjects' },
+  ];
+  await api.formConfig.save({ config: { fields } });
   await make.row(schema.bookingRequests, {
     studentName: 'غريب',
     parentPhone: '1',
-    customAnswers: { a: null, b: { label: { x: 1 }, value: [{ y: 2 }, 'z'] } } as never,
+    customAnswers: {
+      a: null,
+      b: { label: { x: 1 }, value: [{ y: 2 }, 'z', 'opt_1'] },
+      c: { value: subject.id },
+    } as never,
     paymentProofUrl: 'javascript:alert(1)',
   });
   await open('/booking-requests');
-  await page.getByText('{"y":2}, z').waitFor();
+  await page.getByText('{"y":2}, z, صديق').waitFor();
+  await page.getByText('c: فيزياء').waitFor();
   await button('عرض الإيصال').click();
   await button('إغلاق').waitFor();
   await page.getByRole('dialog').getByRole('status').waitFor({ state: 'detached' });

@@ -5,12 +5,14 @@ import { useAuthz } from '../../shell/contexts/session.tsx';
 import { isolated } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { Button, Ltr } from '../../shell/kit/index.ts';
+import { describeAnswers, type Questions } from './answers.ts';
 import { PaymentBadge, RequestStatusBadge } from './badges.tsx';
 import { amountOf, methodOf } from './payment.ts';
 import type { Approval } from './useApproval.ts';
 
 interface BookingRequestRowProps {
   request: ListedRequest;
+  questions?: Questions;
   approval: Approval;
   onReject: () => void;
   onReviewPayment: () => void;
@@ -26,7 +28,7 @@ export function BookingRequestRow(props: BookingRequestRowProps) {
   return (
     <tr>
       <td>
-        <Applicant request={request} />
+        <Applicant {...props} />
       </td>
       <td>
         <Ltr>{request.parentPhone}</Ltr>
@@ -62,14 +64,8 @@ export function BookingRequestRow(props: BookingRequestRowProps) {
   );
 }
 
-/** Nothing says that a stranger's answers have the shape that our form gives them. */
-const asText = (value: unknown): string => {
-  if (Array.isArray(value)) return value.map(asText).join(', ');
-  return value && typeof value === 'object' ? JSON.stringify(value) : String(value ?? '');
-};
-
-function Applicant({ request }: { request: ListedRequest }) {
-  const { t } = useLanguage();
+function Applicant({ request, questions }: BookingRequestRowProps) {
+  const { t, language } = useLanguage();
   const { studentPhone, studentGrade, studentGender, reviewNote } = request;
   const about = [studentGrade, studentGender && t(`booking_requests.row.gender_${studentGender}`)].filter(
     Boolean,
@@ -83,9 +79,9 @@ function Applicant({ request }: { request: ListedRequest }) {
         </p>
       )}
       {about.length > 0 && <p className="hint">{about.join(' · ')}</p>}
-      {Object.entries(request.customAnswers ?? {}).map(([id, answer]) => (
+      {describeAnswers(request, questions, language).map(({ id, label, text }) => (
         <p key={id} className="hint" dir="auto">
-          {asText(answer?.label) || id}: <bdi>{asText(answer?.value)}</bdi>
+          {label}: <bdi>{text}</bdi>
         </p>
       ))}
       {request.status !== 'pending' && reviewNote && (

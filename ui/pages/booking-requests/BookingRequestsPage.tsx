@@ -18,6 +18,7 @@ import {
   Table,
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { loadQuestions } from './answers.ts';
 import { BookingRequestRow } from './BookingRequestRow.tsx';
 import { PaymentDialog } from './PaymentDialog.tsx';
 import { ProofViewer } from './ProofViewer.tsx';
@@ -66,6 +67,7 @@ export default function BookingRequestsPage() {
     filter: ({ status }) => filter === 'all' || status === filter,
     pageSize: 10,
   });
+  const { data: questions } = useOperation(loadQuestions, [], { silent: true });
   const approval = useApproval(requests.reload);
 
   if (!requests.data && requests.loading) return <LoadingState />;
@@ -103,6 +105,7 @@ export default function BookingRequestsPage() {
               <BookingRequestRow
                 key={request.id}
                 request={request}
+                questions={questions}
                 approval={approval}
                 onReject={() => setRejected(request)}
                 onReviewPayment={() => setPaid(request)}

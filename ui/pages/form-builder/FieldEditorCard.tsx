@@ -11,8 +11,8 @@ import {
   Select,
   Switch,
 } from '../../shell/kit/index.ts';
-import type { FormField, FormFieldOption } from '../public-booking/index.ts';
-import { isChoice, withType } from './draft.ts';
+import { type FormField, type FormFieldOption, isChoice } from '../public-booking/index.ts';
+import { withType } from './draft.ts';
 
 const TYPES = [
   ['text', 'type_text'],

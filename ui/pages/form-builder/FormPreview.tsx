@@ -1,6 +1,6 @@
 import { ArrowRight } from 'lucide-react';
 import { useState } from 'react';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { Button, Card, LoadingState, Ltr } from '../../shell/kit/index.ts';
@@ -33,6 +33,7 @@ interface FormPreviewProps {
 
 export function FormPreview({ shown, draft, grades }: FormPreviewProps) {
   const t = useVerticalT();
+  const { language } = useLanguage();
   const [index, setIndex] = useState(0);
   const [answers, setAnswers] = useState<Answers>({});
   const [subjectId, setSubjectId] = useState('');
@@ -57,7 +58,7 @@ export function FormPreview({ shown, draft, grades }: FormPreviewProps) {
         key={field.id}
         field={{ ...field, required: field.required && draft.advancedSettings.markRequired }}
         hideLabel={!draft.advancedSettings.showLabels}
-        options={resolveFieldOptions(field, sources)}
+        options={resolveFieldOptions(field, sources, language)}
         answer={answers[field.id]}
         onAnswer={answer => setAnswers({ ...answers, [field.id]: answer })}
       />

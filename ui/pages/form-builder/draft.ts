@@ -3,6 +3,7 @@ import {
   DEFAULT_FORM_CONFIG,
   type FormField,
   formFieldsOf,
+  isChoice,
   type StoredFormConfig,
 } from '../public-booking/index.ts';
 
@@ -19,8 +20,6 @@ export const toDraft = (stored: StoredFormConfig | null): BookingFormConfig => (
   customCss: typeof stored?.customCss === 'string' ? stored.customCss : '',
   advancedSettings: { ...DEFAULT_FORM_CONFIG.advancedSettings, ...stored?.advancedSettings },
 });
-
-export const isChoice = ({ type }: Pick<FormField, 'type'>) => type === 'select' || type === 'multiSelect';
 
 export const lacksOptions = (field: FormField) =>
   isChoice(field) && (field.source ?? 'custom') === 'custom' && !field.options?.length;

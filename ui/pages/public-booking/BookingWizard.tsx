@@ -1,9 +1,10 @@
 import { useState } from 'react';
+import type { CallFailure } from '../../../host/bridge.ts';
 import type { Submitted } from '../../../host/lib/booking/submission.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
-import { Button, Form } from '../../shell/kit/index.ts';
+import { Banner, Button, Form } from '../../shell/kit/index.ts';
 import { BookingField } from './BookingField.tsx';
 import { BookingStepIndicator } from './BookingStepIndicator.tsx';
 import {
@@ -17,7 +18,7 @@ import {
   withoutStaleChoices,
 } from './booking.ts';
 import { Choices, ScheduleLine } from './Choices.tsx';
-import type { Verified } from './EmailCheck.tsx';
+import { EmailCheck, type Verified } from './EmailCheck.tsx';
 import { resolveFieldOptions } from './form-config.ts';
 import { PaymentStep } from './PaymentStep.tsx';
 import { Problem } from './Problem.tsx';
@@ -27,15 +28,18 @@ import { useCall } from './useCall.ts';
 
 interface BookingWizardProps {
   setup: FormSetup;
-  verified?: Verified;
   onSubmitted: (request: Submitted) => void;
 }
 
-export function BookingWizard({ setup, verified, onSubmitted }: BookingWizardProps) {
+/** A proof of the address serves one submission, also a refused one, and lasts half an hour. */
+const lacksEmailProof = (failure?: CallFailure) => Boolean(failure?.code?.startsWith('OTP_'));
+
+export function BookingWizard({ setup, onSubmitted }: BookingWizardProps) {
   const { language } = useLanguage();
   const say = useFormTexts();
   const [booking, setBooking] = useState(EMPTY_BOOKING);
   const [index, setIndex] = useState(0);
+  const [verified, setVerified] = useState<Verified>();
   /** What held the family back. Each attempt shows it anew, also where the words are the same. */
   const [held, setHeld] = useState<{ text: string; attempt: number }>();
   const sending = useCall();
@@ -57,15 +61,27 @@ export function BookingWizard({ setup, verified, onSubmitted }: BookingWizardPro
     const text = validateBookingStep(step, booking, setup.fields, language);
     if (text) return setHeld({ text, attempt: (held?.attempt ?? 0) + 1 });
     if (!isLast) return moveTo(index + 1);
+    submit(verified);
+  }
+
+  function submit(proof?: Verified) {
     setHeld(undefined);
-    const gate = {
-      otpVerifiedToken: verified?.verifiedToken ?? null,
-      verifiedEmail: verified?.email ?? null,
-    };
+    setVerified(proof);
+    const gate = { otpVerifiedToken: proof?.verifiedToken ?? null, verifiedEmail: proof?.email ?? null };
     const request = { ...toRequest(booking, setup.fields, language), ...gate };
     sending.run(() => api.bookingRequests.create(request).then(onSubmitted));
   }
 
+  const verifiesAgain = lacksEmailProof(sending.failure);
+  if (verifiesAgain || (setup.needsEmail && !verified)) {
+    return (
+      <>
+        <FormProgress current={verifiesAgain ? index : -1} />
+        {verifiesAgain && <Banner tone="info">{say('verifyAgain')}</Banner>}
+        <EmailCheck knownEmail={verified?.email} onVerified={verifiesAgain ? submit : setVerified} />
+      </>
+    );
+  }
   return (
     <Form onSubmit={forward}>
       <FormProgress current={index} />
@@ -95,12 +111,13 @@ export function BookingWizard({ setup, verified, onSubmitted }: BookingWizardPro
   );
 }
 
-export function FormProgress({ current }: { current: number }) {
+function FormProgress({ current }: { current: number }) {
   const say = useFormTexts();
   return <BookingStepIndicator labels={BOOKING_STEPS.map(step => say(`step_${step}`))} current={current} />;
 }
 
 function StepContent({ step, setup, form }: { step: Step; setup: FormSetup; form: BookingState }) {
+  const { language } = useLanguage();
   const say = useFormTexts();
   const { answers } = form.values;
   const { teachers, subjects, groups } = listChoices(setup.offer, form.values);
@@ -110,7 +127,7 @@ function StepContent({ step, setup, form }: { step: Step; setup: FormSetup; form
         <BookingField
           key={field.id}
           field={field}
-          options={resolveFieldOptions(field, setup)}
+          options={resolveFieldOptions(field, setup, language)}
           answer={answers[field.id]}
           onAnswer={answer => form.set({ answers: { ...answers, [field.id]: answer } })}
         />

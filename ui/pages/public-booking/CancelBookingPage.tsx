@@ -10,7 +10,7 @@ import { BookingSummaryCard } from './BookingSummaryCard.tsx';
 import { CancelStep } from './CancelStep.tsx';
 import { Outcome } from './Outcome.tsx';
 import { PublicFrame } from './PublicFrame.tsx';
-import { useCancelTexts } from './texts.ts';
+import { messageOr, useCancelTexts } from './texts.ts';
 
 export default function CancelBookingPage() {
   const { token = '' } = useParams();
@@ -37,8 +37,11 @@ function Cancellation({ token }: { token: string }) {
   if (!data) return <LoadingState />;
   const { summary, failure } = data;
   if (!summary) {
-    const reason = failure?.code === 'CANCEL_TOKEN_NOT_FOUND' ? texts.errNotFound : failure?.message;
-    const text = token ? reason || texts.errLoadFailed : texts.errMissingToken;
+    const reason =
+      failure?.code === 'CANCEL_TOKEN_NOT_FOUND'
+        ? texts.errNotFound
+        : messageOr(failure, texts.errLoadFailed);
+    const text = token ? reason : texts.errMissingToken;
     return <Outcome failed title={texts.notFoundTitle} text={text} />;
   }
   if (outcome) {

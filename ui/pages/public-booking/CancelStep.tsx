@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { BookingSummary } from '../../../host/lib/booking/cancellation.ts';
 import { api } from '../../shell/data/api.ts';
 import { Button } from '../../shell/kit/index.ts';
-import { useCancelTexts } from './texts.ts';
+import { messageOr, useCancelTexts } from './texts.ts';
 import { useCall } from './useCall.ts';
 import { useTimeLeft } from './useTimeLeft.ts';
 
@@ -36,7 +36,7 @@ export function CancelStep({ token, summary: { status, cancelDeadline }, onCance
           <p>{texts.confirmPrompt}</p>
           {failure && (
             <p role="alert" className="font-semibold">
-              {refusals[failure.code ?? ''] ?? (failure.message || texts.errCancelFailed)}
+              {refusals[failure.code ?? ''] ?? messageOr(failure, texts.errCancelFailed)}
             </p>
           )}
           <div className="grid grid-cols-2 gap-2">

@@ -14,11 +14,16 @@ const CODE_LENGTH = 6;
 
 export type Verified = Awaited<ReturnType<typeof api.bookingOtp.verify>>;
 
+interface EmailCheckProps {
+  knownEmail?: string;
+  onVerified: (verified: Verified) => void;
+}
+
 /** The two steps before the form, in a centre that wants the family's address proven. */
-export function EmailCheck({ onVerified }: { onVerified: (verified: Verified) => void }) {
+export function EmailCheck({ knownEmail = '', onVerified }: EmailCheckProps) {
   const { language } = useLanguage();
   const say = useFormTexts();
-  const [email, setEmail] = useState('');
+  const [email, setEmail] = useState(knownEmail);
   const [code, setCode] = useState('');
   const [sent, setSent] = useState<{ otpId: string; resendAt: number }>();
   const [sending, checking] = [useCall(), useCall()];

@@ -40,8 +40,8 @@ export const DEFAULT_FORM_CONFIG = defaults as BookingFormConfig;
 export const formFieldsOf = (stored: StoredFormConfig | null) =>
   Array.isArray(stored?.fields) ? stored.fields : DEFAULT_FORM_CONFIG.fields;
 
-export const labelOf = (field: FormField, language: Language) =>
-  (language === 'ar' && field.labelAr) || field.label;
+export const labelOf = ({ label, labelAr }: FormField | FormFieldOption, language: Language) =>
+  (language === 'ar' && labelAr) || label;
 
 /** By the field's id: a list for `multiSelect`, else a text. */
 export type Answers = Record<string, string | string[] | undefined>;
@@ -51,13 +51,18 @@ export interface OptionSources {
   subjects: { id: string; name: string }[];
 }
 
+export const isChoice = ({ type }: Pick<FormField, 'type'>) => type === 'select' || type === 'multiSelect';
+
+/** What a question offers, labelled in the reader's language. */
 export function resolveFieldOptions(
   field: FormField,
   { grades, subjects }: OptionSources,
+  language: Language,
 ): FormFieldOption[] {
+  if (!isChoice(field)) return [];
   if (field.source === 'grades') return grades.map(({ name }) => ({ label: name, value: name }));
   if (field.source === 'subjects') return subjects.map(({ id, name }) => ({ label: name, value: id }));
-  return field.options ?? [];
+  return (field.options ?? []).map(option => ({ label: labelOf(option, language), value: option.value }));
 }
 
 /** The answer of a `multiSelect` after one of its options was pressed. */

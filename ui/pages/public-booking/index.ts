@@ -1,5 +1,10 @@
 export { BookingField } from './BookingField.tsx';
 export { BookingStepIndicator } from './BookingStepIndicator.tsx';
 export { Choices, ScheduleLine } from './Choices.tsx';
-export { fetchFormConfig, readCachedFormConfig, saveFormConfig } from './form-config.service.ts';
+export {
+  fetchFormConfig,
+  loadFormConfig,
+  readCachedFormConfig,
+  saveFormConfig,
+} from './form-config.service.ts';
 export * from './form-config.ts';

@@ -17,6 +17,9 @@ const ERROR_CODE_KEYS: Record<string, TextKey> = {
 const LOST_CONNECTION =
   /\bE(CONN[A-Z]+|(HOST|NET)UNREACH|NOTFOUND|AI_AGAIN|TIMEDOUT|PIPE)\b|^Connection terminated/;
 
+export const isLostConnection = ({ name, message = '' }: Partial<CallFailure>) =>
+  name === 'NetworkError' || LOST_CONNECTION.test(message);
+
 /**
  * What to tell the user: the text of the error's code, filled from its details, else the screen's own text, else
  * the error's message.

@@ -1,0 +1,34 @@
+import { isRecord } from '../../../common/centre-settings.ts';
+import type { Language } from '../../../common/texts.ts';
+import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
+import { api } from '../../shell/data/api.ts';
+import { formFieldsOf, loadFormConfig, resolveFieldOptions } from '../public-booking/index.ts';
+
+export type Questions = Awaited<ReturnType<typeof loadQuestions>>;
+
+/** A request holds the values of the chosen options; their labels are in the centre's form. */
+export async function loadQuestions() {
+  const fields = formFieldsOf(await loadFormConfig());
+  const offersSubjects = fields.some(({ source }) => source === 'subjects');
+  const subjects = offersSubjects ? await api.subjects.listPublic().catch(() => []) : [];
+  return { fields, subjects, grades: [] }; // a grade's value is its name
+}
+
+/** Nothing says that a stranger's answers have the shape that our form gives them. */
+const asText = (value: unknown) =>
+  value && typeof value === 'object' ? JSON.stringify(value) : String(value ?? '');
+
+/** The answers to the centre's own questions. An option that the form no longer has is shown by its value. */
+export function describeAnswers(
+  { customAnswers }: ListedRequest,
+  questions: Questions | undefined,
+  language: Language,
+) {
+  if (!isRecord(customAnswers)) return [];
+  return Object.entries(customAnswers).map(([id, answer]) => {
+    const field = questions?.fields.find(asked => asked.id === id);
+    const options = questions && field ? resolveFieldOptions(field, questions, language) : [];
+    const named = (chosen: unknown) => options.find(({ value }) => value === chosen)?.label || asText(chosen);
+    return { id, label: asText(answer?.label) || id, text: [answer?.value].flat().map(named).join(', ') };
+  });
+}
