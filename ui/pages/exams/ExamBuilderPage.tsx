@@ -74,7 +74,10 @@ export default function ExamBuilderPage() {
       <ExamHeader exam={exam} onStatus={({ status }) => setData(last => last && { ...last, status })} />
       <Tabs value={tab} onChange={setTab} tabs={tabs}>
         {tab === 'settings' && <ExamSettingsTab exam={exam} onSaved={reload} />}
-        {tab === 'questions' && <ExamQuestionsTab exam={exam} setQuestions={setQuestions} />}
+        {tab === 'questions' && (
+          // Settings whose save ends after this tab was opened may have changed every card's marks.
+          <ExamQuestionsTab key={exam.updatedAt.getTime()} exam={exam} setQuestions={setQuestions} />
+        )}
         {tab === 'results' && <ResultsTab exam={exam} />}
       </Tabs>
     </>

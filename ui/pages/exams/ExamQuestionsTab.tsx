@@ -26,7 +26,7 @@ export function ExamQuestionsTab({ exam, setQuestions }: { exam: OpenExam; setQu
   }
 
   return (
-    <div className="grid grid-cols-1 gap-4">
+    <div className="space-y-4">
       <Card>
         <p className="mb-1 text-ink-2">
           {t('exams.questions.total_marks')}:{' '}

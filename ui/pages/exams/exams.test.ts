@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
+import { downloadedCsv } from '../../../tests/support/download.ts';
 
 const { ground, api, make, page, open } = await startScreens();
 
@@ -52,6 +53,7 @@ test('fifty pasted questions survive editing, reordering, a cut database and lea
 
   // What could not be saved is still there after a visit to another tab, and is sent once that is possible.
   ground.database.cut();
+  await card(3).scrollIntoViewIfNeeded();
   await arabicText(3).fill('بدون قاعدة');
   await page.locator('[data-sonner-toast][data-type=error]').waitFor();
   await tab('الإعدادات').click();
@@ -62,6 +64,7 @@ test('fifty pasted questions survive editing, reordering, a cut database and lea
   ground.database.resume();
 
   ground.database.delay(20);
+  await card(4).scrollIntoViewIfNeeded();
   await arabicText(4).pressSequentially('نص كلم');
   await button('رجوع').click();
   await page.getByRole('cell', { name: 'شهر مارس' }).click();
@@ -71,6 +74,32 @@ test('fifty pasted questions survive editing, reordering, a cut database and lea
   expect(questions).toHaveLength(50);
   expect(questions.slice(2, 4).map(row => row.questionTextAr)).toEqual(['بدون قاعدة', 'نص كلم']);
 }, 120_000);
+
+test('of a long list the cards in sight are drawn, and those in use; one is dragged onto another', async () => {
+  const bank = await api.questionBanks.create({ name: 'طويل' });
+  const { ids } = await api.bankQuestions.bulkCreate(
+    bank.id,
+    Array.from({ length: 60 }, (_, i) => ({ questionType: 'essay', questionTextAr: `سؤال ${i + 1}` })),
+  );
+  const stored = () => api.bankQuestions.list(bank.id);
+  await open(`/question-banks/${bank.id}`);
+  await arabicText(2).waitFor();
+
+  ground.database.cut();
+  await arabicText(1).fill('لم يُحفظ');
+  await page.locator('[data-sonner-toast][data-type=error]').waitFor();
+  await card(60).scrollIntoViewIfNeeded();
+  expect(await arabicText(60).inputValue()).toBe('سؤال 60');
+  await arabicText(2).waitFor({ state: 'detached' });
+  expect(await arabicText(1).inputValue()).toBe('لم يُحفظ');
+  ground.database.resume();
+
+  await card(60).locator('.reorder-handle').dragTo(arabicText(59));
+  await expect.poll(async () => (await stored()).slice(58).map(({ id }) => id)).toEqual([ids[59], ids[58]]);
+  expect(await arabicText(60).inputValue()).toBe('سؤال 59');
+  await button('رجوع').click();
+  await expect.poll(async () => (await stored())[0]?.questionTextAr).toBe('لم يُحفظ');
+});
 
 test('a bank is written and pulled into an exam, whose full group outlasts a save of its settings', async () => {
   const group = await make.group({ status: 'inactive', name: 'مجموعة مكتملة' });
@@ -97,20 +126,26 @@ test('a bank is written and pulled into an exam, whose full group outlasts a sav
   await tab('الإعدادات').click();
   await page.getByRole('combobox').filter({ hasText: 'مجموعة مكتملة' }).waitFor();
   await page.getByLabel('إجمالي الدرجات').fill('7');
+  // The cards are opened before the new marks have come.
+  ground.database.pause();
   await button('حفظ').click();
+  await tab('الأسئلة').click();
+  await arabicText(2).waitFor();
+  ground.database.resume();
+  await expect.poll(() => card(2).locator('header input').inputValue()).toBe('4');
   await expect
     .poll(() => api.exams.get(exam.id))
     .toMatchObject({ groupId: group.id, questions: [{ marks: 3 }, { marks: 4 }] });
 });
 
-test('an essay is graded within its marks, and the attempt cleared for a retake', async () => {
+test('an essay is graded within its marks, exported, and the attempt cleared for a retake', async () => {
   const exam = await newExam();
   const essay = await api.exams.addQuestion(exam.id, {
     questionType: 'essay',
     questionText: 'Why?',
     marks: 5,
   });
-  const { id: studentId } = await make.student();
+  const { id: studentId } = await make.student({ fullName: 'منى علي' });
   await make.row(schema.examAttempts, {
     examId: exam.id,
     studentId,
@@ -134,6 +169,9 @@ test('an essay is graded within its marks, and the attempt cleared for a retake'
     await page.getByText(told).waitFor();
   }
   await page.getByRole('cell', { name: '2.5 / 5' }).waitFor();
+  const { name, lines } = await downloadedCsv(page.getByRole('button', { name: 'CSV' }));
+  expect(name).toBe(`exam-${exam.slug}-results.csv`);
+  expect(lines[1]?.replaceAll('"', '')).toMatch(/^منى علي,2\.5,5,تم التسليم,/);
   await button('إعادة').click();
   await page.getByText('لسه مفيش محاولات').waitFor();
 });

@@ -28,7 +28,7 @@ import './questions.css';
 
 const AUTO_SAVE_DELAY_MS = 350;
 
-interface CardProps {
+export interface CardProps {
   source: Source;
   position: number;
   question: Question;
@@ -44,7 +44,7 @@ export const QuestionEditorCard = memo((props: CardProps) => {
   const gap = findGap(toPatch(values));
 
   return (
-    <Card data-q-id={question.id} className="question-card">
+    <Card className="question-card">
       <header className="flex flex-wrap items-center gap-2">
         <ReorderHandle />
         <b className="min-w-7 font-semibold">

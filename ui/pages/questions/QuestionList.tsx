@@ -5,7 +5,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useAction } from '../../shell/data/operations.ts';
 import { Button, ReorderList } from '../../shell/kit/index.ts';
 import { BulkPasteMcqDialog } from './BulkPasteMcqDialog.tsx';
-import { QuestionEditorCard } from './QuestionEditorCard.tsx';
+import { QuestionSlot } from './QuestionSlot.tsx';
 import { BLANK_QUESTION } from './question-draft.ts';
 import { CALLS, type Question, type SetQuestions, type Source, useQuestionsRefresh } from './sources.ts';
 
@@ -69,15 +69,10 @@ export function QuestionList({
   });
 
   return (
-    <div className="grid grid-cols-1 gap-4">
+    <div className="space-y-4">
       <ReorderList items={questions} onReorder={reorder}>
         {(question, i) => (
-          <QuestionEditorCard
-            source={source}
-            position={i + 1}
-            question={question}
-            setQuestions={setQuestions}
-          />
+          <QuestionSlot source={source} position={i + 1} question={question} setQuestions={setQuestions} />
         )}
       </ReorderList>
       <div className="flex flex-wrap justify-center gap-2">
