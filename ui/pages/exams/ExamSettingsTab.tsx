@@ -65,7 +65,7 @@ export function ExamSettingsTab({ exam, onSaved }: { exam: OpenExam; onSaved: ()
   return (
     <Card>
       <Form className="grid gap-x-8 gap-y-4 xl:grid-cols-[3fr_2fr]" onSubmit={form.submit}>
-        <div className="form">
+        <div className="form max-lg:[&_.form-row]:grid-cols-1">
           <ExamFields form={form} exam={exam} />
           <FieldRow>
             <Field label={t('exams.form.total_marks')} hint={t('exams.form.total_marks_hint')}>

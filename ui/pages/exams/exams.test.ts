@@ -34,7 +34,9 @@ test('fifty pasted questions survive editing, reordering, a cut database and lea
   await page.getByRole('dialog').getByRole('textbox').fill(blocks.join('\n\n'));
   await button('إضافة 50 سؤال').click();
   await page.getByRole('dialog').waitFor({ state: 'detached', timeout: 60_000 });
-  await card(1).locator('.katex').waitFor();
+  await button('إلصاق مجموعة MCQs').and(page.locator(':focus')).waitFor(); // which scrolls to the end
+  await card(1).scrollIntoViewIfNeeded();
+  await card(2).locator('.katex').waitFor();
   expect(await card(2).locator('a, p b').count()).toBe(0);
 
   await card(1).locator('[type=file]').setInputFiles({ name: 'a.gif', mimeType: 'image/gif', buffer: PIXEL });

@@ -51,7 +51,8 @@ function toRows(options: QuestionOption[]) {
   });
 }
 
-const splitList = (text: string) => text.split(',').flatMap(piece => piece.trim() || []);
+/** An Arabic keyboard types a comma of its own. */
+const splitList = (text: string) => text.split(/[,،]/).flatMap(piece => piece.trim() || []);
 
 export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[] } {
   const { questionType } = draft;

@@ -38,17 +38,33 @@ test.each([
   expect(pieces).toEqual(expected);
 });
 
+const stored = {
+  id: '1',
+  imagePath: null,
+  questionText: 'Q',
+  questionTextAr: null,
+  acceptableAnswers: null,
+  explanation: null,
+};
+
 test('a card keeps Arabic options, and offers four rows to a question with fewer than two', () => {
-  const stored = {
-    id: '1',
-    imagePath: null,
-    questionText: 'Q',
-    questionTextAr: null,
-    acceptableAnswers: null,
-    explanation: null,
-  };
   const options = [{ key: 'c', text: '', textAr: 'نعم' }];
   const draft = toDraft({ ...stored, questionType: 'mcq', options, correctAnswer: 'c', marks: 1 });
   expect(draft.options.map(({ key, text }) => key + text)).toEqual(['a', 'b', 'cنعم', 'd']);
   expect(toPatch(draft).options).toEqual([{ key: 'c', text: 'نعم', textAr: 'نعم' }]);
+});
+
+test('further answers are parted by the comma of either keyboard', () => {
+  const draft = toDraft({
+    ...stored,
+    questionType: 'fill_blank',
+    options: null,
+    correctAnswer: 'x',
+    marks: 1,
+  });
+  expect(toPatch({ ...draft, extras: ' كولوم، الكولوم,, C ' }).acceptableAnswers).toEqual([
+    'كولوم',
+    'الكولوم',
+    'C',
+  ]);
 });
