@@ -93,7 +93,8 @@ test('an expired session ends at the login, which says so', async () => {
   await host.call('auth.signOut');
   await page.keyboard.press('Control+k');
   await page.keyboard.type('سلمى');
-  await sees(page, 'الجلسة انتهت. سجّل دخول تاني.');
+  // The call that failed says the same in a toast, before the login is there.
+  await page.getByRole('alert').getByText('الجلسة انتهت. سجّل دخول تاني.').waitFor();
   expect(page.url()).toContain('#/login');
 });
 
