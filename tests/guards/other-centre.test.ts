@@ -1,0 +1,73 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { isRecord } from '../../common/centre-settings.ts';
+import { BETA } from '../support/centre.ts';
+import { byGroup, type Operation, operationsOn, startCentres } from './centres.ts';
+import type { Rows } from './rows.ts';
+import { variantsOf } from './variants.ts';
+
+const { ours, theirs, operations, attempt } = await startCentres();
+
+const counterparts = new Map<unknown, string>(
+  Object.entries(ours).map(([name, value]) => [value, theirs[name as keyof Rows]]),
+);
+const allTheirs = new Map(operationsOn(theirs).map(({ name, value }) => [name, value]));
+const isId = (text: string) => /^[0-9a-f-]{36}$/.test(text);
+const theirIds = Object.values(theirs).filter(isId);
+
+function foreign(part: unknown) {
+  if (counterparts.has(part)) return [counterparts.get(part)];
+  return isRecord(part) ? [{ ...part, tenantId: BETA, tenant_id: BETA }] : [];
+}
+
+/** A booking that no code pays for takes another way. */
+const unpaidBooking: Operation = {
+  name: 'bookingRequests.create',
+  args: [],
+  value: {
+    studentName: 'Hala',
+    parentPhone: '01005550002',
+    subjectId: ours.subject,
+    requestedGroupId: ours.group,
+  },
+};
+
+test.each(byGroup([...operations, unpaidBooking]))(
+  '%s reads, changes and links nothing of another centre',
+  async (_, group) => {
+    for (const { name, value } of group) {
+      await check(name, 'as it is', value);
+      if (value !== undefined) await check(name, 'with all their ids', allTheirs.get(name));
+      for (const variant of variantsOf(value, foreign))
+        await check(name, `with their ${variant.path}`, variant.value);
+    }
+  },
+);
+
+async function check(name: Operation['name'], how: string, value: unknown) {
+  const sent = JSON.stringify(value) ?? '';
+  const { changes, ...answer } = await attempt({ name, value });
+  const told = JSON.stringify(answer);
+  const written = changes.map(({ row }) => row).join();
+  const signs = [BETA, ...theirIds, 'beta-', '@beta.test'];
+
+  expect
+    .soft(
+      signs.filter(sign => told.includes(sign) && !sent.includes(sign)),
+      `${name} ${how} tells`,
+    )
+    .toEqual([]);
+  expect
+    .soft(
+      [`"tenant_id":"${BETA}"`, ...theirIds].filter(sign => written.includes(sign)),
+      `${name} ${how} writes`,
+    )
+    .toEqual([]);
+
+  // A count bears no mark: what is read with their id must be what is read with nobody's.
+  const named = theirIds.filter(id => sent.includes(id));
+  if (answer.failure || changes.length || !named.length) return;
+  const nobodys = named.reduce((text, id) => text.replaceAll(id, randomUUID()), sent);
+  const { reply } = await attempt({ name, value: JSON.parse(nobodys) });
+  expect.soft(answer.reply, `${name} ${how} counts`).toEqual(reply);
+}
