@@ -1,5 +1,5 @@
 import type { Socket } from 'node:net';
-import { Client, type ClientConfig, Pool, type PoolClient } from 'pg';
+import { Client, type ClientConfig, DatabaseError, Pool, type PoolClient } from 'pg';
 import { parseIntoClientConfig } from 'pg-connection-string';
 
 /** Servers of the managed database provider are reached over verified TLS, whatever the string asks for. */
@@ -53,12 +53,19 @@ function dropSilentConnections(pool: Pool, silenceMs: number) {
 const keepConnection = (pool: Pool) =>
   (async (statement: string, values?: unknown[]) => {
     const connection = await pool.connect();
+    let broken = false;
     try {
       return await connection.query(statement, values);
+    } catch (error) {
+      broken = !isRefusal(error);
+      throw error;
     } finally {
-      connection.release();
+      connection.release(broken);
     }
   }) as Pool['query'];
+
+/** A server that shuts down or ends the session says so a moment before it hangs up: that line serves nobody. */
+const isRefusal = (error: unknown) => error instanceof DatabaseError && !/^(08|57P)/.test(error.code ?? '');
 
 /** Does a piece of work on a connection of its own, all of it or nothing. */
 export async function asOneTransaction<T>(connectionString: string, work: (client: Client) => Promise<T>) {
