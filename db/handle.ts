@@ -46,6 +46,10 @@ async function runInsideTransaction<T>(pool: Pool, work: () => Promise<T>) {
   }
 }
 
+/** What is meant for a JSON column is a text by now. The driver would store any other record as its JSON too. */
+const isPlainRecord = (value: unknown) =>
+  value instanceof Object && Object.getPrototypeOf(value) === Object.prototype;
+
 /** Drizzle's session, whose errors are the database's own. */
 class Session extends NodePgSession<typeof schema, Tables> {
   readonly #client: Pool | PoolClient;
@@ -62,6 +66,8 @@ class Session extends NodePgSession<typeof schema, Tables> {
     const execute = prepared.execute.bind(prepared);
     prepared.execute = async values => {
       if (this.#client instanceof Pool) refuseInsideTransaction(this.#client);
+      if (query[0].params.some(isPlainRecord))
+        throw new Error('A value was refused (a record in place of a text)');
       try {
         return await execute(values);
       } catch (error) {
