@@ -4,4 +4,7 @@ export const normalizeEmail = (typed: unknown) =>
     .trim()
     .toLowerCase();
 
-export const isEmail = (address: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address);
+/** Something, an @, and a domain with a dot inside. The dot is looked for once: a long text must not take minutes. */
+export const EMAIL_RE = /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+$/;
+
+export const isEmail = (address: string) => EMAIL_RE.test(address);

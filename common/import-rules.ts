@@ -1,7 +1,6 @@
 /* What the import asks of a cell: checked in the preview, and again by the host. */
 
 export const PHONE_RE = /^\+?[0-9\s\-()]{7,20}$/;
-export const EMAIL_RE = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
 export const isPercentage = (text: string) => Number(text) >= 0 && Number(text) <= 100;
 export const isCapacity = (text: string) => Number.isInteger(Number(text)) && Number(text) >= 1;

@@ -1,7 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto';
+import { EMAIL_RE } from '../../../common/email.ts';
 import {
   choiceOf,
-  EMAIL_RE,
   GROUP_GENDERS,
   GROUP_STATUSES,
   isCapacity,

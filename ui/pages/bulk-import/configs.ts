@@ -1,7 +1,7 @@
 import { latinDigits } from '../../../common/digits.ts';
+import { EMAIL_RE } from '../../../common/email.ts';
 import {
   choiceOf,
-  EMAIL_RE,
   GROUP_GENDERS,
   GROUP_STATUSES,
   isCapacity,

@@ -1,5 +1,5 @@
 import type { CenterSettings } from '../../../common/centre-settings.ts';
-import { EMAIL_RE } from '../../../common/import-rules.ts';
+import { EMAIL_RE } from '../../../common/email.ts';
 import { textOrNull } from '../../../common/input.ts';
 import { digitsOnly, isValidPhone, normalizePhone } from '../../../common/phone.ts';
 import type { Student } from '../../../db/schema/index.ts';
