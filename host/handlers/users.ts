@@ -3,9 +3,9 @@ import { MIN_PASSWORD_LENGTH } from '../../common/password.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { StaffRole, User } from '../../db/schema/auth.ts';
 import { recordActivity } from '../lib/activity.ts';
-import { appCreateUserRemote, mailPasswordLinkRemote } from '../lib/control/client.ts';
+import { mailPasswordLinkRemote } from '../lib/control/client.ts';
 import { authedHandler, mutationHandler } from '../lib/handlers.ts';
-import { finishServerCreatedUser } from '../lib/identity/accounts.ts';
+import { createServerUser, finishServerCreatedUser } from '../lib/identity/accounts.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -42,12 +42,13 @@ export const userOperations = {
     await requirePermission(ctx, 'users.create');
     const role = input?.role || 'staff';
     ensureCanManage(ctx, role, 'You do not have permission to create this user');
+    if (typeof role !== 'string') throw new Error('You cannot assign this role');
     const { email, password } = requireCredentials(input);
     const tenantId = requireTenant(ctx);
 
     // An owner gets this far without the database; the account would then stay unfinished, and its address taken.
     await getDb().execute(sql`select 1`);
-    await appCreateUserRemote({ tenantId, email, password, name: input.name || email });
+    await createServerUser({ tenantId, email, password, name: input.name || email });
     const isActive = input.isActive ?? input.is_active ?? true;
     const user = await finishServerCreatedUser(getDb(), { email, tenantId, role, isActive });
     await Promise.all([

@@ -2,8 +2,8 @@ import { randomBytes } from 'node:crypto';
 import { eq } from 'drizzle-orm';
 import { getDb, schema } from '../../../db/client.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
-import { appCreateUserRemote, ControlError, mailPasswordLinkRemote } from '../control/client.ts';
-import { finishServerCreatedUser, UserStampError } from './accounts.ts';
+import { ControlError, mailPasswordLinkRemote } from '../control/client.ts';
+import { createServerUser, finishServerCreatedUser, isUnfinished, UserStampError } from './accounts.ts';
 
 export type DashboardAccess =
   | { status: 'no_email' | 'already_existed' }
@@ -23,12 +23,14 @@ export async function provisionTeacherDashboardAccess(
 ): Promise<DashboardAccess> {
   const email = (stored ?? '').trim().toLowerCase();
   if (!email) return { status: 'no_email' };
-  if (await getDb().$count(users, eq(users.email, email))) return { status: 'already_existed' };
+  const isResumed = isUnfinished(email);
+  if (!isResumed && (await getDb().$count(users, eq(users.email, email))))
+    return { status: 'already_existed' };
 
   try {
     // Nobody ever learns this password: the link replaces it.
     const password = randomBytes(20).toString('base64url');
-    await appCreateUserRemote({ tenantId, email, password, name: name || email });
+    if (!isResumed) await createServerUser({ tenantId, email, password, name: name || email });
   } catch (error) {
     if (error instanceof ControlError && error.code === 'USER_EXISTS') {
       warn('user already exists (409 USER_EXISTS)');
