@@ -70,7 +70,9 @@ export async function sendMeetingLink(db: Database, group: Group, teacherName: s
   await db
     .update(reminders)
     .set({ recipientsCount: recipients.length, statusSummary })
-    .where(and(eq(reminders.id, claimId), eq(reminders.tenantId, tenantId)));
+    .where(and(eq(reminders.id, claimId), eq(reminders.tenantId, tenantId)))
+    // The messages are out: told as a failure, the desk would think that nobody has the link.
+    .catch(error => console.error('[groups:sendMeetingLinkNow] summary update failed:', error.message));
   return { sent, failed, recipients: recipients.length, reached };
 }
 
