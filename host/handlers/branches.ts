@@ -6,7 +6,7 @@ import { authedHandler, mutationHandler } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
-import { ofTenant, ownedRows } from '../lib/rows.ts';
+import { assertOwnReferences, ofTenant, ownedRows } from '../lib/rows.ts';
 
 const { branches, user: users } = schema;
 const rows = ownedRows(branches, 'Branch');
@@ -42,6 +42,7 @@ export const branchOperations = {
   async create(ctx: SessionContext, input: BranchInput) {
     await requirePermission(ctx, 'branches.create');
     const values = { tenantId: requireTenant(ctx), name: requireName(input?.name), ...detailsOf(input) };
+    await assertOwnManager(ctx, values);
     const [branch] = await getDb().insert(branches).values(values).returning();
     return branch as Branch;
   },
@@ -51,7 +52,9 @@ export const branchOperations = {
     requireTenant(ctx);
     await rows.find(getDb(), ctx, id);
     const name = patch.name === undefined ? undefined : requireName(patch.name);
-    return rows.update(getDb(), ctx, id, { name, ...detailsOf(patch) });
+    const details = detailsOf(patch);
+    await assertOwnManager(ctx, details);
+    return rows.update(getDb(), ctx, id, { name, ...details });
   },
 
   async setDefault(ctx: SessionContext, id: string) {
@@ -122,6 +125,9 @@ async function readPin(ctx: SessionContext) {
     .where(and(eq(users.id, ctx.user.id), ofTenant(ctx, users)));
   return caller?.branchId ?? null;
 }
+
+const assertOwnManager = (ctx: SessionContext, { managerUserId }: Details) =>
+  assertOwnReferences(getDb(), ctx, { User: [users, managerUserId] });
 
 function requireName(name: unknown) {
   if (typeof name !== 'string' || !name.trim()) throw new Error('Branch name is required');

@@ -12,7 +12,7 @@ import { requireTenant } from '../lib/identity/tenant.ts';
 import { createMeetingIfDue } from '../lib/meetings/automatic-meeting.ts';
 import { assertOwnReferences, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
-const { groups, semesters, subjects, subjectTeachers, subscriptions, teachers } = schema;
+const { branches, groups, semesters, subjects, subjectTeachers, subscriptions, teachers } = schema;
 const rows = ownedRows(groups, 'Group');
 
 export type { GroupInput };
@@ -31,7 +31,7 @@ export const groupOperations = {
     const tenantId = requireTenant(ctx);
     const db = getDb();
     const values = groupValues(input);
-    await assertOwnCatalogue(db, ctx, values);
+    await assertOwnLinks(db, ctx, values);
     const branchId = values.branchId ?? (await getDefaultBranchId(db, tenantId));
     const [group] = (await db
       .insert(groups)
@@ -46,7 +46,7 @@ export const groupOperations = {
     const db = getDb();
     const changes = groupChanges(patch);
     const before = await rows.find(db, ctx, id);
-    await assertOwnCatalogue(db, ctx, changes);
+    await assertOwnLinks(db, ctx, changes);
     const group = await rows.update(db, ctx, id, changes);
 
     if ('meetingUrl' in changes && (before.meetingUrl || null) !== (group.meetingUrl || null)) {
@@ -160,14 +160,15 @@ async function findWithRelations(ctx: SessionContext, id: string) {
   return group;
 }
 
-function assertOwnCatalogue(
+function assertOwnLinks(
   db: Database,
   ctx: SessionContext,
-  { teacherId, subjectId, semesterId }: GroupPatch,
+  { teacherId, subjectId, semesterId, branchId }: GroupPatch,
 ) {
   return assertOwnReferences(db, ctx, {
     Teacher: [teachers, teacherId],
     Subject: [subjects, subjectId],
     Semester: [semesters, semesterId],
+    Branch: [branches, branchId],
   });
 }

@@ -8,13 +8,13 @@ import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
-import { fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
+import { assertOwnReferences, fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
 import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
 import { findDuplicates, type Phones } from '../lib/students/match.ts';
 import { readActiveEnrolments, readProfile } from '../lib/students/profile.ts';
 import { insertStudent, rethrowFriendly, withNormalizedPhones } from '../lib/students/record.ts';
 
-const { attendanceCheckins: checkins, students } = schema;
+const { attendanceCheckins: checkins, branches, students } = schema;
 const rows = ownedRows(students, 'Student');
 const unparked = isNull(students.archivedForVerticalSwitchAt);
 const SEARCH_RESULTS = 15;
@@ -67,6 +67,7 @@ export const studentOperations = {
     const tenantId = requireTenant(ctx);
     const db = getDb();
     const fields = fieldsOf(input, FIELDS, { camelFirst: ['academicYear', 'branchId'] });
+    await assertOwnReferences(db, ctx, { Branch: [branches, fields.branchId] });
     const branchId = fields.branchId ?? (await getDefaultBranchId(db, tenantId));
     const student = await insertStudent(db, { ...fields, tenantId, branchId });
     await recordActivity(ctx, 'student.create', `Created student: ${student.fullName}`, about(student));
@@ -78,6 +79,7 @@ export const studentOperations = {
     const db = getDb();
     const before = await rows.find(db, ctx, id);
     const changes = withNormalizedPhones(fieldsOf(patch, FIELDS, { camelFirst: ['branchId'] }));
+    await assertOwnReferences(db, ctx, { Branch: [branches, changes.branchId] });
     const student = await rows.update(db, ctx, id, changes).catch(rethrowFriendly);
     await recordActivity(ctx, 'student.update', `Updated student: ${student.fullName}`, about(student));
     // The desk doesn't wait for the mail server.

@@ -80,7 +80,7 @@ export async function assertOwnReferences(
 
   const selects = wanted.map(
     ({ label, table, ids }) =>
-      sql`select ${label}::text || ${table.id} as key, ${table.tenantId} as "tenantId"
+      sql`select ${label}::text || lower(${table.id}::text) as key, ${table.tenantId} as "tenantId"
         from ${table} where ${inArray(table.id, ids)}`,
   );
   const { rows } = await db.execute<{ key: string; tenantId: string }>(sql.join(selects, sql` union all `));

@@ -5,7 +5,7 @@ import { lockGroup } from '../enrolment/seats.ts';
 import { codedError } from '../handlers.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { MANAGING_ROLES, notifyByRoles } from '../notifications/inbox.ts';
-import { fieldsOf } from '../rows.ts';
+import { assertOwnReferences, fieldsOf } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
 import { isBookingOtpRequired, refuseRepeats, spendVerifiedToken } from './gates.ts';
 import { claimUse, findUsableCode } from './prepaid-code.ts';
@@ -13,7 +13,7 @@ import { aboutRequest, asStudent } from './requests.ts';
 import { bookSeat, disableGroupIfFull } from './seat.ts';
 import { generateCancelToken } from './tokens.ts';
 
-const { bookingRequests: requests } = schema;
+const { bookingRequests: requests, groups, subjects } = schema;
 const GENDERS = ['male', 'female'] as const;
 const NOTICE = { type: 'booking_request', link: '/booking-requests' } as const;
 
@@ -170,6 +170,10 @@ function tellOfCodeBooking(request: BookingRequest, code: string) {
 }
 
 async function insertRequest(db: Database, values: typeof requests.$inferInsert) {
+  await assertOwnReferences(db, null, {
+    Subject: [subjects, values.subjectId],
+    Group: [groups, values.requestedGroupId],
+  });
   const [request] = await db.insert(requests).values(values).returning();
   return request as BookingRequest;
 }
