@@ -3,11 +3,10 @@ import { type TextKey, type TextParams, translate } from '../common/texts.ts';
 import { PASSWORD } from '../local/sample/index.ts';
 import { startScreens } from './support/centre.ts';
 
-const { ground, page, open, make, query, hostOf } = await startScreens();
+const { ground, page, open, make, query, hostOf, dialog } = await startScreens();
 
 const t = (key: TextKey, params?: TextParams) => translate('ar', key, params);
 const main = page.getByRole('main');
-const dialog = page.getByRole('dialog');
 const press = (key: TextKey, within = main) =>
   within.getByRole('button', { name: t(key), exact: true }).click();
 const told = (key: TextKey) => page.getByText(t(key), { exact: true }).waitFor();

@@ -1,4 +1,5 @@
 import { afterAll, afterEach } from 'vitest';
+import { controlsOf } from './controls.ts';
 import { type GroundOptions, startGround, storedChoices, type WindowOptions } from './ground.ts';
 
 export { ALPHA, BETA } from '../../local/sample/index.ts';
@@ -52,5 +53,5 @@ export async function startScreens(options?: CentreOptions) {
     await page.goto(`${centre.host.pageUrl}#${path}`);
   }
 
-  return { ...centre, page, open };
+  return { ...centre, ...controlsOf(page), page, open };
 }

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { page, open, api, query } = await startScreens();
-const button = (name: string) => page.getByRole('button', { name, exact: true });
+const { page, open, api, query, button } = await startScreens();
 
 test('a school has no ladder; a grade level is added, renamed and deleted', async () => {
   await open('/academic-structure?subTab=ladder&from=menu');

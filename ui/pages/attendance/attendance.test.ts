@@ -2,14 +2,13 @@ import { afterEach, expect, test } from 'vitest';
 import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, page, open, api, make, query } = await startScreens();
+const { ground, page, open, api, make, query, button } = await startScreens();
 
 afterEach(async () => {
   ground.control.answer('attendance-session-code', null);
   await query('delete from attendance_checkins; delete from attendance_sessions');
 });
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const row = (text: string) => page.getByRole('listitem').filter({ hasText: text });
 const select = (group: string) => page.getByRole('button', { name: group }).click();
 

@@ -3,8 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { type Language, translate } from '../../../common/texts.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, page, open, make, query } = await startScreens();
-const dialog = page.getByRole('dialog');
+const { ground, page, open, make, query, dialog } = await startScreens();
 
 afterEach(() => query('truncate students, groups, subjects, teachers, semesters cascade'));
 

@@ -2,14 +2,13 @@ import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { downloadedCsv } from '../../../tests/support/download.ts';
 
-const { ground, make, page, open } = await startScreens({ clock: '2026-07-15T10:00Z' });
+const { ground, make, page, open, button } = await startScreens({ clock: '2026-07-15T10:00Z' });
 
 const { id: teacherId } = await make.teacher({ name: 'عصام', commissionType: 'percent', commission: '10' });
 const { id: groupId } = await make.group({ teacherId, monthlyFeeEgp: 500 });
 await make.group({ teacherId, name: 'مراجعة', monthlyFeeEgp: null });
 await make.enrolment({ groupId, startDate: '2026-05-01' });
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const entry = page.getByRole('article').filter({ hasText: 'عصام' });
 const figure = (label: string) =>
   page.getByRole('article').filter({ has: page.getByText(label, { exact: true }) });

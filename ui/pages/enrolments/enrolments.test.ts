@@ -2,7 +2,7 @@ import type { Locator } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { page, open, make, query } = await startScreens();
+const { page, open, make, query, button, row, choose } = await startScreens();
 
 beforeEach(async () => {
   await query('delete from students');
@@ -10,15 +10,8 @@ beforeEach(async () => {
 });
 
 const { keyboard } = page;
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const card = (name: string) => page.getByRole('article').filter({ has: page.getByRole('heading', { name }) });
-const row = (name: string) => page.getByRole('row').filter({ hasText: name });
 const hasFocus = (control: Locator) => control.evaluate(element => element === document.activeElement);
-
-async function choose(record: Locator, item: string) {
-  await record.getByRole('button', { name: 'إجراءات' }).click();
-  await page.getByRole('menuitem', { name: item }).click();
-}
 
 async function tabTo(control: Locator, key = 'Tab') {
   // Found once: looking it up by its role after every key would take most of the test's time.

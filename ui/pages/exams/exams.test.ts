@@ -3,10 +3,9 @@ import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { downloadedCsv } from '../../../tests/support/download.ts';
 
-const { ground, api, make, page, open } = await startScreens();
+const { ground, api, make, page, open, button } = await startScreens();
 
 const PIXEL = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=', 'base64');
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const tab = (name: string) => page.getByRole('tab', { name });
 const card = (place: number) => page.locator('[data-q-id]').nth(place - 1);
 const arabicText = (place: number) => card(place).getByLabel('نص السؤال (عربي)');

@@ -1,25 +1,14 @@
 import { afterEach, expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, page, open, make, query } = await startScreens();
+const { ground, page, open, make, query, dialog, pick, choose } = await startScreens();
 
 afterEach(() => query('truncate groups, students, teachers, subjects, semesters cascade'));
 
-const dialog = page.getByRole('dialog');
 const cards = page.getByRole('article');
 const card = (name: string) => cards.filter({ has: page.getByRole('heading', { name, exact: true }) });
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const told = (text: string) => page.locator('.toast').getByText(text).waitFor();
-
-async function choose(name: string, item: string) {
-  await card(name).getByRole('button', { name: 'إجراءات' }).click();
-  await page.getByRole('menuitem', { name: item }).click();
-}
-
-async function pick(label: string, option: string) {
-  await page.getByRole('combobox', { name: label }).click();
-  await page.getByRole('option', { name: option }).click();
-}
 
 test('a group is formed once its hour is free, and copied to another day', async () => {
   const [teacher, subject, semester] = [await make.teacher(), await make.subject(), await make.semester()];
@@ -41,7 +30,7 @@ test('a group is formed once its hour is free, and copied to another day', async
   await card('فيزياء').getByText('الثلاثاء، الأحد').waitFor();
   await card('فيزياء').getByText('17:00–19:00').waitFor();
 
-  await choose('فيزياء', 'عمل نسخة');
+  await choose(card('فيزياء'), 'عمل نسخة');
   expect(await dialog.getByLabel('اسم المجموعة').inputValue()).toBe('فيزياء 2');
   for (const day of ['الخميس', 'الثلاثاء', 'الأحد']) await press(day);
   await dialog.getByLabel('اسم المجموعة').press('Enter');
@@ -52,13 +41,13 @@ test('a group is archived, restored and deleted', async () => {
   await make.group({ name: 'فيزياء' });
   await make.group({ name: 'فيزياء 2' });
   await open('/groups');
-  await choose('فيزياء 2', 'أرشفة');
+  await choose(card('فيزياء 2'), 'أرشفة');
   await card('فيزياء 2').waitFor({ state: 'detached' });
   await press('المؤرشفة');
   await press('استعادة');
   await card('فيزياء 2').waitFor({ state: 'detached' });
   await press('رجوع للمجموعات');
-  await choose('فيزياء 2', 'حذف');
+  await choose(card('فيزياء 2'), 'حذف');
   await press('حذف');
   await expect.poll(() => cards.getByRole('heading').allInnerTexts()).toEqual(['فيزياء']);
 });
@@ -75,7 +64,7 @@ test("a link opens a group's form once, and its students bound capacity and dele
   await capacity.fill('3');
   await capacity.press('Enter');
   await card('أحياء').getByText('2/3').waitFor();
-  await choose('أحياء', 'حذف');
+  await choose(card('أحياء'), 'حذف');
   await told('المجموعة فيها طلاب نشطين');
   expect(await dialog.count()).toBe(0);
 });
@@ -87,7 +76,7 @@ test('a filter narrows the list until its last group is gone, and the chosen vie
   await open('/groups');
   await pick('تصفية حسب المدرس', teacher.name);
   await card('بنات').waitFor({ state: 'detached' });
-  await choose('لغات', 'أرشفة');
+  await choose(card('لغات'), 'أرشفة');
   await card('بنات').waitFor();
   await press('عرض قائمة');
   await page.reload();
@@ -127,7 +116,7 @@ test('sending the link tells how many students it reached, and none is a failure
     await make.enrolment({ groupId: group.id, studentId: student.id });
   }
   async function send(name: string) {
-    await choose(name, 'ابعت لينك الميتنج دلوقتي');
+    await choose(card(name), 'ابعت لينك الميتنج دلوقتي');
     await page.getByRole('alertdialog').getByRole('button', { name: 'إرسال' }).click();
   }
   await open('/groups');

@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { api, make, page, open } = await startScreens();
-const dialog = page.getByRole('dialog');
-const button = (name: string) => page.getByRole('button', { name, exact: true });
+const { api, make, page, open, dialog, button } = await startScreens();
 
 async function choose(item: string) {
   await button('إجراءات').click();

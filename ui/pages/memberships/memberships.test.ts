@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { api, ground, make, page, open } = await startScreens();
-const dialog = page.getByRole('dialog');
-const button = (name: string) => page.getByRole('button', { name, exact: true });
+const { api, ground, make, page, open, dialog, button } = await startScreens();
 
 test('a tier is made, filled with students, archived and restored', async () => {
   await make.student({ fullName: 'أحمد سمير' });

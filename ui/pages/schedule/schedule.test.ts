@@ -4,7 +4,10 @@ import { startScreens } from '../../../tests/support/centre.ts';
 
 // A Wednesday; groups meet on Saturday the 7th and Tuesday the 10th.
 const NOW = '2026-03-11T10:00:00Z';
-const { ground, page, open, api, make, query } = await startScreens({ clock: NOW, timeZone: 'Africa/Cairo' });
+const { ground, page, open, api, make, query, dialog } = await startScreens({
+  clock: NOW,
+  timeZone: 'Africa/Cairo',
+});
 await ground.pointAtStandIns();
 
 afterEach(async () => {
@@ -14,7 +17,6 @@ afterEach(async () => {
 
 const lessonsOn = (day: string) => page.locator(`td[data-date="${day}"] .lesson-event`);
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
-const dialog = page.getByRole('dialog');
 
 test('a cancelled lesson reaches the families and shows so, until it is undone; full groups are there too', async () => {
   const { id: groupId } = await make.group({ name: 'فيزياء', status: 'inactive' });

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { takePageErrors } from '../../../tests/support/failures.ts';
 
-const { ground, page, open } = await startScreens();
+const { ground, page, open, choose } = await startScreens();
 
 afterEach(() => ground.database.query('delete from semesters'));
 
@@ -17,11 +17,6 @@ async function seed(count: number, status = 'active') {
 
 const card = (name: string) =>
   page.getByRole('article').filter({ has: page.getByRole('heading', { name, exact: true }) });
-
-async function choose(name: string, item: string) {
-  await card(name).getByRole('button', { name: 'إجراءات' }).click();
-  await page.getByRole('menuitem', { name: item }).click();
-}
 
 test('a semester is added, corrected, archived, restored and deleted', async () => {
   await open('/semesters');
@@ -42,20 +37,20 @@ test('a semester is added, corrected, archived, restored and deleted', async () 
   await save.click();
   await card('الترم الأول').getByText('Sep 19, 2026 – Jan 22, 2027').waitFor();
 
-  await choose('الترم الأول', 'تعديل');
+  await choose(card('الترم الأول'), 'تعديل');
   await dialog.getByLabel('اسم الفصل الدراسي').fill('ترم أول 2026');
   await save.click();
-  await choose('ترم أول 2026', 'أرشفة');
+  await choose(card('ترم أول 2026'), 'أرشفة');
   await card('ترم أول 2026').waitFor({ state: 'detached' });
 
   await page.getByRole('button', { name: 'المؤرشفة' }).click();
-  await choose('ترم أول 2026', 'استعادة');
+  await choose(card('ترم أول 2026'), 'استعادة');
   await page.getByText('لا توجد فصول دراسية مؤرشفة').waitFor();
   await page.getByRole('button', { name: 'رجوع للفصول الدراسية' }).click();
 
-  await choose('ترم أول 2026', 'حذف');
+  await choose(card('ترم أول 2026'), 'حذف');
   await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء' }).click();
-  await choose('ترم أول 2026', 'حذف');
+  await choose(card('ترم أول 2026'), 'حذف');
   const sure = page.getByRole('alertdialog').getByRole('button', { name: 'حذف' });
   await sure.waitFor();
   ground.database.pause();
@@ -109,12 +104,12 @@ test('a semester with groups is not offered for deletion, and a failure says so'
     'insert into groups (tenant_id, name, semester_id) select tenant_id, name, id from semesters',
   );
   await open('/semesters');
-  await choose('فصل 1', 'حذف');
+  await choose(card('فصل 1'), 'حذف');
   await page.getByText('لا يمكن الحذف: الفصل الدراسي عنده مجموعات').waitFor();
   expect(await page.getByRole('alertdialog').count()).toBe(0);
 
   await ground.database.query('delete from semesters');
-  await choose('فصل 1', 'أرشفة');
+  await choose(card('فصل 1'), 'أرشفة');
   await page.getByText('فشلت الأرشفة').waitFor();
 });
 

@@ -2,22 +2,14 @@ import { beforeEach, expect, test } from 'vitest';
 import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { page, open, make, query } = await startScreens();
+const { page, open, make, query, dialog, button, row, choose } = await startScreens();
 
 beforeEach(async () => {
   await query('delete from attendance_checkins');
   await query('delete from students');
 });
 
-const dialog = page.getByRole('dialog');
-const button = (name: string) => page.getByRole('button', { name, exact: true });
-const row = (name: string) => page.getByRole('row').filter({ hasText: name });
 const stored = (columns: string) => query(`select ${columns} from students order by created_at`);
-
-async function choose(name: string, item: string) {
-  await row(name).getByRole('button', { name: 'إجراءات' }).click();
-  await page.getByRole('menuitem', { name: item }).click();
-}
 
 async function add(name: string, parentPhone: string) {
   await button('إضافة طالب').first().click();
@@ -64,7 +56,7 @@ test('a known student who is chosen instead of a new one is shown, and loses not
   await add('مريم طارك', '01225550871');
   await button('استخدم الطالب ده — افتح ملفه').click();
 
-  await choose('مريم طارق', 'تعديل');
+  await choose(row('مريم طارق'), 'تعديل');
   await dialog.getByLabel('الاسم بالكامل').fill('مريم طارق السيد');
   await page.keyboard.press('Enter');
   await row('مريم طارق السيد').waitFor();

@@ -1,14 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { page, open, api, make } = await startScreens();
-const dialog = page.getByRole('dialog');
-const row = (name: string) => page.getByRole('row').filter({ hasText: name });
-
-async function choose(name: string, item: string) {
-  await row(name).getByRole('button', { name: 'إجراءات' }).click();
-  await page.getByRole('menuitem', { name: item }).click();
-}
+const { page, open, api, make, dialog, row, choose } = await startScreens();
 
 test('editing keeps what the form does not offer: an archived teacher, an old level, the course code', async () => {
   const archived = await make.teacher({ name: 'أمجد', active: false });
@@ -17,7 +10,7 @@ test('editing keeps what the form does not offer: an archived teacher, an old le
   const { id } = await api.subjects.create({ ...kept, teacherIds: [archived.id] });
 
   await open('/subjects');
-  await choose('جبر', 'تعديل');
+  await choose(row('جبر'), 'تعديل');
   await dialog.getByRole('checkbox', { name: 'بسمة' }).click();
   await dialog.getByRole('button', { name: 'تحديث' }).click();
   await row('جبر').getByRole('button', { name: 'بسمة' }).waitFor();
@@ -38,7 +31,7 @@ test('a subject with groups cannot be switched off, and comes back from the arch
   await page.getByText('المواد (1)').waitFor();
   expect(await row('أحياء').getByRole('switch').isDisabled()).toBe(true);
 
-  await choose('أحياء', 'أرشفة');
+  await choose(row('أحياء'), 'أرشفة');
   await page.getByText('مفيش مواد').waitFor();
   await page.getByRole('button', { name: 'الأرشيف' }).click();
   await row('أحياء').getByRole('button', { name: 'استعادة' }).click();

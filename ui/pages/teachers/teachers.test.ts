@@ -1,15 +1,10 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, page, open, api, make } = await startScreens();
-const dialog = page.getByRole('dialog');
-const button = (name: string) => page.getByRole('button', { name, exact: true });
+const { ground, page, open, api, make, dialog, button, choose } = await startScreens();
 const told = (text: string) => page.getByText(text).first().waitFor();
 
-async function choose(name: string, item: string) {
-  await page.getByRole('article').filter({ hasText: name }).getByRole('button', { name: 'إجراءات' }).click();
-  await page.getByRole('menuitem', { name: item }).click();
-}
+const card = (name: string) => page.getByRole('article').filter({ hasText: name });
 
 test('a teacher is added with photo and commission, invited, corrected, archived and restored', async () => {
   await open('/teachers');
@@ -50,7 +45,7 @@ test('a teacher is added with photo and commission, invited, corrected, archived
   await button('أرشفة').click();
   await button('الأرشيف').click();
   await page.getByRole('heading', { name: 'أرشيف المدرسين' }).waitFor();
-  await choose('هالة سمير', 'استعادة');
+  await choose(card('هالة سمير'), 'استعادة');
   await expect.poll(() => api.teachers.listArchived()).toEqual([]);
 });
 
@@ -58,7 +53,7 @@ test('a teacher with groups is not deleted; those without an account are invited
   const { id } = await make.teacher({ name: 'سامي نبيل', email: 'sami@alpha.test' });
   await make.group({ teacherId: id });
   await open('/teachers');
-  await choose('سامي نبيل', 'حذف');
+  await choose(card('سامي نبيل'), 'حذف');
   await told('المدرس عنده مجموعات');
 
   await button('إرسال دعوات اللوحة').click();

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { page, open, api, query } = await startScreens({ user: 'admin@alpha.test' });
+const { page, open, api, query, dialog } = await startScreens({ user: 'admin@alpha.test' });
 
-const dialog = page.getByRole('dialog');
 const row = (email: string) => page.getByRole('row', { name: email });
 
 async function choose(email: string, item: string) {
