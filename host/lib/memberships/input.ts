@@ -3,8 +3,10 @@ import { PAYMENT_METHODS, REFERENCE_LENGTH } from '../../../common/memberships.t
 import type { MembershipTier } from '../../../db/schema/index.ts';
 
 type Numeric = number | string | null;
-type Settings = Omit<MembershipTier, 'id' | 'tenantId' | 'archived' | 'createdAt' | 'updatedAt'>;
-export type TierInput = { [K in keyof Settings]?: number extends Settings[K] ? Numeric : Settings[K] };
+export type TierSettings = Omit<MembershipTier, 'id' | 'tenantId' | 'archived' | 'createdAt' | 'updatedAt'>;
+export type TierInput = {
+  [K in keyof TierSettings]?: number extends TierSettings[K] ? Numeric : TierSettings[K];
+};
 
 export interface PaymentInput {
   amountEgp?: Numeric;
@@ -38,7 +40,7 @@ export function requireId(value: unknown, name: string) {
 }
 
 /** A tier keeps nothing of the other ways into it: no price unless it is bought, no thresholds unless it is earned. */
-export function sanitizeTierInput(input: TierInput): Settings {
+export function sanitizeTierInput(input: TierInput): TierSettings {
   const name = String(input.name ?? '').trim();
   if (!name) throw new Error('Tier name is required');
   const entryMode = oneOf(['auto', 'paid'], input.entryMode) ?? 'manual';

@@ -64,25 +64,27 @@ export function CommissionsTab() {
           <Button variant="ghost" onClick={() => setPeriod(previousMonthRange())}>
             {t('reports.commissions.last_month')}
           </Button>
-          <Button variant="ghost" className="me-auto" onClick={() => setPeriod(currentMonthRange())}>
+          <Button variant="ghost" onClick={() => setPeriod(currentMonthRange())}>
             {t('reports.commissions.this_month')}
           </Button>
-          <Button
-            variant="primary"
-            icon={Play}
-            busy={settle.busy}
-            disabled={!settle.busy && isUnknown}
-            onClick={() => settle()}
-          >
-            {t('reports.commissions.settle')}
-          </Button>
-          <Button
-            icon={Download}
-            disabled={entries.length === 0}
-            onClick={() => ledger && exportLedger(ledger, t)}
-          >
-            CSV
-          </Button>
+          <div className="ms-auto flex gap-2">
+            <Button
+              variant="primary"
+              icon={Play}
+              busy={settle.busy}
+              disabled={!settle.busy && isUnknown}
+              onClick={() => settle()}
+            >
+              {t('reports.commissions.settle')}
+            </Button>
+            <Button
+              icon={Download}
+              disabled={entries.length === 0}
+              onClick={() => ledger && exportLedger(ledger, t)}
+            >
+              CSV
+            </Button>
+          </div>
         </div>
         <p className="muted mt-3 text-sm">{t('reports.commissions.help_text')}</p>
       </Card>

@@ -1,4 +1,5 @@
 import type { MembershipTier } from '../../../db/schema/index.ts';
+import type { TierSettings } from '../../../host/lib/memberships/input.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { type FormState, useForm } from '../../shell/data/form.ts';
@@ -7,9 +8,8 @@ import { Field, FieldRow, FormDialog, Input, NumberInput, Select, SwitchRow } fr
 const TIER_COLORS = ['#cd7f32', '#c0c0c0', '#ffd700', '#7c3aed', '#0ea5e9', '#10b981'] as const;
 const ENTRY_MODES = ['manual', 'auto', 'paid'] as const;
 
-type Settings = Omit<MembershipTier, 'id' | 'tenantId' | 'archived' | 'createdAt' | 'updatedAt'>;
 /** Every number box can be emptied. */
-type Values = { [K in keyof Settings]: number extends Settings[K] ? number | null : Settings[K] };
+type Values = { [K in keyof TierSettings]: number extends TierSettings[K] ? number | null : TierSettings[K] };
 
 const EMPTY_TIER_FORM: Values = {
   name: '',
