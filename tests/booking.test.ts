@@ -5,7 +5,7 @@ import { createRandom } from '../local/sample/random.ts';
 import { drawReceipt } from '../local/sample/receipt.ts';
 import { startScreens } from './support/centre.ts';
 
-const { ground, api, make, query, page, open } = await startScreens();
+const { ground, api, make, query, page, open, button, pick } = await startScreens();
 await ground.pointAtStandIns();
 
 const [teacher, subject] = [await make.teacher({ name: 'هشام' }), await make.subject({ name: 'فيزياء' })];
@@ -14,14 +14,8 @@ const girls = await make.group({ ...taught, name: 'بنات', gender: 'female', 
 await make.group({ ...taught, name: 'بنين', gender: 'male' });
 await api.grades.create({ name: 'أولى' });
 
-const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const setSettings = (value: object) => query('update center_settings set value = value || $1', [value]);
 const seats = () => query(`select attendance_code as code from subscriptions where status = 'active'`);
-
-async function pick(label: string, option: string) {
-  await page.getByRole('combobox', { name: label }).click();
-  await page.getByRole('option', { name: option }).click();
-}
 
 async function enterMailedCode() {
   await button('إرسال الكود').click();

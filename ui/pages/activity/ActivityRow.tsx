@@ -1,8 +1,8 @@
 import type { ActivityEntry } from '../../../host/handlers/activity.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { activityActionStyle, describeActivity } from '../../shell/display/activity.ts';
 import { formatRelativeTime } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
-import { activityActionStyle, describeActivity } from '../../shell/display/presentation.ts';
 import { Avatar, IconTile } from '../../shell/kit/index.ts';
 import './activity.css';
 

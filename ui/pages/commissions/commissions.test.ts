@@ -73,5 +73,6 @@ test('the file is named after the entries in it, whatever the date fields say', 
 
   await button('حذف').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'حذف' }).click();
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' }); // behind it, no entry has a role
   await entry.waitFor({ state: 'detached' });
 });

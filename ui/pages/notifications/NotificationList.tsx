@@ -5,7 +5,7 @@ import {
   notificationBody,
   notificationTitle,
   notificationTypeStyle,
-} from '../../shell/display/presentation.ts';
+} from '../../shell/display/notification.ts';
 import { cx, IconTile, Skeleton } from '../../shell/kit/index.ts';
 
 const ROW = 'flex w-full items-start gap-3 px-4 py-3 text-start';

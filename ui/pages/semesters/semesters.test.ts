@@ -58,7 +58,7 @@ test('a semester is added, corrected, archived, restored and deleted', async () 
   await page.keyboard.press('Escape'); // too late to call it off
   expect(await sure.getAttribute('aria-busy')).toBe('true');
   ground.database.resume();
-  // Not the card: behind the question it has no role, and would seem gone already.
+  // Behind the question the card has no role, and would seem gone already.
   await page.getByRole('alertdialog').waitFor({ state: 'detached' });
   await card('ترم أول 2026').waitFor({ state: 'detached' });
   expect(await ground.database.query('select 1 from semesters')).toEqual([]);

@@ -3,7 +3,8 @@ import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { refuse } from '../../shell/data/operations.ts';
 import { Button, Card, Field, Form, Input, Textarea } from '../../shell/kit/index.ts';
-import { BackToTickets, MESSAGE_LENGTH } from './TicketParts.tsx';
+import { BackToTickets } from './BackToTickets.tsx';
+import { MESSAGE_LENGTH } from './message-length.ts';
 
 interface NewTicketFormProps {
   onBack: () => void;

@@ -4,7 +4,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { Button, Form, Textarea } from '../../shell/kit/index.ts';
-import { MESSAGE_LENGTH } from './TicketParts.tsx';
+import { MESSAGE_LENGTH } from './message-length.ts';
 
 export function ReplyBox({ ticketId, onSent }: { ticketId: string; onSent: () => Promise<void> }) {
   const { t, language } = useLanguage();

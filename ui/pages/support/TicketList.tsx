@@ -2,7 +2,8 @@ import { LifeBuoy, Plus } from 'lucide-react';
 import type { SupportTicket } from '../../../host/lib/control/tickets.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Button, Card, EmptyState, ErrorState, LoadingState, PageHeader } from '../../shell/kit/index.ts';
-import { Age, TicketBadges } from './TicketParts.tsx';
+import { Age } from './Age.tsx';
+import { TicketBadges } from './TicketBadges.tsx';
 
 interface TicketListProps {
   tickets?: SupportTicket[];

@@ -4,8 +4,10 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { Button, Card, cx, ErrorState, LoadingState, useConfirm } from '../../shell/kit/index.ts';
+import { Age } from './Age.tsx';
+import { BackToTickets } from './BackToTickets.tsx';
 import { ReplyBox } from './ReplyBox.tsx';
-import { Age, BackToTickets, TicketBadges } from './TicketParts.tsx';
+import { TicketBadges } from './TicketBadges.tsx';
 
 async function loadThread(ticketId: string) {
   const { ticket, messages } = await api.support.get(ticketId);

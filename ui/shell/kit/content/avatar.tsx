@@ -1,6 +1,6 @@
 import { Avatar as Radix } from 'radix-ui';
 import type { ReactNode } from 'react';
-import { userInitial } from '../../display/presentation.ts';
+import { userInitial } from '../../display/initial.ts';
 import { cx } from '../cx.ts';
 import type { Tone } from './icon-tile.tsx';
 

@@ -16,6 +16,12 @@ export type Tone =
   | 'mint'
   | 'rose';
 
+/** How a kind of thing is marked: `<IconTile {...style} />`. */
+export interface TileStyle {
+  icon: LucideIcon;
+  tone: Tone;
+}
+
 interface IconTileProps {
   icon: LucideIcon;
   tone?: Tone;

@@ -1,18 +1,10 @@
 import { expect, test } from 'vitest';
 import { translate } from '../../../common/texts.ts';
 import type { Translate } from '../contexts/language.tsx';
-import { describeActivity, notificationTitle, userInitial } from './presentation.ts';
+import { describeActivity } from './activity.ts';
+import { notificationTitle } from './notification.ts';
 
 const t: Translate = (key, params) => translate('en', key, params);
-
-test.each([
-  ['', '  mona@example.com', 'M'],
-  ['   ', 'mona@example.com', 'U'],
-  ['أحمد', null, 'أ'],
-  [null, null, 'U'],
-])('the initial of %o %o', (name, email, initial) => {
-  expect(userInitial(name, email)).toBe(initial);
-});
 
 test('what has no text of its own is shown as the host wrote it', () => {
   expect(describeActivity('moon.landed', 'Landed on the moon', t)).toBe('Landed on the moon');

@@ -1,32 +1,21 @@
 import {
-  Bell,
   CircleX,
   DoorClosed,
   LogIn,
   LogOut,
-  type LucideIcon,
   ShieldCheck,
   UserPlus,
   UserRoundCheck,
   UserRoundX,
 } from 'lucide-react';
-import { isTextKey, type TextParams } from '../../../common/texts.ts';
+import { isTextKey } from '../../../common/texts.ts';
 import type { Translate } from '../contexts/language.tsx';
-import type { Tone } from '../kit/index.ts';
+import type { TileStyle } from '../kit/index.ts';
 import { PAGES } from '../layout/navigation.ts';
-
-/** The letter in a person's badge. */
-export const userInitial = (name?: string | null, email?: string | null) =>
-  [...(name || email || 'U').trim()][0]?.toUpperCase() ?? 'U';
-
-interface Style {
-  icon: LucideIcon;
-  tone: Tone;
-}
 
 const { students, bookings, exams, bookingRequests, attendance, settings, activity } = PAGES;
 
-const ACTIVITY_STYLES: Record<string, Style> = {
+const ACTIVITY_STYLES: Record<string, TileStyle> = {
   'auth.signin': { icon: LogIn, tone: 'mint' },
   'auth.signout': { icon: LogOut, tone: 'neutral' },
   'user.create': { icon: UserPlus, tone: 'sky' },
@@ -47,7 +36,7 @@ const ACTIVITY_STYLES: Record<string, Style> = {
   'settings.update': { icon: settings.icon, tone: 'lavender' },
 };
 
-export const activityActionStyle = (action: string): Style =>
+export const activityActionStyle = (action: string): TileStyle =>
   ACTIVITY_STYLES[action] ?? { icon: activity.icon, tone: 'neutral' };
 
 export const activityToneClass = (action: string) => `tone-${activityActionStyle(action).tone}`;
@@ -75,26 +64,3 @@ function activityDetail(description: string) {
   const inBrackets = description.match(/\(([^)]*)\)\s*$/)?.[1];
   return inBrackets === undefined ? '' : ` (${inBrackets})`;
 }
-
-interface NotificationItem {
-  title: string;
-  body: string | null;
-  i18nKey?: string | null;
-  i18nParams?: Record<string, unknown> | null;
-}
-
-export const notificationTitle = (item: NotificationItem, t: Translate) => notificationText(item, 'title', t);
-export const notificationBody = (item: NotificationItem, t: Translate) => notificationText(item, 'body', t);
-
-function notificationText(item: NotificationItem, part: 'title' | 'body', t: Translate) {
-  const key = `${item.i18nKey}.${part}`;
-  return isTextKey(key) ? t(key, (item.i18nParams ?? {}) as TextParams) : (item[part] ?? '');
-}
-
-const NOTIFICATION_STYLES: Record<string, Style> = {
-  booking_request: { icon: bookings.icon, tone: 'lavender' },
-  user_created: { icon: UserPlus, tone: 'sky' },
-};
-
-export const notificationTypeStyle = (type: string): Style =>
-  NOTIFICATION_STYLES[type] ?? { icon: Bell, tone: 'neutral' };

@@ -1,0 +1,12 @@
+import { ArrowLeft } from 'lucide-react';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { Button } from '../../shell/kit/index.ts';
+
+export function BackToTickets({ onClick }: { onClick: () => void }) {
+  const { t } = useLanguage();
+  return (
+    <Button variant="ghost" icon={ArrowLeft} className="self-start" onClick={onClick}>
+      {t('support.back_to_list')}
+    </Button>
+  );
+}

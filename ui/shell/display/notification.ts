@@ -1,0 +1,28 @@
+import { Bell, UserPlus } from 'lucide-react';
+import { isTextKey, type TextParams } from '../../../common/texts.ts';
+import type { Translate } from '../contexts/language.tsx';
+import type { TileStyle } from '../kit/index.ts';
+import { PAGES } from '../layout/navigation.ts';
+
+interface NotificationItem {
+  title: string;
+  body: string | null;
+  i18nKey?: string | null;
+  i18nParams?: Record<string, unknown> | null;
+}
+
+export const notificationTitle = (item: NotificationItem, t: Translate) => notificationText(item, 'title', t);
+export const notificationBody = (item: NotificationItem, t: Translate) => notificationText(item, 'body', t);
+
+function notificationText(item: NotificationItem, part: 'title' | 'body', t: Translate) {
+  const key = `${item.i18nKey}.${part}`;
+  return isTextKey(key) ? t(key, (item.i18nParams ?? {}) as TextParams) : (item[part] ?? '');
+}
+
+const NOTIFICATION_STYLES: Record<string, TileStyle> = {
+  booking_request: { icon: PAGES.bookings.icon, tone: 'lavender' },
+  user_created: { icon: UserPlus, tone: 'sky' },
+};
+
+export const notificationTypeStyle = (type: string): TileStyle =>
+  NOTIFICATION_STYLES[type] ?? { icon: Bell, tone: 'neutral' };
