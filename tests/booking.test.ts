@@ -185,3 +185,12 @@ test('the builder saves only over a form that it has loaded, and keeps what it d
     advancedSettings: { later: 1, showLabels: true },
   });
 });
+
+test('a family is never shown how the connection to the database failed', async () => {
+  ground.database.cut();
+  await open('/booking/cancel/any');
+  await page
+    .getByText('تعذر تحميل الحجز')
+    .waitFor()
+    .finally(() => ground.database.resume());
+});

@@ -43,7 +43,7 @@ export function BookingCodeRow({ code, box, onDisable, onDelete }: BookingCodeRo
       </td>
       <td className="whitespace-normal">{code.subject?.name}</td>
       <td className="whitespace-normal">{code.teacher?.name}</td>
-      <td className="whitespace-normal">{code.group?.name}</td>
+      <td className="min-w-40 whitespace-normal">{code.group?.name}</td>
       <td>
         <Ltr>{`${code.usedCount} / ${code.maxUses}`}</Ltr>
       </td>

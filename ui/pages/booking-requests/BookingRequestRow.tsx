@@ -34,7 +34,7 @@ export function BookingRequestRow(props: BookingRequestRowProps) {
         <Ltr>{request.parentPhone}</Ltr>
       </td>
       <td className="whitespace-normal">{request.subject?.name}</td>
-      <td className="whitespace-normal">{request.group?.name}</td>
+      <td className="min-w-40 whitespace-normal">{request.group?.name}</td>
       <td>
         <div className={`${LINES} min-w-36`}>
           <PaymentBadge request={request} />

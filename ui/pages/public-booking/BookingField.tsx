@@ -54,12 +54,6 @@ function TextControl({
   if (type === 'select') return <Select {...bound} options={[{ value: '', label: nothing }, ...options]} />;
   if (type === 'textarea') return <Textarea {...bound} rows={3} placeholder={label} />;
   if (type === 'phone')
-    return (
-      <PhoneInput
-        className="[&_input::placeholder]:font-(family-name:--font-ui)"
-        {...bound}
-        placeholder={label}
-      />
-    );
+    return <PhoneInput {...bound} placeholder={label} className="placeholder:font-sans" />;
   return <Input {...bound} type={type} placeholder={label} />;
 }
