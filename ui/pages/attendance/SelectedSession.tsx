@@ -2,6 +2,7 @@ import { Lock, LockOpen, MonitorSmartphone } from 'lucide-react';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
+import { openInBrowser } from '../../shell/data/browser.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { doorDisplayUrl } from '../../shell/display/links.ts';
@@ -61,7 +62,5 @@ export function SelectedSession({ session, slug, onChanged }: SelectedSessionPro
 /** Also without a token: whether that will do is for the door page to say. */
 async function openDoorScreen(slug: string, sessionId: string) {
   const door = await api.attendance.getDoorToken(sessionId).catch(() => undefined);
-  const url = doorDisplayUrl(slug, sessionId, door?.token);
-  const opened = await api.shell.openExternal(url).catch(() => undefined);
-  if (!opened?.ok) window.open(url, '_blank', 'noopener,noreferrer');
+  await openInBrowser(doorDisplayUrl(slug, sessionId, door?.token));
 }

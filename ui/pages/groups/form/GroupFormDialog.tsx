@@ -1,10 +1,8 @@
-import { toast } from 'sonner';
 import type { Semester } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import { useBranch } from '../../../shell/contexts/branch.ts';
-import { type Translate, useVerticalT } from '../../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
-import { toNotice } from '../../../shell/data/errors.ts';
 import { useForm } from '../../../shell/data/form.ts';
 import { Field, FieldRow, FormDialog, Input, NumberInput, Select } from '../../../shell/kit/index.ts';
 import { CatalogueFields, type Named } from './CatalogueFields.tsx';
@@ -15,6 +13,7 @@ import {
   validateBasics,
 } from './checks.ts';
 import { DeliveryModeSection } from './DeliveryModeSection.tsx';
+import { tellConflicts, tellFault } from './refusals.ts';
 import { ScheduleSection } from './ScheduleSection.tsx';
 import { type GroupRecord, nextDuplicateName, toRecord, valuesOf } from './values.ts';
 
@@ -29,10 +28,6 @@ interface GroupFormDialogProps {
   onSaved: () => void;
   onClose: () => void;
 }
-
-const REFUSAL_TOAST = { duration: 5000 };
-const CONFLICT_TOAST = { duration: 6000 };
-const CONFLICTS_NAMED = 2;
 
 export function GroupFormDialog({
   source,
@@ -50,7 +45,7 @@ export function GroupFormDialog({
   async function save(record: GroupRecord) {
     const fault = validateBasics(record) ?? checkCapacityAgainstOccupancy(record, edited?.occupancyCount);
     if (fault) {
-      toast.error(toNotice(fault, t).text, REFUSAL_TOAST);
+      tellFault(fault, t);
       return false;
     }
     const others = groups.filter(({ id }) => id !== edited?.id);
@@ -132,10 +127,3 @@ export function GroupFormDialog({
 
 const GENDERS = ['mixed', 'male', 'female'] as const;
 const STATUSES = ['active', 'inactive'] as const;
-
-function tellConflicts(conflicts: ReturnType<typeof detectScheduleConflicts>, t: Translate) {
-  toast.error(t('groups.conflicts.schedule_detected'), REFUSAL_TOAST);
-  for (const { key, params } of conflicts.slice(0, CONFLICTS_NAMED)) toast(t(key, params), CONFLICT_TOAST);
-  const count = conflicts.length - CONFLICTS_NAMED;
-  if (count > 0) toast(t('groups.conflicts.more_conflicts', { count }));
-}

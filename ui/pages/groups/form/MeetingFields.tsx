@@ -1,5 +1,5 @@
 import { useLanguage } from '../../../shell/contexts/language.tsx';
-import { api } from '../../../shell/data/api.ts';
+import { openInBrowser } from '../../../shell/data/browser.ts';
 import type { FormState } from '../../../shell/data/form.ts';
 import { Button, Field, FieldRow, Input, NumberInput, Select } from '../../../shell/kit/index.ts';
 import { minutesUntilNextLesson, REMINDER_MARGIN_MINUTES, USUAL_LEAD_MINUTES, withLink } from './meeting.ts';
@@ -11,7 +11,7 @@ export function MeetingFields({ form: { values, bind, set } }: { form: FormState
   const { t } = useLanguage();
   const link = values.meetingUrl.trim();
   const testButton = /^https?:\/\//i.test(link) && (
-    <Button variant="link" size="sm" className="flex-none" onClick={() => openLink(link)}>
+    <Button variant="link" size="sm" className="flex-none" onClick={() => openInBrowser(link)}>
       {t('groups.form.meeting_url_test')}
     </Button>
   );
@@ -90,6 +90,3 @@ function CutoffHint({ values }: { values: GroupValues }) {
     <p className="banner tone-warning">{t('groups.form.cutoff_late', { minutes, cutoff })}</p>
   );
 }
-
-const openLink = (link: string) =>
-  api.shell.openExternal(link).catch(() => window.open(link, '_blank', 'noopener'));

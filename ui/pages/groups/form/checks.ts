@@ -47,12 +47,19 @@ type Neighbour = Pick<
 >;
 type Term = Pick<Semester, 'id' | 'startDate' | 'endDate'>;
 
+export interface Conflict {
+  over: 'teacher' | 'location';
+  /** The other group, and those of its lessons that are in the way. */
+  name: string;
+  lessons: WeeklyLesson[];
+}
+
 /** Where the group would need a teacher or a room that one of the `others` has at that hour. */
 export function detectScheduleConflicts(
   record: GroupRecord,
   others: readonly Neighbour[],
   semesters: readonly Term[],
-) {
+): Conflict[] {
   const termOf = (id: string) => semesters.find(semester => semester.id === id);
   const ownLessons = weeklyLessons(record);
   return others
@@ -63,10 +70,11 @@ export function detectScheduleConflicts(
         ownLessons.flatMap(own => theirLessons.filter(it => overlap(own, it) && needsSame(own, it)));
       const sameTeacher = () => other.teacherId === record.teacherId;
       return [
-        ...describe('groups.conflicts.teacher_conflict', other, clashing(sameTeacher)),
-        ...describe('groups.conflicts.location_conflict', other, clashing(sameRoom)),
+        { over: 'teacher', name: other.name, lessons: clashing(sameTeacher) } as const,
+        { over: 'location', name: other.name, lessons: clashing(sameRoom) } as const,
       ];
-    });
+    })
+    .filter(({ lessons }) => lessons.length > 0);
 }
 
 /** A semester that is not known, an archived one, is given no benefit of the doubt. */
@@ -83,11 +91,3 @@ const roomOf = ({ deliveryMode, location }: WeeklyLesson) =>
   deliveryMode === 'online' ? undefined : location?.trim().toLowerCase();
 
 const sameRoom = (a: WeeklyLesson, b: WeeklyLesson) => Boolean(roomOf(a)) && roomOf(a) === roomOf(b);
-
-function describe(key: TextKey, { name }: Neighbour, lessons: WeeklyLesson[]) {
-  const [first] = lessons;
-  if (!first) return [];
-  const days = lessons.map(({ weekday }) => weekday).join(', ');
-  const location = first.location ?? '';
-  return [{ key, params: { name, days, location, start: first.startTime, end: first.endTime } }];
-}

@@ -85,7 +85,7 @@ test.each<[string, Partial<Group>, string[]]>([
     ...change,
   };
   const found = detectScheduleConflicts(toRecord(opened()), [other], semesters);
-  expect(found.map(({ key }) => key)).toEqual(kinds.map(kind => `groups.conflicts.${kind}_conflict`));
+  expect(found.map(({ over }) => over)).toEqual(kinds);
 });
 
 test.each([

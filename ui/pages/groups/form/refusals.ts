@@ -1,0 +1,35 @@
+import { toast } from 'sonner';
+import { weekdayKey } from '../../../../common/schedule.ts';
+import type { Translate } from '../../../shell/contexts/language.tsx';
+import { type Message, toNotice } from '../../../shell/data/errors.ts';
+import type { Conflict } from './checks.ts';
+
+/* How the form says why it sends nothing. */
+
+const REFUSAL_TOAST = { duration: 5000 };
+const CONFLICT_TOAST = { duration: 6000 };
+const CONFLICTS_NAMED = 2;
+/** Before the start, or an Arabic sentence would show the two times the other way round than the cards do. */
+const LEFT_TO_RIGHT = '\u200e';
+
+export const tellFault = (fault: Message, t: Translate) =>
+  toast.error(toNotice(fault, t).text, REFUSAL_TOAST);
+
+export function tellConflicts(conflicts: Conflict[], t: Translate) {
+  tellFault('groups.conflicts.schedule_detected', t);
+  for (const conflict of conflicts.slice(0, CONFLICTS_NAMED)) toast(describe(conflict, t), CONFLICT_TOAST);
+  const count = conflicts.length - CONFLICTS_NAMED;
+  if (count > 0) toast(t('groups.conflicts.more_conflicts', { count }));
+}
+
+function describe({ over, name, lessons }: Conflict, t: Translate) {
+  const days = lessons.map(({ weekday }) => t(`groups.form.day_${weekdayKey(weekday)}`));
+  const [first] = lessons;
+  return t(`groups.conflicts.${over}_conflict`, {
+    name,
+    days: days.join(t('common.list_separator')),
+    location: first?.location ?? '',
+    start: `${LEFT_TO_RIGHT}${first?.startTime}`,
+    end: first?.endTime ?? '',
+  });
+}
