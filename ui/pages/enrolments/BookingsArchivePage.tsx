@@ -1,23 +1,21 @@
-import { Archive, ArchiveRestore, ArrowLeft } from 'lucide-react';
+import { ArchiveRestore } from 'lucide-react';
 import { useNavigate } from 'react-router-dom';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
-import {
-  Button,
-  Card,
-  CardGrid,
-  EmptyState,
-  Filters,
-  MenuItem,
-  PageHeader,
-  Pagination,
-  SearchField,
-} from '../../shell/kit/index.ts';
+import { CardGrid, MenuItem } from '../../shell/kit/index.ts';
+import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { BookedGroupCard, GroupMenu } from './BookedGroupCard.tsx';
+
+const TEXTS = {
+  page_title: 'bookings.archived_page_title',
+  back_btn: 'bookings.back_to_bookings',
+  empty: 'bookings.no_archived_groups',
+  item_label: 'nav.groups',
+} as const;
 
 export default function BookingsArchivePage() {
   const t = useVerticalT();
@@ -36,24 +34,12 @@ export default function BookingsArchivePage() {
 
   if (!groups.data) return <Pending operation={groups} />;
   return (
-    <>
-      <PageHeader
-        icon={Archive}
-        title={t('bookings.archived_page_title')}
-        actions={
-          <Button icon={ArrowLeft} onClick={() => navigate('/bookings')}>
-            {t('bookings.back_to_bookings')}
-          </Button>
-        }
-      />
-      <Filters>
-        <SearchField {...list.search} placeholder={t('bookings.search_archive_placeholder')} />
-      </Filters>
-      {list.found.length === 0 && (
-        <Card>
-          <EmptyState icon={Archive} title={t('bookings.no_archived_groups')} />
-        </Card>
-      )}
+    <ArchivePage
+      texts={TEXTS}
+      backTo="/bookings"
+      list={list}
+      searchPlaceholder="bookings.search_archive_placeholder"
+    >
       <CardGrid>
         {list.paged.map(group => (
           <BookedGroupCard
@@ -70,7 +56,6 @@ export default function BookingsArchivePage() {
           />
         ))}
       </CardGrid>
-      <Pagination {...list.pager} itemLabel={t('nav.groups')} />
-    </>
+    </ArchivePage>
   );
 }

@@ -55,7 +55,7 @@ function GroupRow({ group, menu }: { group: GroupWithRelations; menu: ReactNode 
       <td>
         <StatusBadge variant="success">{t('common.active')}</StatusBadge>
       </td>
-      <td className="tight">{menu}</td>
+      <td className="tight end">{menu}</td>
     </tr>
   );
 }

@@ -88,7 +88,8 @@ test('students are found page by page or by search, and one who is refused a sea
   await make.student({ fullName: 'سلمى الأقدم' });
   for (let n = 0; n < 8; n++) await make.student();
   await open('/groups');
-  await press('إضافة طالب');
+  await choose('جبر', 'إضافة طالب');
+  await dialog.getByLabel('ابحث عن طالب').and(page.locator(':focus')).waitFor();
   await press('اعرض 8 كمان');
   await dialog.getByText('سلمى الأقدم').waitFor();
   await dialog.getByLabel('ابحث عن طالب').fill('الأقدم');

@@ -53,7 +53,7 @@ test('a known student who is chosen instead of a new one is shown, and loses not
   await make.student({ fullName: 'مريم طارق', parentPhone: '01225550871', ...kept });
   for (let i = 0; i < 10; i++) await make.student(); // she is on the second page
   await open('/students');
-  await add('مريم طارك', '01225550871');
+  await add('مريم طارك', '+20 122 555 0871'); // as it is copied from a chat
   await button('استخدم الطالب ده — افتح ملفه').click();
 
   await choose(row('مريم طارق'), 'تعديل');

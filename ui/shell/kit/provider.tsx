@@ -1,7 +1,7 @@
 import { CircleAlert, CircleCheck, Info, LucideProvider, TriangleAlert, X } from 'lucide-react';
 import { Direction, Tooltip } from 'radix-ui';
 import type { ReactNode } from 'react';
-import { Toaster, useSonner } from 'sonner';
+import { Toaster, type ToastT, useSonner } from 'sonner';
 import { useLanguage } from '../contexts/language.tsx';
 import { ConfirmProvider } from './layers/confirm.tsx';
 
@@ -20,13 +20,17 @@ export function KitProvider({ children }: { children: ReactNode }) {
   );
 }
 
+/** Such a toast would hide those behind it until they are gone. */
+const staysLong = ({ action, duration = 0 }: ToastT) => Boolean(action) || duration > 5000;
+
 /** Shows what `toast.success(…)` and its siblings of sonner are given. */
 export function AppToaster() {
   const { t, dir } = useLanguage();
   const { toasts } = useSonner();
   return (
     <Toaster
-      expand={toasts.some(({ action }) => action)} // one with a button stays long, and would hide those behind it
+      expand={toasts.some(staysLong)}
+      visibleToasts={4}
       position="bottom-right"
       dir={dir}
       closeButton

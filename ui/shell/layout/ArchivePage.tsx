@@ -8,7 +8,7 @@ import { Button, Card, EmptyState, Filters, PageHeader, Pagination, SearchField 
 /** The groups of texts that have one of this name. */
 type Having<Name extends string, Key = TextKey> = Key extends `${infer Group}.${Name}` ? Group : never;
 
-type TextName = 'back_btn' | 'item_label' | 'page_title' | 'page_subtitle' | 'empty';
+type TextName = 'back_btn' | 'item_label' | 'page_title' | 'empty';
 type TextGroup = Having<'back_btn'> &
   Having<'item_label'> &
   Having<'page_title'> &
@@ -17,7 +17,7 @@ type TextGroup = Having<'back_btn'> &
 
 interface ArchivePageProps<T> {
   /** The group that has them all, or the key of each. */
-  texts: TextGroup | Record<TextName, TextKey>;
+  texts: TextGroup | (Record<TextName, TextKey> & { page_subtitle?: TextKey });
   backTo: string;
   list: List<T>;
   /** Null where the archive has no search. */
@@ -40,12 +40,13 @@ export function ArchivePage<T>({
   const t = useVerticalT();
   const navigate = useNavigate();
   const text = (name: TextName) => t(typeof texts === 'string' ? `${texts}.${name}` : texts[name]);
+  const subtitle = typeof texts === 'string' ? (`${texts}.page_subtitle` as const) : texts.page_subtitle;
   return (
     <>
       <PageHeader
         icon={Archive}
         title={text('page_title')}
-        subtitle={text('page_subtitle')}
+        subtitle={subtitle && t(subtitle)}
         actions={
           <Button icon={ArrowLeft} onClick={() => navigate(backTo)}>
             {text('back_btn')}

@@ -7,6 +7,8 @@ import {
   findCountry,
   isValidPhone,
   nationalDisplay,
+  normalizePhone,
+  PHONE_COUNTRIES,
   type PhoneCountry,
   parsePhone,
   searchCountries,
@@ -57,7 +59,7 @@ export function PhoneInput({
   const invalid = left && !hideInlineError && value.trim() !== '' && !isValidPhone(value, country.code);
   const emit = ({ dialCode }: PhoneCountry, text: string) => {
     const digits = digitsOnly(text);
-    onChange(digits && dialCode + digits);
+    onChange(withOwnDialCode(text) ?? (digits && dialCode + digits));
   };
 
   return (
@@ -91,6 +93,12 @@ export function PhoneInput({
       </div>
     </div>
   );
+}
+
+/** A number copied from a chat or from a list here brings its dial code, and must not get a second. */
+function withOwnDialCode(text: string) {
+  const number = /^\D*\+/.test(text) ? normalizePhone(`+${digitsOnly(text)}`) : null;
+  return PHONE_COUNTRIES.some(({ dialCode }) => number?.startsWith(dialCode)) ? number : null;
 }
 
 /** The country that the person chose, until a value comes that names another. */
