@@ -24,7 +24,7 @@ test('a group is formed once its hour is free, and copied to another day', async
   await dialog.getByLabel('الثلاثاء: وقت النهاية').fill('19:00');
   await press('الأحد');
   await press('إضافة المجموعة');
-  await told('تعارض مع مجموعة "كيمياء" يوم الثلاثاء (\u200e16:00-17:30)');
+  await told('تعارض مع مجموعة "كيمياء" يوم الثلاثاء (\u200e16:00-\u206017:30)');
   await dialog.getByLabel('الثلاثاء: وقت البداية').fill('17:30');
   await page.keyboard.press('Enter');
   await card('فيزياء').getByText('الثلاثاء، الأحد').waitFor();

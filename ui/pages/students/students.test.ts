@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { page, open, make, query, dialog, button, row, choose } = await startScreens();
+const { ground, page, open, make, query, dialog, button, row, choose } = await startScreens();
 
 beforeEach(async () => {
   await query('delete from attendance_checkins');
@@ -63,6 +63,20 @@ test('a known student who is chosen instead of a new one is shown, and loses not
   const students = await stored('notes, faculty, grade, gender');
   expect(students).toHaveLength(11);
   expect(students[0]).toEqual(kept);
+});
+
+test('without the database the form says so in words, and keeps what was typed for the next try', async () => {
+  await open('/students');
+  await page.getByText('لسه مفيش طلاب').waitFor();
+  ground.database.cut();
+  try {
+    await add('مريم طارق', '01225550871');
+    await dialog.getByText('خطأ في الاتصال').waitFor();
+  } finally {
+    ground.database.resume();
+  }
+  await button('حفظ').click();
+  await row('مريم طارق').waitFor();
 });
 
 test('the search finds a name however it is spelt, and a phone as people say it', async () => {

@@ -11,7 +11,7 @@ import { toast } from 'sonner';
 import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
-import { errToMessage, type Message, Refusal, toNotice } from './errors.ts';
+import { errToMessage, isLostConnection, type Message, Refusal, toNotice } from './errors.ts';
 
 export { refuse } from './errors.ts';
 
@@ -183,9 +183,9 @@ export function useAction<A extends unknown[], R>(
   const wordFailure = (error: unknown) => {
     const failure = error as CallFailure;
     const own = error instanceof Refusal ? error.reason : codes?.[failure?.code ?? ''];
-    if (!own)
-      return { text: (verbatim && failure?.message) || errToMessage(error, t, failed), tone: undefined };
-    return toNotice(typeof own === 'function' ? own(failure) : own, t);
+    if (own) return toNotice(typeof own === 'function' ? own(failure) : own, t);
+    if (!verbatim || !failure?.message) return { text: errToMessage(error, t, failed), tone: undefined };
+    return { text: isLostConnection(failure) ? t('toasts.network_error') : failure.message, tone: undefined };
   };
 
   const run = async (...args: A) => {

@@ -9,8 +9,9 @@ import type { Conflict } from './checks.ts';
 const REFUSAL_TOAST = { duration: 5000 };
 const CONFLICT_TOAST = { duration: 6000 };
 const CONFLICTS_NAMED = 2;
-/** Before the start, or an Arabic sentence would show the two times the other way round than the cards do. */
+/** Unseen marks: in an Arabic sentence the two times stand as they do on the cards, and on one line. */
 const LEFT_TO_RIGHT = '\u200e';
+const NO_BREAK = '\u2060';
 
 export const tellFault = (fault: Message, t: Translate) =>
   toast.error(toNotice(fault, t).text, REFUSAL_TOAST);
@@ -30,6 +31,6 @@ function describe({ over, name, lessons }: Conflict, t: Translate) {
     days: days.join(t('common.list_separator')),
     location: first?.location ?? '',
     start: `${LEFT_TO_RIGHT}${first?.startTime}`,
-    end: first?.endTime ?? '',
+    end: `${NO_BREAK}${first?.endTime}`,
   });
 }

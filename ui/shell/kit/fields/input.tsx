@@ -29,6 +29,7 @@ export function Input({ onChange, size, icon: Icon, affix, code, className, ...r
         {...link}
         dir={code || LEFT_TO_RIGHT.includes(rest.type ?? '') ? 'ltr' : undefined}
         className={code ? 'code' : 'num'}
+        data-autofocus={rest.autoFocus || undefined}
         {...rest}
         onChange={event => onChange(event.target.value)}
       />

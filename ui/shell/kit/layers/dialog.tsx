@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import { type ComponentProps, useRef, useState } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { IconButton } from '../button.tsx';
 import { cx } from '../cx.ts';
@@ -40,19 +40,9 @@ function Panel({
 }: DialogContentProps) {
   const { t, dir } = useLanguage();
   const [opener] = useState(findOpener);
-  const firstFocused = useRef<HTMLElement>(undefined);
   return (
     <Radix.Content
-      // The menu that opens a dialog takes the focus back from its `autoFocus` field.
-      onFocusCapture={({ target }) => {
-        firstFocused.current ??= target;
-      }}
-      onOpenAutoFocus={event => {
-        if (!firstFocused.current) return;
-        event.preventDefault();
-        firstFocused.current.focus();
-        if (firstFocused.current instanceof HTMLInputElement) firstFocused.current.select();
-      }}
+      onOpenAutoFocus={focusFirstField}
       {...rest}
       dir={dir}
       className={cx('dialog', className)}
@@ -78,6 +68,15 @@ function Panel({
       )}
     </Radix.Content>
   );
+}
+
+/** The menu that opens a dialog still holds the focus when the field with `autoFocus` asks for it. */
+function focusFirstField(event: Event) {
+  const field = (event.target as Element).querySelector<HTMLInputElement>('input[data-autofocus]:enabled');
+  if (!field) return;
+  event.preventDefault();
+  field.focus();
+  field.select();
 }
 
 /** What the focus goes back to: the button that opened the dialog, or whose menu did. */
