@@ -1,7 +1,9 @@
 import { ArrowLeft } from 'lucide-react';
 import { useState } from 'react';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   Card,
@@ -31,7 +33,15 @@ const COLUMNS = ['student', 'group', 'student_phone', 'parent_phone', 'status', 
 export function EnrolmentList({ groupId, bookings, onBack }: EnrolmentListProps) {
   const t = useVerticalT();
   const [shown, setShown] = useState<UiStatus | 'all'>('all');
-  const enrolments = bookings.enrolmentsOf(groupId);
+  const ofCentre = bookings.enrolmentsOf(groupId);
+  // The whole centre's take a second or more to come, and one group's need not wait for them.
+  const isEarly = !ofCentre;
+  const early = useOperation(
+    () => (isEarly ? api.subscriptions.listByGroup(groupId) : undefined),
+    [groupId, isEarly],
+    { silent: true },
+  );
+  const enrolments = ofCentre ?? early.data;
   const list = useList(enrolments, {
     filter: ({ status }) => shown === 'all' || toUiStatus(status) === shown,
     searchIn: ({ student, group }) => [student?.fullName, student?.phone, student?.parentPhone, group?.name],
@@ -74,7 +84,7 @@ export function EnrolmentList({ groupId, bookings, onBack }: EnrolmentListProps)
                 <BookingRow
                   key={enrolment.id}
                   enrolment={enrolment}
-                  onChanged={() => bookings.reloadGroup(enrolment)}
+                  onChanged={() => Promise.all([early.reload(), bookings.reloadGroup(enrolment)])}
                 />
               ))}
             </tbody>

@@ -88,7 +88,7 @@ test('students are found page by page or by search, and one who is refused a sea
   await make.student({ fullName: 'سلمى الأقدم' });
   for (let n = 0; n < 8; n++) await make.student();
   await open('/groups');
-  await choose('جبر', 'إضافة طالب');
+  await choose(card('جبر'), 'إضافة طالب');
   await dialog.getByLabel('ابحث عن طالب').and(page.locator(':focus')).waitFor();
   await press('اعرض 8 كمان');
   await dialog.getByText('سلمى الأقدم').waitFor();
