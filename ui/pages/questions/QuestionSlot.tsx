@@ -17,13 +17,7 @@ export const QuestionSlot = memo((props: CardProps) => {
   const keep = () => setUsed(true);
 
   return (
-    <div
-      ref={ref}
-      data-q-id={question.id}
-      data-far={!near || undefined}
-      onFocusCapture={keep}
-      onDropCapture={keep}
-    >
+    <div ref={ref} data-q-id={question.id} onFocusCapture={keep} onDropCapture={keep}>
       {near || used ? (
         <QuestionEditorCard {...props} />
       ) : (
