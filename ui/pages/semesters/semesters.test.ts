@@ -34,7 +34,12 @@ test('a semester is added, corrected, archived, restored and deleted', async () 
   await save.click();
   await page.getByText('تاريخ النهاية لازم يكون بعد تاريخ البداية').waitFor();
   await dialog.getByLabel('تاريخ النهاية').fill('2027-01-22');
+  ground.database.cut();
   await save.click();
+  const failure = page.locator('[data-sonner-toast][data-type=error]').filter({ hasNotText: /مطلوب|تاريخ/ });
+  await failure.first().waitFor();
+  ground.database.resume();
+  await save.click(); // with all that was typed
   await card('الترم الأول').getByText('Sep 19, 2026 – Jan 22, 2027').waitFor();
 
   await choose(card('الترم الأول'), 'تعديل');
