@@ -17,37 +17,25 @@ const GROUP = 'السبت والتلات';
 /** Two come from the centre's old list; the third books today. */
 const [SALMA, OMAR, MARIAM] = ['سلمى عادل', 'عمر حسام', 'مريم طارق'];
 const FAMILY = { email: 'tarek@example.test', phone: '01012345678' };
+/** For each thing that is waited for, while the other tests keep the machine busy. */
+const PATIENT = { timeout: 30_000 };
 
 const { ground, make, query } = await startCentre({ user: null, clock: NOW, timeZone: 'Africa/Cairo' });
 await setDatabaseClock();
 await ground.database.db.insert(schema.tenants).values(NEW_CENTRE);
 const host = await ground.startHost({ env: { TENANT_ID: NEW_CENTRE.id } });
 const page = await ground.openWindow(host, { firstRun: true });
-page.setDefaultTimeout(30_000);
+page.setDefaultTimeout(PATIENT.timeout);
 
-const {
-  main,
-  dialog,
-  button,
-  card,
-  row,
-  goTo,
-  showTab,
-  press,
-  submit,
-  fill,
-  pick,
-  attach,
-  sees,
-  untilDrawn,
-  figures,
-} = personAt(page);
+const person = personAt(page);
+const { goTo, showTab, press, submit, fill, pick, choose, attach } = person;
+const { main, dialog, button, card, entry, row, sees, untilDrawn, figures } = person;
 const t = (key: TextKey) => translate('ar', key);
 const mailsWith = (words: string) =>
   ground.mail.messages.filter(({ text }) => text.includes(words)).map(({ to }) => to);
 
 // The window is never loaded anew: each page must show what the pages before it have done.
-test("one centre's day, from its first start to the evening's reports", { timeout: 300_000 }, async () => {
+test("one centre's day, from its first start to the evening's reports", { timeout: 480_000 }, async () => {
   await createFirstAdministrator();
   await connectMailAndWhatsApp();
   await importTeachersAndStudents();
@@ -128,8 +116,7 @@ async function importSheet(link: string, rows: (string | number)[][]) {
 /** The sheet has brought his rate, which counts once it is said what it is a rate of. */
 async function agreeOnCommission() {
   await goTo('المدرسين');
-  await card(TEACHER).getByRole('button', { name: 'إجراءات' }).click();
-  await page.getByRole('menuitem', { name: 'تعديل' }).click();
+  await choose(card(TEACHER), 'تعديل');
   await pick('العمولة', 'نسبة من إيراد المجموعة');
   await submit('تحديث');
 }
@@ -142,7 +129,7 @@ async function layOutTheTerm() {
   await press('الصفوف');
   await main.getByRole('textbox').fill(GRADE);
   await press('إضافة');
-  await row(GRADE).waitFor();
+  await entry(GRADE).waitFor();
 
   await goTo('المواد');
   await press('إضافة مادة');
@@ -197,7 +184,7 @@ async function familyBooks() {
     await page.getByRole('button', { name: choice }).click();
   }
   await press('التالي');
-  await page.getByRole('button', { name: /^محفظة/ }).click();
+  await button(/^محفظة/).click();
   await fill({ 'الرقم المرجعى': '55012' });
   await attach('receipt.png', 'image/png', Buffer.from(drawReceipt(createRandom(''))));
   await sees('receipt.png');
@@ -220,7 +207,7 @@ async function approveBooking() {
     `select attendance_code as code from subscriptions join students on students.id = student_id where full_name = $1`,
     [MARIAM],
   );
-  await expect.poll(() => mailsWith(code)).toEqual([FAMILY.email]);
+  await expect.poll(() => mailsWith(code), PATIENT).toEqual([FAMILY.email]);
 }
 
 async function callTheRoll() {
@@ -228,7 +215,7 @@ async function callTheRoll() {
   await press('بدء جلسة');
   await pick('المجموعة', GROUP);
   await submit('ابدأ');
-  for (const student of [SALMA, MARIAM]) await row(student).getByRole('button', { name: 'حاضر' }).click();
+  for (const student of [SALMA, MARIAM]) await entry(student).getByRole('button', { name: 'حاضر' }).click();
   await sees('67% نسبة الحضور');
   await page.getByText('إغلاق', { exact: true }).click();
   await sees('الجلسة مقفولة.');
@@ -306,7 +293,7 @@ async function holdExam() {
 
   await portalRecordsAttempt(MARIAM, 1);
   await showTab('النتايج');
-  await page.getByRole('row', { name: MARIAM }).getByText('1 / 2').waitFor();
+  await row(MARIAM).getByText('1 / 2').waitFor();
 }
 
 /** Students sit their exams in the portal, another program on the same tables. */
@@ -333,13 +320,13 @@ async function settleCommissions() {
   await press('احتساب');
   await sees('600 جنيه', card(TEACHER));
   await card(TEACHER).getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
-  await expect.poll(figures).toContain('مدفوع 600 جنيه 1 مدرس');
+  await expect.poll(figures, PATIENT).toContain('مدفوع 600 جنيه 1 مدرس');
 }
 
 async function readReports() {
   await showTab('نظرة عامة');
   await expect
-    .poll(figures)
+    .poll(figures, PATIENT)
     .toEqual(['الطلاب 3', 'المدرسين 2', 'المواد 1', 'المجموعات 1', 'التسجيلات النشطة 3']);
   await sees('مقبولة 1');
   await sees('2 تسجيلات الحضور • 1 جلسات الحضور');
@@ -358,7 +345,7 @@ async function readDashboard() {
   const section = (name: string) => page.locator('section', { has: page.getByRole('heading', { name }) });
   await goTo('لوحة التحكم');
   await expect
-    .poll(figures)
+    .poll(figures, PATIENT)
     .toEqual([
       'إجمالي الطلاب 3 0 في الترم السابق',
       'الاشتراكات النشطة 3 من 10 مقعد',

@@ -1,18 +1,18 @@
 import type { Locator, Page } from 'playwright-core';
+import { controlsOf } from './controls.ts';
 
-/** What a person does and sees in a window, on whatever page. */
+/** The controls, and what else a person needs who goes from page to page without loading the window anew. */
 export function personAt(page: Page) {
   const main = page.getByRole('main');
-  const dialog = page.getByRole('dialog');
-  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const controls = controlsOf(page);
+  const { dialog, button } = controls;
   const showTab = (name: string) => page.getByRole('tab', { name }).click();
 
   return {
+    ...controls,
     main,
-    dialog,
-    button,
     card: (text: string) => page.getByRole('article').filter({ hasText: text }),
-    row: (text: string) => main.getByRole('listitem').filter({ hasText: text }),
+    entry: (text: string) => main.getByRole('listitem').filter({ hasText: text }),
 
     /** Follows a link of the sidebar until the last page, which may have buttons of the same names, has gone. */
     async goTo(name: string, tab?: string) {
@@ -33,10 +33,6 @@ export function personAt(page: Page) {
       for (const [name, value] of Object.entries(values)) {
         await page.getByRole('textbox', { name }).first().fill(value);
       }
-    },
-    async pick(label: string, option: string) {
-      await page.getByRole('combobox', { name: label }).last().click();
-      await page.getByRole('option', { name: option }).click();
     },
     attach: (name: string, mimeType: string, buffer: Buffer) =>
       page.setInputFiles('[type=file]', { name, mimeType, buffer }),
