@@ -53,6 +53,7 @@ const isPlainRecord = (value: unknown) =>
 /** Drizzle's session, whose errors are the database's own. */
 class Session extends NodePgSession<typeof schema, Tables> {
   readonly #client: Pool | PoolClient;
+  #last: Promise<unknown> = Promise.resolve();
 
   constructor(client: Pool | PoolClient) {
     super(client, dialect, relations);
@@ -69,12 +70,20 @@ class Session extends NodePgSession<typeof schema, Tables> {
       if (query[0].params.some(isPlainRecord))
         throw new Error('A value was refused (a record in place of a text)');
       try {
-        return await execute(values);
+        return await this.#inTurn(() => execute(values));
       } catch (error) {
         throw plainError(error);
       }
     };
     return prepared;
+  }
+
+  /** A transaction has one connection, and the driver wants its statements one after the other. */
+  #inTurn<T>(run: () => Promise<T>) {
+    if (this.#client instanceof Pool) return run();
+    const result = this.#last.then(run, run);
+    this.#last = result;
+    return result;
   }
 }
 
