@@ -177,7 +177,7 @@ async function familyBooks() {
   await press('تأكيد');
 
   await fill({ 'اسم الطالب': MARIAM, 'هاتف ولي الأمر': FAMILY.phone });
-  await pick('النوع', 'Female');
+  await pick('النوع', 'أنثى');
   await pick('الصف', GRADE);
   for (const choice of [TEACHER, SUBJECT, GROUP]) {
     await press('التالي');
