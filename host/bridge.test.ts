@@ -18,6 +18,17 @@ test('plain data arrives as it was sent, instants and byte arrays too', () => {
   expect(unpack(pack(value))).toEqual(value);
 });
 
+test('a record that rows share travels once, and each row gets its own one back', () => {
+  const teacher = { name: 'هبة', photo: new Uint8Array([1]) };
+  const groups = [
+    { name: 'physics', teacher },
+    { name: 'algebra', teacher },
+  ];
+  const rows = [0, 1, 1, 0].map(i => ({ seats: [{ i }], group: groups[i], note: '\u0001r0' }));
+  expect(unpack(pack(rows))).toEqual(rows);
+  expect(new TextDecoder().decode(pack(rows) as Uint8Array).match(/physics|هبة/g)).toHaveLength(2);
+});
+
 test.each([new Map([[1, 2]]), new Set([1]), new ArrayBuffer(1), new Uint16Array(1), Promise.resolve()])(
   'what would arrive empty or changed is refused: %o',
   value => expect(() => pack({ rows: [{ value }] })).toThrow('plain data only'),

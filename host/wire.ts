@@ -1,6 +1,7 @@
 /**
  * How plain data travels between window and host: JSON, in which instants and byte arrays keep their kind.
  * JSON has no place for either, so they become marked texts; the bytes themselves follow the JSON as they are.
+ * A record that many rows share, such as their group, is sent once, and from then on its number.
  */
 const MARK = '\u0001';
 
@@ -28,19 +29,25 @@ export function unpack(message: string | Uint8Array): unknown {
   return unmark(json, message.subarray(4 + length));
 }
 
-function mark(value: unknown, blobs: Uint8Array[]): unknown {
-  if (typeof value === 'string') return value.startsWith(MARK) ? `${MARK}s${value}` : value;
-  if (typeof value !== 'object' || value === null) return value;
-  if (value instanceof Date) return `${MARK}d${value.getTime()}`;
-  if (value instanceof Uint8Array) {
-    blobs.push(value);
-    return `${MARK}b${value.length}`;
-  }
-  if (Array.isArray(value)) return value.map(item => mark(item, blobs));
-  refuseUnlessRecord(value);
-  const copy: Record<string, unknown> = {};
-  for (const key in value) copy[key] = mark((value as Record<string, unknown>)[key], blobs);
-  return copy;
+function mark(root: unknown, blobs: Uint8Array[]): unknown {
+  const numbers = new Map<object, number>();
+  const walk = (value: unknown): unknown => {
+    if (typeof value === 'string') return value.startsWith(MARK) ? `${MARK}s${value}` : value;
+    if (typeof value !== 'object' || value === null) return value;
+    if (value instanceof Date) return `${MARK}d${value.getTime()}`;
+    if (value instanceof Uint8Array) {
+      blobs.push(value);
+      return `${MARK}b${value.length}`;
+    }
+    if (Array.isArray(value)) return value.map(walk);
+    if (numbers.has(value)) return `${MARK}r${numbers.get(value)}`;
+    refuseUnlessRecord(value);
+    const copy: Record<string, unknown> = {};
+    for (const key in value) copy[key] = walk((value as Record<string, unknown>)[key]);
+    numbers.set(value, numbers.size);
+    return copy;
+  };
+  return walk(root);
 }
 
 /** A `Map`, a `Set`, an `ArrayBuffer` and their like would arrive as empty records. */
@@ -54,11 +61,13 @@ function unmark(json: string, bytes: Uint8Array): unknown {
   const value = JSON.parse(json);
   // Most messages hold no marked text: then there is nothing to walk through.
   if (!json.includes('\\u0001')) return value;
+  const records: unknown[] = [];
   let offset = 0;
   const read = (text: string) => {
     if (!text.startsWith(MARK)) return text;
     if (text[1] === 's') return text.slice(2);
     if (text[1] === 'd') return new Date(Number(text.slice(2)));
+    if (text[1] === 'r') return records[Number(text.slice(2))];
     const start = offset;
     offset += Number(text.slice(2));
     return bytes.slice(start, offset);
@@ -66,8 +75,10 @@ function unmark(json: string, bytes: Uint8Array): unknown {
   const walk = (item: unknown): unknown => {
     if (typeof item === 'string') return read(item);
     if (typeof item !== 'object' || item === null) return item;
+    if (Array.isArray(item)) return item.map(walk);
     const record = item as Record<string, unknown>;
     for (const key in record) record[key] = walk(record[key]);
+    records.push(record);
     return record;
   };
   return walk(value);
