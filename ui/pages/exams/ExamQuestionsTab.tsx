@@ -36,11 +36,13 @@ export function ExamQuestionsTab({ exam, setQuestions }: { exam: OpenExam; setQu
         <MathHint />
       </Card>
       {questions.length === 0 && (
-        <EmptyState
-          icon={ListChecks}
-          title={t('exams.questions.empty_title')}
-          description={t('exams.questions.empty_body')}
-        />
+        <Card>
+          <EmptyState
+            icon={ListChecks}
+            title={t('exams.questions.empty_title')}
+            description={t('exams.questions.empty_body')}
+          />
+        </Card>
       )}
       <QuestionList
         source="exam"

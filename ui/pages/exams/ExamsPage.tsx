@@ -6,6 +6,7 @@ import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
+  Card,
   EmptyState,
   FilterPill,
   FilterPills,
@@ -61,12 +62,14 @@ export default function ExamsPage() {
       </Filters>
       {!exams.data && <Pending operation={exams} />}
       {exams.data && list.found.length === 0 && (
-        <EmptyState
-          icon={icon}
-          title={t('exams.empty.title')}
-          description={t('exams.empty.body')}
-          action={newExam}
-        />
+        <Card>
+          <EmptyState
+            icon={icon}
+            title={t('exams.empty.title')}
+            description={t('exams.empty.body')}
+            action={newExam}
+          />
+        </Card>
       )}
       {list.found.length > 0 && (
         <Table>

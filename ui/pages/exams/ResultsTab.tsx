@@ -10,6 +10,7 @@ import { downloadCsv } from '../../shell/display/csv.ts';
 import { formatInstant, formatSystemDateTime } from '../../shell/display/instants.ts';
 import {
   Button,
+  Card,
   EmptyState,
   FigureCard,
   FigureGrid,
@@ -44,11 +45,13 @@ export function ResultsTab({ exam }: { exam: OpenExam }) {
     <div className="grid grid-cols-1 gap-4">
       <Figures attempts={attempts.data} totalMarks={sumOfMarks(exam.questions)} />
       {attempts.data.length === 0 ? (
-        <EmptyState
-          icon={ChartColumn}
-          title={t('exams.results.empty_title')}
-          description={t('exams.results.empty_body')}
-        />
+        <Card>
+          <EmptyState
+            icon={ChartColumn}
+            title={t('exams.results.empty_title')}
+            description={t('exams.results.empty_body')}
+          />
+        </Card>
       ) : (
         <>
           <PageActions>

@@ -24,11 +24,13 @@ export function StudentExamsTab({ studentId }: { studentId: string }) {
   if (!loaded.data) return <Pending operation={loaded} />;
   if (loaded.data.length === 0) {
     return (
-      <EmptyState
-        icon={ListChecks}
-        title={t('student_profile.exams.empty_title')}
-        description={t('student_profile.exams.empty_body')}
-      />
+      <Card>
+        <EmptyState
+          icon={ListChecks}
+          title={t('student_profile.exams.empty_title')}
+          description={t('student_profile.exams.empty_body')}
+        />
+      </Card>
     );
   }
 

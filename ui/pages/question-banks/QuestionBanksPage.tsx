@@ -4,7 +4,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { inLanguage } from '../../shell/display/bilingual.ts';
-import { Button, CardGrid, EmptyState, IconTile, PageHeader } from '../../shell/kit/index.ts';
+import { Button, Card, CardGrid, EmptyState, IconTile, PageHeader } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { savesUnderWay } from '../questions/index.ts';
@@ -35,12 +35,14 @@ export default function QuestionBanksPage() {
       />
       {!banks.data && <Pending operation={banks} />}
       {banks.data?.length === 0 && (
-        <EmptyState
-          icon={icon}
-          title={t('question_banks.empty_title')}
-          description={t('question_banks.empty_body')}
-          action={newBank}
-        />
+        <Card>
+          <EmptyState
+            icon={icon}
+            title={t('question_banks.empty_title')}
+            description={t('question_banks.empty_body')}
+            action={newBank}
+          />
+        </Card>
       )}
       <CardGrid>
         {banks.data?.map(bank => (

@@ -70,8 +70,8 @@ export default function StudentsPage() {
     selection.clear();
   }
 
-  const addButton = (variant?: 'primary') => (
-    <Button variant={variant} icon={Plus} onClick={() => setEdited('new')}>
+  const addButton = (
+    <Button variant="primary" icon={Plus} onClick={() => setEdited('new')}>
       {t('students.add_btn')}
     </Button>
   );
@@ -95,7 +95,7 @@ export default function StudentsPage() {
             <Button icon={Upload} onClick={() => setDialog('import')}>
               {t('common.import')}
             </Button>
-            {addButton('primary')}
+            {addButton}
           </>
         }
       />
@@ -119,7 +119,7 @@ export default function StudentsPage() {
             icon={PAGES.students.icon}
             title={t('students.empty.title')}
             description={t(list.search.value ? 'students.empty.with_search' : 'students.empty.subtitle')}
-            action={!list.search.value && addButton()}
+            action={!list.search.value && addButton}
           />
         </Card>
       )}

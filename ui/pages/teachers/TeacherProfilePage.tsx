@@ -37,7 +37,7 @@ export default function TeacherProfilePage() {
   return (
     <>
       <div className="flex flex-wrap gap-2">
-        <Button variant="ghost" icon={ArrowLeft} className="me-auto" onClick={() => navigate(-1)}>
+        <Button icon={ArrowLeft} className="me-auto" onClick={() => navigate(-1)}>
           {t('teachers.profile.back')}
         </Button>
         <Button icon={Pencil} onClick={() => setEditing(true)}>
