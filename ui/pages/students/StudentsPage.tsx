@@ -27,7 +27,7 @@ import { StudentFormDialog } from './StudentFormDialog.tsx';
 import { StudentsTable } from './StudentsTable.tsx';
 
 const PAGE_SIZE = 10;
-const LOADING = { failed: 'students.toast.load_failed', silent: true, keepPrevious: true } as const;
+const LOADING = { failed: 'students.toast.load_failed', silent: true } as const;
 
 const searchIn = ({ fullName, phone, parentPhone, email, grade }: Student) =>
   [fullName, phone, parentPhone, email, grade].join(' ');
@@ -41,15 +41,19 @@ export default function StudentsPage() {
   const [selecting, setSelecting] = useState(false);
   const selection = useSelection();
 
-  const students = useOperation(() => api.students.list({ branchId }), [branchId], LOADING);
+  const students = useOperation(() => api.students.list({ branchId }), [branchId], {
+    ...LOADING,
+    keepPrevious: true,
+  });
   const { data: loaded } = students;
-  // On their own, so that the table doesn't wait for them.
+  const list = useList(loaded, { searchIn, pageSize: PAGE_SIZE });
+  // Of the rows in view only: those of a whole large centre take longer than the students themselves.
+  const shownIds = list.paged.map(({ id }) => id).join();
   const enrolments = useOperation(
-    () => loaded && api.students.listActiveEnrollments(loaded.map(({ id }) => id)),
-    [loaded],
+    () => (loaded && shownIds ? api.students.listActiveEnrollments(shownIds.split(',')) : undefined),
+    [loaded, shownIds],
     LOADING,
   );
-  const list = useList(loaded, { searchIn, pageSize: PAGE_SIZE });
   const error = students.error ?? enrolments.error;
 
   function show(saved: Student) {
