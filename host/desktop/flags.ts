@@ -23,7 +23,8 @@ const FLAGS = [
   '--disable-extensions',
   '--disable-search-engine-choice-screen',
   '--disable-sync',
-  '--disable-features=Translate,OptimizationHints,MediaRouter,NetworkTimeServiceQuerying',
+  // The window never goes to another site: a renderer kept in reserve for one would only take memory.
+  '--disable-features=Translate,OptimizationHints,MediaRouter,NetworkTimeServiceQuerying,SpareRendererForSitePerProcess',
   // Its questions for a Google account and for newer parts cannot be turned off: they reach nobody.
   `--gaia-config-contents=${JSON.stringify({ urls: { gaia_url: { url: NOBODY } } })}`,
   `--component-updater=url-source=${NOBODY}`,
