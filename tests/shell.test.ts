@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { PASSWORD } from '../local/sample/index.ts';
 import { startCentre } from './support/centre.ts';
 
@@ -8,6 +8,13 @@ await ground.database.query(
   `insert into students (tenant_id, full_name, phone) select id, 'سلمى عادل منصور', '01001234567' from tenants`,
 );
 beforeEach(() => host.call('auth.signOut'));
+
+/** A window left open would find its session gone and sign out whoever the next test has signed in. */
+const openWindow: typeof ground.openWindow = async (...args) => {
+  const page = await ground.openWindow(...args);
+  onTestFinished(() => page.context().close());
+  return page;
+};
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const link = (page: Page, name: string) => page.getByRole('link', { name, exact: true });
@@ -22,7 +29,7 @@ async function signIn(page: Page, email: string, password = PASSWORD) {
 }
 
 test('a new user finds the way from the first start to signing out', async () => {
-  const page = await ground.openWindow(host, { firstRun: true });
+  const page = await openWindow(host, { firstRun: true });
   await button(page, 'English').click();
   await sees(page, 'Welcome to Morvelo');
   await button(page, 'العربية').click();
@@ -56,7 +63,7 @@ test('a new user finds the way from the first start to signing out', async () =>
 });
 
 test('the login tells what went wrong, and sends a reset link', async () => {
-  const page = await ground.openWindow(host);
+  const page = await openWindow(host);
   const refusals = [
     ['', PASSWORD, 'ادخل الإيميل وكلمة المرور'],
     ['owner@alpha.test', 'wrong', 'الإيميل أو كلمة المرور غير صحيحة.'],
@@ -88,7 +95,7 @@ test('the login tells what went wrong, and sends a reset link', async () => {
 
 test('an expired session ends at the login, which says so', async () => {
   await host.signIn('owner@alpha.test');
-  const page = await ground.openWindow(host);
+  const page = await openWindow(host);
   await link(page, 'لوحة التحكم').waitFor();
   await host.call('auth.signOut');
   await page.keyboard.press('Control+k');
@@ -100,7 +107,7 @@ test('an expired session ends at the login, which says so', async () => {
 
 test('a user sees and reaches only what his permissions allow', async () => {
   await host.signIn('teacher@alpha.test');
-  const page = await ground.openWindow(host);
+  const page = await openWindow(host);
   await link(page, 'الجدول').waitFor();
   expect(await link(page, 'المستخدمين').count()).toBe(0);
 
@@ -117,7 +124,7 @@ test.each([
   ['goes at once where motion is not wanted', 'reduce', 1],
 ] as const)('the page that is left %s', async (_, reducedMotion, pagesAtOnce) => {
   await host.signIn('owner@alpha.test');
-  const page = await ground.openWindow(host);
+  const page = await openWindow(host);
   await page.emulateMedia({ reducedMotion });
   const pages = page.locator('main');
   const seen = await pages.evaluateHandle(({ parentElement }) => {
@@ -138,7 +145,7 @@ test('the owner of a new centre creates his account', async () => {
     `insert into tenants (name, slug, owner_email) values ('سنتر النور', 'el-nour', 'owner@el-nour.test') returning id`,
   );
   const fresh = await ground.startHost({ env: { TENANT_ID: centre.id } });
-  const page = await ground.openWindow(fresh);
+  const page = await openWindow(fresh);
   await sees(page, 'سنتر النور');
   expect(await page.getByLabel('الإيميل').inputValue()).toBe('owner@el-nour.test');
 
@@ -158,7 +165,7 @@ test('the owner of a new centre creates his account', async () => {
 
 test('the window says when the application behind it is gone', async () => {
   const lone = await ground.startHost();
-  const page = await ground.openWindow(lone);
+  const page = await openWindow(lone);
   await button(page, 'تسجيل الدخول').waitFor();
   await lone.stop();
   await signIn(page, 'owner@alpha.test');
