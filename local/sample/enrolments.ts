@@ -2,10 +2,10 @@ import { randomUUID } from 'node:crypto';
 import { addDays, toDay } from '../../common/day.ts';
 import { schema } from '../../db/client.ts';
 import type { Group, Semester, Student } from '../../db/schema/academic.ts';
+import { ALPHABET } from '../../host/lib/enrolment/attendance-code.ts';
 import { instantOn, type NewRow, type Sample } from './context.ts';
 import { withoutRepeats } from './random.ts';
 
-const CODE_SYMBOLS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 const TRANSFER_REASONS = ['الميعاد بيتعارض مع المدرسة', 'بناءً على طلب ولي الأمر', null];
 
 type Enrolment = NewRow<typeof schema.subscriptions>;
@@ -14,7 +14,7 @@ type Enrolment = NewRow<typeof schema.subscriptions>;
 export async function addEnrolments(sample: Sample) {
   const { add, rows, random, sizes, today } = sample;
   const { semesterOf, findGroup } = seating(sample);
-  const drawCode = withoutRepeats(() => random.text(CODE_SYMBOLS, 6));
+  const drawCode = withoutRepeats(() => random.text(ALPHABET, 6));
   const enrolments: Enrolment[] = [];
 
   function enrol(student: Student, group: Group, startDate: string, values?: Partial<Enrolment>) {
