@@ -8,7 +8,6 @@ import {
   DropZone,
   Field,
   FieldRow,
-  FilterPill,
   FilterPills,
   Filters,
   Input,
@@ -168,7 +167,7 @@ export function Choices() {
   const say = useSay();
   const [on, setOn] = useState(true);
   const [tab, setTab] = useState<'details' | 'groups' | 'attendance'>('details');
-  const [filter, setFilter] = useState('all');
+  const [filter, setFilter] = useState<'all' | 'active' | 'inactive'>('all');
   const [teacher, setTeacher] = useState('');
   const [search, setSearch] = useState('');
   return (
@@ -205,17 +204,17 @@ export function Choices() {
             ]}
           />
         </Filters>
-        <FilterPills>
-          <FilterPill active={filter === 'all'} onClick={() => setFilter('all')} count={24}>
-            {say('الكل', 'All')}
-          </FilterPill>
-          <FilterPill active={filter === 'active'} onClick={() => setFilter('active')} count={21}>
-            {say('نشط', 'Active')}
-          </FilterPill>
-          <FilterPill active={filter === 'inactive'} onClick={() => setFilter('inactive')} count={3}>
-            {say('غير نشط', 'Inactive')}
-          </FilterPill>
-        </FilterPills>
+        <FilterPills
+          options={['all', 'active', 'inactive'] as const}
+          value={filter}
+          onChange={setFilter}
+          labelOf={name =>
+            ({ all: say('الكل', 'All'), active: say('نشط', 'Active'), inactive: say('غير نشط', 'Inactive') })[
+              name
+            ]
+          }
+          countOf={name => ({ all: 24, active: 21, inactive: 3 })[name]}
+        />
         <Tabs
           value={tab}
           onChange={setTab}

@@ -5,7 +5,6 @@ import {
   Button,
   Card,
   Checkbox,
-  FilterPill,
   FilterPills,
   Ltr,
   Menu,
@@ -32,14 +31,12 @@ export function Rows() {
   const { page, setPage, paged, total, pageSize } = usePagination(found, 5);
   return (
     <div className="grid gap-4 lg:col-span-2">
-      <FilterPills>
-        <FilterPill active={!reachable} onClick={() => setReachable(false)}>
-          {t('common.all')}
-        </FilterPill>
-        <FilterPill active={reachable} onClick={() => setReachable(true)}>
-          {say('ليهم إيميل', 'With e-mail')}
-        </FilterPill>
-      </FilterPills>
+      <FilterPills
+        options={['all', 'reachable']}
+        value={reachable ? 'reachable' : 'all'}
+        onChange={name => setReachable(name === 'reachable')}
+        labelOf={name => (name === 'all' ? t('common.all') : say('ليهم إيميل', 'With e-mail'))}
+      />
       <Table>
         <thead>
           <tr>

@@ -3,17 +3,18 @@ import { useRef } from 'react';
 import { useMatch, useSearchParams } from 'react-router-dom';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
-import { FilterPill, FilterPills, Filters, PageHeader } from '../../shell/kit/index.ts';
+import { FilterPills, Filters, PageHeader } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { GradeLadderCard } from '../grade-ladder/index.ts';
 import { SemestersPage } from '../semesters/index.ts';
 import { GradesManagerCard } from './GradesManagerCard.tsx';
 
-const TABS = [
-  { id: 'semesters', icon: CalendarRange, content: <SemestersPage embedded /> },
-  { id: 'grades', icon: Layers, content: <GradesManagerCard /> },
-  { id: 'ladder', icon: Award, content: <GradeLadderCard /> },
-] as const;
+const TABS = {
+  semesters: { icon: <CalendarRange />, content: <SemestersPage embedded /> },
+  grades: { icon: <Layers />, content: <GradesManagerCard /> },
+  ladder: { icon: <Award />, content: <GradeLadderCard /> },
+};
+type Tab = keyof typeof TABS;
 
 export default function AcademicStructurePage() {
   const t = useVerticalT();
@@ -22,8 +23,8 @@ export default function AcademicStructurePage() {
   // A page that was left is still drawn while it fades out, but the address is the next page's by then.
   const asked = useRef<string>(null);
   if (useMatch(PAGES.academicStructure.to)) asked.current = query.get('subTab');
-  const tabs = TABS.filter(({ id }) => isAcademic || id !== 'ladder');
-  const tab = tabs.find(({ id }) => id === asked.current) ?? TABS[0];
+  const tabs: Tab[] = isAcademic ? ['semesters', 'grades', 'ladder'] : ['semesters', 'grades'];
+  const tab = tabs.find(id => id === asked.current) ?? 'semesters';
 
   function choose(id: string) {
     const next = new URLSearchParams(query);
@@ -40,15 +41,18 @@ export default function AcademicStructurePage() {
         subtitle={t('academic_structure.page_subtitle')}
       />
       <Filters>
-        <FilterPills>
-          {tabs.map(({ id, icon: Icon }) => (
-            <FilterPill key={id} active={id === tab.id} onClick={() => choose(id)}>
-              <Icon /> {t(`academic_structure.tabs.${id}`)}
-            </FilterPill>
-          ))}
-        </FilterPills>
+        <FilterPills
+          options={tabs}
+          value={tab}
+          onChange={choose}
+          labelOf={id => (
+            <>
+              {TABS[id].icon} {t(`academic_structure.tabs.${id}`)}
+            </>
+          )}
+        />
       </Filters>
-      {tab.content}
+      {TABS[tab].content}
     </>
   );
 }

@@ -8,7 +8,6 @@ import { useOperation } from '../../shell/data/operations.ts';
 import {
   Card,
   EmptyState,
-  FilterPill,
   FilterPills,
   Filters,
   PageHeader,
@@ -67,13 +66,12 @@ function ActivityLog() {
       />
       <Filters>
         <SearchField {...search} placeholder={t('activity.search_placeholder')} />
-        <FilterPills>
-          {(Object.keys(ACTIVITY_FILTERS) as Filter[]).map(key => (
-            <FilterPill key={key} active={key === filter} onClick={() => setFilter(key)}>
-              {t(`activity.filters.${key}`)}
-            </FilterPill>
-          ))}
-        </FilterPills>
+        <FilterPills
+          options={Object.keys(ACTIVITY_FILTERS) as Filter[]}
+          value={filter}
+          onChange={setFilter}
+          labelOf={key => t(`activity.filters.${key}`)}
+        />
       </Filters>
 
       {log.error ? (

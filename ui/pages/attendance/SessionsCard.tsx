@@ -10,7 +10,6 @@ import {
   Card,
   cx,
   EmptyState,
-  FilterPill,
   FilterPills,
   IconButton,
   LoadingState,
@@ -64,13 +63,12 @@ export function SessionsCard({
     >
       <div className="grid grid-cols-1 gap-2 px-4 pt-0.5 pb-3">
         <SearchField {...list.search} placeholder={t('attendance.sessions.search_placeholder')} />
-        <FilterPills>
-          {FILTERS.map(name => (
-            <FilterPill key={name} active={filter === name} onClick={() => setFilter(name)}>
-              {t(`attendance.sessions.filter_${name}`)}
-            </FilterPill>
-          ))}
-        </FilterPills>
+        <FilterPills
+          options={FILTERS}
+          value={filter}
+          onChange={setFilter}
+          labelOf={name => t(`attendance.sessions.filter_${name}`)}
+        />
       </div>
       {list.found.length === 0 &&
         (loading ? (

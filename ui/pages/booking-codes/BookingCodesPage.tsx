@@ -11,7 +11,6 @@ import {
   Checkbox,
   EmptyState,
   ErrorState,
-  FilterPill,
   FilterPills,
   Filters,
   LoadingState,
@@ -112,13 +111,12 @@ export default function BookingCodesPage() {
       />
       <Filters>
         <SearchField {...list.search} placeholder={t('booking_codes.search_placeholder')} />
-        <FilterPills>
-          {FILTERS.map(name => (
-            <FilterPill key={name} active={name === filter} onClick={() => setFilter(name)}>
-              {t(`booking_codes.filter.${name}`)}
-            </FilterPill>
-          ))}
-        </FilterPills>
+        <FilterPills
+          options={FILTERS}
+          value={filter}
+          onChange={setFilter}
+          labelOf={name => t(`booking_codes.filter.${name}`)}
+        />
       </Filters>
       {error && <ErrorState message={error} onRetry={reload} />}
       {!data && !error && <LoadingState />}

@@ -8,7 +8,6 @@ import {
   Card,
   EmptyState,
   ErrorState,
-  FilterPill,
   FilterPills,
   Filters,
   LoadingState,
@@ -82,13 +81,12 @@ export default function BookingRequestsPage() {
       <RequestFigures requests={requests.data ?? []} />
       <Filters>
         <SearchField {...list.search} placeholder={t('booking_requests.search_placeholder')} />
-        <FilterPills>
-          {FILTERS.map(name => (
-            <FilterPill key={name} active={name === filter} onClick={() => setFilter(name)}>
-              {t(`booking_requests.filter.${name}`)}
-            </FilterPill>
-          ))}
-        </FilterPills>
+        <FilterPills
+          options={FILTERS}
+          value={filter}
+          onChange={setFilter}
+          labelOf={name => t(`booking_requests.filter.${name}`)}
+        />
       </Filters>
       {requests.error && <ErrorState message={requests.error} onRetry={requests.reload} />}
       <Card flush title={t('booking_requests.list_title', { count: list.found.length })}>

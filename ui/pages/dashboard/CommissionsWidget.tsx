@@ -9,7 +9,6 @@ import {
   AnimatedNumber,
   Card,
   cx,
-  FilterPill,
   FilterPills,
   IconTile,
   Skeleton,
@@ -106,13 +105,12 @@ function CommissionsWidget() {
 function CommissionWindowToggle({ value, onChange }: { value: Span; onChange: (span: Span) => void }) {
   const { t } = useLanguage();
   return (
-    <FilterPills>
-      {WINDOWS.map(span => (
-        <FilterPill key={span} active={span === value} onClick={() => onChange(span)}>
-          {t(`dashboard.commissions.window.${span}`)}
-        </FilterPill>
-      ))}
-    </FilterPills>
+    <FilterPills
+      options={WINDOWS}
+      value={value}
+      onChange={onChange}
+      labelOf={span => t(`dashboard.commissions.window.${span}`)}
+    />
   );
 }
 

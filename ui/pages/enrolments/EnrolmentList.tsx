@@ -8,7 +8,6 @@ import {
   Button,
   Card,
   EmptyState,
-  FilterPill,
   FilterPills,
   Filters,
   LoadingState,
@@ -59,13 +58,12 @@ export function EnrolmentList({ groupId, bookings, onBack }: EnrolmentListProps)
       </div>
       <Filters>
         <SearchField {...list.search} placeholder={t('bookings.search_students_placeholder')} />
-        <FilterPills>
-          {(['all', ...UI_STATUSES] as const).map(status => (
-            <FilterPill key={status} active={status === shown} onClick={() => setShown(status)}>
-              {t(`bookings.status.${status}`)}
-            </FilterPill>
-          ))}
-        </FilterPills>
+        <FilterPills
+          options={['all', ...UI_STATUSES] as const}
+          value={shown}
+          onChange={setShown}
+          labelOf={status => t(`bookings.status.${status}`)}
+        />
       </Filters>
       {!enrolments && !bookings.error && <LoadingState />}
       {enrolments && (

@@ -8,7 +8,6 @@ import {
   Button,
   Field,
   FieldRow,
-  FilterPill,
   FilterPills,
   FormDialog,
   NumberInput,
@@ -98,16 +97,12 @@ export function BankQuestionPicker({ examId, onInserted, onClose }: BankQuestion
           <Tabs value={mode} onChange={setMode} tabs={modes}>
             <div className="form">
               {tags.length > 0 && (
-                <FilterPills>
-                  <FilterPill active={!tag} onClick={() => setTag(undefined)}>
-                    {t('common.all')}
-                  </FilterPill>
-                  {tags.map(name => (
-                    <FilterPill key={name} active={name === tag} onClick={() => setTag(name)}>
-                      <bdi>#{name}</bdi>
-                    </FilterPill>
-                  ))}
-                </FilterPills>
+                <FilterPills
+                  options={[undefined, ...tags]}
+                  value={tag}
+                  onChange={setTag}
+                  labelOf={name => (name ? <bdi>#{name}</bdi> : t('common.all'))}
+                />
               )}
               {!questions.data && <Pending operation={questions} />}
               {questions.data && mode === 'browse' && (

@@ -8,7 +8,6 @@ import {
   Button,
   Card,
   EmptyState,
-  FilterPill,
   FilterPills,
   Filters,
   PageHeader,
@@ -52,13 +51,12 @@ export default function ExamsPage() {
       />
       <Filters>
         <SearchField {...list.search} placeholder={t('exams.search_placeholder')} />
-        <FilterPills>
-          {FILTERS.map(filter => (
-            <FilterPill key={filter} active={filter === status} onClick={() => setStatus(filter)}>
-              {t(filter === 'all' ? 'exams.filter.all' : `exams.status.${filter}`)}
-            </FilterPill>
-          ))}
-        </FilterPills>
+        <FilterPills
+          options={FILTERS}
+          value={status}
+          onChange={setStatus}
+          labelOf={filter => t(filter === 'all' ? 'exams.filter.all' : `exams.status.${filter}`)}
+        />
       </Filters>
       {!exams.data && <Pending operation={exams} />}
       {exams.data && list.found.length === 0 && (

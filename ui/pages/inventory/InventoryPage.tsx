@@ -10,7 +10,6 @@ import {
   Button,
   Card,
   EmptyState,
-  FilterPill,
   FilterPills,
   Filters,
   PageHeader,
@@ -68,13 +67,12 @@ export default function InventoryPage() {
       />
       <Filters>
         <SearchField {...list.search} placeholder={t('inventory.search_placeholder')} />
-        <FilterPills>
-          {FILTERS.map(name => (
-            <FilterPill key={name} active={filter === name} onClick={() => setFilter(name)}>
-              {t(`inventory.tab.${name}`)}
-            </FilterPill>
-          ))}
-        </FilterPills>
+        <FilterPills
+          options={FILTERS}
+          value={filter}
+          onChange={setFilter}
+          labelOf={name => t(`inventory.tab.${name}`)}
+        />
       </Filters>
       {!products.data && <Pending operation={products} />}
       {products.data && list.found.length === 0 && (

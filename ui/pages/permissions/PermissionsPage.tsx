@@ -7,7 +7,6 @@ import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   EmptyState,
-  FilterPill,
   FilterPills,
   Filters,
   IconTile,
@@ -66,13 +65,12 @@ export default function PermissionsPage() {
       <RoleCard role={role} count={data && `${data.ticked.size}/${data.catalogue.length}`} />
       <Filters>
         <SearchField value={search} onChange={setSearch} placeholder={t('permissions.search_placeholder')} />
-        <FilterPills>
-          {ROLES.map(key => (
-            <FilterPill key={key} active={key === role} onClick={() => setRole(key)}>
-              <span className="capitalize">{t(`users.role.${key}`)}</span>
-            </FilterPill>
-          ))}
-        </FilterPills>
+        <FilterPills
+          options={ROLES}
+          value={role}
+          onChange={setRole}
+          labelOf={key => <span className="capitalize">{t(`users.role.${key}`)}</span>}
+        />
       </Filters>
 
       {!data && <Pending operation={grants} label={t('permissions.loading')} />}

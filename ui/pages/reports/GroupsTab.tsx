@@ -4,7 +4,7 @@ import { sumOf } from '../../../common/sum.ts';
 import type { GroupReportRow } from '../../../host/handlers/reports.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
-import { Button, CardGrid, FigureCard, FigureGrid, FilterPill, FilterPills } from '../../shell/kit/index.ts';
+import { Button, CardGrid, FigureCard, FigureGrid, FilterPills } from '../../shell/kit/index.ts';
 import { EmptyCard, NoResults } from './EmptyCard.tsx';
 import { formatPercent } from './figures.ts';
 import { GroupReportCard } from './GroupReportCard.tsx';
@@ -23,7 +23,7 @@ const hasDelivery = (delivery: string) => (row: GroupReportRow) =>
 export function GroupsTab({ rows }: { rows: GroupReportRow[] }) {
   const t = useVerticalT();
   const [sort, setSort] = useState<keyof typeof GROUP_SORTS>('occupancy_desc');
-  const [status, setStatus] = useState('all');
+  const [status, setStatus] = useState<(typeof STATUSES)[number]>('all');
   const [chosenDelivery, setDelivery] = useState('all');
 
   const countOf = (mode: string) => rows.filter(hasDelivery(mode)).length;
@@ -54,25 +54,23 @@ export function GroupsTab({ rows }: { rows: GroupReportRow[] }) {
         shown={found.length}
         total={rows.length}
       >
-        <FilterPills>
-          {STATUSES.map(value => (
-            <FilterPill key={value} active={value === status} onClick={() => setStatus(value)}>
-              {t(
-                value === 'all' ? 'reports.groups_controls.status_all' : `reports.groups_kpi.status_${value}`,
-              )}
-              {` (${rows.filter(hasStatus(value)).length})`}
-            </FilterPill>
-          ))}
-        </FilterPills>
+        <FilterPills
+          options={STATUSES}
+          value={status}
+          onChange={setStatus}
+          labelOf={value =>
+            `${t(value === 'all' ? 'reports.groups_controls.status_all' : `reports.groups_kpi.status_${value}`)} (${rows.filter(hasStatus(value)).length})`
+          }
+        />
         {modes.length > 0 && (
-          <FilterPills>
-            {modes.map(mode => (
-              <FilterPill key={mode} active={mode === delivery} onClick={() => setDelivery(mode)}>
-                {t(`reports.groups_controls.delivery_${mode}`)}
-                {mode !== 'all' && ` (${countOf(mode)})`}
-              </FilterPill>
-            ))}
-          </FilterPills>
+          <FilterPills
+            options={modes}
+            value={delivery}
+            onChange={setDelivery}
+            labelOf={mode =>
+              t(`reports.groups_controls.delivery_${mode}`) + (mode === 'all' ? '' : ` (${countOf(mode)})`)
+            }
+          />
         )}
       </ReportListControls>
       {/* Every other choice begins at the first page again. */}

@@ -11,7 +11,6 @@ import {
   Card,
   EmptyState,
   ErrorState,
-  FilterPill,
   FilterPills,
   Filters,
   LoadingState,
@@ -26,11 +25,7 @@ import { SubjectForm } from './SubjectForm.tsx';
 import { SubjectsTable } from './SubjectsTable.tsx';
 import { useSubjectList } from './useSubjectList.tsx';
 
-const PILLS = [
-  ['all', 'subjects.filter.all'],
-  ['active', 'subjects.status.active'],
-  ['inactive', 'subjects.status.inactive'],
-] as const;
+const STATUSES = ['all', 'active', 'inactive'] as const;
 
 async function loadCatalogue() {
   const [teachers, grades, subjects] = await Promise.all([
@@ -44,7 +39,7 @@ async function loadCatalogue() {
 export default function SubjectsPage() {
   const t = useVerticalT();
   const navigate = useNavigate();
-  const [status, setStatus] = useState('all');
+  const [status, setStatus] = useState<(typeof STATUSES)[number]>('all');
   const [edited, setEdited] = useState<SubjectWithRelations | 'new'>();
   const [importing, setImporting] = useState(false);
 
@@ -107,13 +102,12 @@ export default function SubjectsPage() {
       <Filters>
         <SearchField {...list.search} placeholder={t('subjects.search_placeholder')} />
         {levelFilter}
-        <FilterPills>
-          {PILLS.map(([value, label]) => (
-            <FilterPill key={value} active={status === value} onClick={() => setStatus(value)}>
-              {t(label)}
-            </FilterPill>
-          ))}
-        </FilterPills>
+        <FilterPills
+          options={STATUSES}
+          value={status}
+          onChange={setStatus}
+          labelOf={name => t(name === 'all' ? 'subjects.filter.all' : `subjects.status.${name}`)}
+        />
       </Filters>
       {content()}
       <Pagination {...list.pager} />

@@ -11,7 +11,6 @@ import {
   Card,
   CardGrid,
   EmptyState,
-  FilterPill,
   FilterPills,
   Filters,
   MenuItem,
@@ -120,18 +119,13 @@ export default function TeachersPage() {
       />
       <Filters>
         <SearchField {...list.search} placeholder={t('teachers.search_placeholder')} />
-        <FilterPills>
-          {(['all', 'active', 'inactive'] as const).map(name => (
-            <FilterPill
-              key={name}
-              active={filter === name}
-              count={teachers.data?.filter(FILTERS[name]).length}
-              onClick={() => setFilter(name)}
-            >
-              {t(`teachers.filter.${name}`)}
-            </FilterPill>
-          ))}
-        </FilterPills>
+        <FilterPills
+          options={['all', 'active', 'inactive'] as const}
+          value={filter}
+          onChange={setFilter}
+          labelOf={name => t(`teachers.filter.${name}`)}
+          countOf={name => teachers.data?.filter(FILTERS[name]).length}
+        />
       </Filters>
       {content()}
       <Pagination {...list.pager} />

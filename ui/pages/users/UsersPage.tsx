@@ -9,7 +9,6 @@ import {
   Button,
   Card,
   EmptyState,
-  FilterPill,
   FilterPills,
   Filters,
   PageHeader,
@@ -68,13 +67,12 @@ export default function UsersPage() {
             ...roleOptions(['super_admin', ...ASSIGNABLE_ROLES.toReversed()], t),
           ]}
         />
-        <FilterPills>
-          {STATUSES.map(key => (
-            <FilterPill key={key} active={key === status} onClick={() => setStatus(key)}>
-              {t(`users.status.${key}`)}
-            </FilterPill>
-          ))}
-        </FilterPills>
+        <FilterPills
+          options={STATUSES}
+          value={status}
+          onChange={setStatus}
+          labelOf={key => t(`users.status.${key}`)}
+        />
       </Filters>
 
       {users.data ? (

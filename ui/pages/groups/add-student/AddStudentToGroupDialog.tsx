@@ -16,7 +16,6 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-  FilterPill,
   FilterPills,
 } from '../../../shell/kit/index.ts';
 import { NewStudentFields, NO_STUDENT, toStudentInput } from './NewStudentFields.tsx';
@@ -89,13 +88,12 @@ export function AddStudentToGroupDialog({ group, grades, onAdded, onClose }: Add
           </DialogDescription>
         </DialogHeader>
         <DialogBody>
-          <FilterPills>
-            {MODES.map(it => (
-              <FilterPill key={it} active={it === mode} onClick={() => setMode(it)}>
-                {t(`groups.add_student.${it}_btn`)}
-              </FilterPill>
-            ))}
-          </FilterPills>
+          <FilterPills
+            options={MODES}
+            value={mode}
+            onChange={setMode}
+            labelOf={it => t(`groups.add_student.${it}_btn`)}
+          />
           {mode === 'existing' ? (
             <StudentPicker onAdd={add} isAdding={add.busyWith} disabled={busy} />
           ) : (
