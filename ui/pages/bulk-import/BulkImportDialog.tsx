@@ -3,7 +3,8 @@ import { useState } from 'react';
 import type { ImportResult } from '../../../host/lib/import/batch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useAction } from '../../shell/data/operations.ts';
+import { isLostConnection } from '../../shell/data/errors.ts';
+import { refuse, useAction } from '../../shell/data/operations.ts';
 import {
   Button,
   Dialog,
@@ -95,6 +96,8 @@ async function submitImportRows(
   const { successCount, failures } = await api.bulkImport[importMethod]({
     rows: rows.map(row => row.values),
   });
+  // The host tells a lost database as the fault of one row. The preview stays, to be sent again.
+  if (successCount === 0 && failures.some(isLostConnection)) refuse('toasts.network_error');
   return {
     successCount,
     failures: failures.map(({ rowNum, message }) => ({

@@ -1,12 +1,13 @@
 import { CircleAlert, CircleCheck } from 'lucide-react';
 import type { ImportResult } from '../../../host/lib/import/batch.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { Banner, IconTile } from '../../shell/kit/index.ts';
+import { describeFailure } from './failures.ts';
 
 const LISTED = 20;
 
 export function ImportOutcome({ successCount, failures }: ImportResult) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   return (
     <>
       <p className="flex items-center gap-3 font-medium" role="status">
@@ -18,9 +19,11 @@ export function ImportOutcome({ successCount, failures }: ImportResult) {
           <p className="font-medium">
             {failures.length} {t('bulk_import.failed')}
           </p>
-          <ul className="mt-1 text-sm" dir="ltr">
+          <ul className="mt-1 text-sm">
             {failures.slice(0, LISTED).map(({ rowNum, message }) => (
-              <li key={rowNum + message}>{t('bulk_import.failure_line', { row: rowNum, message })}</li>
+              <li key={rowNum + message}>
+                {t('bulk_import.failure_line', { row: rowNum, message: describeFailure(message, t) })}
+              </li>
             ))}
             {failures.length > LISTED && (
               <li>{t('bulk_import.more_failures', { count: failures.length - LISTED })}</li>

@@ -54,8 +54,28 @@ test('refused rows are named as the sheet numbers them, and the dialog shows tha
   ground.database.resume();
 
   await page.locator('article', { hasText: 'هالة' }).waitFor();
-  await dialog.getByText(/^Row 5: duplicate key/).waitFor();
+  await dialog.getByText('Row 5: This email is already registered').waitFor();
   await page.locator('.dialog-foot button').click();
   await page.getByRole('button', { name: 'Import', exact: true }).click();
   await dialog.getByText('Drop a CSV or Excel file here').waitFor();
+});
+
+test('without the database the preview stays for the next try, whose refusals are told in Arabic', async () => {
+  await make.teacher({ name: 'هالة' });
+  await openImport('/subjects', 'ar');
+  await choose('name,teachers\nجبر,هالة\nك,\nكيمياء,سامي;نادر\nأحياء,هالة;هالة');
+  const send = dialog.getByRole('button', { name: 'استيراد 4 صف' });
+  await send.waitFor();
+  ground.database.cut();
+  await send.click();
+  await page.getByText('خطأ في الاتصال').waitFor();
+  ground.database.resume();
+
+  await send.click();
+  await dialog.getByText('1 صف اتضاف بنجاح').waitFor();
+  expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual([
+    'صف 3: الاسم (name) لازم يكون حرفين على الأقل',
+    expect.stringMatching(/^صف 4: مفيش مدرس اسمه ".سامي."، مفيش مدرس اسمه ".نادر."$/),
+    'صف 5: نفس الاسم مكتوب مرتين',
+  ]);
 });
