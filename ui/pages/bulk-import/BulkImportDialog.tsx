@@ -22,18 +22,14 @@ import { ImportOutcome } from './ImportOutcome.tsx';
 import { ImportPreview } from './ImportPreview.tsx';
 import { type ParsedRow, parseImportFile } from './parse.ts';
 
-interface ImportProps {
+interface BulkImportDialogProps {
   config: BulkImportConfig;
   /** At least one row went in. */
   onImported: () => void;
   onClose: () => void;
 }
 
-/** Begins afresh each time it opens. */
-export const BulkImportDialog = ({ open, ...props }: ImportProps & { open: boolean }) =>
-  open && <ImportSteps {...props} />;
-
-function ImportSteps({ config, onImported, onClose }: ImportProps) {
+export function BulkImportDialog({ config, onImported, onClose }: BulkImportDialogProps) {
   const { t, language } = useLanguage();
   const [fileError, setFileError] = useState<string>();
   const [rows, setRows] = useState<ParsedRow[]>();

@@ -189,7 +189,7 @@ export default function GroupsPage() {
       {dialog?.kind === 'exams' && <GroupExamsDialog group={dialog.group} onClose={close} />}
       {dialog?.kind === 'tier' && <BulkAssignTierDialog students={dialog.students} onClose={close} />}
       {dialog?.kind === 'import' && (
-        <BulkImportDialog open config={groupsImportConfig} onImported={lists.reload} onClose={close} />
+        <BulkImportDialog config={groupsImportConfig} onImported={lists.reload} onClose={close} />
       )}
     </>
   );

@@ -166,12 +166,13 @@ export default function StudentsPage() {
           onClose={() => setDeleted(undefined)}
         />
       )}
-      <BulkImportDialog
-        open={dialog === 'import'}
-        config={studentsImportConfig}
-        onImported={students.reload}
-        onClose={() => setDialog(undefined)}
-      />
+      {dialog === 'import' && (
+        <BulkImportDialog
+          config={studentsImportConfig}
+          onImported={students.reload}
+          onClose={() => setDialog(undefined)}
+        />
+      )}
     </>
   );
 }

@@ -121,12 +121,13 @@ export default function SubjectsPage() {
           onClose={() => setEdited(undefined)}
         />
       )}
-      <BulkImportDialog
-        open={importing}
-        config={subjectsImportConfig}
-        onImported={reload}
-        onClose={() => setImporting(false)}
-      />
+      {importing && (
+        <BulkImportDialog
+          config={subjectsImportConfig}
+          onImported={reload}
+          onClose={() => setImporting(false)}
+        />
+      )}
     </>
   );
 }

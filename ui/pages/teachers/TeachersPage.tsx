@@ -137,12 +137,13 @@ export default function TeachersPage() {
           onClose={() => setEdited(undefined)}
         />
       )}
-      <BulkImportDialog
-        open={importing}
-        config={teachersImportConfig}
-        onImported={teachers.reload}
-        onClose={() => setImporting(false)}
-      />
+      {importing && (
+        <BulkImportDialog
+          config={teachersImportConfig}
+          onImported={teachers.reload}
+          onClose={() => setImporting(false)}
+        />
+      )}
     </>
   );
 }
