@@ -3,7 +3,7 @@ import type { MouseEvent } from 'react';
 import { Link, useNavigate } from 'react-router-dom';
 import type { Student } from '../../../db/schema/index.ts';
 import type { ActiveEnrolment } from '../../../host/lib/students/profile.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import {
   Checkbox,
   Ltr,
@@ -28,7 +28,7 @@ interface StudentsTableProps {
 const COLUMNS = ['name', 'student_phone', 'parent_phone', 'parent_email', 'grade', 'groups'] as const;
 
 export function StudentsTable({ students, enrolments, selection, onEdit, onDelete }: StudentsTableProps) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const navigate = useNavigate();
 
   function clickRow(event: MouseEvent, { id }: Student) {

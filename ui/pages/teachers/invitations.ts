@@ -1,5 +1,5 @@
 import type { DashboardAccess } from '../../../host/lib/identity/teacher-access.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
@@ -25,7 +25,7 @@ export function invitationMessage(access: DashboardAccess): Message {
 
 /** Invites every teacher who has no account yet. It can take minutes, so the page stays usable meanwhile. */
 export function useInviteAll() {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const confirm = useConfirm();
   const send = useAction(() => api.teachers.backfillDashboardAccess(INVITATION_LOCALE), {
     done({ invited, failed, alreadyExisted: existed, noEmail }) {
