@@ -77,7 +77,7 @@ export const attendanceOperations = {
     const [, count] = await Promise.all([rows.find(db, ctx, id), db.$count(checkins, checkinsOf(ctx, id))]);
     if (count) throw new Error('Cannot delete session with check-ins');
     // A check-in that arrives at this moment holds the session by its foreign key.
-    await db.delete(sessions).where(and(eq(sessions.id, id), ofTenant(ctx, sessions)));
+    await rows.remove(db, ctx, id);
     return { ok: true };
   },
 

@@ -53,13 +53,17 @@ export const bookingCodeOperations = {
   async delete(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'booking_codes.delete');
     await rows.find(getDb(), ctx, id);
-    await deleteCodes(ctx, [id]);
+    await rows.remove(getDb(), ctx, id);
     return { ok: true };
   },
 
   async deleteMany(ctx: SessionContext, ids: string[]) {
     await requirePermission(ctx, 'booking_codes.delete');
-    if (ids?.length) await deleteCodes(ctx, ids);
+    if (ids?.length) {
+      await getDb()
+        .delete(bookingCodes)
+        .where(and(ofTenant(ctx, bookingCodes), inArray(bookingCodes.id, ids)));
+    }
     return { ok: true, count: ids?.length ?? 0 };
   },
 };
@@ -91,8 +95,3 @@ async function insertCodes(ctx: SessionContext, inputs: BookingCodeInput[]): Pro
   await assertOwnReferences(getDb(), ctx, { Group: [groups, values.map(({ groupId }) => groupId)] });
   return getDb().insert(bookingCodes).values(values).returning();
 }
-
-const deleteCodes = (ctx: SessionContext, ids: string[]) =>
-  getDb()
-    .delete(bookingCodes)
-    .where(and(ofTenant(ctx, bookingCodes), inArray(bookingCodes.id, ids)));

@@ -86,7 +86,7 @@ export const examOperations = {
     const former = await getDb().transaction(async db => {
       await examRows.lock(db, ctx, id);
       const questions = await store.list(db, id);
-      await db.delete(exams).where(and(eq(exams.id, id), ofTenant(ctx, exams)));
+      await examRows.remove(db, ctx, id);
       return questions;
     });
     await deleteOrphanedImages(ctx, former);

@@ -42,9 +42,7 @@ export const gradeOperations = {
   async delete(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'grades.delete');
     await rows.find(getDb(), ctx, id);
-    await getDb()
-      .delete(grades)
-      .where(and(eq(grades.id, id), ofTenant(ctx, grades)));
+    await rows.remove(getDb(), ctx, id);
     return { ok: true };
   },
 };

@@ -91,7 +91,7 @@ export const groupOperations = {
         .for('update');
       await rows.lock(db, ctx, id);
       if (await countSeated(db, ctx, id)) throw new Error('Cannot delete: group has active students');
-      await db.delete(groups).where(and(eq(groups.id, id), ofTenant(ctx, groups)));
+      await rows.remove(db, ctx, id);
       return { ok: true };
     });
   },

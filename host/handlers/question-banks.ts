@@ -1,4 +1,4 @@
-import { and, desc, eq, getTableColumns, isNull } from 'drizzle-orm';
+import { and, desc, getTableColumns, isNull } from 'drizzle-orm';
 import { textOrNull } from '../../common/input.ts';
 import type { QuestionInput } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
@@ -58,7 +58,7 @@ export const questionBankOperations = {
     const former = await getDb().transaction(async db => {
       if (!(await banks.get(db, ctx, id))) return [];
       const questions = await store.list(db, id);
-      await db.delete(questionBanks).where(and(eq(questionBanks.id, id), ofTenant(ctx, questionBanks)));
+      await banks.remove(db, ctx, id);
       return questions;
     });
     await deleteOrphanedImages(ctx, former);

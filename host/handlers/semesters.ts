@@ -51,7 +51,7 @@ export const semesterOperations = {
       // Locked first: a group that is being linked at this moment is either counted below or refused.
       await rows.lock(db, ctx, id);
       if (await countGroups(db, ctx, id)) throw new Error('Cannot delete: semester has groups linked to it');
-      await db.delete(semesters).where(and(eq(semesters.id, id), ofTenant(ctx, semesters)));
+      await rows.remove(db, ctx, id);
       return { ok: true };
     });
   },

@@ -101,7 +101,7 @@ export const studentOperations = {
     await db
       .transaction(async transaction => {
         if (count) await transaction.delete(checkins).where(his);
-        await transaction.delete(students).where(and(eq(students.id, id), ofTenant(ctx, students)));
+        await rows.remove(transaction, ctx, id);
       })
       .catch(rethrowBlocked);
 

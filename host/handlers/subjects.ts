@@ -95,7 +95,7 @@ export const subjectOperations = {
     await requirePermission(ctx, 'subjects.delete');
     return getDb().transaction(async db => {
       await lockUnused(db, ctx, id, 'Cannot delete: subject has groups');
-      await db.delete(subjects).where(and(eq(subjects.id, id), ofTenant(ctx, subjects))); // its links cascade
+      await rows.remove(db, ctx, id); // its links cascade
       return { ok: true };
     });
   },

@@ -76,7 +76,7 @@ export const subscriptionOperations = {
     await requirePermission(ctx, 'bookings.delete');
     const db = getDb();
     const enrolment = await rows.find(db, ctx, id);
-    await db.delete(subscriptions).where(and(eq(subscriptions.id, id), ofTenant(ctx, subscriptions)));
+    await rows.remove(db, ctx, id);
     await recordActivity(ctx, 'booking.delete', 'Deleted booking', about(enrolment));
     return { ok: true };
   },

@@ -89,7 +89,7 @@ export const teacherOperations = {
       // Locked first: a group that is being linked at this moment is either counted below or refused.
       await rows.lock(db, ctx, id);
       if (await countGroups(db, ctx, id)) throw new Error('Cannot delete: teacher has groups');
-      await db.delete(teachers).where(and(eq(teachers.id, id), ofTenant(ctx, teachers)));
+      await rows.remove(db, ctx, id);
       return { ok: true };
     });
   },

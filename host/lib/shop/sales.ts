@@ -1,4 +1,3 @@
-import { and, eq } from 'drizzle-orm';
 import { textOrNull } from '../../../common/input.ts';
 import { priceSale } from '../../../common/money.ts';
 import { type Database, schema } from '../../../db/client.ts';
@@ -8,7 +7,7 @@ import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { getActiveMembership } from '../memberships/active.ts';
 import { checkAndApplyAutoPromotion } from '../memberships/promotion.ts';
-import { assertOwnReferences, ofTenant, ownedRows } from '../rows.ts';
+import { assertOwnReferences, ownedRows } from '../rows.ts';
 import { type Amount, isAbsent, toNumeric, toQuantity } from './amounts.ts';
 import { ownProducts } from './products.ts';
 import { moveStock } from './stock.ts';
@@ -98,10 +97,8 @@ export async function voidSale(db: Database, ctx: SessionContext, id: string) {
 
   await db.transaction(async transaction => {
     // Of two voids at once, only one deletes the row.
-    const { rowCount } = await transaction
-      .delete(productSales)
-      .where(and(ofTenant(ctx, productSales), eq(productSales.id, id)));
-    if (!rowCount || !product.trackStock) return;
+    const deleted = await ownSales.remove(transaction, ctx, id);
+    if (!deleted || !product.trackStock) return;
     await moveStock(transaction, ctx, {
       productId: product.id,
       type: 'adjustment',
