@@ -3,6 +3,7 @@ import { ROTATION } from '../../../common/attendance.ts';
 import { addressSetting } from '../../settings.ts';
 import type { SessionUser } from '../identity/session.ts';
 import { readText, replaceFile, userFile } from '../installation/user-files.ts';
+import { exchange, parseJson } from '../outside.ts';
 
 /** A refusal of the control service. */
 export class ControlError extends Error {
@@ -42,28 +43,6 @@ export async function postJson<T>(
   const { code, message } = (reply as { error?: Partial<ControlError> } | undefined)?.error ?? {};
   const fallback = unexplained?.(status) ?? { code: `HTTP_${status}`, message: text || `HTTP ${status}` };
   throw new ControlError(message || fallback.message, code || fallback.code, status);
-}
-
-/** One request and its whole reply, within the time given. */
-export async function exchange(url: string, request: RequestInit, timeoutMs: number) {
-  try {
-    // The signal ends the reading of the reply too.
-    const response = await fetch(url, { ...request, signal: AbortSignal.timeout(timeoutMs) });
-    return { status: response.status, ok: response.ok, text: await response.text() };
-  } catch (error) {
-    // The failure's own code is dropped: on a screen it would look like a refusal of the service.
-    const { message, cause } = error as Error;
-    const failure = new Error((cause as Error | undefined)?.message || message);
-    throw Object.assign(failure, { name: 'NetworkError' });
-  }
-}
-
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 let deviceId: string | undefined;

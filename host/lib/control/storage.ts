@@ -1,5 +1,6 @@
 import { addressSetting } from '../../settings.ts';
-import { exchange, postForTenant } from './client.ts';
+import { exchange } from '../outside.ts';
+import { postForTenant } from './client.ts';
 
 /*
  * Images lie in public object storage, each under its tenant's prefix. The installation has no access of its own:

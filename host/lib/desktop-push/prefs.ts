@@ -1,6 +1,6 @@
 import type { Language } from '../../../common/texts.ts';
-import { parseJson } from '../control/client.ts';
 import { readText, replaceFile, userFile } from '../installation/user-files.ts';
+import { parseJson } from '../outside.ts';
 
 /** They belong to the device: the same switch and cursor serve whoever signs in on it. */
 export interface DesktopPushPrefs {

@@ -1,5 +1,6 @@
-import { REDACTED, type SettingsRecord } from '../../../common/centre-settings.ts';
+import type { SettingsRecord } from '../../../common/centre-settings.ts';
 import { getDb, schema } from '../../../db/client.ts';
+import { withoutSecrets } from '../outside.ts';
 import { MAKER_NAME } from './brand.ts';
 import type { MailContent } from './layout.ts';
 import { getTransporter, mailTenantId } from './transport.ts';
@@ -58,7 +59,7 @@ async function deliver(tenantId: string | null, { to, subject, text, html }: Mai
 /** Some servers quote the login in their refusal, as it was typed or as it went over the line. */
 function withoutPassword(error: Error, { smtpUsername, smtpPassword = '' }: SettingsRecord) {
   const spellings = [base64(`\0${smtpUsername}\0${smtpPassword}`), base64(smtpPassword), smtpPassword];
-  const message = spellings.reduce((text, secret) => text.replaceAll(secret, REDACTED), error.message);
+  const message = withoutSecrets(error.message, spellings);
   return message === error.message ? error : new Error(message);
 }
 

@@ -1,5 +1,4 @@
-import { REDACTED } from '../../../common/centre-settings.ts';
-import { exchange } from '../control/client.ts';
+import { exchange, withoutSecrets } from '../outside.ts';
 
 /* What talking to Zoom and talking to Microsoft have in common. */
 
@@ -24,7 +23,7 @@ export interface Credentials {
 }
 
 interface Call extends RequestInit {
-  /** Kept out of a refusal that quotes the request: refusals are logged, stored and shown. */
+  /** Kept out of a refusal that quotes the request. */
   secrets: string[];
   /** Makes the error of a reply outside 2xx; `reason` is `(status): excerpt`. */
   refusal(reason: string, status: number): Error;
@@ -34,7 +33,7 @@ interface Call extends RequestInit {
 export async function askProvider<Reply>(url: string, { secrets, refusal, ...request }: Call) {
   const { ok, status, text } = await exchange(url, request, TIMEOUT_MS);
   if (ok) return (JSON.parse(text || 'null') ?? {}) as Partial<Reply>;
-  const said = secrets.reduce((rest, secret) => rest.replaceAll(secret, REDACTED), text);
+  const said = withoutSecrets(text, secrets);
   throw refusal(`(${status}): ${said.slice(0, EXCERPT_LENGTH)}`, status);
 }
 

@@ -1,6 +1,6 @@
-import { isRecord, REDACTED } from '../../../common/centre-settings.ts';
+import { isRecord } from '../../../common/centre-settings.ts';
 import { addressSetting } from '../../settings.ts';
-import { exchange, parseJson } from '../control/client.ts';
+import { exchange, parseJson, withoutSecrets } from '../outside.ts';
 
 const TIMEOUT_MS = 15_000;
 
@@ -27,6 +27,6 @@ export async function postChatMessage(
     sent: ok && (reply.sent === true || reply.sent === 'true'),
     id: (reply.id ?? null) as string | number | null,
     // The gateway names wrong fields in a list of records, and may quote the token that it refuses.
-    detail: (typeof reason === 'string' ? reason : JSON.stringify(reason)).replaceAll(token, REDACTED),
+    detail: withoutSecrets(typeof reason === 'string' ? reason : JSON.stringify(reason), [token]),
   };
 }
