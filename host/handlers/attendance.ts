@@ -5,6 +5,7 @@ import type { AttendanceSession } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { type CheckinInput, insertCheckin } from '../lib/attendance/checkin.ts';
 import { attendanceDoorTokenRemote, sessionCodeRemote } from '../lib/control/client.ts';
+import { seatedIn } from '../lib/enrolment/seats.ts';
 import { authedHandler, mutationHandler } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -88,13 +89,7 @@ export const attendanceOperations = {
       .selectDistinct({ id, fullName, phone, parentPhone })
       .from(subscriptions)
       .innerJoin(students, referredBy(ctx, students, subscriptions.studentId))
-      .where(
-        and(
-          ofTenant(ctx, subscriptions),
-          eq(subscriptions.groupId, groupId),
-          eq(subscriptions.status, 'active'),
-        ),
-      );
+      .where(seatedIn(ctx, groupId));
   },
 
   async listCheckins(ctx: SessionContext, sessionId?: string | null) {

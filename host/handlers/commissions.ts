@@ -1,5 +1,6 @@
 import { and, desc, eq, gte, lte, type SQL, sql } from 'drizzle-orm';
 import { round2 } from '../../common/money.ts';
+import { isIsoDate } from '../../common/schedule.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { TeacherCommissionEntry } from '../../db/schema/index.ts';
 import { writeAudit } from '../lib/commissions/audit.ts';
@@ -109,7 +110,7 @@ export function registerCommissionsHandlers() {
 
 function assertDates(periodStart: string, periodEnd: string) {
   for (const [name, day] of Object.entries({ periodStart, periodEnd })) {
-    if (!/^\d{4}-\d{2}-\d{2}$/.test(day)) throw new Error(`${name} must be YYYY-MM-DD`);
+    if (!isIsoDate(day)) throw new Error(`${name} must be YYYY-MM-DD`);
   }
   if (periodEnd < periodStart) {
     throw codedError('PERIOD_REVERSED', 'periodEnd must be on or after periodStart');

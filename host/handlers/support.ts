@@ -1,3 +1,4 @@
+import { normalizeEmail } from '../../common/email.ts';
 import { deviceIdentifier } from '../lib/control/client.ts';
 import { callTicketEndpoint, type SupportTicket, type TicketMessage } from '../lib/control/tickets.ts';
 import { authedHandler } from '../lib/handlers.ts';
@@ -67,9 +68,7 @@ export function registerSupportHandlers() {
 function identityFromCtx(ctx: SessionContext) {
   const tenantId = tenantIdFor(ctx);
   if (!tenantId) throw new Error('Tenant not active on this device');
-  const submitterEmail = String(ctx.user.email ?? '')
-    .trim()
-    .toLowerCase();
+  const submitterEmail = normalizeEmail(ctx.user.email);
   if (!submitterEmail) throw new Error('Signed-in user has no email');
   return { tenantId, submitterEmail, machineFingerprint: deviceIdentifier() };
 }

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { eq } from 'drizzle-orm';
+import { normalizeEmail } from '../../../common/email.ts';
 import { getDb, schema } from '../../../db/client.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import { ControlError, mailPasswordLinkRemote } from '../control/client.ts';
@@ -21,7 +22,7 @@ export async function provisionTeacherDashboardAccess(
   { tenantId, name, email: stored }: Pick<Teacher, 'tenantId' | 'name' | 'email'>,
   locale = 'ar',
 ): Promise<DashboardAccess> {
-  const email = (stored ?? '').trim().toLowerCase();
+  const email = normalizeEmail(stored);
   if (!email) return { status: 'no_email' };
   const isResumed = isUnfinished(email);
   if (!isResumed && (await getDb().$count(users, eq(users.email, email))))

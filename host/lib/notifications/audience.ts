@@ -1,5 +1,7 @@
 import { and, eq } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
+import { seatedIn } from '../enrolment/seats.ts';
+import { MAKER_NAME } from '../mail/brand.ts';
 import type { NotificationRecipient } from './notice.ts';
 
 /* To whom a group's notices go, and in whose name. */
@@ -21,13 +23,7 @@ export async function loadEnrolledRecipients(
     })
     .from(subscriptions)
     .innerJoin(students, and(eq(students.id, subscriptions.studentId), eq(students.tenantId, tenantId)))
-    .where(
-      and(
-        eq(subscriptions.tenantId, tenantId),
-        eq(subscriptions.groupId, groupId),
-        eq(subscriptions.status, 'active'),
-      ),
-    );
+    .where(seatedIn({ user: { tenantId } }, groupId));
   return enrolled.map(family => ({
     ...family,
     email: family.email || null,
@@ -38,5 +34,5 @@ export async function loadEnrolledRecipients(
 
 export async function loadCenterName(db: Database, tenantId: string) {
   const [tenant] = await db.select({ name: tenants.name }).from(tenants).where(eq(tenants.id, tenantId));
-  return tenant?.name || 'Morvelo';
+  return tenant?.name || MAKER_NAME;
 }
