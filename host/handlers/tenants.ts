@@ -1,10 +1,11 @@
-import { eq } from 'drizzle-orm';
+import { eq, getTableColumns } from 'drizzle-orm';
 import { getDb, StatementError, schema } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { authedHandler, codedError, ForbiddenError, mutationHandler } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
+import { ofTenant } from '../lib/rows.ts';
 import { validateTenantSlug } from '../lib/tenant-slug.ts';
 import {
   assertMaySwitch,
@@ -49,12 +50,20 @@ export const tenantOperations = {
   /** Which wording the centre uses, and what its settings say about the last switch. */
   async getVertical(ctx: SessionContext) {
     const tenantId = tenantIdFor(ctx);
-    const [tenant] = tenantId ? await getDb().select().from(tenants).where(eq(tenants.id, tenantId)) : [];
+    const [tenant] = tenantId
+      ? await getDb()
+          .select({
+            ...getTableColumns(tenants),
+            studentCount: getDb().$count(students, ofTenant(ctx, students)),
+          })
+          .from(tenants)
+          .where(eq(tenants.id, tenantId))
+      : [];
     return {
       vertical: tenant?.vertical || 'school',
       changedAt: tenant?.verticalChangedAt?.toISOString() ?? null,
       changedCount: tenant?.verticalChangedCount ?? 0,
-      studentCount: tenant ? await getDb().$count(students, eq(students.tenantId, tenant.id)) : 0,
+      studentCount: tenant?.studentCount ?? 0,
       tenantCreatedAt: tenant?.createdAt.toISOString() ?? null,
     };
   },

@@ -47,8 +47,10 @@ export async function migratePermissionsCatalog() {
 async function replaceRetiredKeys(db: Database) {
   const ofRole = inArray(rolePermissions.permissionKey, RETIRED_KEYS);
   const ofUser = inArray(userPermissions.permissionKey, RETIRED_KEYS);
-  const grants = await db.select().from(rolePermissions).where(ofRole);
-  const overrides = await db.select().from(userPermissions).where(ofUser);
+  const [grants, overrides] = await Promise.all([
+    db.select().from(rolePermissions).where(ofRole),
+    db.select().from(userPermissions).where(ofUser),
+  ]);
   if (!grants.length && !overrides.length) return;
 
   const found = `${grants.length} role assignments, ${overrides.length} user overrides`;
