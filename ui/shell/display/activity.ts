@@ -9,7 +9,7 @@ import {
   UserRoundX,
 } from 'lucide-react';
 import { isTextKey } from '../../../common/texts.ts';
-import type { Translate } from '../contexts/language.tsx';
+import type { TextKey, Translate } from '../contexts/language.tsx';
 import type { TileStyle } from '../kit/index.ts';
 import { PAGES } from '../layout/navigation.ts';
 
@@ -47,8 +47,34 @@ export const activityToneClass = (action: string) => `tone-${activityActionStyle
  */
 export function describeActivity(action: string, description: string | null, t: Translate) {
   const key = `activity.action.${action}`;
-  if (!isTextKey(key)) return description ?? '';
-  return t(key) + activityDetail(description ?? '');
+  const stored = description ?? '';
+  if (!isTextKey(key)) return translatePhrase(action, stored, t);
+  return t(key) + translatePhrase(action, activityDetail(stored), t);
+}
+
+const CHANGE = /(?<from>\w+) → (?<to>\w+)$/;
+
+/** The English words and stored codes that stand between the names of an entry. */
+const PHRASES: Record<string, [RegExp, TextKey]> = {
+  'auth.first_admin_created': [/^(?<email>\S+) created as the first admin$/, 'activity.phrase.first_admin'],
+  'user.create': [/\((?<role>\w+)\)$/, 'activity.phrase.role'],
+  'user.role_change': [CHANGE, 'activity.phrase.change'],
+  'booking.status_change': [CHANGE, 'activity.phrase.change'],
+  'student.delete': [/\(with (?<count>\d+) attendance record\(s\)\)$/, 'activity.phrase.with_attendance'],
+  'booking_request.auto_approve': [/ via code /, 'activity.phrase.via_code'],
+  'booking.transfer': [/ to /, 'activity.phrase.to'],
+  'lesson.reschedule': [/ to /, 'activity.phrase.to'],
+};
+
+function translatePhrase(action: string, text: string, t: Translate) {
+  const phrase = PHRASES[action];
+  const match = phrase?.[0].exec(text);
+  if (!phrase || !match) return text;
+  const values = Object.entries(match.groups ?? {}).map(([name, value]) => {
+    const code = [`users.role.${value}`, `activity.status.${value}`].find(isTextKey);
+    return [name, code ? t(code) : value];
+  });
+  return text.replace(match[0], () => t(phrase[1], Object.fromEntries(values)));
 }
 
 function activityDetail(description: string) {

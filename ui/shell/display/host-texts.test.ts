@@ -10,3 +10,17 @@ test('what has no text of its own is shown as the host wrote it', () => {
   expect(describeActivity('moon.landed', 'Landed on the moon', t)).toBe('Landed on the moon');
   expect(notificationTitle({ title: 'Hello', body: '', i18nKey: 'no.such' }, t)).toBe('Hello');
 });
+
+test.for([
+  ['user.create', 'Created user a@b.eg (staff)', 'أضاف مستخدم (موظف)'],
+  ['user.role_change', 'Changed a@b.eg role: staff → ghost', 'غيّر دور مستخدم: موظف ← ghost'],
+  ['booking.status_change', 'Booking status: active → cancelled', 'غيّر حالة حجز: نشط ← ملغي'],
+  [
+    'student.delete',
+    'Deleted student: staff (with 3 attendance record(s))',
+    'حذف طالب: staff (ومعاه 3 سجل حضور)',
+  ],
+  ['booking.transfer', 'Transferred علي from السبت to الأحد', 'نقل طالب من السبت إلى الأحد'],
+] as const)('%s is told in Arabic but for its names', ([action, description, told]) => {
+  expect(describeActivity(action, description, (key, params) => translate('ar', key, params))).toBe(told);
+});
