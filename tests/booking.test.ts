@@ -186,11 +186,14 @@ test('the builder saves only over a form that it has loaded, and keeps what it d
   });
 });
 
-test('a family is never shown how the connection to the database failed', async () => {
+test('a lost connection is not blamed on the cancel link, and a family is never shown how it failed', async () => {
   ground.database.cut();
   await open('/booking/cancel/any');
   await page
     .getByText('تعذر تحميل الحجز')
     .waitFor()
     .finally(() => ground.database.resume());
+  expect(await page.getByText('رابط غير صالح').count()).toBe(0);
+  await button('حاول تاني').click();
+  await page.getByRole('heading', { name: 'رابط غير صالح' }).waitFor();
 });

@@ -2,10 +2,9 @@ import { useState } from 'react';
 import { useParams } from 'react-router-dom';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { BookingSummary } from '../../../host/lib/booking/cancellation.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Banner, LoadingState } from '../../shell/kit/index.ts';
+import { Banner, Button, LoadingState } from '../../shell/kit/index.ts';
 import { BookingSummaryCard } from './BookingSummaryCard.tsx';
 import { CancelStep } from './CancelStep.tsx';
 import { Outcome } from './Outcome.tsx';
@@ -29,20 +28,25 @@ const lookUp = (token: string): Promise<{ summary?: BookingSummary; failure?: Ca
 
 function Cancellation({ token }: { token: string }) {
   const texts = useCancelTexts();
-  const { language } = useLanguage();
   const [outcome, setOutcome] = useState<{ alreadyCancelled?: boolean }>();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a switch of the language asks again
-  const { data } = useOperation(() => lookUp(token), [token, language]);
+  const { data, loading, reload } = useOperation(() => lookUp(token), [token], { perLanguage: true });
 
-  if (!data) return <LoadingState />;
+  if (!data || loading) return <LoadingState />;
   const { summary, failure } = data;
-  if (!summary) {
-    const reason =
-      failure?.code === 'CANCEL_TOKEN_NOT_FOUND'
-        ? texts.errNotFound
-        : messageOr(failure, texts.errLoadFailed);
-    const text = token ? reason : texts.errMissingToken;
+  if (!token || failure?.code === 'CANCEL_TOKEN_NOT_FOUND') {
+    const text = token ? texts.errNotFound : texts.errMissingToken;
     return <Outcome failed title={texts.notFoundTitle} text={text} />;
+  }
+  // The link may well be good: a family that is told otherwise throws it away, and has no other.
+  if (!summary) {
+    return (
+      <>
+        <Outcome failed title={texts.loadFailedTitle} text={messageOr(failure, texts.errLoadFailed)} />
+        <Button size="lg" variant="primary" onClick={reload}>
+          {texts.retry}
+        </Button>
+      </>
+    );
   }
   if (outcome) {
     const text = outcome.alreadyCancelled ? texts.successAlreadyCancelled : texts.successMsg;
