@@ -110,6 +110,6 @@ async function readForPull(db: Database, ctx: SessionContext, ids: string[]) {
 
   const byId = new Map(found.map(question => [question.id, question]));
   const ordered = ids.flatMap(id => byId.get(id) ?? []);
-  for (const [i, question] of ordered.entries()) validateCompleteForExam(question, `Question ${i + 1}`);
+  for (const [i, question] of ordered.entries()) validateCompleteForExam(question, i + 1);
   return ordered;
 }

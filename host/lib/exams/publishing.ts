@@ -1,4 +1,5 @@
-import { type QuestionContent, sumOfMarks } from '../../../common/questions.ts';
+import { findGap, type QuestionContent, sumOfMarks } from '../../../common/questions.ts';
+import { codedError } from '../handlers.ts';
 import { checkQuestionForPublish } from '../questions/checks.ts';
 
 const PROBLEMS_NAMED = 3;
@@ -9,7 +10,16 @@ export function assertPublishable(questions: QuestionContent[]) {
   if (problems.length > 0) {
     const unnamed = problems.length - PROBLEMS_NAMED;
     const told = [...problems.slice(0, PROBLEMS_NAMED), ...(unnamed > 0 ? [`+${unnamed} more`] : [])];
-    throw new Error(`Cannot publish: ${problems.length} question(s) incomplete. ${told.join(' • ')}`);
+    const message = `Cannot publish: ${problems.length} question(s) incomplete. ${told.join(' • ')}`;
+    throw codedError('EXAM_INCOMPLETE', message, {
+      count: problems.length,
+      named: listGaps(questions).slice(0, PROBLEMS_NAMED),
+    });
   }
-  if (sumOfMarks(questions) <= 0) throw new Error('Add at least one question before publishing');
+  if (sumOfMarks(questions) <= 0)
+    throw codedError('EXAM_EMPTY', 'Add at least one question before publishing');
 }
+
+/** What the screens need to say the same in their own language. */
+const listGaps = (questions: QuestionContent[]) =>
+  questions.map((question, i) => ({ place: i + 1, gap: findGap(question) })).filter(({ gap }) => gap);

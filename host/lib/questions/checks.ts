@@ -5,6 +5,7 @@ import {
   type QuestionInput,
   VALID_QUESTION_TYPES,
 } from '../../../common/questions.ts';
+import { codedError } from '../handlers.ts';
 
 /** Lenient, because cards save themselves while the teacher types: only what no later edit could make right. */
 export function validateQuestion(question: QuestionInput) {
@@ -40,7 +41,8 @@ export function checkQuestionForPublish(question: QuestionContent, place: number
   return gap && `Q${place}: ${GAP_WORDS[gap].publish}`;
 }
 
-export function validateCompleteForExam(question: QuestionContent, label: string) {
+export function validateCompleteForExam(question: QuestionContent, place: number) {
   const gap = findGap(question);
-  if (gap) throw new Error(`${label}: ${GAP_WORDS[gap].pull}`);
+  if (gap)
+    throw codedError('QUESTION_INCOMPLETE', `Question ${place}: ${GAP_WORDS[gap].pull}`, { place, gap });
 }

@@ -18,6 +18,7 @@ import {
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { kindOptions } from '../questions/index.ts';
 import { BankQuestionRows } from './BankQuestionRows.tsx';
+import { PULL_REFUSALS } from './refusals.ts';
 
 interface BankQuestionPickerProps {
   examId: string;
@@ -47,6 +48,7 @@ export function BankQuestionPicker({ examId, onInserted, onClose }: BankQuestion
     () => api.exams.addQuestionsFromBank(examId, mode === 'random' ? drawIds(pool, n) : selection.ids),
     {
       done: ({ inserted }) => ({ key: 'exams.questions.bank_inserted', params: { n: inserted } }),
+      codes: PULL_REFUSALS,
       close: onClose,
       after: onInserted,
     },

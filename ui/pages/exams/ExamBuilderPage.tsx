@@ -14,6 +14,7 @@ import { ExamQuestionsTab } from './ExamQuestionsTab.tsx';
 import { ExamSettingsTab } from './ExamSettingsTab.tsx';
 import { examLink, examTitle, type OpenExam } from './exam.ts';
 import { ResultsTab } from './ResultsTab.tsx';
+import { publishRefusals } from './refusals.ts';
 
 /** Edits that could not be stored when the page was last left get their next chance first. */
 async function loadExam(id: string): Promise<OpenExam | null> {
@@ -89,6 +90,7 @@ function ExamHeader({ exam, onStatus }: { exam: OpenExam; onStatus: (changed: Ex
   const { copied, copy } = useCopy({ copiedToast: t('exams.toast.link_copied') });
   const publish = useAction(async () => (await sendDrafts(exam.questions)) && api.exams.publish(exam.id), {
     done: 'exams.toast.published',
+    codes: publishRefusals(t),
     after: onStatus,
   });
   const close = useAction(() => api.exams.close(exam.id), { done: 'exams.toast.closed', after: onStatus });

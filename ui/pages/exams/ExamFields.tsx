@@ -41,6 +41,7 @@ export const toExamInput = <V extends ExamValues>(values: V) => ({
 export const examRules = ({ title, titleAr, openAt, closeAt }: ExamValues) => [
   !title.trim() && !titleAr.trim() && ('exams.validation.title_required' as const),
   (!openAt || !closeAt) && ('exams.validation.dates_required' as const),
+  closeAt <= openAt && ('exams.validation.close_after_open' as const),
 ];
 
 interface ExamFieldsProps {

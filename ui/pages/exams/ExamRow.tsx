@@ -8,6 +8,7 @@ import { formatInstant } from '../../shell/display/instants.ts';
 import { Ltr, Menu, MenuItem, useCopy } from '../../shell/kit/index.ts';
 import { ExamStatusBadge } from './badges.tsx';
 import { examLink, examTitle, type ListedExam } from './exam.ts';
+import { publishRefusals } from './refusals.ts';
 
 interface ExamRowProps {
   exam: ListedExam;
@@ -66,7 +67,11 @@ function ExamMenu({ exam, onChanged: after }: ExamRowProps) {
   const navigate = useNavigate();
   const { id, status } = exam;
   const { copied, copy } = useCopy({ copiedToast: t('exams.toast.link_copied') });
-  const publish = useAction(() => api.exams.publish(id), { done: 'exams.toast.published', after });
+  const publish = useAction(() => api.exams.publish(id), {
+    done: 'exams.toast.published',
+    codes: publishRefusals(t),
+    after,
+  });
   const close = useAction(() => api.exams.close(id), { done: 'exams.toast.closed', after });
   const archive = useAction(() => api.exams.archive(id), { done: 'exams.toast.archived', after });
   const duplicate = useAction(() => api.exams.duplicate(id), {

@@ -22,10 +22,7 @@ export function NewExamDialog({ onClose }: { onClose: () => void }) {
   };
   const form = useForm({
     initial,
-    rules: values => [
-      ...examRules(values),
-      values.closeAt <= values.openAt && 'exams.validation.close_after_open',
-    ],
+    rules: examRules,
     save: values => api.exams.create(toExamInput(values)),
     done: 'exams.toast.created',
     close: onClose,

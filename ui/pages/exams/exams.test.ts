@@ -139,6 +139,29 @@ test('a bank is written and pulled into an exam, whose full group outlasts a sav
     .toMatchObject({ groupId: group.id, questions: [{ marks: 3 }, { marks: 4 }] });
 });
 
+test('why an exam is not published, and a question not taken from its bank, is told in Arabic', async () => {
+  const exam = await newExam();
+  const bank = await api.questionBanks.create({ name: 'ناقص' });
+  await api.bankQuestions.create(bank.id, { questionType: 'fill_blank', questionText: 'Q' });
+  await open(`/exams/${exam.id}`);
+  await button('انشر').click();
+  await page.getByText('ضيف سؤال واحد على الأقل').waitFor();
+
+  await tab('الأسئلة').click();
+  await button('إضافة من بنك').click();
+  await button('ناقص').click();
+  await page.getByRole('checkbox', { name: /^Q / }).click();
+  await button('إضافة 1 سؤال').click();
+  await page.getByText('السؤال 1 من اللي اخترتهم: الإجابة الصح مش مكتوبة').waitFor();
+
+  for (const questionText of ['Q', '', '', '', '']) {
+    await api.exams.addQuestion(exam.id, { questionType: 'essay', questionText });
+  }
+  await button('إلغاء').click();
+  await button('انشر').click();
+  await page.getByText(/ناقصة \(4\)\. سؤال 2: نص السؤال ناقص • سؤال 3: .+ • و1 كمان$/).waitFor();
+});
+
 test('an essay is graded within its marks, exported, and the attempt cleared for a retake', async () => {
   const exam = await newExam();
   const essay = await api.exams.addQuestion(exam.id, {
