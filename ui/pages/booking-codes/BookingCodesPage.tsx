@@ -84,12 +84,9 @@ export default function BookingCodesPage() {
     after: (_, ids) => drop(ids),
   });
 
-  const allFound = selection.boxOf(list.found.map(({ id }) => id));
+  const foundIds = list.found.map(({ id }) => id);
   /** Exactly what is found: nothing that a filter hides is deleted along with it. */
-  function selectAll(on: boolean) {
-    selection.clear();
-    allFound.onChange(on);
-  }
+  const selectAll = (on: boolean) => selection.selectOnly(on ? foundIds : []);
 
   return (
     <>
@@ -127,7 +124,7 @@ export default function BookingCodesPage() {
               <tr>
                 <th className="tight">
                   <Checkbox
-                    checked={allFound.checked}
+                    checked={selection.boxOf(foundIds).checked}
                     onChange={selectAll}
                     aria-label={t('common.select_all')}
                   />

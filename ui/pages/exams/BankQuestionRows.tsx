@@ -11,17 +11,11 @@ interface BankQuestionRowsProps {
 
 export function BankQuestionRows({ questions, selection }: BankQuestionRowsProps) {
   const { t, language } = useLanguage();
-
-  function selectExactlyThese() {
-    selection.clear();
-    selection.boxOf(questions.map(({ id }) => id)).onChange(true);
-  }
-
   return (
     <div className="grid grid-cols-1 gap-2">
       <div className="flex items-center justify-between text-ink-2 text-sm">
         <Ltr>{`${selection.ids.length} / ${questions.length}`}</Ltr>
-        <Button variant="link" size="sm" onClick={selectExactlyThese}>
+        <Button variant="link" size="sm" onClick={() => selection.selectOnly(questions.map(({ id }) => id))}>
           {t('exams.questions.select_all')}
         </Button>
       </div>

@@ -29,6 +29,7 @@ export function useSelection() {
     ids: [...ticked],
     has: (id: string) => ticked.has(id),
     toggle: (id: string) => set([id], !ticked.has(id)),
+    selectOnly: (ids: readonly string[]) => setTicked(new Set(ids)),
     clear: () => setTicked(new Set()),
     boxOf,
   };
