@@ -16,6 +16,12 @@ import { examLink, examTitle, type OpenExam } from './exam.ts';
 import { ResultsTab } from './ResultsTab.tsx';
 import { publishRefusals } from './refusals.ts';
 
+const TABS = [
+  { id: 'settings', Icon: Settings },
+  { id: 'questions', Icon: ListChecks },
+  { id: 'results', Icon: ChartColumn },
+] as const;
+
 /** Edits that could not be stored when the page was last left get their next chance first. */
 async function loadExam(id: string): Promise<OpenExam | null> {
   await savesUnderWay();
@@ -26,7 +32,7 @@ async function loadExam(id: string): Promise<OpenExam | null> {
 export default function ExamBuilderPage() {
   const { id = '' } = useParams();
   const t = useVerticalT();
-  const [tab, setTab] = useState<'settings' | 'questions' | 'results'>('settings');
+  const [tab, setTab] = useState<(typeof TABS)[number]['id']>('settings');
   const loaded = useOperation(() => loadExam(id), [id]);
   const { data: exam, setData, reload } = loaded;
   // The one list of questions: the cards write into it, and every tab reads it.
@@ -41,35 +47,16 @@ export default function ExamBuilderPage() {
       <EmptyState icon={PAGES.exams.icon} title={t('exams.not_found')} action={<BackButton to="/exams" />} />
     );
 
-  const tabs = [
-    {
-      id: 'settings',
-      label: (
-        <>
-          <Settings />
-          {t('exams.tab.settings')}
-        </>
-      ),
-    },
-    {
-      id: 'questions',
-      label: (
-        <>
-          <ListChecks />
-          {`${t('exams.tab.questions')} (${exam.questions.length})`}
-        </>
-      ),
-    },
-    {
-      id: 'results',
-      label: (
-        <>
-          <ChartColumn />
-          {t('exams.tab.results')}
-        </>
-      ),
-    },
-  ] as const;
+  const tabs = TABS.map(({ id, Icon }) => ({
+    id,
+    label: (
+      <>
+        <Icon />
+        {t(`exams.tab.${id}`)}
+        {id === 'questions' && ` (${exam.questions.length})`}
+      </>
+    ),
+  }));
   return (
     <>
       <ExamHeader exam={exam} onStatus={({ status }) => setData(last => last && { ...last, status })} />
