@@ -61,8 +61,10 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
   });
   await page.getByRole('alert').getByText('10').waitFor();
   const buffer = drawReceipt(createRandom(''));
-  await page.setInputFiles('[type=file]', { name: 'receipt.png', mimeType: 'image/png', buffer });
-  await page.getByText('receipt.png').waitFor();
+  const name = 'Screenshot_2026-03-01-17-01-22-123_com.wallet.app.png';
+  await page.setInputFiles('[type=file]', { name, mimeType: 'image/png', buffer });
+  // To the left of an Arabic page nothing scrolls: what sticks out there is lost.
+  expect((await page.getByText(name).boundingBox())?.x).toBeGreaterThan(0);
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(360);
   await button('إرسال الطلب').click();
   await page.getByText('تم إرسال الطلب!').waitFor();

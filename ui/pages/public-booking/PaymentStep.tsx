@@ -102,7 +102,7 @@ function ProofField({
   return (
     <Field label={say('receiptUpload')} hint={say('receiptUploadHelp')} error={error}>
       {value ? (
-        <div className="well flex items-center gap-3">
+        <div className="well flex min-w-0 items-center gap-3">
           <img src={value.dataUrl} alt="" className="size-16 flex-none rounded-md object-cover" />
           <div className="flex min-w-0 flex-col items-start gap-2">
             <bdi className="max-w-full truncate">{value.name}</bdi>
