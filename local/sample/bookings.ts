@@ -132,17 +132,13 @@ function addCodes(sample: Sample, open: Group[], requests: Request[]) {
   return add(schema.bookingCodes, [...used, ...unused]);
 }
 
-/** Takes transfers too, and names the genders in Arabic. */
+/** Takes transfers too, and asks for the school. */
 function addForm({ add }: Sample) {
-  const fields = defaultForm.fields.map(field => ({
-    ...field,
-    options: field.options?.map(option => ({ ...option, label: option.labelAr })),
-  }));
   const paymentSettings = {
     bookingCodeEnabled: true,
     eWalletEnabled: true,
     eWalletInstructions: 'حوّل اشتراك الشهر على محفظة السنتر 01005550100، وارفع صورة رسالة التأكيد.',
   };
-  const config = { ...defaultForm, fields: [...fields, SCHOOL], paymentSettings };
+  const config = { ...defaultForm, fields: [...defaultForm.fields, SCHOOL], paymentSettings };
   return add(schema.formConfigs, [{ key: 'booking_form', config }]);
 }
