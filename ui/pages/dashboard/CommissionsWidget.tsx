@@ -1,6 +1,6 @@
 import { CircleCheck, type LucideIcon, UsersRound, Wallet } from 'lucide-react';
 import { useState } from 'react';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useLastAnswer, useOperation } from '../../shell/data/operations.ts';
@@ -33,7 +33,7 @@ export function CommissionsWidgetGate() {
 }
 
 function CommissionsWidget() {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const [span, setSpan] = useState<Span>('month');
   const semesters = useOperation(api.semesters.list, [], { silent: true });
   const { start, end } = commissionWindowRange(span, semesters.data ?? []);
@@ -103,7 +103,7 @@ function CommissionsWidget() {
 }
 
 function CommissionWindowToggle({ value, onChange }: { value: Span; onChange: (span: Span) => void }) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   return (
     <FilterPills
       options={WINDOWS}
