@@ -79,4 +79,8 @@ test('every figure agrees with the centre that was counted by hand', async () =>
     growthData: growth(0, 0, 0, 3, 2, 3),
     semesterStats: [{ count: 2, changePct: -50 }, { count: 4 }],
   });
+
+  await make.semester({ startDate: '2026-07-01', endDate: '2026-08-31' });
+  const [coming] = (await api.dashboard.summary()).semesterStats;
+  expect(coming).toMatchObject({ count: 0, changePct: 0 });
 });

@@ -1,4 +1,5 @@
 import { and, count, desc, eq, gte, isNull, lt, lte, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { todayUtc } from '../../common/day.ts';
 import { percentOf } from '../../common/percent.ts';
 import { sumOf } from '../../common/sum.ts';
 import { getDb, schema } from '../../db/client.ts';
@@ -158,16 +159,17 @@ async function readSemesterStats(ctx: SessionContext) {
     lte(subscriptions.createdAt, midnightUtc(semesters.endDate)),
   );
   const latest = await getDb()
-    .select({ semester: semesters.name, count: count(subscriptions.id) })
+    .select({ semester: semesters.name, startDate: semesters.startDate, count: count(subscriptions.id) })
     .from(semesters)
     .leftJoin(subscriptions, and(isActive(ctx), madeWithin))
     .where(activeSemesters(ctx))
     .groupBy(semesters.id)
     .orderBy(desc(semesters.startDate))
     .limit(6);
-  return latest.map((row, i) => {
+  return latest.map(({ startDate, ...row }, i) => {
     const before = latest[i + 1]?.count ?? 0;
-    return { ...row, changePct: percentOf(row.count - before, before) };
+    // Nothing can count for a semester that has not begun, and that is no fall of 100 %.
+    return { ...row, changePct: startDate > todayUtc() ? 0 : percentOf(row.count - before, before) };
   });
 }
 
