@@ -2,7 +2,7 @@ import { Check, ChevronDown, ChevronUp, Trash2, TriangleAlert, Undo2 } from 'luc
 import { type ReactNode, useState } from 'react';
 import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { Button, IconButton, Ltr, NumberInput, StatusBadge } from '../../shell/kit/index.ts';
+import { Button, IconButton, NumberInput, StatusBadge } from '../../shell/kit/index.ts';
 import { CommissionDetails } from './CommissionDetails.tsx';
 import { useReportMoney } from './money.ts';
 import type { EntryActions } from './useLedger.ts';
@@ -69,7 +69,7 @@ function Earner({ teacherName, warnings, commissionType, commissionValue }: Comm
   const { t } = useLanguage();
   const terms = new Map([
     ['percent', [t('teachers.form.commission_type_percent'), `${commissionValue}%`]],
-    ['fixed_per_lesson', [t('teachers.form.commission_type_fixed'), `${commissionValue} EGP`]],
+    ['fixed_per_lesson', [t('teachers.form.commission_type_fixed'), `${commissionValue} ${t('billing.currency_egp')}`]],
   ]);
   const [kind, rate] = terms.get(commissionType) ?? [commissionType];
   return (
@@ -85,7 +85,7 @@ function Earner({ teacherName, warnings, commissionType, commissionValue }: Comm
         )}
       </div>
       <p className="muted text-sm">
-        {kind} {rate && <Ltr>({rate})</Ltr>}
+        {kind} {rate && <bdi>({rate})</bdi>}
       </p>
     </div>
   );

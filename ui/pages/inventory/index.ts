@@ -1,1 +1,2 @@
+export { productDisplayName } from './products.ts';
 export { StudentSalesTab } from './StudentSalesTab.tsx';

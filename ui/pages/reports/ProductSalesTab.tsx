@@ -1,14 +1,15 @@
 import { Download, Package, Receipt, Wallet } from 'lucide-react';
 import { useBranch } from '../../shell/contexts/branch.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { downloadCsv } from '../../shell/display/csv.ts';
 import { Button, Card, FigureCard, FigureGrid, LoadingState, Table } from '../../shell/kit/index.ts';
+import { productDisplayName } from '../inventory/index.ts';
 import { EmptyCard } from './EmptyCard.tsx';
 
 export function ProductSalesTab() {
-  const t = useVerticalT();
+  const { t, language } = useLanguage();
   const { branchFilter: branchId } = useBranch();
   const { data: summary, loading } = useOperation(() => api.inventory.salesSummary({ branchId }), [branchId]);
   if (loading) return <LoadingState />;
@@ -22,7 +23,7 @@ export function ProductSalesTab() {
   const products = summary.topProducts.map(product => ({
     id: product.productId,
     cells: [
-      product.productName || product.productNameAr || '—',
+      productDisplayName({ name: product.productName, nameAr: product.productNameAr }, language),
       product.unitsSold,
       product.revenue.toFixed(2),
     ],

@@ -102,8 +102,8 @@ export function WhatsAppIntegrationCard() {
               value={values.token}
               onChange={text => set({ token: text.trim() })}
               placeholder={t('settings.integrations.whatsapp.token_placeholder')}
-              showLabel="Show token"
-              hideLabel="Hide token"
+              showLabel={t('settings.integrations.whatsapp.show_token')}
+              hideLabel={t('settings.integrations.whatsapp.hide_token')}
               disabled={disabled}
             />
           </Field>
