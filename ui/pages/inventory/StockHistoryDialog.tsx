@@ -1,9 +1,10 @@
 import { useEffect } from 'react';
 import type { Product } from '../../../db/schema/index.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { formatSystemDateTime } from '../../shell/display/instants.ts';
 import {
   cx,
@@ -18,6 +19,14 @@ import {
   Table,
 } from '../../shell/kit/index.ts';
 import { productDisplayName } from './products.ts';
+
+/** The host stores two reasons of its own, in English. This one only repeats the movement's type. */
+const OPENING_REASON = 'Opening stock';
+
+const describeReason = (reason: string, t: Translate) =>
+  reason.replace(/^Void of sale (\w{8})$/, (_, sale) =>
+    t('inventory.movements_dialog.void_of_sale', { sale: isolated(sale) }),
+  );
 
 export function StockHistoryDialog({ product, onClose }: { product: Product; onClose: () => void }) {
   const { t, language } = useLanguage();
@@ -57,7 +66,7 @@ export function StockHistoryDialog({ product, onClose }: { product: Product; onC
                     </td>
                     <td>
                       {t(`inventory.movements_dialog.type.${type}`)}
-                      {reason && <p className="hint whitespace-normal">{reason}</p>}
+                      {reason && reason !== OPENING_REASON && <p className="hint whitespace-normal">{describeReason(reason, t)}</p>}
                     </td>
                     <td className={cx('end font-medium', qty > 0 ? 'text-success-ink' : 'text-danger-ink')}>
                       <Ltr>{qty > 0 ? `+${qty}` : qty}</Ltr>

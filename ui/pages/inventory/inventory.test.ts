@@ -64,4 +64,10 @@ test('a member is charged what the preview promised, and a void gives the stock 
   await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء البيع' }).click();
   await page.getByText('مفيش مبيعات منتجات للطالب ده لسه.').waitFor();
   expect(await api.inventory.getProduct(product.id)).toMatchObject({ currentStock: 10 });
+
+  await open('/inventory');
+  await page.getByRole('searchbox').fill('مذكرة');
+  await choose('عرض السجل');
+  await dialog.getByText('إلغاء البيع رقم').waitFor();
+  expect(await dialog.innerText()).not.toMatch(/Opening|Void/);
 });

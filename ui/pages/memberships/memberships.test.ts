@@ -48,7 +48,7 @@ test('a membership is sold at the desk, and its receipt is one page in either la
   await button('تخصيص شريحة').click();
   await dialog.getByLabel('المرجع').fill('R-17');
   await button('تسجيل البيع').click();
-  await page.getByText('600 EGP · cash · R-17').waitFor();
+  await page.getByText('600 جنيه · نقدي · R-17').waitFor();
 
   for (const [language, print, total] of [
     ['en', 'Print receipt', '600 EGP'],

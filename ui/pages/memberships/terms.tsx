@@ -26,7 +26,7 @@ export function thresholdSummary(tier: MembershipTier, t: Translate) {
   );
 }
 
-export function methodName({ paymentMethod }: StudentMembership, t: Translate) {
+export function methodName(paymentMethod: string | null, t: Translate) {
   const method = PAYMENT_METHODS.find(known => known === paymentMethod);
   return method ? t(`memberships.method.${method}`) : paymentMethod;
 }

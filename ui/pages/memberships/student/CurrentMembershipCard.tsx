@@ -35,7 +35,7 @@ export function CurrentMembershipCard({ membership, tier, onOpen }: CurrentMembe
         <p className="well">
           {dotted(
             t('memberships.row.paid_amount', { n: paid }),
-            methodName(membership, t),
+            methodName(membership.paymentMethod, t),
             reference && isolated(reference),
           )}
         </p>

@@ -4,6 +4,7 @@ import type { api } from '../../../shell/data/api.ts';
 import { formatDate, formatInstant } from '../../../shell/display/instants.ts';
 import { Card, Ltr, type Tone } from '../../../shell/kit/index.ts';
 import { TierChip } from '../tier-look.tsx';
+import { describeReason } from './history-reason.ts';
 
 type Entry = Awaited<ReturnType<typeof api.memberships.getStudentHistory>>[number];
 
@@ -52,7 +53,7 @@ function MembershipHistoryEntry({ action, createdAt, fromTier, toTier, reason }:
       </p>
       {reason && (
         <p className="hint wrap-anywhere">
-          <bdi>{reason}</bdi>
+          <bdi>{describeReason(action, reason, t)}</bdi>
         </p>
       )}
     </li>

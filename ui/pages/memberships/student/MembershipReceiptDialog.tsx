@@ -80,7 +80,7 @@ function Receipt({ membership, tier, student, tenant }: ReceiptData) {
         <Line label={t('memberships.receipt.tier')} value={<TierChip tier={tier} />} />
         <Line label={t('memberships.receipt.starts_at')} value={day(membership.startsAt)} />
         <Line label={t('memberships.receipt.expires_at')} value={day(membership.expiresAt)} />
-        <Line label={t('memberships.receipt.method')} value={methodName(membership, t) ?? '—'} />
+        <Line label={t('memberships.receipt.method')} value={methodName(membership.paymentMethod, t) ?? '—'} />
         <Line label={t('memberships.receipt.reference')} value={code(membership.paymentReference)} />
         <Line label={t('memberships.receipt.paid_at')} value={day(membership.paidAt)} />
         <div className="total">
