@@ -2,6 +2,7 @@ import { Crown } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { MembershipTier } from '../../../db/schema/index.ts';
 import { type Language, useLanguage } from '../../shell/contexts/language.tsx';
+import { inLanguage } from '../../shell/display/bilingual.ts';
 import { Ltr } from '../../shell/kit/index.ts';
 import { readableTextColor } from './color-contrast.ts';
 
@@ -9,7 +10,7 @@ import { readableTextColor } from './color-contrast.ts';
 
 type Tier = Pick<MembershipTier, 'name' | 'nameAr' | 'color'>;
 
-export const tierName = (tier: Tier, language: Language) => (language === 'ar' && tier.nameAr) || tier.name;
+export const tierName = (tier: Tier, language: Language) => inLanguage(language, tier.name, tier.nameAr);
 
 export const tierColor = (tier: Tier) => tier.color || '#94a3b8';
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { type CenterSettings, LEAD_TIME } from '../../../common/centre-settings.ts';
+import { type CenterSettings, LEAD_TIME, SETTINGS_DEFAULTS } from '../../../common/centre-settings.ts';
 import { saveCenterSettings, useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
 
@@ -21,5 +21,6 @@ export function useSettingsDraft() {
 
 /** Other programs write the record too, so the field's own bounds are not enough. */
 function heldLeadTime(minutes: number) {
-  return Number.isFinite(minutes) ? Math.min(LEAD_TIME.max, Math.max(LEAD_TIME.min, minutes)) : 60;
+  if (!Number.isFinite(minutes)) return SETTINGS_DEFAULTS.onlineReminderLeadTimeMinutes;
+  return Math.min(LEAD_TIME.max, Math.max(LEAD_TIME.min, minutes));
 }
