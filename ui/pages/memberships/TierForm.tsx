@@ -101,7 +101,7 @@ function Swatches({ value, onChange }: { value: string | null; onChange: (color:
             key={color}
             type="radio"
             name="color"
-            title={color}
+            aria-label={color}
             checked={color === value}
             onChange={() => onChange(color)}
             className="size-6 cursor-pointer appearance-none rounded-full ring-ink ring-offset-2 ring-offset-overlay checked:scale-110 checked:ring-2"
