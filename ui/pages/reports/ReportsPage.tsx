@@ -24,6 +24,7 @@ export default function ReportsPage() {
   const [semesterId, setSemesterId] = useState('');
   const { data: semesters = [] } = useOperation(api.semesters.list, [], { silent: true });
   const { reports, loading, error, reload } = useReports(semesterId || undefined);
+  const hasOwnExport = tab === 'sales' || tab === 'commissions';
 
   function exportTab() {
     const rows = rowsToExport(tab, reports, t);
@@ -59,7 +60,7 @@ export default function ReportsPage() {
                 ...semesters.map(({ id, name }) => ({ value: id, label: name })),
               ]}
             />
-            <Button icon={Download} disabled={loading} onClick={exportTab}>
+            <Button icon={Download} disabled={loading || hasOwnExport} onClick={exportTab}>
               {t('reports.export_csv')}
             </Button>
           </>
