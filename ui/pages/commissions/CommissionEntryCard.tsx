@@ -69,7 +69,10 @@ function Earner({ teacherName, warnings, commissionType, commissionValue }: Comm
   const { t } = useLanguage();
   const terms = new Map([
     ['percent', [t('teachers.form.commission_type_percent'), `${commissionValue}%`]],
-    ['fixed_per_lesson', [t('teachers.form.commission_type_fixed'), `${commissionValue} ${t('billing.currency_egp')}`]],
+    [
+      'fixed_per_lesson',
+      [t('teachers.form.commission_type_fixed'), `${commissionValue} ${t('billing.currency_egp')}`],
+    ],
   ]);
   const [kind, rate] = terms.get(commissionType) ?? [commissionType];
   return (

@@ -18,7 +18,10 @@ function inArabic(growth: Growth) {
 
 export function StudentGrowthChart({ growthData }: { growthData: Growth }) {
   const { t, language } = useLanguage();
-  const months = useMemo(() => (language === 'ar' ? inArabic(growthData) : growthData), [growthData, language]);
+  const months = useMemo(
+    () => (language === 'ar' ? inArabic(growthData) : growthData),
+    [growthData, language],
+  );
   return (
     <Card title={t('dashboard.growth.title')} description={t('dashboard.growth.subtitle')}>
       {growthData.some(month => month.students > 0) ? (

@@ -66,7 +66,9 @@ export function StockHistoryDialog({ product, onClose }: { product: Product; onC
                     </td>
                     <td>
                       {t(`inventory.movements_dialog.type.${type}`)}
-                      {reason && reason !== OPENING_REASON && <p className="hint whitespace-normal">{describeReason(reason, t)}</p>}
+                      {reason && reason !== OPENING_REASON && (
+                        <p className="hint whitespace-normal">{describeReason(reason, t)}</p>
+                      )}
                     </td>
                     <td className={cx('end font-medium', qty > 0 ? 'text-success-ink' : 'text-danger-ink')}>
                       <Ltr>{qty > 0 ? `+${qty}` : qty}</Ltr>

@@ -1,5 +1,4 @@
 import { DAY_MS } from '../../../common/day.ts';
-import { PAYMENT_METHODS } from '../../../common/memberships.ts';
 import type { MembershipTier, StudentMembership } from '../../../db/schema/index.ts';
 import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
 import { formatDate } from '../../shell/display/instants.ts';
@@ -24,11 +23,6 @@ export function thresholdSummary(tier: MembershipTier, t: Translate) {
     spend !== null && t('memberships.row.auto_spend', { n: spend }),
     attendance !== null && t('memberships.row.auto_attendance', { n: attendance }),
   );
-}
-
-export function methodName(paymentMethod: string | null, t: Translate) {
-  const method = PAYMENT_METHODS.find(known => known === paymentMethod);
-  return method ? t(`memberships.method.${method}`) : paymentMethod;
 }
 
 export function Benefits({ tier }: { tier: MembershipTier }) {

@@ -3,8 +3,9 @@ import type { MembershipTier, StudentMembership } from '../../../../db/schema/in
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { isolated } from '../../../shell/display/format.ts';
 import { Button, StatusBadge } from '../../../shell/kit/index.ts';
-import { Benefits, dotted, MembershipSpan, methodName } from '../terms.tsx';
+import { Benefits, dotted, MembershipSpan } from '../terms.tsx';
 import { TierBadge, TierRank, tierName } from '../tier-look.tsx';
+import { methodName } from './payment-method.ts';
 
 export type MembershipDialog = 'assign' | 'cancel' | 'receipt';
 

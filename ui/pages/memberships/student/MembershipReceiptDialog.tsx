@@ -16,8 +16,8 @@ import {
   Ltr,
   Paper,
 } from '../../../shell/kit/index.ts';
-import { methodName } from '../terms.tsx';
 import { TierChip } from '../tier-look.tsx';
+import { methodName } from './payment-method.ts';
 
 type ReceiptData = NonNullable<Awaited<ReturnType<typeof api.memberships.getReceiptData>>>;
 
@@ -80,7 +80,10 @@ function Receipt({ membership, tier, student, tenant }: ReceiptData) {
         <Line label={t('memberships.receipt.tier')} value={<TierChip tier={tier} />} />
         <Line label={t('memberships.receipt.starts_at')} value={day(membership.startsAt)} />
         <Line label={t('memberships.receipt.expires_at')} value={day(membership.expiresAt)} />
-        <Line label={t('memberships.receipt.method')} value={methodName(membership.paymentMethod, t) ?? '—'} />
+        <Line
+          label={t('memberships.receipt.method')}
+          value={methodName(membership.paymentMethod, t) ?? '—'}
+        />
         <Line label={t('memberships.receipt.reference')} value={code(membership.paymentReference)} />
         <Line label={t('memberships.receipt.paid_at')} value={day(membership.paidAt)} />
         <div className="total">

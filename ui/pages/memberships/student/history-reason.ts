@@ -1,5 +1,5 @@
 import type { Translate } from '../../../shell/contexts/language.tsx';
-import { methodName } from '../terms.tsx';
+import { methodName } from './payment-method.ts';
 
 /** The reasons that the host writes are stored in English, for other programs too. What staff typed stays as it is. */
 export function describeReason(action: string, reason: string, t: Translate) {
