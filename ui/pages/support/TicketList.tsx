@@ -63,7 +63,7 @@ function TicketRow({ ticket, onClick }: { ticket: SupportTicket; onClick: () => 
   return (
     <button
       type="button"
-      className="flex h-14 w-full items-center gap-3 px-4 text-start -outline-offset-2 hover:bg-hover"
+      className="flex min-h-14 w-full py-1 items-center gap-3 px-4 text-start -outline-offset-2 hover:bg-hover"
       onClick={onClick}
     >
       <span className="flex w-2 shrink-0">
@@ -74,7 +74,7 @@ function TicketRow({ ticket, onClick }: { ticket: SupportTicket; onClick: () => 
       <span className="flex min-w-42 shrink-0 gap-2">
         <TicketBadges ticket={ticket} />
       </span>
-      <span className="me-auto truncate font-medium" dir="auto">
+      <span className="me-auto line-clamp-2 font-medium wrap-anywhere" dir="auto">
         {ticket.subject}
       </span>
       <Age of={ticket.lastActivityAt} />
