@@ -1,8 +1,7 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { BranchContext } from '../../shell/contexts/branch.ts';
-import { useUser } from '../../shell/contexts/session.tsx';
+import { useSessionData, useUser } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useOperation } from '../../shell/data/operations.ts';
 import { readStored, store } from '../../shell/data/storage.ts';
 
 const CHOICE_KEY = 'morvelo:active_branch_id';
@@ -12,7 +11,7 @@ const NO_BRANCHES = { enabled: false, branches: [], defaultBranchId: null, userB
 /** The centre's branches, and the one that this user is pinned to or has chosen to work in. */
 export function BranchProvider({ children }: { children: ReactNode }) {
   const user = useUser();
-  const { data, loading, reload } = useOperation(() => (user ? loadBranches() : undefined), [user]);
+  const { data, loading, reload } = useSessionData(loadBranches, '[BranchContext] load failed');
   const [choice, setChoice] = useState(() => (user ? readStored(CHOICE_KEY) : null));
 
   useEffect(() => {
@@ -26,7 +25,7 @@ export function BranchProvider({ children }: { children: ReactNode }) {
   const context = useMemo(() => {
     const { enabled, branches, defaultBranchId, userBranchId } = data ?? NO_BRANCHES;
     // What was remembered holds until the branches have come, or the first page would load all of them first.
-    const choiceHolds = !data || branches.some(({ id }) => id === choice);
+    const choiceHolds = data === undefined || branches.some(({ id }) => id === choice);
     const activeBranchId = userBranchId ?? (choiceHolds ? choice : null);
     return {
       enabled,
@@ -49,13 +48,7 @@ export function BranchProvider({ children }: { children: ReactNode }) {
   return <BranchContext value={context}>{children}</BranchContext>;
 }
 
-/** When this fails, the screens go on without branches. */
 async function loadBranches() {
-  try {
-    const [summary, branches] = await Promise.all([api.branches.summary(), api.branches.list()]);
-    return { ...summary, branches };
-  } catch (error) {
-    console.error('[BranchContext] load failed', error);
-    return NO_BRANCHES;
-  }
+  const [summary, branches] = await Promise.all([api.branches.summary(), api.branches.list()]);
+  return { ...summary, branches };
 }

@@ -52,3 +52,20 @@ test('a pinned user sees his branch, has no choice, and from then on no page sta
     await expect.poll(() => sent.find(request => request.includes('students.list'))).toContain(id);
   });
 });
+
+test('a window that opened without the database gets the user’s branch and rights once it is back', async () => {
+  await host.signIn('moderator@alpha.test');
+  const { id } = await api.branches.create({ name: 'المعادي' });
+  await query(`update "user" set branch_id = $1 where email = 'moderator@alpha.test'`, [id]);
+  await open('/profile');
+  const failed = ['[BranchContext] load failed', 'Authz init failed'].map(line =>
+    page.waitForEvent('console', message => message.text().startsWith(line)),
+  );
+  ground.database.cut();
+  await page.reload();
+  await Promise.all(failed);
+  ground.database.resume();
+
+  await page.getByTitle('أنت مقيّد بالفرع ده').waitFor();
+  await page.getByRole('link', { name: 'الحضور', exact: true }).waitFor();
+});

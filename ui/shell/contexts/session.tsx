@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useMemo } from 'react';
+import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
 import type { PermissionKey } from '../../../host/lib/identity/permission-catalog.ts';
 import { api } from '../data/api.ts';
 import { useOperation } from '../data/operations.ts';
@@ -24,11 +24,7 @@ export const AuthzProvider = ({ children }: { children: ReactNode }) => (
 );
 
 function useMyPermissions() {
-  const user = useUser();
-  const { data, loading, reload } = useOperation(
-    async () => (user ? await fetchMyPermissions().catch(reported('Authz init failed')) : null),
-    [user],
-  );
+  const { data, loading, reload } = useSessionData(fetchMyPermissions, 'Authz init failed');
   return useMemo(() => {
     const permissions = data?.permissions ?? [];
     const has = (key: PermissionKey) => permissions.includes('*') || permissions.includes(key);
@@ -39,14 +35,10 @@ function useMyPermissions() {
 }
 
 const fetchMyPermissions = () => api.authz.getMine();
+const fetchVertical = () => api.tenants.getVertical();
 
 export function VerticalProvider({ children }: { children: ReactNode }) {
-  const user = useUser();
-  const { data, loading, reload } = useOperation(
-    async () =>
-      user ? await api.tenants.getVertical().catch(reported('[VerticalContext] load failed')) : null,
-    [user],
-  );
+  const { data, loading, reload } = useSessionData(fetchVertical, '[VerticalContext] load failed');
   const context = useMemo(() => {
     const vertical = data?.vertical ?? 'school';
     return { vertical, isAcademic: vertical === 'academic', summary: data ?? null, loading, reload };
@@ -54,8 +46,26 @@ export function VerticalProvider({ children }: { children: ReactNode }) {
   return <VerticalContext value={context}>{children}</VerticalContext>;
 }
 
-/** The shell goes on without what could not be loaded. */
-const reported = (message: string) => (error: unknown) => {
-  console.error(message, error);
-  return null;
-};
+const RETRY_MS = 3000;
+
+/**
+ * What the whole window knows of the signed-in user; null without one, and after a failure. The shell goes on
+ * without it then, and asks until it comes: or a moment without the database would last until the next start.
+ */
+export function useSessionData<T>(load: () => Promise<T>, failure: string) {
+  const user = useUser();
+  const [failed, setFailed] = useState(false);
+  return useOperation(
+    async () => {
+      if (!user) return null;
+      const answer = await load().catch(error => {
+        console.error(failure, error);
+        return null;
+      });
+      setFailed(answer === null);
+      return answer;
+    },
+    [user, load, failure],
+    { pollMs: failed ? RETRY_MS : undefined },
+  );
+}
