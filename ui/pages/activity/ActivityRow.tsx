@@ -1,6 +1,6 @@
 import type { ActivityEntry } from '../../../host/handlers/activity.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { activityActionStyle, describeActivity } from '../../shell/display/activity.ts';
+import { activityActionStyle, activitySubject, describeActivity } from '../../shell/display/activity.ts';
 import { formatRelativeTime } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { Avatar, IconTile } from '../../shell/kit/index.ts';
@@ -11,6 +11,7 @@ export function ActivityRow({ entry }: { entry: ActivityEntry }) {
   const t = useVerticalT();
   const { action, description, createdAt } = entry;
   const actor = entry.userName || entry.userEmail || t('activity.system_user');
+  const subject = activitySubject(action, description);
   return (
     <li className="activity-row">
       <IconTile {...activityActionStyle(action)} />
@@ -21,7 +22,17 @@ export function ActivityRow({ entry }: { entry: ActivityEntry }) {
             {action}
           </code>
         </p>
-        {description && <p className="muted text-sm">{describeActivity(action, description, t)}</p>}
+        {description && (
+          <p className="muted text-sm">
+            {describeActivity(action, description, t)}
+            {subject && (
+              <>
+                {' '}
+                · <bdi>{subject}</bdi>
+              </>
+            )}
+          </p>
+        )}
       </div>
       <span className="faint whitespace-nowrap text-xs" title={formatInstant(createdAt, 'yyyy-MM-dd HH:mm')}>
         {formatRelativeTime(createdAt, t)}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
 
-const { host, page, open, query } = await startScreens();
+const { host, page, open, query, api, make } = await startScreens();
 const entries = page.getByRole('main').getByRole('listitem');
 
 test('the log is paged, narrowed, and told in the reader’s language and the centre’s wording', async () => {
@@ -27,6 +27,32 @@ test('the log is paged, narrowed, and told in the reader’s language and the ce
   await page.getByRole('main').getByRole('searchbox').clear();
   await page.getByRole('button', { name: 'الكل' }).click();
   await page.getByText('استورد شُعب: 4').waitFor();
+});
+
+test('an entry says whom it concerns, from what the host really wrote', async () => {
+  const [{ id: userId }] = await query(`select id from "user" where email = 'staff@alpha.test'`);
+  const [student, from, to] = await Promise.all([
+    make.student({ fullName: 'منى سمير' }),
+    make.group({ name: 'السبت', capacity: 5 }),
+    make.group({ name: 'الأحد', capacity: 5 }),
+  ]);
+  await query("update tenants set vertical = 'school'");
+  await api.users.setActive(userId, false);
+  const { id } = await api.subscriptions.create({ studentId: student.id, groupId: from.id });
+  await api.subscriptions.transfer({ subscriptionId: id, targetGroupId: to.id });
+  await api.attendance.createSession({ groupId: to.id });
+  await api.lessons.cancel({ groupId: from.id, originalDate: '2026-10-10', originalStartTime: '16:00' });
+
+  await open('/activity');
+  await expect
+    .poll(async () => (await entries.locator('p.muted').allInnerTexts()).slice(0, 5))
+    .toEqual([
+      'ألغى حصة · السبت',
+      'فتح جلسة حضور · الأحد',
+      'نقل طالب من السبت إلى الأحد · منى سمير',
+      'أضاف حجز · منى سمير',
+      'وقّف مستخدم · staff@alpha.test',
+    ]);
 });
 
 test('a moderator is sent to the dashboard', async () => {

@@ -59,6 +59,7 @@ const PHRASES: Record<string, [RegExp, TextKey]> = {
   'auth.first_admin_created': [/^(?<email>\S+) created as the first admin$/, 'activity.phrase.first_admin'],
   'user.create': [/\((?<role>\w+)\)$/, 'activity.phrase.role'],
   'user.role_change': [CHANGE, 'activity.phrase.change'],
+  'user.set_branch': [/branch scope$/, 'activity.phrase.unpinned'],
   'booking.status_change': [CHANGE, 'activity.phrase.change'],
   'student.delete': [/\(with (?<count>\d+) attendance record\(s\)\)$/, 'activity.phrase.with_attendance'],
   'booking_request.auto_approve': [/ via code /, 'activity.phrase.via_code'],
@@ -90,3 +91,23 @@ function activityDetail(description: string) {
   const inBrackets = description.match(/\(([^)]*)\)\s*$/)?.[1];
   return inBrackets === undefined ? '' : ` (${inBrackets})`;
 }
+
+const ADDRESS = /(\S+@\S+)/;
+
+/** Where a description names the user, student or group that its sentence leaves out. */
+const SUBJECTS: Record<string, RegExp> = {
+  'user.create': ADDRESS,
+  'user.role_change': ADDRESS,
+  'user.set_branch': ADDRESS,
+  'user.enable': ADDRESS,
+  'user.disable': ADDRESS,
+  'booking.create': /^Booked (.+?) into group /,
+  'booking.transfer': /^Transferred (.+?) from /,
+  'attendance.session_open': / for group (.+)/,
+  'lesson.cancel': /^Cancelled (.+) on \d/,
+  'lesson.reschedule': /^Rescheduled (.+) from \d/,
+  'lesson.meeting_override': /^Set meeting override for (.+) on \d/,
+};
+
+export const activitySubject = (action: string, description: string | null) =>
+  SUBJECTS[action]?.exec(description ?? '')?.[1];

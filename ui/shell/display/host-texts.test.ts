@@ -14,6 +14,7 @@ test('what has no text of its own is shown as the host wrote it', () => {
 test.for([
   ['user.create', 'Created user a@b.eg (staff)', 'أضاف مستخدم (موظف)'],
   ['user.role_change', 'Changed a@b.eg role: staff → ghost', 'غيّر دور مستخدم: موظف ← ghost'],
+  ['user.set_branch', 'Unpinned a@b.eg from branch scope', 'غيّر فرع مستخدم (كل الفروع)'],
   ['booking.status_change', 'Booking status: active → cancelled', 'غيّر حالة حجز: نشط ← ملغي'],
   [
     'student.delete',
