@@ -1,4 +1,4 @@
-import { useLanguage } from '../../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { openInBrowser } from '../../../shell/data/browser.ts';
 import type { FormState } from '../../../shell/data/form.ts';
 import { Button, Field, FieldRow, Input, NumberInput, Select } from '../../../shell/kit/index.ts';
@@ -8,7 +8,7 @@ import { groupTimes } from './week.ts';
 
 /** Where a group that is taught online meets, and when its families are reminded. */
 export function MeetingFields({ form: { values, bind, set } }: { form: FormState<GroupValues> }) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const link = values.meetingUrl.trim();
   const testButton = /^https?:\/\//i.test(link) && (
     <Button variant="link" size="sm" className="flex-none" onClick={() => openInBrowser(link)}>
@@ -79,7 +79,7 @@ export function MeetingFields({ form: { values, bind, set } }: { form: FormState
 
 /** Whether the scheduled reminder can still carry the link to the next lesson. */
 function CutoffHint({ values }: { values: GroupValues }) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const minutes = minutesUntilNextLesson(values.days, groupTimes(values).startTime);
   if (minutes === undefined) return null;
   const lead = values.leadTimeOverrideMinutes ?? USUAL_LEAD_MINUTES;

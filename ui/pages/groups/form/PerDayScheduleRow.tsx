@@ -1,6 +1,6 @@
 import { weekdayKey } from '../../../../common/schedule.ts';
 import type { DeliveryMode, Weekday } from '../../../../db/schema/index.ts';
-import { useLanguage } from '../../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { fieldsOver } from '../../../shell/data/form.ts';
 import { Input, Select, TimeInput } from '../../../shell/kit/index.ts';
 import type { DayEntry } from './week.ts';
@@ -15,7 +15,7 @@ interface PerDayScheduleRowProps {
 const DAY_MODES = ['offline', 'online'] as const;
 
 export function PerDayScheduleRow({ day, entry, deliveryMode, onChange }: PerDayScheduleRowProps) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const { bind } = fieldsOver(entry, onChange);
   const name = t(`groups.form.day_${weekdayKey(day)}`);
   return (

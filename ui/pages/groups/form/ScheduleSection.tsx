@@ -1,5 +1,5 @@
 import { WEEKDAYS } from '../../../../common/schedule.ts';
-import { useLanguage } from '../../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import type { FormState } from '../../../shell/data/form.ts';
 import { shortDayName } from '../../../shell/display/weekdays.ts';
 import { Button } from '../../../shell/kit/index.ts';
@@ -9,7 +9,7 @@ import { editDay, entryOf, toggleDay } from './week.ts';
 
 /** The weekdays to pick from, and a row for each that is picked. */
 export function ScheduleSection({ form: { values, set } }: { form: FormState<GroupValues> }) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const { days, deliveryMode } = values;
   return (
     <>
