@@ -27,6 +27,12 @@ export interface WeeklyLesson {
 
 export const isTime = (text: string) => /^([01]\d|2[0-3]):[0-5]\d$/.test(text);
 
+/** NaN for what is no time, so that every comparison with it fails. */
+export function timeToMinutes(time: string) {
+  const [hours, minutes] = time.split(':').map(part => Number.parseInt(part, 10));
+  return Number(hours) * 60 + Number(minutes);
+}
+
 /** By its form alone: whether there is such a day is left to the database. */
 export const isIsoDate = (text: string) => /^\d{4}-\d\d-\d\d$/.test(text);
 

@@ -1,6 +1,7 @@
 import { addDays, parseDay } from '../../../common/day.ts';
 import {
   type ScheduledGroup,
+  timeToMinutes,
   type WeeklyLesson,
   weekdayOf,
   weeklyLessons,
@@ -122,7 +123,7 @@ function newSlot({ newDate, newStartTime, newEndTime }: Override, usual: WeeklyL
   return { date: newDate, startTime: newStartTime, endTime: newEndTime || usualEnd };
 }
 
-const msOf = (time: string) => Date.parse(`1970-01-01T${time.padStart(5, '0')}Z`) || 0;
+const msOf = (time: string) => timeToMinutes(time) * 60_000 || 0;
 const timeAt = (ms: number) => new Date(ms).toISOString().slice(11, 16);
 
 function eventsOf(occurrence: Occurrence): LessonEvent[] {

@@ -1,3 +1,4 @@
+import { LEAD_TIME } from '../../../../common/centre-settings.ts';
 import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { openInBrowser } from '../../../shell/data/browser.ts';
 import type { FormState } from '../../../shell/data/form.ts';
@@ -64,9 +65,7 @@ export function MeetingFields({ form: { values, bind, set } }: { form: FormState
         <div className="flex items-center gap-3">
           <NumberInput
             {...bind('leadTimeOverrideMinutes')}
-            min={15}
-            max={240}
-            step={5}
+            {...LEAD_TIME}
             className="w-23 flex-none"
             placeholder={t('groups.form.lead_time_override_placeholder')}
           />

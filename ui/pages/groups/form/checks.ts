@@ -1,10 +1,9 @@
-import { type WeeklyLesson, weeklyLessons } from '../../../../common/schedule.ts';
+import { timeToMinutes, type WeeklyLesson, weeklyLessons } from '../../../../common/schedule.ts';
 import type { Semester } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import type { TextKey } from '../../../shell/contexts/language.tsx';
 import type { Message } from '../../../shell/data/errors.ts';
 import type { GroupRecord } from './values.ts';
-import { timeToMinutes } from './week.ts';
 
 /* What is tested on the screen before a group is sent. */
 

@@ -1,6 +1,5 @@
-import { WEEKDAYS } from '../../../../common/schedule.ts';
+import { timeToMinutes, WEEKDAYS } from '../../../../common/schedule.ts';
 import type { Weekday } from '../../../../db/schema/index.ts';
-import { timeToMinutes } from './week.ts';
 
 export const USUAL_LEAD_MINUTES = 60;
 /** How long before it is due the scheduled reminder must know of a link. */

@@ -58,9 +58,3 @@ export function editDay<W extends Week>(week: W, edited: Weekday, change: Partia
   );
   return { ...week, entries, ...groupTimes({ ...week, entries }) };
 }
-
-/** NaN for what is no time, so that every comparison with it fails. */
-export function timeToMinutes(time: string) {
-  const [hours, minutes] = time.split(':').map(part => Number.parseInt(part, 10));
-  return Number(hours) * 60 + Number(minutes);
-}
