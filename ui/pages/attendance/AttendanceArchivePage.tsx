@@ -10,6 +10,7 @@ import { formatSystemDateTime } from '../../shell/display/instants.ts';
 import { CardGrid, Fact, Menu, MenuItem, RecordCard } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
+import { methodName } from './method.ts';
 import { searchedText, useDeleteSession } from './sessions.ts';
 
 const TEXTS = {
@@ -70,10 +71,11 @@ function ArchivedSessionCard({ session, onChanged }: { session: SessionWithGroup
       </MenuItem>
     </Menu>
   );
+  const method = methodName(session.method, t) || '—';
   const date = isolated(formatSystemDateTime(session.archivedAt));
   return (
     <RecordCard title={session.group?.name ?? '—'} menu={menu}>
-      <Fact icon={ScanLine}>{t('attendance.archive_method_label', { method: session.method || '—' })}</Fact>
+      <Fact icon={ScanLine}>{t('attendance.archive_method_label', { method })}</Fact>
       <Fact icon={Archive}>{t('attendance.archive_archived_label', { date })}</Fact>
     </RecordCard>
   );

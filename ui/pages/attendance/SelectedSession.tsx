@@ -7,6 +7,7 @@ import { useAction } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { doorDisplayUrl } from '../../shell/display/links.ts';
 import { Button, Card, Ltr } from '../../shell/kit/index.ts';
+import { methodName } from './method.ts';
 
 interface SelectedSessionProps {
   session: SessionWithGroup;
@@ -38,7 +39,7 @@ export function SelectedSession({ session, slug, onChanged }: SelectedSessionPro
           <p className="flex flex-wrap gap-x-4 text-ink-2 text-sm">
             <Ltr>{formatInstant(startedAt, 'MMM dd, yyyy • HH:mm')}</Ltr>
             <span>{t('attendance.selected.rotation', { seconds: rotationSeconds })}</span>
-            <span>{t('attendance.selected.method', { method: method.toUpperCase() })}</span>
+            <span>{t('attendance.selected.method', { method: methodName(method, t).toUpperCase() })}</span>
           </p>
         </div>
         {isOpen && method !== 'manual' && slug && (

@@ -18,6 +18,7 @@ import {
   SearchField,
   StatusBadge,
 } from '../../shell/kit/index.ts';
+import { methodName } from './method.ts';
 import { SessionStatus } from './SessionStatus.tsx';
 import { searchedText, useDeleteSession } from './sessions.ts';
 import { POLL_SECONDS } from './useRollCall.ts';
@@ -134,7 +135,7 @@ function SessionListItem({ session, selected, hasCheckins, onSelect, onChanged }
         </span>
         <span className="flex flex-wrap items-center gap-x-2 text-ink-2 text-xs">
           <SessionStatus session={session} />
-          <span>{session.method.toUpperCase()}</span>
+          <span>{methodName(session.method, t).toUpperCase()}</span>
           {hasCheckins && <span>{t('attendance.sessions.has_checkins')}</span>}
         </span>
       </button>

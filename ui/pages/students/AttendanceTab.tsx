@@ -3,6 +3,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { Card, EmptyState, Ltr, Table } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { methodName } from '../attendance/index.ts';
 
 const COLUMNS = ['date', 'subject', 'group', 'method'] as const;
 
@@ -34,7 +35,7 @@ export function AttendanceTab({ profile: { attendance } }: { profile: StudentPro
             <td>
               <bdi>{groupName}</bdi>
             </td>
-            <td className="muted">{method}</td>
+            <td className="muted">{methodName(method, t)}</td>
           </tr>
         ))}
       </tbody>
