@@ -4,10 +4,11 @@ import dayGrid from '@fullcalendar/daygrid';
 import list from '@fullcalendar/list';
 import FullCalendar from '@fullcalendar/react';
 import timeGrid from '@fullcalendar/timegrid';
-import { memo, useCallback, useEffect, useRef } from 'react';
+import { memo, useCallback, useEffect, useRef, useState } from 'react';
 import { addDays } from '../../../common/day.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { numberLocale } from '../../shell/display/format.ts';
+import { hoursFor, USUAL_HOURS } from './hours.ts';
 import { fitIntoMonth } from './month.ts';
 import { type LessonEvent, type Occurrence, toDateOnly } from './occurrences.ts';
 
@@ -43,8 +44,6 @@ const OPTIONS: CalendarOptions = {
   },
   firstDay: 6,
   height: 'auto',
-  slotMinTime: '08:00',
-  slotMaxTime: '23:00',
   slotDuration: '00:30',
   allDaySlot: false,
   slotEventOverlap: false,
@@ -87,11 +86,16 @@ const daysOf = ({ startStr, endStr }: { startStr: string; endStr: string }): Day
 export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalendarProps) => {
   const { t, dir, isRTL } = useLanguage();
   const { frame, calendar } = useFittedCalendar();
+  const [firstHour, setFirstHour] = useState(USUAL_HOURS.first);
+  const [lastHour, setLastHour] = useState(USUAL_HOURS.last);
 
   const events = useCallback<EventSourceFunc>(
     (dates, answer) => {
       const range = daysOf(dates);
       const lessons = lessonsIn(range);
+      const { first, last } = hoursFor(lessons);
+      setFirstHour(first);
+      setLastHour(last);
       answer(range.to > addDays(range.from, 6) ? fitIntoMonth(lessons) : lessons);
     },
     [lessonsIn],
@@ -111,6 +115,8 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
         {...OPTIONS}
         locale={isRTL ? ARABIC : 'en'}
         direction={dir}
+        slotMinTime={`${firstHour}:00`}
+        slotMaxTime={`${lastHour}:00`}
         buttonText={{
           today: t('schedule.cal.today'),
           day: t('schedule.cal.day'),

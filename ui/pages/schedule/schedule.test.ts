@@ -107,6 +107,28 @@ test.each(['2026-04-23', '2026-10-29'])(
   },
 );
 
+test('the week reaches into the early morning and the night only while a lesson is there', async () => {
+  const { id: groupId } = await make.group();
+  const move = (originalDate: string, newStartTime: string) =>
+    api.lessons.reschedule({
+      groupId,
+      originalDate,
+      originalStartTime: '16:00',
+      newDate: '2026-03-12',
+      newStartTime,
+      newEndTime: newStartTime.replace(':00', ':45'),
+    });
+  await move('2026-03-07', '06:00');
+  await move('2026-03-10', '23:00');
+  await open('/schedule');
+  await lessonsOn('2026-03-12').getByText('06:00–06:45').waitFor();
+  await lessonsOn('2026-03-12').getByText('23:00–23:45').waitFor();
+
+  await page.locator('.fc-next-button').click();
+  const hours = page.locator('.fc-timegrid-slot-label-cushion');
+  await expect.poll(async () => [await hours.first().innerText(), await hours.last().innerText()]).toEqual(['08:00', '22:00']);
+});
+
 test('a crowded day of the month leads to all its lessons, and the filter to those of one teacher', async () => {
   const teacher = await make.teacher({ name: 'هبة مصطفى' });
   await Promise.all([

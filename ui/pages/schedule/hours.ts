@@ -1,0 +1,16 @@
+import { timeToMinutes } from '../../../common/schedule.ts';
+import type { LessonEvent } from './occurrences.ts';
+
+export const USUAL_HOURS = { first: 8, last: 23 };
+
+/** The hours of the time grids: the usual ones, and beyond them only as far as a lesson would be out of sight. */
+export function hoursFor(lessons: LessonEvent[]) {
+  let { first, last } = USUAL_HOURS;
+  for (const { occurrence } of lessons) {
+    const start = timeToMinutes(occurrence.originalStartTime) / 60;
+    const end = timeToMinutes(occurrence.originalEndTime) / 60;
+    if (start < first) first = Math.floor(start);
+    if (end > last || end < start) last = 24;
+  }
+  return { first, last };
+}
