@@ -6,7 +6,7 @@ import FullCalendar from '@fullcalendar/react';
 import timeGrid from '@fullcalendar/timegrid';
 import { memo, useCallback, useEffect, useRef, useState } from 'react';
 import { addDays } from '../../../common/day.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { numberLocale } from '../../shell/display/format.ts';
 import { hoursFor, USUAL_HOURS } from './hours.ts';
 import { fitIntoMonth } from './month.ts';
@@ -58,7 +58,13 @@ const OPTIONS: CalendarOptions = {
   viewDidMount({ el }) {
     for (const arrow of el.closest('.fc')?.querySelectorAll('.fc-icon') ?? []) arrow.ariaHidden = 'true';
   },
+  // It also names a day of the month by its date alone, which would hide the lessons in it.
+  dayCellDidMount: ({ el }) => el.removeAttribute('aria-labelledby'),
   views: {
+    // In its own direction, or a name in the other language would lose its beginning instead of its end.
+    dayGridMonth: {
+      eventDidMount: ({ el }) => el.querySelector('.fc-event-title')?.setAttribute('dir', 'auto'),
+    },
     timeGridWeek: { eventMaxStack: 3 },
     timeGrid: {
       dayHeaderFormat: { weekday: 'long' },
@@ -84,7 +90,8 @@ const daysOf = ({ startStr, endStr }: { startStr: string; endStr: string }): Day
 });
 
 export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalendarProps) => {
-  const { t, dir, isRTL } = useLanguage();
+  const t = useVerticalT();
+  const { dir, isRTL } = useLanguage();
   const { frame, calendar } = useFittedCalendar();
   const [firstHour, setFirstHour] = useState(USUAL_HOURS.first);
   const [lastHour, setLastHour] = useState(USUAL_HOURS.last);
@@ -124,6 +131,8 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
           month: t('schedule.cal.month'),
           list: t('schedule.cal.list'),
         }}
+        timeHint={t('schedule.cal.time_hint')}
+        eventHint={t('schedule.cal.group_hint')}
         noEventsText={t('common.no_results')}
         events={events}
         datesSet={dates => onRange(daysOf(dates))}
