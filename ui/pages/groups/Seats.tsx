@@ -13,7 +13,7 @@ export function Seats({ group, worded }: { group: Seated; worded?: boolean }) {
   const { t } = useLanguage();
   const full = isFull(group);
   return (
-    <span className={cx('inline-flex min-w-0 items-center gap-1.5', full && 'text-danger-ink')}>
+    <span className={cx('relative inline-flex min-w-0 items-center gap-1.5', full && 'text-danger-ink')}>
       <b className={full ? 'font-semibold' : 'font-medium'}>
         <Ltr>{`${group.occupancyCount}/${group.capacity}`}</Ltr>
       </b>
