@@ -92,12 +92,17 @@ export function RosterDialog({ name, students, onClose }: RosterDialogProps) {
         <DialogBody>
           <SearchField {...search} placeholder={t('bookings.students_modal.search_placeholder')} />
           {/* Of one height, so that the search field stays under the eyes while the list shrinks. */}
-          <div className="grid h-102 content-start gap-2 overflow-y-auto">
+          <section
+            className="grid h-102 content-start gap-2 overflow-y-auto"
+            aria-label={t('nav.students')}
+            // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it
+            tabIndex={0}
+          >
             {found.map(student => (
               <RosterStudent key={student.id} student={student} />
             ))}
             {found.length === 0 && <EmptyState title={t('bookings.students_modal.empty')} />}
-          </div>
+          </section>
         </DialogBody>
         <DialogFooter>
           <Button onClick={onClose}>{t('common.close')}</Button>
