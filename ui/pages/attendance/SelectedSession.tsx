@@ -32,7 +32,7 @@ export function SelectedSession({ session, slug, onChanged }: SelectedSessionPro
 
   return (
     <Card>
-      <div className="flex flex-wrap items-center gap-2">
+      <div ref={bringIntoView} className="flex scroll-mt-8 flex-wrap items-center gap-2">
         <div className="min-w-0 flex-1 basis-80">
           <p className="text-ink-3 text-xs">{t('attendance.selected.label')}</p>
           <h2 className="wrap-anywhere font-semibold text-lg">{group?.name ?? '—'}</h2>
@@ -58,6 +58,11 @@ export function SelectedSession({ session, slug, onChanged }: SelectedSessionPro
       </div>
     </Card>
   );
+}
+
+/** In a narrow window it stands below the list of sessions, where choosing one would seem to do nothing. */
+function bringIntoView(head: HTMLElement | null) {
+  if (head && head.getBoundingClientRect().bottom > window.innerHeight) head.scrollIntoView();
 }
 
 /** Also without a token: whether that will do is for the door page to say. */

@@ -31,7 +31,9 @@ export function SessionCode({ session }: { session: SessionWithGroup }) {
         {stale ? (
           <span className="text-danger-ink">{t('attendance.live.code_expired')}</span>
         ) : (
-          <span className="num">{secondsLeft === null ? '—' : t('attendance.live.seconds_left', { seconds: secondsLeft })}</span>
+          <span className="num">
+            {secondsLeft === null ? '—' : t('attendance.live.seconds_left', { seconds: secondsLeft })}
+          </span>
         )}
       </p>
     </div>

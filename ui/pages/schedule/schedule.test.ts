@@ -126,7 +126,9 @@ test('the week reaches into the early morning and the night only while a lesson 
 
   await page.locator('.fc-next-button').click();
   const hours = page.locator('.fc-timegrid-slot-label-cushion');
-  await expect.poll(async () => [await hours.first().innerText(), await hours.last().innerText()]).toEqual(['08:00', '22:00']);
+  await expect
+    .poll(async () => [await hours.first().innerText(), await hours.last().innerText()])
+    .toEqual(['08:00', '22:00']);
 });
 
 test('a crowded day of the month leads to all its lessons, and the filter to those of one teacher', async () => {
