@@ -74,7 +74,7 @@ function ActivityLog() {
         />
       </Filters>
 
-      {log.error ? (
+      {log.error && !log.loading ? (
         <Pending operation={log} />
       ) : (
         <Card flush>

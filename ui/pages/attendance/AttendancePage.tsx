@@ -7,6 +7,7 @@ import { useOperation } from '../../shell/data/operations.ts';
 import { attendPageUrl } from '../../shell/display/links.ts';
 import { Button, Card, CopyButton, EmptyState, Ltr, PageHeader } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { AttendanceFigures } from './AttendanceFigures.tsx';
 import { LiveCard } from './LiveCard.tsx';
 import { RosterCard } from './RosterCard.tsx';
@@ -55,6 +56,7 @@ export default function AttendancePage() {
           </>
         }
       />
+      <Pending operation={sessions} placeholder={null} />
       {slug && <SelfCheckinLink url={attendPageUrl(slug)} />}
       <AttendanceFigures
         enrolled={rollCall.roster.length}

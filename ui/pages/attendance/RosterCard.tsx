@@ -6,21 +6,21 @@ import {
   Card,
   EmptyState,
   IconButton,
-  LoadingState,
   Ltr,
   Pagination,
   SearchField,
   StatusBadge,
 } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import type { RollCall } from './useRollCall.ts';
 
 const byName = orderBy((student: RosterEntry) => student.fullName);
 
 export function RosterCard({ rollCall, isOpen }: { rollCall: RollCall; isOpen: boolean }) {
   const t = useVerticalT();
-  const { roster, checkins, loading, markPresent, markAbsent } = rollCall;
+  const { roster, checkins, loading, error, markPresent, markAbsent } = rollCall;
   const present = new Set(checkins.map(({ studentId }) => studentId));
-  const list = useList(loading ? undefined : roster, {
+  const list = useList(loading || error ? undefined : roster, {
     searchIn: ({ fullName, phone, parentPhone }) => [fullName, phone, parentPhone].join(' '),
     sort: byName,
     pageSize: 100, // with a queue at the door nobody turns pages
@@ -64,8 +64,8 @@ export function RosterCard({ rollCall, isOpen }: { rollCall: RollCall; isOpen: b
         <SearchField {...list.search} placeholder={t('attendance.roster.search_placeholder')} />
       </div>
       {list.found.length === 0 &&
-        (loading ? (
-          <LoadingState label={t('attendance.roster.loading')} />
+        (loading || error ? (
+          <Pending operation={rollCall} label={t('attendance.roster.loading')} />
         ) : (
           <EmptyState title={t('attendance.roster.empty')} />
         ))}

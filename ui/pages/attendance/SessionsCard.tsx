@@ -75,7 +75,7 @@ export function SessionsCard({
         (loading ? (
           <LoadingState label={t('attendance.sessions.loading')} />
         ) : (
-          <EmptyState title={t('attendance.sessions.empty')} />
+          sessions && <EmptyState title={t('attendance.sessions.empty')} />
         ))}
       <ul>
         {list.paged.map(session => (

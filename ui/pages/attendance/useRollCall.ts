@@ -42,6 +42,8 @@ export function useRollCall(session?: SessionWithGroup) {
     checkins: checkins.data ?? [],
     /** Of both: either alone would show everybody absent, or check-ins without names. */
     loading: roster.loading || checkins.loading,
+    error: roster.error ?? checkins.error,
+    reload: () => Promise.all([roster.reload(), checkins.reload()]),
     markPresent,
     markAbsent,
   };

@@ -10,10 +10,8 @@ import {
   Card,
   Checkbox,
   EmptyState,
-  ErrorState,
   FilterPills,
   Filters,
-  LoadingState,
   PageHeader,
   Pagination,
   SearchField,
@@ -22,6 +20,7 @@ import {
   useSelection,
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { BookingCodeRow } from './BookingCodeRow.tsx';
 import { shownStatus } from './codes.ts';
 import { GenerateDialog } from './GenerateDialog.tsx';
@@ -50,10 +49,11 @@ export default function BookingCodesPage() {
   const [dialog, setDialog] = useState<'single' | 'bulk'>();
   const selection = useSelection();
 
-  const { data, error, reload, setData } = useOperation(load, [], {
+  const loaded = useOperation(load, [], {
     failed: 'booking_codes.toast.load_failed',
     silent: true,
   });
+  const { data, reload, setData } = loaded;
   const list = useList(data?.codes, {
     searchIn: ({ code, group, subject, teacher }) => [code, group?.name, subject?.name, teacher?.name],
     filter: code => filter === 'all' || shownStatus(code) === filter,
@@ -115,8 +115,7 @@ export default function BookingCodesPage() {
           labelOf={name => t(`booking_codes.filter.${name}`)}
         />
       </Filters>
-      {error && <ErrorState message={error} onRetry={reload} />}
-      {!data && !error && <LoadingState />}
+      <Pending operation={loaded} />
       {data && (
         <Card flush title={t('booking_codes.list_title', { count: list.found.length })}>
           <Table bare>

@@ -7,16 +7,15 @@ import { useOperation } from '../../shell/data/operations.ts';
 import {
   Card,
   EmptyState,
-  ErrorState,
   FilterPills,
   Filters,
-  LoadingState,
   PageHeader,
   Pagination,
   SearchField,
   Table,
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { loadQuestions } from './answers.ts';
 import { BookingRequestRow } from './BookingRequestRow.tsx';
 import { PaymentDialog } from './PaymentDialog.tsx';
@@ -69,7 +68,7 @@ export default function BookingRequestsPage() {
   const { data: questions } = useOperation(loadQuestions, [], { silent: true });
   const approval = useApproval(requests.reload);
 
-  if (!requests.data && requests.loading) return <LoadingState />;
+  if (!requests.data) return <Pending operation={requests} />;
   return (
     <>
       <PageHeader
@@ -78,7 +77,7 @@ export default function BookingRequestsPage() {
         title={t('booking_requests.page_title')}
         subtitle={t('booking_requests.page_subtitle')}
       />
-      <RequestFigures requests={requests.data ?? []} />
+      <RequestFigures requests={requests.data} />
       <Filters>
         <SearchField {...list.search} placeholder={t('booking_requests.search_placeholder')} />
         <FilterPills
@@ -88,7 +87,7 @@ export default function BookingRequestsPage() {
           labelOf={name => t(`booking_requests.filter.${name}`)}
         />
       </Filters>
-      {requests.error && <ErrorState message={requests.error} onRetry={requests.reload} />}
+      <Pending operation={requests} />
       <Card flush title={t('booking_requests.list_title', { count: list.found.length })}>
         <Table bare>
           <thead>

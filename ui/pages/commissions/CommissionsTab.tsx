@@ -10,12 +10,12 @@ import {
   Card,
   DateInput,
   EmptyState,
-  ErrorState,
   Field,
   LoadingState,
   useConfirm,
   useSelection,
 } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { CommissionEntryCard } from './CommissionEntryCard.tsx';
 import { CommissionFigures } from './CommissionFigures.tsx';
 import { exportLedger } from './export.ts';
@@ -90,7 +90,7 @@ export function CommissionsTab() {
       </Card>
 
       {isReversed && <Banner tone="warning">{t('reports.commissions.invalid_range')}</Banner>}
-      {hasFailed && <ErrorState message={t('common.error_generic')} onRetry={reload} />}
+      {hasFailed && <Pending operation={{ error, loading, reload }} />}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
       {loading && <LoadingState />}
       {!loading && !error && entries.length === 0 && (

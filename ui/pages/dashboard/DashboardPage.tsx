@@ -1,7 +1,8 @@
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { cx, ErrorState } from '../../shell/kit/index.ts';
+import { cx } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { CapacityInsightsCard } from './CapacityInsightsCard.tsx';
 import { CommissionsWidgetGate } from './CommissionsWidget.tsx';
 import { DashboardGreeting } from './DashboardGreeting.tsx';
@@ -29,8 +30,8 @@ export function DashboardPage() {
   });
   const summary = loaded.data;
 
-  if (loaded.error && !loaded.loading) return <ErrorState message={loaded.error} onRetry={loaded.reload} />;
-  if (!summary) return <DashboardSkeleton />;
+  if (!summary || (loaded.error && !loaded.loading))
+    return <Pending operation={loaded} placeholder={<DashboardSkeleton />} />;
 
   return (
     <div className="dashboard">

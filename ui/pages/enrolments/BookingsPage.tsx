@@ -4,8 +4,9 @@ import { useNavigate, useSearchParams } from 'react-router-dom';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Button, ErrorState, LoadingState, PageHeader } from '../../shell/kit/index.ts';
+import { Button, PageHeader } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { AddBookingDialog } from './AddBookingDialog.tsx';
 import { BookingLinkCard } from './BookingLinkCard.tsx';
 import { EnrolmentList } from './EnrolmentList.tsx';
@@ -47,8 +48,7 @@ export default function BookingsPage() {
         }
       />
       <BookingLinkCard />
-      {bookings.error && <ErrorState message={bookings.error} onRetry={bookings.reload} />}
-      {!groups && bookings.groups.loading && <LoadingState />}
+      <Pending operation={{ ...bookings.groups, error: bookings.error, reload: bookings.reload }} />
       {groups && (
         <GroupsView
           bookings={bookings}

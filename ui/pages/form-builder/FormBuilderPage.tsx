@@ -4,17 +4,9 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
 import { bookingPageUrl } from '../../shell/display/links.ts';
-import {
-  Button,
-  Card,
-  CopyButton,
-  cx,
-  ErrorState,
-  IconTile,
-  PageHeader,
-  ReorderList,
-} from '../../shell/kit/index.ts';
+import { Button, Card, CopyButton, cx, IconTile, PageHeader, ReorderList } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import {
   type BookingFormConfig,
   type FormField,
@@ -86,7 +78,7 @@ export default function FormBuilderPage() {
           </>
         }
       />
-      {stored.error && <ErrorState message={stored.error} onRetry={stored.reload} />}
+      <Pending operation={stored} placeholder={null} />
       <PublicAddress />
       <div className={cx('grid items-start gap-4', previewing && 'xl:grid-cols-[3fr_2fr]')}>
         <fieldset disabled={!isLoaded} className="flex min-w-0 flex-col gap-4">

@@ -3,7 +3,8 @@ import { useState } from 'react';
 import { toast } from 'sonner';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useAction } from '../../shell/data/operations.ts';
-import { Banner, Button, Card, ErrorState, LoadingState, Table, useConfirm } from '../../shell/kit/index.ts';
+import { Banner, Button, Card, Table, useConfirm } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { addTier, isSameLadder, removeTier } from './editing.ts';
 import { GradeBadge } from './GradeBadge.tsx';
 import { ascending, type Ladder, validateGradeLadder } from './ladder.ts';
@@ -13,9 +14,9 @@ import { useGradeLadder } from './useGradeLadder.ts';
 export function GradeLadderCard() {
   const { t } = useLanguage();
   const store = useGradeLadder();
-  if (store.loading) return <LoadingState />;
   // The default that other screens fall back on would be saved here over the centre's own.
-  if (store.failed) return <ErrorState message={t('common.error_generic')} onRetry={store.reload} />;
+  if (store.loading || store.failed)
+    return <Pending operation={{ ...store, error: t('common.error_generic') }} />;
   return <LadderEditor {...store} />;
 }
 

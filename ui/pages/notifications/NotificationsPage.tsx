@@ -5,7 +5,8 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Card, EmptyState, ErrorState, PageHeader, Pagination } from '../../shell/kit/index.ts';
+import { Card, EmptyState, PageHeader, Pagination } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { dayBucketLabel } from './day-groups.ts';
 import { InboxTabs, MarkAllReadButton } from './InboxControls.tsx';
 import { asRead, type InboxTab, useReading } from './inbox.ts';
@@ -25,19 +26,22 @@ export default function NotificationsPage() {
 
   // A load that fails leaves standing what the other tab showed.
   const lastShown = useRef<Awaited<ReturnType<typeof loadInbox>>>(undefined);
-  const inbox = useOperation(() => loadInbox(tab).catch(() => lastShown.current), [tab], {
-    keepPrevious: true,
-  });
+  const inbox = useOperation(
+    () => loadInbox(tab).catch(error => lastShown.current ?? Promise.reject(error)),
+    [tab],
+    {
+      keepPrevious: true,
+      silent: true,
+    },
+  );
   lastShown.current = inbox.data;
   const { total = 0, unread = 0 } = inbox.data ?? {};
 
   const { open, markAllRead } = useReading(
     id =>
-      inbox.setData(
-        last => last && { ...last, rows: asRead(last.rows, id), unread: Math.max(0, last.unread - 1) },
-      ),
+      inbox.setData(last => ({ ...last, rows: asRead(last.rows, id), unread: Math.max(0, last.unread - 1) })),
     () => {
-      inbox.setData(last => last && { ...last, rows: asRead(last.rows), unread: 0 });
+      inbox.setData(last => ({ ...last, rows: asRead(last.rows), unread: 0 }));
       if (tab === 'unread') inbox.reload();
     },
   );
@@ -49,7 +53,7 @@ export default function NotificationsPage() {
           <NotificationPlaceholders count={5} />
         </Card>
       );
-    if (!inbox.data) return <ErrorState message={t('common.error_generic')} onRetry={inbox.reload} />;
+    if (!inbox.data) return <Pending operation={inbox} />;
     return inbox.data.rows.length ? (
       <DayGroups items={inbox.data.rows} onOpen={open} />
     ) : (

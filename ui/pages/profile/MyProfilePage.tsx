@@ -4,8 +4,8 @@ import { useNavigate } from 'react-router-dom';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Button, Card, EmptyState, LoadingState } from '../../shell/kit/index.ts';
-import { PAGES } from '../../shell/layout/navigation.ts';
+import { Button, Card } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { type Account, AccountCard } from './AccountCard.tsx';
 import { PasswordDialog } from './PasswordDialog.tsx';
 
@@ -15,8 +15,8 @@ export default function MyProfilePage() {
   const [changingPassword, setChangingPassword] = useState(false);
   const account = useOperation(loadAccount, [], { failed: 'profile.toast.load_failed' });
 
-  if (account.loading) return <LoadingState label={t('profile.loading')} />;
-  if (!account.data) return <EmptyState icon={PAGES.profile.icon} title={t('profile.not_available')} />;
+  if (!account.data)
+    return <Pending operation={account} label={t('profile.loading')} failure={t('profile.not_available')} />;
 
   return (
     <div className="grid max-w-2xl gap-4">

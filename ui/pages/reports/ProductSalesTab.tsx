@@ -4,16 +4,18 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { downloadCsv } from '../../shell/display/csv.ts';
-import { Button, Card, FigureCard, FigureGrid, LoadingState, Table } from '../../shell/kit/index.ts';
+import { Button, Card, FigureCard, FigureGrid, Table } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { productDisplayName } from '../inventory/index.ts';
 import { EmptyCard } from './EmptyCard.tsx';
 
 export function ProductSalesTab() {
   const { t, language } = useLanguage();
   const { branchFilter: branchId } = useBranch();
-  const { data: summary, loading } = useOperation(() => api.inventory.salesSummary({ branchId }), [branchId]);
-  if (loading) return <LoadingState />;
-  if (!summary?.salesCount) return <EmptyCard icon={Package} title={t('inventory.reports.empty')} />;
+  const sales = useOperation(() => api.inventory.salesSummary({ branchId }), [branchId]);
+  const summary = sales.data;
+  if (!summary) return <Pending operation={sales} />;
+  if (!summary.salesCount) return <EmptyCard icon={Package} title={t('inventory.reports.empty')} />;
 
   const titles = [
     t('inventory.col.name'),

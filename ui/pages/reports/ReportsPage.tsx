@@ -5,8 +5,9 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { downloadCsv } from '../../shell/display/csv.ts';
-import { Button, ErrorState, LoadingState, PageHeader, Select, Tabs } from '../../shell/kit/index.ts';
+import { Button, PageHeader, Select, Tabs } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { CommissionsTab } from '../commissions/index.ts';
 import { rowsToExport } from './exports.ts';
 import { GroupsTab } from './GroupsTab.tsx';
@@ -23,8 +24,8 @@ export default function ReportsPage() {
   const [tab, setTab] = useState<(typeof TABS)[number]>('overview');
   const [semesterId, setSemesterId] = useState('');
   const { data: semesters = [] } = useOperation(api.semesters.list, [], { silent: true });
-  const { reports, loading, error, reload } = useReports(semesterId || undefined);
   const hasOwnExport = tab === 'sales' || tab === 'commissions';
+  const { reports, ...load } = useReports(semesterId || undefined);
 
   function exportTab() {
     const rows = rowsToExport(tab, reports, t);
@@ -60,7 +61,7 @@ export default function ReportsPage() {
                 ...semesters.map(({ id, name }) => ({ value: id, label: name })),
               ]}
             />
-            <Button icon={Download} disabled={loading || hasOwnExport} onClick={exportTab}>
+            <Button icon={Download} disabled={load.loading || hasOwnExport} onClick={exportTab}>
               {t('reports.export_csv')}
             </Button>
           </>
@@ -68,8 +69,8 @@ export default function ReportsPage() {
       />
       <Tabs value={tab} onChange={setTab} tabs={TABS.map(id => ({ id, label: t(`reports.tab.${id}`) }))}>
         <div className="@container flex flex-col gap-4">
-          {error && !loading && <ErrorState message={error} onRetry={reload} />}
-          {loading && !reports ? <LoadingState /> : content[tab]}
+          <Pending operation={{ ...load, data: reports }} />
+          {(reports || !load.loading) && content[tab]}
         </div>
       </Tabs>
     </>

@@ -1,7 +1,8 @@
 import { Save, Settings } from 'lucide-react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useAction } from '../../shell/data/operations.ts';
-import { Button, ErrorState, PageHeader, Tabs } from '../../shell/kit/index.ts';
+import { Button, PageHeader, Tabs } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { UpdatesCard } from '../../shell/layout/updates.tsx';
 import { useTabInAddress } from '../../shell/layout/useTabInAddress.ts';
 import { BranchesTab } from '../branches/index.ts';
@@ -41,7 +42,7 @@ export default function SettingsPage() {
           </Button>
         }
       />
-      {draft.error && <ErrorState message={t('settings.not_loaded')} onRetry={draft.reload} />}
+      <Pending operation={draft} placeholder={null} failure={t('settings.not_loaded')} />
       <Tabs value={tab.id} onChange={setTab} tabs={TABS.map(({ id, label }) => ({ id, label: t(label) }))}>
         <div className="grid grid-cols-1 gap-4">
           <tab.Content draft={draft} />

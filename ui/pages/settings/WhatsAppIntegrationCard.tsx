@@ -11,7 +11,6 @@ import { refuse, useAction, useOperation } from '../../shell/data/operations.ts'
 import {
   Button,
   Card,
-  ErrorState,
   Field,
   FieldRow,
   Input,
@@ -19,6 +18,7 @@ import {
   Select,
   SwitchRow,
 } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { Section } from './Section.tsx';
 import { WhatsAppTest } from './WhatsAppTest.tsx';
 
@@ -64,7 +64,7 @@ export function WhatsAppIntegrationCard() {
       description={t('settings.integrations.whatsapp.description')}
     >
       <Section>
-        {record.error && <ErrorState message={t('settings.not_loaded')} onRetry={record.reload} />}
+        <Pending operation={record} placeholder={null} failure={t('settings.not_loaded')} />
         <SwitchRow
           label={t('settings.integrations.whatsapp.enable')}
           {...bindChecked('enabled')}

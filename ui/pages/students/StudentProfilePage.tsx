@@ -5,16 +5,9 @@ import type { StudentProfile } from '../../../host/lib/students/profile.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import {
-  BackButton,
-  Button,
-  EmptyState,
-  ErrorState,
-  LoadingState,
-  PageHeader,
-  Tabs,
-} from '../../shell/kit/index.ts';
+import { BackButton, Button, EmptyState, PageHeader, Tabs } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { useTabInAddress } from '../../shell/layout/useTabInAddress.ts';
 import { StudentExamsTab } from '../exams/index.ts';
 import { StudentSalesTab } from '../inventory/index.ts';
@@ -61,22 +54,14 @@ export default function StudentProfilePage() {
   const { id = '' } = useParams();
   const [tab, setTab] = useTabInAddress(TABS);
   const [dialog, setDialog] = useState<'edit' | 'delete'>();
-  const {
-    data: profile,
-    error,
-    loading,
-    reload,
-    setData,
-  } = useOperation(() => api.students.getProfile(id), [id], { silent: true });
+  const loaded = useOperation(() => api.students.getProfile(id), [id], { silent: true });
+  const { data: profile, reload, setData } = loaded;
 
   const toList = () => navigate('/students');
   const back = <BackButton to="/students" />;
-  if (!profile && loading) return <LoadingState />;
-  if (!profile) {
-    return (
-      <EmptyState icon={PAGES.students.icon} title={error ?? t('student_profile.not_found')} action={back} />
-    );
-  }
+  if (profile === undefined) return <Pending operation={loaded} />;
+  if (!profile)
+    return <EmptyState icon={PAGES.students.icon} title={t('student_profile.not_found')} action={back} />;
 
   const { student } = profile;
   const close = () => setDialog(undefined);
@@ -108,7 +93,7 @@ export default function StudentProfilePage() {
           </>
         }
       />
-      {error && <ErrorState message={error} onRetry={reload} />}
+      <Pending operation={loaded} />
       <Tabs value={tab.id} onChange={setTab} tabs={tabs}>
         <div className="grid grid-cols-1 gap-4">
           <tab.Content profile={profile} onChanged={reload} />

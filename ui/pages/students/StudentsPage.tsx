@@ -10,9 +10,7 @@ import {
   Button,
   Card,
   EmptyState,
-  ErrorState,
   Filters,
-  LoadingState,
   PageHeader,
   Pagination,
   SearchField,
@@ -20,6 +18,7 @@ import {
   useSelection,
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { BulkImportDialog, studentsImportConfig } from '../bulk-import/index.ts';
 import { BulkAssignTierDialog } from '../memberships/index.ts';
 import { DeleteStudentDialog } from './DeleteStudentDialog.tsx';
@@ -54,7 +53,6 @@ export default function StudentsPage() {
     [loaded, shownIds],
     LOADING,
   );
-  const error = students.error ?? enrolments.error;
 
   function show(saved: Student) {
     const place = loaded?.findIndex(({ id }) => id === saved.id) ?? -1;
@@ -106,8 +104,7 @@ export default function StudentsPage() {
       <Filters>
         <SearchField {...list.search} placeholder={t('students.search_full_placeholder')} />
       </Filters>
-      {error && <ErrorState message={error} onRetry={students.reload} />}
-      {!loaded && students.loading && <LoadingState />}
+      <Pending operation={{ ...students, error: students.error ?? enrolments.error }} />
       {list.found.length > 0 && (
         <StudentsTable
           students={list.paged}

@@ -10,15 +10,14 @@ import {
   Button,
   Card,
   EmptyState,
-  ErrorState,
   FilterPills,
   Filters,
-  LoadingState,
   PageHeader,
   Pagination,
   SearchField,
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { BulkImportDialog, subjectsImportConfig } from '../bulk-import/index.ts';
 import { SubjectCells } from './SubjectCells.tsx';
 import { SubjectForm } from './SubjectForm.tsx';
@@ -43,9 +42,10 @@ export default function SubjectsPage() {
   const [edited, setEdited] = useState<SubjectWithRelations | 'new'>();
   const [importing, setImporting] = useState(false);
 
-  const { data, error, loading, reload, setData } = useOperation(loadCatalogue, [], {
+  const catalogue = useOperation(loadCatalogue, [], {
     failed: 'subjects.toast.load_failed',
   });
+  const { data, reload, setData } = catalogue;
   const { list, levelFilter } = useSubjectList(data, status);
 
   const showSwitched = (switched: Subject) =>
@@ -57,7 +57,7 @@ export default function SubjectsPage() {
     }));
 
   function content() {
-    if (!data) return loading ? <LoadingState /> : <ErrorState message={error} onRetry={reload} />;
+    if (!data) return <Pending operation={catalogue} />;
     return (
       <Card flush title={t('subjects.list_title', { count: list.found.length })}>
         {list.found.length === 0 ? (

@@ -19,13 +19,7 @@ export default function SupportPage() {
 
   if (view === 'list') {
     return (
-      <TicketList
-        tickets={tickets.data}
-        error={tickets.loading ? undefined : tickets.error}
-        onRetry={tickets.reload}
-        onNew={() => setView('new')}
-        onOpen={ticketId => setView({ ticketId })}
-      />
+      <TicketList load={tickets} onNew={() => setView('new')} onOpen={ticketId => setView({ ticketId })} />
     );
   }
   return (

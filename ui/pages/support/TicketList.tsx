@@ -1,19 +1,18 @@
 import { LifeBuoy, Plus } from 'lucide-react';
 import type { SupportTicket } from '../../../host/lib/control/tickets.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { Button, Card, EmptyState, ErrorState, LoadingState, PageHeader } from '../../shell/kit/index.ts';
+import { Button, Card, EmptyState, PageHeader } from '../../shell/kit/index.ts';
+import { type Load, Pending } from '../../shell/layout/Pending.tsx';
 import { Age } from './Age.tsx';
 import { TicketBadges } from './TicketBadges.tsx';
 
 interface TicketListProps {
-  tickets?: SupportTicket[];
-  error?: string;
-  onRetry: () => void;
+  load: Load & { data?: SupportTicket[] };
   onNew: () => void;
   onOpen: (ticketId: string) => void;
 }
 
-export function TicketList({ tickets, error, onRetry, onNew, onOpen }: TicketListProps) {
+export function TicketList({ load, onNew, onOpen }: TicketListProps) {
   const { t } = useLanguage();
   const newTicket = (
     <Button variant="primary" icon={Plus} onClick={onNew}>
@@ -22,8 +21,8 @@ export function TicketList({ tickets, error, onRetry, onNew, onOpen }: TicketLis
   );
 
   function content() {
-    if (error) return <ErrorState message={error} onRetry={onRetry} />;
-    if (!tickets) return <LoadingState label={t('support.loading')} />;
+    const tickets = load.data;
+    if (!tickets) return null;
     return (
       <Card flush>
         {tickets.length === 0 && (
@@ -53,6 +52,7 @@ export function TicketList({ tickets, error, onRetry, onNew, onOpen }: TicketLis
         subtitle={t('support.page_subtitle')}
         actions={newTicket}
       />
+      <Pending operation={load} label={t('support.loading')} />
       {content()}
     </>
   );

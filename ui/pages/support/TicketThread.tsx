@@ -3,7 +3,8 @@ import type { SupportTicket, TicketMessage } from '../../../host/lib/control/tic
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
-import { Button, Card, cx, ErrorState, LoadingState, useConfirm } from '../../shell/kit/index.ts';
+import { Button, Card, cx, useConfirm } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { Age } from './Age.tsx';
 import { BackToTickets } from './BackToTickets.tsx';
 import { ReplyBox } from './ReplyBox.tsx';
@@ -23,7 +24,6 @@ export function TicketThread({ ticketId, onBack }: { ticketId: string; onBack: (
     silent: true,
   });
   const { ticket, messages } = thread.data ?? {};
-  const error = !thread.loading && thread.error;
   const isOpen = ticket && ticket.status !== 'closed';
 
   const close = useAction(() => api.support.close({ ticketId, locale: language }), {
@@ -51,8 +51,8 @@ export function TicketThread({ ticketId, onBack }: { ticketId: string; onBack: (
           </Button>
         )}
       </div>
-      {error && <ErrorState message={error} onRetry={thread.reload} />}
-      {ticket ? <TicketCard ticket={ticket} /> : !error && <LoadingState label={t('support.loading')} />}
+      <Pending operation={thread} label={t('support.loading')} />
+      {ticket && <TicketCard ticket={ticket} />}
       {messages?.map(message => (
         <Message key={message.id} message={message} />
       ))}

@@ -31,8 +31,7 @@ export default function TeacherProfilePage() {
   });
 
   const teacher = profile.data;
-  if (!teacher && profile.loading)
-    return <Pending operation={profile} label={t('teachers.profile.loading')} />;
+  if (teacher === undefined) return <Pending operation={profile} label={t('teachers.profile.loading')} />;
   if (!teacher) return <EmptyState icon={PAGES.teachers.icon} title={t('teachers.profile.not_found')} />;
   return (
     <>

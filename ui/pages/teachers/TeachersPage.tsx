@@ -56,7 +56,7 @@ export default function TeachersPage() {
   );
 
   function content() {
-    if (!teachers.data) return teachers.loading ? <Placeholders /> : <Pending operation={teachers} />;
+    if (!teachers.data) return <Pending operation={teachers} placeholder={<Placeholders />} />;
     if (list.found.length === 0) {
       return (
         <Card>

@@ -6,8 +6,9 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { formatSystemDateTime } from '../../shell/display/instants.ts';
-import { Button, Card, Details, EmptyState, LoadingState, Ltr } from '../../shell/kit/index.ts';
+import { Button, Card, Details, EmptyState, Ltr } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { ActiveBadge, RoleBadge } from './badges.tsx';
 
 export default function UserProfilePage() {
@@ -16,7 +17,7 @@ export default function UserProfilePage() {
   const { id = '' } = useParams();
   const user = useOperation(() => api.users.get(id), [id], { failed: 'users.profile.load_failed' });
 
-  if (user.loading) return <LoadingState label={t('users.profile.loading')} />;
+  if (user.data === undefined) return <Pending operation={user} label={t('users.profile.loading')} />;
   return (
     <div className="grid max-w-2xl gap-4">
       <Button className="justify-self-start" icon={ArrowLeft} onClick={() => navigate('/users')}>

@@ -1,15 +1,32 @@
-import { useLanguage } from '../contexts/language.tsx';
+import type { ReactNode } from 'react';
 import { ErrorState, LoadingState } from '../kit/index.ts';
 
-interface PendingProps {
-  operation: { error?: string; loading: boolean; reload: () => void };
-  /** In place of "Loading...". */
-  label?: string;
+/** What `useOperation` answers, as far as waiting for it is concerned. */
+export interface Load {
+  data?: unknown;
+  error?: string;
+  loading: boolean;
+  reload: () => void;
 }
 
-/** Stands where a page will be once its first data is there: `if (!groups.data) return <Pending operation={groups} />`. */
-export function Pending({ operation: { error, loading, reload }, label }: PendingProps) {
-  const { t } = useLanguage();
-  if (!error || loading) return <LoadingState label={label} />;
-  return <ErrorState message={t('common.error_generic')} onRetry={reload} />; // what failed, the toast tells
+interface PendingProps {
+  operation: Load;
+  /** In place of "Loading...". */
+  label?: string;
+  /** In place of the whole loading mark: a skeleton, or null on a page that is drawn before its data. */
+  placeholder?: ReactNode;
+  /** In place of the error's own text. */
+  failure?: string;
+}
+
+/**
+ * What a load shows besides its data: that it has failed, with a retry, or that the first answer is on its way.
+ * It stands in place of a page, `if (!groups.data) return <Pending operation={groups} />`, or above a list, where it
+ * tells of a failed reload too.
+ */
+export function Pending({ operation, label, placeholder, failure }: PendingProps) {
+  const { data, error, loading, reload } = operation;
+  if (error && !loading) return <ErrorState message={failure ?? error} onRetry={reload} />;
+  if (data !== undefined) return null;
+  return placeholder === undefined ? <LoadingState label={label} /> : placeholder;
 }
