@@ -9,6 +9,7 @@ interface TableProps extends ComponentProps<'table'> {
 /**
  * A card with a table in it. Rows are plain `tr` and `td`; an empty `td` shows a dash. Classes for cells:
  * `name` (what the row is about), `num` (figures), `end` (flush with the end), `tight` (buttons and boxes).
+ * A last cell that is `tight` holds the row's actions, and stays in view when the table scrolls.
  */
 export const Table = ({ bare, className, ...rest }: TableProps) => (
   <section className={cx('table-wrap', bare ? 'bare' : 'card')}>
