@@ -38,13 +38,3 @@ export function parseDay(text: string) {
   const time = Date.parse(`${day}T00:00Z`);
   return year.length === 4 && time && toDay(time) === day ? day : null;
 }
-
-const MONTH_FIRST = new Intl.DateTimeFormat('en-US', {
-  day: '2-digit',
-  month: 'short',
-  year: 'numeric',
-  timeZone: 'UTC',
-});
-
-/** "Oct 12, 2026", in both languages. */
-export const formatDay = (day: string) => MONTH_FIRST.format(new Date(day));

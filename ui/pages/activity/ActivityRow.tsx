@@ -1,14 +1,15 @@
 import type { ActivityEntry } from '../../../host/handlers/activity.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { activityActionStyle, activitySubject, describeActivity } from '../../shell/display/activity.ts';
 import { formatRelativeTime } from '../../shell/display/format.ts';
-import { formatInstant } from '../../shell/display/instants.ts';
+import { formatDateTime } from '../../shell/display/instants.ts';
 import { Avatar, IconTile } from '../../shell/kit/index.ts';
 import './activity.css';
 
 /** One entry of the log, as an item of a list. */
 export function ActivityRow({ entry }: { entry: ActivityEntry }) {
   const t = useVerticalT();
+  const { language } = useLanguage();
   const { action, description, createdAt } = entry;
   const actor = entry.userName || entry.userEmail || t('activity.system_user');
   const subject = activitySubject(action, description);
@@ -34,7 +35,7 @@ export function ActivityRow({ entry }: { entry: ActivityEntry }) {
           </p>
         )}
       </div>
-      <span className="faint whitespace-nowrap text-xs" title={formatInstant(createdAt, 'yyyy-MM-dd HH:mm')}>
+      <span className="faint whitespace-nowrap text-xs" title={formatDateTime(createdAt, language)}>
         {formatRelativeTime(createdAt, t)}
       </span>
       <Avatar name={actor} size="sm" tone="neutral" />

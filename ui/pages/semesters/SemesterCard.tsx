@@ -1,7 +1,7 @@
 import { Calendar } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { formatDay } from '../../../common/day.ts';
 import type { Semester } from '../../../db/schema/index.ts';
+import { formatDay } from '../../shell/display/instants.ts';
 import { Fact, Ltr, Menu, RecordCard } from '../../shell/kit/index.ts';
 
 interface SemesterCardProps {

@@ -1,8 +1,8 @@
 import { ArrowLeftRight } from 'lucide-react';
-import { formatDay } from '../../../common/day.ts';
 import { isTextKey } from '../../../common/texts.ts';
 import type { StudentProfile } from '../../../host/lib/students/profile.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { formatDay } from '../../shell/display/instants.ts';
 import { Button, CopyButton, Ltr, StatusBadge } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 

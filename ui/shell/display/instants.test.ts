@@ -1,5 +1,5 @@
 import { afterAll, expect, test, vi } from 'vitest';
-import { formatDate, formatInstant } from './instants.ts';
+import { formatDate, formatDateTime, formatInstant } from './instants.ts';
 
 vi.stubEnv('TZ', 'Africa/Cairo');
 afterAll(() => vi.unstubAllEnvs());
@@ -11,6 +11,7 @@ test.each([
   [formatInstant(AFTER_MIDNIGHT, 'MMM dd, yyyy • HH:mm'), 'Jan 05, 2026 • 00:05'],
   [formatDate(AFTER_MIDNIGHT, 'en'), '05 Jan 2026'],
   [formatDate(AFTER_MIDNIGHT, 'ar'), '05 يناير 2026'],
+  [formatDateTime(AFTER_MIDNIGHT, 'ar'), '05 يناير 2026 · 00:05'],
   [formatInstant(null, 'HH:mm'), '—'],
   [formatInstant('infinity', 'MMM dd, yyyy'), '—'],
 ])('%s', (text, expected) => {

@@ -1,12 +1,21 @@
-import { formatDay } from '../../../common/day.ts';
+import { localDay as day } from '../../../common/day.ts';
 import { numberLocale } from './format.ts';
 
 /** Instants as the clock of this computer shows them. Where there is none, "—". */
 type Instant = Date | string | number | null | undefined;
 
 const pad = (number: number) => String(number).padStart(2, '0');
-const day = (at: Date) => `${at.getFullYear()}-${pad(at.getMonth() + 1)}-${pad(at.getDate())}`;
 const time = (at: Date) => `${pad(at.getHours())}:${pad(at.getMinutes())}`;
+
+const MONTH_FIRST = new Intl.DateTimeFormat('en-US', {
+  day: '2-digit',
+  month: 'short',
+  year: 'numeric',
+  timeZone: 'UTC',
+});
+
+/** A stored day as "Oct 12, 2026", in both languages. */
+export const formatDay = (stored: string) => MONTH_FIRST.format(new Date(stored));
 
 const PATTERNS = {
   'yyyy-MM-dd': day,
@@ -22,9 +31,9 @@ const PATTERNS = {
 export const formatInstant = (instant: Instant, pattern: keyof typeof PATTERNS) =>
   written(instant, PATTERNS[pattern]);
 
-/** Date and time as the language usually writes them. */
+/** "05 Jan 2026 · 14:30", with the month in the language. */
 export const formatDateTime = (instant: Instant, language: string) =>
-  written(instant, at => at.toLocaleString(numberLocale(language)));
+  written(instant, at => `${formatDate(at, language)} · ${time(at)}`);
 
 /** Date and time as this computer writes them, whatever the language of the screens. */
 export const formatSystemDateTime = (instant: Instant) =>

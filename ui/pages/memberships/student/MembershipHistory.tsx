@@ -1,8 +1,8 @@
 import { ArrowRight } from 'lucide-react';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import type { api } from '../../../shell/data/api.ts';
-import { formatDate, formatInstant } from '../../../shell/display/instants.ts';
-import { Card, Ltr, type Tone } from '../../../shell/kit/index.ts';
+import { formatDateTime } from '../../../shell/display/instants.ts';
+import { Card, type Tone } from '../../../shell/kit/index.ts';
 import { TierChip } from '../tier-look.tsx';
 import { describeReason } from './history-reason.ts';
 
@@ -42,9 +42,7 @@ function MembershipHistoryEntry({ action, createdAt, fromTier, toTier, reason }:
       <i className={`dot tone-${TONES[known]} absolute -start-[4.5px] top-2`} />
       <p className="flex flex-wrap items-baseline gap-x-3">
         <b className="font-medium">{t(`memberships.history.action_${known}`)}</b>
-        <span className="hint">
-          {formatDate(createdAt, language)} · <Ltr>{formatInstant(createdAt, 'HH:mm')}</Ltr>
-        </span>
+        <span className="hint">{formatDateTime(createdAt, language)}</span>
       </p>
       <p className="flex items-center gap-2 text-sm text-ink-2">
         {fromTier ? <TierChip tier={fromTier} /> : '—'}
