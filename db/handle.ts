@@ -15,9 +15,12 @@ import {
 import { Pool, type PoolClient } from 'pg';
 import { plainError } from './errors.ts';
 import * as schema from './schema/index.ts';
+import { assertAcceptable, guardColumns } from './values.ts';
 
 /** What a function that touches the database takes first: the query handle, or a transaction on it. */
 export type Database = PgDatabase<NodePgQueryResultHKT, typeof schema>;
+
+guardColumns(Object.values(schema));
 
 export const dialect = new PgDialect({ casing: 'snake_case' });
 
@@ -46,10 +49,6 @@ async function runInsideTransaction<T>(pool: Pool, work: () => Promise<T>) {
   }
 }
 
-/** What is meant for a JSON column is a text by now. The driver would store any other record as its JSON too. */
-const isPlainRecord = (value: unknown) =>
-  value instanceof Object && Object.getPrototypeOf(value) === Object.prototype;
-
 /** Drizzle's session, whose errors are the database's own. */
 class Session extends NodePgSession<typeof schema, Tables> {
   readonly #client: Pool | PoolClient;
@@ -67,8 +66,7 @@ class Session extends NodePgSession<typeof schema, Tables> {
     const execute = prepared.execute.bind(prepared);
     prepared.execute = async values => {
       if (this.#client instanceof Pool) refuseInsideTransaction(this.#client);
-      if (query[0].params.some(isPlainRecord))
-        throw new Error('A value was refused (a record in place of a text)');
+      assertAcceptable(query[0].params);
       try {
         return await this.#inTurn(() => execute(values));
       } catch (error) {

@@ -67,8 +67,17 @@ export const PACKING = {
   users: { updateRole: ['id', 'role'], setActive: ['id', 'isActive'], setBranch: ['id', 'branchId'] },
 } as const satisfies Record<string, Record<string, Rule>>;
 
+const ruleOf = (group: string, method: string) =>
+  (PACKING as Record<string, Record<string, Rule>>)[group]?.[method];
+
+/** Whether packing makes the value of that operation a record, whatever the arguments. */
+export function takesRecord(operation: string) {
+  const [group = '', method = ''] = operation.split('.');
+  return typeof ruleOf(group, method) === 'object';
+}
+
 export function packArguments(group: string, method: string, args: unknown[]): unknown {
-  const rule = (PACKING as Record<string, Record<string, Rule>>)[group]?.[method];
+  const rule = ruleOf(group, method);
   if (!rule) return args[0];
   if (typeof rule === 'function') return rule(...(args as never[]));
   if (!Array.isArray(rule)) return args[0] ?? {};

@@ -6,6 +6,8 @@ import { extname, join, normalize, sep } from 'node:path';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { Events } from './bridge.ts';
 import { answer, serializeError } from './lib/handlers.ts';
+import { refusalOf } from './lib/refusals.ts';
+import { takesRecord } from './packing.ts';
 import { screenSettings } from './settings.ts';
 import { pack, unpack } from './wire.ts';
 
@@ -105,7 +107,8 @@ export async function startServer({ screens, portFile, developmentOrigin }: Serv
 
 async function receive(channel: WebSocket, message: string | Uint8Array) {
   const { id, name, value } = unpack(message) as { id: number; name: string; value?: unknown };
-  const reply = await answer(name, value);
+  const refusal = refusalOf(name, value, takesRecord(name));
+  const reply = refusal ? serializeError(refusal) : await answer(name, value);
   try {
     channel.send(pack({ id, reply }));
   } catch (error) {

@@ -53,7 +53,9 @@ export const subjects = pgTable(
     name: text().notNull(),
     level: text(),
     courseCode: text(),
-    status: text().$type<'active' | 'inactive' | 'archived'>().notNull().default('active'),
+    status: text({ enum: ['active', 'inactive', 'archived'] })
+      .notNull()
+      .default('active'),
     archivedForVerticalSwitchAt: archivedForVerticalSwitchAt(),
     createdAt: instant().defaultNow(),
   },
@@ -93,7 +95,9 @@ export const semesters = pgTable(
     name: text().notNull(),
     startDate: date().notNull(),
     endDate: date().notNull(),
-    status: text().$type<'active' | 'inactive'>().notNull().default('active'),
+    status: text({ enum: ['active', 'inactive'] })
+      .notNull()
+      .default('active'),
     createdAt: createdAt(),
     updatedAt: updatedAt(),
   },
@@ -117,7 +121,7 @@ export const grades = pgTable(
 export type Grade = typeof grades.$inferSelect;
 
 export type Weekday = 'Sunday' | 'Monday' | 'Tuesday' | 'Wednesday' | 'Thursday' | 'Friday' | 'Saturday';
-export type DeliveryMode = 'offline' | 'online' | 'hybrid';
+export type DeliveryMode = Group['deliveryMode'];
 export type MeetingProvider = 'zoom' | 'teams';
 
 /** Times are the centre's local ones, `HH:mm`. */
@@ -149,12 +153,18 @@ export const groups = pgTable(
     teacherId: uuid().references(() => teachers.id, { onDelete: 'set null' }),
     subjectId: uuid().references(() => subjects.id, { onDelete: 'set null' }),
     semesterId: uuid().references(() => semesters.id, { onDelete: 'set null' }),
-    status: text().$type<'active' | 'inactive'>().notNull().default('active'),
-    gender: text().$type<Gender | 'mixed'>().notNull().default('mixed'),
+    status: text({ enum: ['active', 'inactive'] })
+      .notNull()
+      .default('active'),
+    gender: text({ enum: ['male', 'female', 'mixed'] })
+      .notNull()
+      .default('mixed'),
     scheduleJson: jsonb().$type<GroupSchedule>(),
     branchId: uuid(),
-    deliveryMode: text().$type<DeliveryMode>().notNull().default('offline'),
-    meetingProvider: text().$type<MeetingProvider | 'manual'>(),
+    deliveryMode: text({ enum: ['offline', 'online', 'hybrid'] })
+      .notNull()
+      .default('offline'),
+    meetingProvider: text({ enum: ['manual', 'zoom', 'teams'] }),
     meetingUrl: text(),
     meetingId: text(),
     meetingPassword: text(),
@@ -187,7 +197,7 @@ export const students = pgTable(
     parentPhone: text(),
     email: text(),
     grade: text(),
-    gender: text().$type<Gender>(),
+    gender: text({ enum: ['male', 'female'] }),
     faculty: text(),
     academicYear: text(),
     notes: text(),

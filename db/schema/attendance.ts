@@ -19,7 +19,9 @@ export const attendanceSessions = pgTable(
     groupId: uuid()
       .notNull()
       .references(() => groups.id, { onDelete: 'restrict' }),
-    status: text().$type<'open' | 'closed'>().notNull().default('open'),
+    status: text({ enum: ['open', 'closed'] })
+      .notNull()
+      .default('open'),
     method: text().$type<AttendanceMethod>().notNull().default('both'),
     rotationSeconds: integer().notNull().default(30),
     totalMinutesThreshold: integer(),
@@ -91,7 +93,9 @@ export const attendanceCheckins = pgTable(
       .notNull()
       .references(() => students.id, { onDelete: 'restrict' }),
     checkedInAt: createdAt(),
-    method: text().$type<'manual' | 'qr' | 'code'>().notNull().default('manual'),
+    method: text({ enum: ['manual', 'qr', 'code'] })
+      .notNull()
+      .default('manual'),
     source: text().$type<'manual' | MeetingProvider>().notNull().default('manual'),
     meta: jsonb().$type<Record<string, unknown>>().notNull().default({}),
     deviceFingerprint: text(),

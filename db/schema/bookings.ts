@@ -8,7 +8,7 @@ import { tenantId } from './tenant-columns.ts';
 export type CustomAnswers = Record<string, { label?: string; value: unknown }>;
 
 export type BookingStatus = 'pending' | 'approved' | 'rejected' | 'cancelled';
-export type PaymentStatus = 'pending' | 'submitted' | 'confirmed' | 'rejected' | 'not_required';
+export type PaymentStatus = NonNullable<BookingRequest['paymentStatus']>;
 
 export const bookingRequests = pgTable(
   'booking_requests',
@@ -30,7 +30,9 @@ export const bookingRequests = pgTable(
     reviewedAt: instant(),
     reviewNote: text(),
     paymentMethod: text(),
-    paymentStatus: text().$type<PaymentStatus>().default('pending'),
+    paymentStatus: text({ enum: ['pending', 'submitted', 'confirmed', 'rejected', 'not_required'] }).default(
+      'pending',
+    ),
     paymentAmount: numeric(),
     paymentCurrency: text().default('EGP'),
     paymentReference: text(),
@@ -79,7 +81,9 @@ export const bookingCodes = pgTable(
     groupId: uuid().references(() => groups.id, { onDelete: 'set null' }),
     maxUses: integer().notNull().default(1),
     usedCount: integer().notNull().default(0),
-    status: text().$type<'active' | 'used' | 'disabled'>().notNull().default('active'),
+    status: text({ enum: ['active', 'used', 'disabled'] })
+      .notNull()
+      .default('active'),
     expiresAt: instant(),
     createdAt: createdAt(),
   },

@@ -28,13 +28,17 @@ export const exams = pgTable(
     subjectId: uuid().references(() => subjects.id, { onDelete: 'set null' }),
     groupId: uuid().references(() => groups.id, { onDelete: 'set null' }),
     semesterId: uuid().references(() => semesters.id, { onDelete: 'set null' }),
-    examType: text().$type<'monthly' | 'review' | 'quiz' | 'final'>().notNull().default('monthly'),
+    examType: text({ enum: ['monthly', 'review', 'quiz', 'final'] })
+      .notNull()
+      .default('monthly'),
     durationMinutes: integer().notNull().default(60),
     totalMarks: integer().notNull().default(0),
     passingMarks: integer(),
     openAt: instant().notNull(),
     closeAt: instant().notNull(),
-    status: text().$type<'draft' | 'published' | 'closed' | 'archived'>().notNull().default('draft'),
+    status: text({ enum: ['draft', 'published', 'closed', 'archived'] })
+      .notNull()
+      .default('draft'),
     shuffleQuestions: boolean().notNull().default(false),
     shuffleOptions: boolean().notNull().default(false),
     showScoreImmediately: boolean().notNull().default(true),
@@ -92,7 +96,9 @@ export const questionBanks = pgTable(
     nameAr: text(),
     description: text(),
     subjectId: uuid(),
-    status: text().$type<'active' | 'archived'>().notNull().default('active'),
+    status: text({ enum: ['active', 'archived'] })
+      .notNull()
+      .default('active'),
     archivedForVerticalSwitchAt: archivedForVerticalSwitchAt(),
     createdAt: createdAt(),
     updatedAt: updatedAt(),

@@ -31,7 +31,7 @@ import {
   requireTenant,
   setActiveTenant,
 } from '../lib/identity/tenant.ts';
-import { ofTenant } from '../lib/rows.ts';
+import { fieldsOf, ofTenant } from '../lib/rows.ts';
 
 const { tenants, user: users } = schema;
 
@@ -97,7 +97,7 @@ export const authOperations = {
   },
 
   async forgetPassword({ email, locale }: { email: string; locale?: string }) {
-    if (!email) throw new Error('Email is required');
+    if (!email || typeof email !== 'string') throw new Error('Email is required');
     return appForgotPasswordRemote({ email, locale });
   },
 
@@ -126,7 +126,8 @@ export const authOperations = {
     return { ok: true };
   },
 
-  async updateProfile(ctx: SessionContext, { name }: { name?: string | null }) {
+  async updateProfile(ctx: SessionContext, input: { name?: string | null }) {
+    const { name } = fieldsOf(input, ['name']);
     const { id, email, role, isActive, createdAt } = users;
     const [profile] = await getDb()
       .update(users)

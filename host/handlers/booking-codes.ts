@@ -5,6 +5,7 @@ import { authedHandler, mutationHandler } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { invalidValue } from '../lib/input.ts';
 import { assertOwnReferences, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 const { bookingCodes, groups, subjects, teachers } = schema;
@@ -59,6 +60,7 @@ export const bookingCodeOperations = {
 
   async deleteMany(ctx: SessionContext, ids: string[]) {
     await requirePermission(ctx, 'booking_codes.delete');
+    if (!Array.isArray(ids ?? [])) throw invalidValue('ids must be a list');
     if (ids?.length) {
       await getDb()
         .delete(bookingCodes)

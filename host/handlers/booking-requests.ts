@@ -14,13 +14,7 @@ import { ofTenant, ownedRows } from '../lib/rows.ts';
 const { bookingRequests: requests } = schema;
 const rows = ownedRows(requests, 'Booking request');
 
-const ALLOWED_PAYMENT_STATUSES: PaymentStatus[] = [
-  'pending',
-  'submitted',
-  'confirmed',
-  'rejected',
-  'not_required',
-];
+const ALLOWED_PAYMENT_STATUSES = requests.paymentStatus.enumValues;
 
 interface Decision {
   id: string;

@@ -1,4 +1,5 @@
 import { and, desc, eq, gte, lte, type SQL, sql } from 'drizzle-orm';
+import { daysBetween } from '../../common/day.ts';
 import { round2 } from '../../common/money.ts';
 import { isIsoDate } from '../../common/schedule.ts';
 import { getDb, schema } from '../../db/client.ts';
@@ -16,6 +17,9 @@ import { ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, teachers } = schema;
 const rows = ownedRows(entries, 'Commission entry');
 
+/** A longer one is a slip in the year, and would be settled month by month for every group. */
+const LONGEST_PERIOD_YEARS = 10;
+
 export type CommissionEntry = Awaited<ReturnType<typeof commissionOperations.listEntries>>[number];
 export type CommissionAudit = Awaited<ReturnType<typeof commissionOperations.listAudit>>[number];
 type AuditFilter = Partial<Period> & { entryId?: string; teacherId?: string };
@@ -24,6 +28,10 @@ export const commissionOperations = {
   async settle(ctx: SessionContext, { periodStart, periodEnd }: Period) {
     await requirePermission(ctx, 'commissions.settle');
     assertDates(periodStart, periodEnd);
+    if (daysBetween(periodStart, periodEnd) > LONGEST_PERIOD_YEARS * 366) {
+      const message = `A period spans at most ${LONGEST_PERIOD_YEARS} years`;
+      throw codedError('PERIOD_TOO_LONG', message, { years: LONGEST_PERIOD_YEARS });
+    }
     const results = await settlePeriod(ctx, { periodStart, periodEnd });
     return { settled: results.length, results, periodStart, periodEnd };
   },

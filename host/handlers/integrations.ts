@@ -6,6 +6,7 @@ import { authedHandler, codedError, mutationHandler } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { asText } from '../lib/input.ts';
 import {
   type Connection,
   type ConnectionKey,
@@ -98,7 +99,7 @@ async function manage(ctx: SessionContext, provider: MeetingProvider): Promise<C
   return { tenantId: requireTenant(ctx), provider };
 }
 
-const trimmed = (value: unknown) => String(value ?? '').trim();
+const trimmed = (value: unknown) => asText(value).trim();
 
 function readCredentials(accountLabel: string, accountId: unknown, app?: Partial<Credentials>): Credentials {
   const credentials = {

@@ -5,6 +5,7 @@ import type { GrantedRole, PermissionKey } from '../lib/identity/permission-cata
 import { loadAccess } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { invalidValue } from '../lib/input.ts';
 import { ofTenant } from '../lib/rows.ts';
 
 const { permissions, rolePermissions, tenants } = schema;
@@ -47,11 +48,13 @@ export const permissionOperations = {
     { role, permissionKeys }: { role: GrantedRole; permissionKeys: PermissionKey[] },
   ) {
     const tenantId = tenantOfOwner(ctx);
+    // Taken for an empty list, it would cost the role every grant.
+    if (!Array.isArray(permissionKeys)) throw invalidValue('permissionKeys must be a list');
     await getDb().transaction(async db => {
       // One save after the other: two at once would leave the role with a mixture of both.
       await db.select().from(tenants).where(eq(tenants.id, tenantId)).for('no key update');
       await db.delete(rolePermissions).where(grantsOf(tenantId, role));
-      if (permissionKeys?.length)
+      if (permissionKeys.length)
         await db
           .insert(rolePermissions)
           .values(permissionKeys.map(permissionKey => ({ tenantId, role, permissionKey })));

@@ -1,5 +1,4 @@
 import { and, desc, getTableColumns, isNull } from 'drizzle-orm';
-import { textOrNull } from '../../common/input.ts';
 import type { QuestionInput } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { BankQuestion, QuestionBank } from '../../db/schema/index.ts';
@@ -7,6 +6,7 @@ import { authedHandler, mutationHandler } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { invalidValue, optionalText } from '../lib/input.ts';
 import { toChanges, toContent } from '../lib/questions/content.ts';
 import { deleteOrphanedImages } from '../lib/questions/images.ts';
 import { bankQuestionStore as store } from '../lib/questions/store.ts';
@@ -138,16 +138,20 @@ export function registerQuestionBanksHandlers() {
 
 /** What was not sent stays undefined, and so does a blank name: a bank always has one. */
 function toBankFields({ name, nameAr, description, subjectId }: BankInput) {
-  const stored = (text: string | null | undefined) => (text === undefined ? undefined : textOrNull(text));
+  const stored = (text: string | null | undefined) => (text === undefined ? undefined : optionalText(text));
   return {
-    name: textOrNull(name) ?? undefined,
+    name: optionalText(name) ?? undefined,
     nameAr: stored(nameAr),
     description: stored(description),
     subjectId: stored(subjectId),
   };
 }
 
-const toTags = (tags: unknown): string[] => (Array.isArray(tags) ? tags : []);
+function toTags(tags: unknown): string[] {
+  if (!Array.isArray(tags)) return [];
+  if (tags.some(tag => typeof tag !== 'string')) throw invalidValue('A tag must be a text');
+  return tags;
+}
 
 /** Every change of a bank's questions takes the same right, and is one transaction. */
 async function editing<T>(ctx: SessionContext, work: (db: Database) => Promise<T>) {

@@ -3,6 +3,7 @@ import type { PgColumn } from 'drizzle-orm/pg-core';
 import { getDb, schema } from '../../db/client.ts';
 import { authedHandler } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
+import { asText } from '../lib/input.ts';
 import { ofTenant } from '../lib/rows.ts';
 
 const PER_KIND = 5;
@@ -10,7 +11,7 @@ const PER_KIND = 5;
 export const searchOperations = {
   /** Finds the centre's own records by any part of their names and numbers. */
   async global(ctx: SessionContext, input: string) {
-    const text = String(input ?? '').trim();
+    const text = asText(input).trim();
     if (text.length < 2) return { students: [], teachers: [], subjects: [], groups: [] };
 
     const pattern = `%${text.replace(/[\\%_]/g, '\\$&')}%`;

@@ -12,6 +12,7 @@ import { authedHandler, codedError, mutationHandler, publicHandler } from '../li
 import { hasPermission, requirePermission } from '../lib/identity/permissions.ts';
 import { getCurrentSession, type SessionContext } from '../lib/identity/session.ts';
 import { readTenantName, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
+import { assertGiven } from '../lib/input.ts';
 import { sendMail } from '../lib/mail/send.ts';
 import { renderSmtpTest } from '../lib/mail/smtp-test.ts';
 import { postChatMessage } from '../lib/notifications/whatsapp-gateway.ts';
@@ -35,6 +36,7 @@ export const settingsOperations = {
 
   async save(ctx: SessionContext, { key = DEFAULT_SETTINGS_KEY, value }: { key?: string; value: Stored }) {
     await requirePermission(ctx, 'settings.manage');
+    assertGiven({ value });
     await writeSettings(getDb(), requireTenant(ctx), key, value);
     await recordActivity(ctx, 'settings.update', `Updated settings (${key})`, {
       resourceType: 'settings',
@@ -81,6 +83,7 @@ export const formConfigOperations = {
 
   async save(ctx: SessionContext, { key = DEFAULT_FORM_KEY, config }: { key?: string; config: Stored }) {
     await requirePermission(ctx, 'settings.manage');
+    assertGiven({ config });
     await writeFormConfig(getDb(), requireTenant(ctx), key, config);
     return { ok: true };
   },

@@ -7,6 +7,7 @@ import { authedHandler, codedError, mutationHandler } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { asText } from '../lib/input.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
 import { assertOwnReferences, fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
 import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
@@ -43,7 +44,7 @@ export const studentOperations = {
 
   /** `%` and `_` in the text are wildcards. */
   async search(ctx: SessionContext, query?: string) {
-    const pattern = `%${String(query ?? '').trim()}%`;
+    const pattern = `%${asText(query).trim()}%`;
     const columns = [students.fullName, students.phone, students.parentPhone];
     return newestFirst(ctx, or(...columns.map(column => ilike(column, pattern)))).limit(SEARCH_RESULTS);
   },

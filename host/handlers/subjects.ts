@@ -5,6 +5,7 @@ import { authedHandler, mutationHandler, publicHandler } from '../lib/handlers.t
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { assertGiven } from '../lib/input.ts';
 import { listOfferedGroups, listOfferedSubjects, loadOfferTree } from '../lib/public-offer.ts';
 import { assertOwnReferences, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
@@ -73,6 +74,7 @@ export const subjectOperations = {
 
   async setStatus(ctx: SessionContext, { id, status }: Pick<Subject, 'id' | 'status'>) {
     await requirePermission(ctx, 'subjects.edit');
+    assertGiven({ status });
     if (status !== 'inactive') return rows.update(getDb(), ctx, id, { status });
     return getDb().transaction(async db => {
       await lockUnused(db, ctx, id, 'Cannot deactivate: subject has groups');

@@ -10,6 +10,7 @@ import { authedHandler, mutationHandler } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { assertGiven } from '../lib/input.ts';
 import { MANAGING_ROLES, notifyByRoles } from '../lib/notifications/inbox.ts';
 import { limitOf } from '../lib/paging.ts';
 import { fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
@@ -60,6 +61,7 @@ export const subscriptionOperations = {
   /** Staff overrule capacity and gender here: only a second active enrolment in the group is refused. */
   async updateStatus(ctx: SessionContext, { id, status }: { id: string; status: Status }) {
     await requirePermission(ctx, 'bookings.edit');
+    assertGiven({ status });
     const { from, changed } = await getDb().transaction(async db => {
       const before = await rows.lock(db, ctx, id);
       const endDate = endDateOn(status, before);

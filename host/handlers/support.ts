@@ -4,6 +4,7 @@ import { callTicketEndpoint, type SupportTicket, type TicketMessage } from '../l
 import { authedHandler } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { tenantIdFor } from '../lib/identity/tenant.ts';
+import { asText } from '../lib/input.ts';
 
 /* Tickets live on the control service. Who asks is taken from the session, never from the screens' record. */
 
@@ -25,14 +26,14 @@ export const supportOperations = {
       ...submitter,
       submitterName: ctx.user.name || null,
       machineFingerprint,
-      subject: String(input?.subject ?? ''),
-      body: String(input?.body ?? ''),
+      subject: asText(input?.subject),
+      body: asText(input?.body),
       locale: localeOf(input),
     });
   },
 
   reply(ctx: SessionContext, input: Input<'ticketId' | 'body'>) {
-    const reply = { ticketId: input?.ticketId, body: String(input?.body ?? ''), locale: localeOf(input) };
+    const reply = { ticketId: input?.ticketId, body: asText(input?.body), locale: localeOf(input) };
     return callTicketEndpoint('tickets-reply', { ...identityFromCtx(ctx), ...reply });
   },
 

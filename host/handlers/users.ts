@@ -9,6 +9,7 @@ import { createServerUser, finishServerCreatedUser } from '../lib/identity/accou
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { assertGiven } from '../lib/input.ts';
 import { notifyByRoles } from '../lib/notifications/inbox.ts';
 import { ofTenant, ownedRows } from '../lib/rows.ts';
 
@@ -60,6 +61,7 @@ export const userOperations = {
 
   async updateRole(ctx: SessionContext, { id, role }: { id: string; role: StaffRole }) {
     await requirePermission(ctx, 'users.edit');
+    assertGiven({ role });
     const { role: from } = await rows.find(getDb(), ctx, id);
     ensureCanManage(ctx, from, 'You do not have permission to edit this user');
     ensureCanManage(ctx, role, 'You cannot assign this role');

@@ -1,39 +1,57 @@
-import { inspect } from 'node:util';
 import { expect, test } from 'vitest';
 import { byGroup, startCentres } from './centres.ts';
 import { workIn } from './journal.ts';
+import { type Fault, isTolerated } from './tolerated.ts';
 import { variantsOf } from './variants.ts';
 
-const { operations, attempt } = await startCentres();
+const { ours, operations, attempt } = await startCentres();
 
-/** Long enough for a pattern that backtracks to be felt. */
-const HUGE_TEXT = `a@${'1.'.repeat(100_000)}@`;
+/** Shaped so that a pattern which backtracks is felt. */
+const longText = (pairs: number) => `a@${'1.'.repeat(pairs)}@`;
+const HUGE_TEXT = longText(100_000);
 /** More than one statement can carry. */
 const HUGE_COUNT = 70_000;
 
-/** Absent, of another type, huge. */
-function nonsense(part: unknown): unknown[] {
-  if (part === undefined) return [];
-  if (typeof part === 'string') return [undefined, { length: 9 }, HUGE_TEXT];
-  if (typeof part === 'number') return [undefined, 'many', 1e300];
-  if (Array.isArray(part) && typeof part[0] === 'string')
-    return [undefined, 7, Array(HUGE_COUNT).fill(part[0])];
-  return [null, 'text'];
+function nonsense(part: unknown): Partial<Record<Fault, unknown>> {
+  if (typeof part === 'string')
+    return { absent: undefined, mistyped: { length: 9 }, number: 7, huge: HUGE_TEXT };
+  if (typeof part === 'number') return { absent: undefined, mistyped: 'many', huge: 1e300 };
+  if (Array.isArray(part)) return { absent: undefined, mistyped: 7, huge: Array(HUGE_COUNT).fill(part[0]) };
+  return { absent: null, mistyped: 'text' };
 }
 
 test.each(byGroup(operations.filter(({ value }) => value !== undefined)))(
-  '%s answers every value, and changes nothing when it refuses one',
+  '%s refuses absent, wrongly typed and huge values, and changes nothing then',
   async (_, group) => {
     for (const { name, value: valid } of group) {
-      for (const { path, substitute, value } of variantsOf(valid, nonsense)) {
+      for (const { path, how, value } of variantsOf(valid, nonsense)) {
         const { failure, reply, changes } = await attempt({ name, value });
-        const shown = inspect(substitute, { maxStringLength: 9, maxArrayLength: 1 });
-        const label = `${name} with ${path} = ${shown}`;
+        const place = `${name} ${path}`;
+        const label = `${place}, ${how}`;
         expect(failure?.name, label).not.toBe('NetworkError');
+        if (!failure) expect.soft(isTolerated(place, how as Fault), `${label} is accepted`).toBe(true);
         // A wrong code is counted, whatever it looks like.
-        if (failure && failure.code !== 'INVALID_OTP_CODE') expect.soft(workIn(changes), label).toEqual([]);
+        else if (failure.code !== 'INVALID_OTP_CODE') expect.soft(workIn(changes), label).toEqual([]);
         expect.soft(JSON.stringify([reply, changes]), label).not.toMatch(/beta-|@beta\.test/);
       }
     }
   },
 );
+
+const photo = `data:image/png;base64,${'A'.repeat(1_000_000)}`;
+const booking = { studentName: 'Hala', parentPhone: '01005550002' };
+
+test.each([
+  ['subjects.setStatus', { id: ours.subject, status: 'asleep' }, 'INVALID_VALUE'],
+  ['groups.update', { id: ours.group, patch: { deliveryMode: 'by post' } }, 'INVALID_VALUE'],
+  ['bookingRequests.create', { ...booking, paymentStatus: 'paid' }, 'INVALID_VALUE'],
+  ['teachers.update', { id: ours.teacher, patch: { commission: 'NaN' } }, 'INVALID_VALUE'],
+  ['commissions.settle', { periodStart: '0025-03-01', periodEnd: '2025-03-31' }, 'PERIOD_TOO_LONG'],
+  ['bookingRequests.create', { ...booking, studentName: photo }, 'TEXT_TOO_LONG'],
+  ['bookingRequests.create', { ...booking, paymentProofUrl: photo }, undefined],
+  ['students.update', { id: ours.student, patch: { notes: longText(9000) } }, undefined],
+  ['bookingOtp.request', { email: longText(9000) }, 'INVALID_EMAIL'],
+] as const)('%s, case %#, is answered with its code', async (name, value, code) => {
+  const { failure } = await attempt({ name, value });
+  expect(failure && (failure.code ?? failure.message)).toBe(code);
+});

@@ -16,8 +16,8 @@ const isId = (text: string) => /^[0-9a-f-]{36}$/.test(text);
 const theirIds = Object.values(theirs).filter(isId);
 
 function foreign(part: unknown) {
-  if (counterparts.has(part)) return [counterparts.get(part)];
-  return isRecord(part) ? [{ ...part, tenantId: BETA, tenant_id: BETA }] : [];
+  if (counterparts.has(part)) return { row: counterparts.get(part) };
+  return isRecord(part) ? { tenant: { ...part, tenantId: BETA, tenant_id: BETA } } : {};
 }
 
 /** A booking that no code pays for takes another way. */
@@ -39,7 +39,7 @@ test.each(byGroup([...operations, unpaidBooking]))(
       await check(name, 'as it is', value);
       if (value !== undefined) await check(name, 'with all their ids', allTheirs.get(name));
       for (const variant of variantsOf(value, foreign))
-        await check(name, `with their ${variant.path}`, variant.value);
+        await check(name, `with their ${variant.how} in ${variant.path}`, variant.value);
     }
   },
 );

@@ -1,4 +1,5 @@
 import type { TeacherCommissionEntry } from '../../../db/schema/index.ts';
+import { invalidValue } from '../input.ts';
 import type { Step } from './audit.ts';
 
 export interface EntryPatch {
@@ -20,6 +21,7 @@ const REMARKS = [
 
 export function changesOf({ adjustment, notes, paidMethod, paidReference, paid }: EntryPatch): Changes {
   if (adjustment !== undefined && !Number.isFinite(Number(adjustment))) throw new Error('Invalid adjustment');
+  if (paid !== undefined && typeof paid !== 'boolean') throw invalidValue('paid must be true or false');
   return {
     notes,
     paidMethod,

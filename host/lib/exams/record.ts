@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto';
 import { eq } from 'drizzle-orm';
-import { textOrNull } from '../../../common/input.ts';
 import { nonEmpty } from '../../../common/questions.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Exam } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
+import { optionalText } from '../input.ts';
 import { assertOwnReferences, ownedRows } from '../rows.ts';
 
 const { exams, groups, semesters, subjects } = schema;
@@ -13,10 +13,10 @@ export const examRows = ownedRows(exams, 'Exam');
 
 /** How each field that the screens may write is stored. */
 const STORED = {
-  title: textOrNull,
-  titleAr: textOrNull,
+  title: optionalText,
+  titleAr: optionalText,
   description: orNull,
-  slug: (slug: unknown) => textOrNull(slug) ?? undefined, // an exam never loses its link
+  slug: (slug: unknown) => optionalText(slug) ?? undefined, // an exam never loses its link
   subjectId: orNull,
   groupId: orNull,
   semesterId: orNull,
@@ -54,7 +54,7 @@ export function toExamChanges(input: ExamInput): ExamFields {
 
 export const toNewExam = (input: ExamInput): ExamFields => ({
   ...toExamChanges(input),
-  description: textOrNull(input.description),
+  description: optionalText(input.description),
   examType: input.examType || 'monthly',
   durationMinutes: Number(input.durationMinutes) || 60,
   showScoreImmediately: input.showScoreImmediately !== false,

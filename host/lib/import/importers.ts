@@ -136,7 +136,8 @@ export async function groupImporter(tenantId: string): Promise<Importer<typeof g
   };
 }
 
-const text = (cell: unknown) => String(cell ?? '').trim();
+const text = (cell: unknown) =>
+  cell instanceof Object ? reject('A cell must hold a text or a number') : String(cell ?? '').trim();
 
 const unknown = (column: string, name: string) => `Unknown ${column}: "${name}"`;
 

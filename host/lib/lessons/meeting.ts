@@ -1,5 +1,6 @@
 import { and, eq, isNull } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
+import { asText } from '../input.ts';
 import type { CheckedSlot } from './slot.ts';
 
 const { lessonScheduleOverrides: overrides, meetingUrlHistory } = schema;
@@ -18,7 +19,7 @@ export async function setMeetingFields(
   userId: string,
 ) {
   const fields = {
-    meetingUrlOverride: read(input.meetingUrlOverride, link => String(link).trim() || null),
+    meetingUrlOverride: read(input.meetingUrlOverride, link => asText(link).trim() || null),
     leadTimeOverrideMinutes: read(input.leadTimeOverrideMinutes, Number),
   };
   const { override, oldUrl } = await db.transaction(db => write(db, slot, fields, userId));

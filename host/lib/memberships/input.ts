@@ -1,6 +1,7 @@
 import { textOrNull } from '../../../common/input.ts';
 import { PAYMENT_METHODS, REFERENCE_LENGTH } from '../../../common/memberships.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
+import { asText } from '../input.ts';
 
 type Numeric = number | string | null;
 export type TierSettings = Omit<MembershipTier, 'id' | 'tenantId' | 'archived' | 'createdAt' | 'updatedAt'>;
@@ -31,7 +32,7 @@ const oneOf = <T extends string>(choices: readonly T[], value: unknown) =>
   choices.find(choice => choice === String(value).toLowerCase());
 
 export const cut = (text: string | null | undefined, length: number) =>
-  text ? String(text).slice(0, length) : null;
+  text ? asText(text).slice(0, length) : null;
 
 export function requireId(value: unknown, name: string) {
   const id = textOrNull(value);
@@ -41,7 +42,7 @@ export function requireId(value: unknown, name: string) {
 
 /** A tier keeps nothing of the other ways into it: no price unless it is bought, no thresholds unless it is earned. */
 export function sanitizeTierInput(input: TierInput): TierSettings {
-  const name = String(input.name ?? '').trim();
+  const name = asText(input.name).trim();
   if (!name) throw new Error('Tier name is required');
   const entryMode = oneOf(['auto', 'paid'], input.entryMode) ?? 'manual';
   const priorityBooking = input.priorityBooking === true;

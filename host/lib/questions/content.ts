@@ -1,5 +1,5 @@
-import { textOrNull } from '../../../common/input.ts';
 import type { QuestionContent, QuestionInput } from '../../../common/questions.ts';
+import { asText, optionalText } from '../input.ts';
 import { validateQuestion } from './checks.ts';
 
 /** A question from the screens as it is stored, or its refusal. */
@@ -7,13 +7,13 @@ export function toContent(question: QuestionInput): QuestionContent {
   validateQuestion(question);
   return {
     questionType: question.questionType,
-    questionText: textOrNull(question.questionText),
-    questionTextAr: textOrNull(question.questionTextAr),
+    questionText: optionalText(question.questionText),
+    questionTextAr: optionalText(question.questionTextAr),
     options: question.options ?? null,
-    correctAnswer: String(question.correctAnswer ?? '').trim(),
+    correctAnswer: asText(question.correctAnswer).trim(),
     acceptableAnswers: question.acceptableAnswers ?? null,
     marks: Number(question.marks) || 1,
-    explanation: textOrNull(question.explanation),
+    explanation: optionalText(question.explanation),
   };
 }
 

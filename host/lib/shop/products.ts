@@ -1,10 +1,10 @@
 import { and, eq, gt, lte, ne } from 'drizzle-orm';
-import { textOrNull } from '../../../common/input.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Product } from '../../../db/schema/index.ts';
 import { codedError } from '../handlers.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
+import { optionalText } from '../input.ts';
 import { assertOwnReferences, ofTenant, ownedRows } from '../rows.ts';
 import { type Amount, isAbsent, toNumeric, toStockLevel } from './amounts.ts';
 
@@ -58,13 +58,13 @@ export async function updateProduct(db: Database, ctx: SessionContext, id: strin
 }
 
 function assertNamed({ name, nameAr }: ProductPatch) {
-  if (!textOrNull(name) && !textOrNull(nameAr))
+  if (!optionalText(name) && !optionalText(nameAr))
     throw new Error('Product name is required (English or Arabic)');
 }
 
 /** The code is free, and the branch is the centre's own. */
 async function assertAcceptable(db: Database, ctx: SessionContext, input: ProductPatch, stored?: Product) {
-  const sku = textOrNull(input.sku);
+  const sku = optionalText(input.sku);
   const others = and(ofTenant(ctx, products), stored && ne(products.id, stored.id));
   const [isTaken] = await Promise.all([
     sku && db.$count(products, and(others, eq(products.sku, sku))),
@@ -79,10 +79,10 @@ function columnsOf(input: ProductPatch) {
   const read = <Given, Stored>(value: Given | undefined, convert: (value: Given) => Stored) =>
     value === undefined ? undefined : convert(value);
   return {
-    name: read(input.name, textOrNull),
-    nameAr: read(input.nameAr, textOrNull),
-    sku: read(input.sku, textOrNull),
-    description: read(input.description, textOrNull),
+    name: read(input.name, optionalText),
+    nameAr: read(input.nameAr, optionalText),
+    sku: read(input.sku, optionalText),
+    description: read(input.description, optionalText),
     price: read(input.price, toNumeric),
     cost: read(input.cost, cost => (isAbsent(cost) ? null : toNumeric(cost))),
     minStockAlert: read(input.minStockAlert, toStockLevel),

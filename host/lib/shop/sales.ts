@@ -1,10 +1,10 @@
-import { textOrNull } from '../../../common/input.ts';
 import { priceSale } from '../../../common/money.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Product, ProductSale } from '../../../db/schema/index.ts';
 import { codedError } from '../handlers.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
+import { optionalText } from '../input.ts';
 import { getActiveMembership } from '../memberships/active.ts';
 import { checkAndApplyAutoPromotion } from '../memberships/promotion.ts';
 import { assertOwnReferences, ownedRows } from '../rows.ts';
@@ -50,7 +50,7 @@ export async function sell(db: Database, ctx: SessionContext, input: SaleInput) 
       studentId,
       qty,
       membershipTierId: amounts.originalUnitPrice && tier?.id,
-      notes: textOrNull(input.notes),
+      notes: optionalText(input.notes),
       soldAt: input.soldAt ? new Date(input.soldAt) : new Date(),
       soldBy: ctx.user.id,
     }),

@@ -1,9 +1,9 @@
 import { and, eq, gte, sql } from 'drizzle-orm';
-import { textOrNull } from '../../../common/input.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import { codedError } from '../handlers.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
+import { optionalText } from '../input.ts';
 import { ofTenant } from '../rows.ts';
 import { type Amount, toQuantity } from './amounts.ts';
 import { ownProducts } from './products.ts';
@@ -54,7 +54,7 @@ export async function adjustStock(db: Database, ctx: SessionContext, change: Sto
     const message = `Adjustment would drop stock below zero (current: ${currentStock}, change: ${qty})`;
     throw codedError('STOCK_BELOW_ZERO', message, { have: currentStock, need: -qty });
   }
-  const movement = { productId, type, qty, reason: textOrNull(change.reason) };
+  const movement = { productId, type, qty, reason: optionalText(change.reason) };
   const newStock = await db.transaction(transaction => moveStock(transaction, ctx, movement));
   if (newStock === undefined) {
     throw codedError(

@@ -46,6 +46,7 @@ export function otpErrorText(language: Language, failure: CallFailure) {
   const { waitSec = 60, attemptsLeft } = detailsOf(failure);
   const texts: Record<string, string> = {
     INVALID_EMAIL: say('emailInvalid'),
+    TEXT_TOO_LONG: BOOKING_ERROR_TEXTS[language].TEXT_TOO_LONG,
     OTP_RATE_LIMITED: say('otpRateLimited', { n: waitSec }),
     OTP_SEND_FAILED: say('otpSendFailed'),
     INVALID_OTP_CODE:

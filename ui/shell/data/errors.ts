@@ -11,6 +11,9 @@ const ERROR_CODE_KEYS: Record<string, TextKey> = {
   INVALID_OTP_CODE: 'errors.otp_invalid',
   OTP_TOKEN_INVALID: 'errors.otp_invalid',
   OTP_TOKEN_EXPIRED: 'errors.otp_expired',
+  // The database's own: a whole number beyond its column, a text beyond its index.
+  22003: 'errors.number_too_large',
+  54000: 'errors.text_too_long',
 };
 
 /** How the system and the driver say that the database is out of reach, which is nothing to show anybody. */
@@ -19,6 +22,11 @@ const LOST_CONNECTION =
 
 export const isLostConnection = ({ name, message = '' }: Partial<CallFailure>) =>
   name === 'NetworkError' || LOST_CONNECTION.test(message);
+
+/** Any operation can end in these, so no screen has words of its own for them, and their messages are for the log. */
+const GENERAL_CODES = ['INVALID_VALUE', 'NUMBER_TOO_LARGE', 'TEXT_TOO_LONG', '22003', '54000'];
+
+export const isGeneralFailure = ({ code = '' }: CallFailure) => GENERAL_CODES.includes(code);
 
 /**
  * What to tell the user: the text of the error's code, filled from its details, else the screen's own text, else

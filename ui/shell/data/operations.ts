@@ -11,7 +11,14 @@ import { toast } from 'sonner';
 import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
-import { errToMessage, isLostConnection, type Message, Refusal, toNotice } from './errors.ts';
+import {
+  errToMessage,
+  isGeneralFailure,
+  isLostConnection,
+  type Message,
+  Refusal,
+  toNotice,
+} from './errors.ts';
 
 export { refuse } from './errors.ts';
 
@@ -184,7 +191,8 @@ export function useAction<A extends unknown[], R>(
     const failure = error as CallFailure;
     const own = error instanceof Refusal ? error.reason : codes?.[failure?.code ?? ''];
     if (own) return toNotice(typeof own === 'function' ? own(failure) : own, t);
-    if (!verbatim || !failure?.message) return { text: errToMessage(error, t, failed), tone: undefined };
+    if (!verbatim || !failure?.message || isGeneralFailure(failure))
+      return { text: errToMessage(error, t, failed), tone: undefined };
     return { text: isLostConnection(failure) ? t('toasts.network_error') : failure.message, tone: undefined };
   };
 
