@@ -18,12 +18,16 @@ export async function listEnrolments(
     ofTenant(ctx, subscriptions),
     'groupId' in wanted ? eq(subscriptions.groupId, wanted.groupId as string) : undefined,
   );
+  const order = [desc(subscriptions.createdAt), subscriptions.id];
   const newest = db
     .select()
     .from(subscriptions)
     .where(listed)
-    .orderBy(desc(subscriptions.createdAt), subscriptions.id);
-  const idsIn = (id: PgColumn) => db.select({ id }).from(subscriptions).where(listed);
+    .orderBy(...order);
+  const idsIn = (id: PgColumn) => {
+    const ids = db.select({ id }).from(subscriptions).where(listed);
+    return wanted.limit ? ids.orderBy(...order).limit(wanted.limit) : ids;
+  };
   const [enrolments, studentsById, groupsById] = await Promise.all([
     wanted.limit ? newest.limit(wanted.limit) : newest,
     readStudents(db, ctx, idsIn(subscriptions.studentId)).then(byId),
