@@ -1,11 +1,11 @@
-import { and, count, desc, eq, gte, isNull, lt, lte, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, count, desc, eq, gte, isNull, lt, lte, type SQLWrapper, sql } from 'drizzle-orm';
 import { todayUtc } from '../../common/day.ts';
 import { percentOf } from '../../common/percent.ts';
 import { sumOf } from '../../common/sum.ts';
 import { getDb, schema } from '../../db/client.ts';
 import { authedHandler } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
-import { ofTenant, referredBy } from '../lib/rows.ts';
+import { countWhere, ofTenant, referredBy } from '../lib/rows.ts';
 
 const { bookingRequests, groups, semesters, students, subjects, subscriptions, teachers } = schema;
 
@@ -54,7 +54,6 @@ const isActive = (ctx: SessionContext) =>
 const activeSemesters = (ctx: SessionContext) =>
   and(ofTenant(ctx, semesters), eq(semesters.status, 'active'));
 const midnightUtc = (day: SQLWrapper) => sql`(${day}::timestamp at time zone 'UTC')`;
-const countWhere = (condition?: SQL) => sql`count(*) filter (where ${condition})`.mapWith(Number);
 
 async function countHeads(ctx: SessionContext) {
   const db = getDb();

@@ -1,9 +1,10 @@
 import { and, count, countDistinct, eq, gte, inArray, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { type Database, getDb, schema } from '../../db/client.ts';
+import type { BookingStatus } from '../../db/schema/index.ts';
 import { authedHandler } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
-import { ofTenant, referredBy } from '../lib/rows.ts';
+import { countWhere, ofTenant, referredBy } from '../lib/rows.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions: sessions, bookingRequests, groups } = schema;
 const { students, subjects, subjectTeachers, subscriptions, teachers } = schema;
@@ -176,8 +177,7 @@ const NO_BOOKINGS = { total: 0, pending: 0, approved: 0, rejected: 0, cancelled:
 
 /** A request belongs to no branch and no semester. */
 async function countBookings(ctx: SessionContext) {
-  const that = (status: string) =>
-    sql`count(*) filter (where ${bookingRequests.status} = ${status})`.mapWith(Number);
+  const that = (status: BookingStatus) => countWhere(eq(bookingRequests.status, status));
   const [counts] = await getDb()
     .select({
       total: count(),

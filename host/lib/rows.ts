@@ -118,3 +118,5 @@ export function fieldsOf<T extends object, K extends keyof T & string>(
 /** Joins the row that a column refers to. Another centre's row counts as missing. */
 export const referredBy = (ctx: Caller, table: TenantTable, column: PgColumn) =>
   and(eq(table.id, column), ofTenant(ctx, table));
+
+export const countWhere = (condition?: SQL) => sql`count(*) filter (where ${condition})`.mapWith(Number);
