@@ -11,7 +11,7 @@ const { groups, semesters } = schema;
 const rows = ownedRows(semesters, 'Semester');
 
 const FIELDS = ['name', 'startDate', 'endDate', 'status'] as const;
-export type SemesterInput = Pick<Semester, 'name' | 'startDate' | 'endDate'> & {
+type SemesterInput = Pick<Semester, 'name' | 'startDate' | 'endDate'> & {
   status?: Semester['status'];
 };
 

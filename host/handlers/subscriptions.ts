@@ -23,8 +23,9 @@ const REASON_LENGTH = 500;
 
 const FIELDS = ['studentId', 'groupId', 'startDate', 'endDate', 'status'] as const;
 type Status = Subscription['status'];
-export type EnrolmentInput = Pick<Subscription, 'studentId' | 'groupId'> &
+type EnrolmentInput = Pick<Subscription, 'studentId' | 'groupId'> &
   Partial<Pick<Subscription, 'startDate' | 'endDate' | 'status'>>;
+
 export type { EnrolmentWithRelations };
 
 interface Transfer {

@@ -28,7 +28,7 @@ const FIELDS = [
   'active',
 ] as const;
 
-export type TeacherPatch = Partial<Pick<Teacher, Exclude<(typeof FIELDS)[number], 'commission'>>> & {
+type TeacherPatch = Partial<Pick<Teacher, Exclude<(typeof FIELDS)[number], 'commission'>>> & {
   commission?: number | string | null;
 };
 
