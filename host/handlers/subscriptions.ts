@@ -35,8 +35,10 @@ interface Transfer {
 }
 
 export const subscriptionOperations = {
-  list: (ctx: SessionContext) => listEnrolments(getDb(), ctx),
-  listByGroup: (ctx: SessionContext, groupId: string) => listEnrolments(getDb(), ctx, { groupId }),
+  list: (ctx: SessionContext, only?: { groupIds?: string[] }) =>
+    listEnrolments(getDb(), ctx, { groupIds: only?.groupIds }),
+  listByGroup: (ctx: SessionContext, groupId: string) =>
+    listEnrolments(getDb(), ctx, { groupIds: [groupId] }),
   listRecent: (ctx: SessionContext, page?: { limit?: number }) =>
     listEnrolments(getDb(), ctx, { limit: limitOf(page?.limit, 5) }),
 

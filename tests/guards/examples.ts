@@ -345,7 +345,7 @@ export function examples(r: Rows): Examples {
       delete: needs('subjects.delete', r.spareSubject),
     },
     subscriptions: {
-      list: call(),
+      list: call({ groupIds: [r.group] }),
       listByGroup: call(r.group),
       listRecent: call({ limit: 5 }),
       create: needs('bookings.create', { studentId: r.spareStudent, groupId: r.group }),

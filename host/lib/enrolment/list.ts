@@ -1,4 +1,4 @@
-import { and, desc, eq, inArray, type SQLWrapper } from 'drizzle-orm';
+import { and, desc, inArray, type SQLWrapper } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
@@ -12,11 +12,11 @@ export type EnrolmentWithRelations = Awaited<ReturnType<typeof listEnrolments>>[
 export async function listEnrolments(
   db: Database,
   ctx: Caller,
-  wanted: { groupId?: string; limit?: number } = {},
+  wanted: { groupIds?: string[]; limit?: number },
 ) {
   const listed = and(
     ofTenant(ctx, subscriptions),
-    'groupId' in wanted ? eq(subscriptions.groupId, wanted.groupId as string) : undefined,
+    wanted.groupIds && inArray(subscriptions.groupId, wanted.groupIds),
   );
   const order = [desc(subscriptions.createdAt), subscriptions.id];
   const newest = db

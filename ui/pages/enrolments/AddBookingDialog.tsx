@@ -9,7 +9,7 @@ import { toStoredStatus, UI_STATUSES, type UiStatus } from './status.ts';
 
 interface AddBookingDialogProps {
   groups: GroupWithRelations[];
-  onAdded: (enrolment: { groupId: string }) => unknown;
+  onAdded: () => unknown;
   onClose: () => void;
 }
 
@@ -41,7 +41,7 @@ export function AddBookingDialog({ groups, onAdded, onClose }: AddBookingDialogP
     done: 'bookings.toast.created',
     failed: 'bookings.toast.create_failed',
     close: onClose,
-    after: (_, values) => onAdded(values),
+    after: onAdded,
   });
 
   const { subjectId, teacherId } = form.values;

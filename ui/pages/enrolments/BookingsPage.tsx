@@ -11,7 +11,7 @@ import { AddBookingDialog } from './AddBookingDialog.tsx';
 import { BookingLinkCard } from './BookingLinkCard.tsx';
 import { EnrolmentList } from './EnrolmentList.tsx';
 import { GroupsView } from './GroupsView.tsx';
-import { useBookings } from './useBookings.ts';
+import { LOADING } from './useRosters.ts';
 
 export default function BookingsPage() {
   const t = useVerticalT();
@@ -20,8 +20,7 @@ export default function BookingsPage() {
   const groupId = query.get('group');
   const [adding, setAdding] = useState(false);
 
-  const bookings = useBookings();
-  const groups = bookings.groups.data;
+  const groups = useOperation(api.groups.list, [], LOADING);
   const anyStudent = useOperation(() => api.students.listRecent({ limit: 1 }), [], { silent: true });
 
   return (
@@ -39,7 +38,7 @@ export default function BookingsPage() {
             <Button
               variant="primary"
               icon={Plus}
-              disabled={!groups?.length || anyStudent.data?.length === 0}
+              disabled={!groups.data?.length || anyStudent.data?.length === 0}
               onClick={() => setAdding(true)}
             >
               {t('bookings.add_btn')}
@@ -48,20 +47,27 @@ export default function BookingsPage() {
         }
       />
       <BookingLinkCard />
-      <Pending operation={{ ...bookings.groups, error: bookings.error, reload: bookings.reload }} />
-      {groups && (
+      <Pending operation={groups} />
+      {groups.data && (
         <GroupsView
-          bookings={bookings}
+          groups={groups.data}
+          onArchived={groups.reload}
           hidden={Boolean(groupId)}
           onOpen={({ id }) => setQuery({ group: id })}
         />
       )}
-      {groups && groupId && (
-        <EnrolmentList key={groupId} groupId={groupId} bookings={bookings} onBack={() => setQuery({})} />
+      {groups.data && groupId && (
+        <EnrolmentList
+          key={groupId}
+          groupId={groupId}
+          name={groups.data.find(({ id }) => id === groupId)?.name}
+          onChanged={groups.reload}
+          onBack={() => setQuery({})}
+        />
       )}
 
-      {adding && groups && (
-        <AddBookingDialog groups={groups} onAdded={bookings.reloadGroup} onClose={() => setAdding(false)} />
+      {adding && groups.data && (
+        <AddBookingDialog groups={groups.data} onAdded={groups.reload} onClose={() => setAdding(false)} />
       )}
     </>
   );

@@ -10,42 +10,35 @@ import {
   EmptyState,
   FilterPills,
   Filters,
-  LoadingState,
   Pagination,
   SearchField,
   Table,
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { BookingRow } from './BookingRow.tsx';
 import { toUiStatus, UI_STATUSES, type UiStatus } from './status.ts';
-import type { Bookings } from './useBookings.ts';
+import { LOADING } from './useRosters.ts';
 
 interface EnrolmentListProps {
   groupId: string;
-  bookings: Bookings;
+  /** Missing for an archived group. */
+  name?: string;
+  onChanged: () => unknown;
   onBack: () => void;
 }
 
 const COLUMNS = ['student', 'group', 'student_phone', 'parent_phone', 'status', 'created_at'] as const;
 
 /** One group's enrolments, of any status. */
-export function EnrolmentList({ groupId, bookings, onBack }: EnrolmentListProps) {
+export function EnrolmentList({ groupId, name = '—', onChanged, onBack }: EnrolmentListProps) {
   const t = useVerticalT();
   const [shown, setShown] = useState<UiStatus | 'all'>('all');
-  const ofCentre = bookings.enrolmentsOf(groupId);
-  // The whole centre's take a second or more to come, and one group's need not wait for them.
-  const isEarly = !ofCentre;
-  const early = useOperation(
-    () => (isEarly ? api.subscriptions.listByGroup(groupId) : undefined),
-    [groupId, isEarly],
-    { silent: true },
-  );
-  const enrolments = ofCentre ?? early.data;
-  const list = useList(enrolments, {
+  const enrolments = useOperation(() => api.subscriptions.listByGroup(groupId), [groupId], LOADING);
+  const list = useList(enrolments.data, {
     filter: ({ status }) => shown === 'all' || toUiStatus(status) === shown,
     searchIn: ({ student, group }) => [student?.fullName, student?.phone, student?.parentPhone, group?.name],
   });
-  const name = bookings.groups.data?.find(({ id }) => id === groupId)?.name ?? '—';
 
   return (
     <>
@@ -65,8 +58,8 @@ export function EnrolmentList({ groupId, bookings, onBack }: EnrolmentListProps)
           labelOf={status => t(`bookings.status.${status}`)}
         />
       </Filters>
-      {!enrolments && !bookings.error && <LoadingState />}
-      {enrolments && (
+      <Pending operation={enrolments} />
+      {enrolments.data && (
         <Card flush title={t('bookings.list_title', { count: list.found.length })}>
           <Table bare>
             <thead>
@@ -82,7 +75,7 @@ export function EnrolmentList({ groupId, bookings, onBack }: EnrolmentListProps)
                 <BookingRow
                   key={enrolment.id}
                   enrolment={enrolment}
-                  onChanged={() => Promise.all([early.reload(), bookings.reloadGroup(enrolment)])}
+                  onChanged={() => Promise.all([enrolments.reload(), onChanged()])}
                 />
               ))}
             </tbody>

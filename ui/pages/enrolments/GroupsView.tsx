@@ -1,5 +1,5 @@
 import { Archive } from 'lucide-react';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -10,6 +10,7 @@ import {
   CardGrid,
   EmptyState,
   Filters,
+  LoadingState,
   MenuItem,
   Pagination,
   SearchField,
@@ -17,42 +18,56 @@ import {
   ViewSwitch,
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { GroupFilters, useGroupFilters } from '../groups/index.ts';
 import { BookedGroupCard, GroupMenu } from './BookedGroupCard.tsx';
 import { BookedGroupsTable } from './BookedGroupsTable.tsx';
 import { Roster, RosterDialog } from './Roster.tsx';
-import { type Bookings, searchTextOf } from './useBookings.ts';
+import { searchTextOf, useRosters } from './useRosters.ts';
 
 interface GroupsViewProps {
-  bookings: Bookings;
+  groups: GroupWithRelations[];
   /** While one group's enrolments are shown: the filters and the page are as they were on the way back. */
   hidden: boolean;
   onOpen: (group: GroupWithRelations) => void;
+  onArchived: () => unknown;
 }
 
-export function GroupsView({ bookings: { groups, rosterOf }, hidden, onOpen }: GroupsViewProps) {
+export function GroupsView({ groups, hidden, onOpen, onArchived }: GroupsViewProps) {
   const t = useVerticalT();
   const [viewed, setViewed] = useState<GroupWithRelations>();
   const layout = useStoredView('morvelo_bookings_groups_layout');
-  const filters = useGroupFilters(groups.data);
-  const list = useList(groups.data, {
+  const filters = useGroupFilters(groups);
+
+  // Only a search needs the thousands of students of all groups; until one begins, those of the cards in view do.
+  const [hasSearched, setHasSearched] = useState(false);
+  const all = useRosters(groups, hasSearched ? groups : []);
+  const rosterTexts = useMemo(
+    () => new Map(all.data?.entries().map(([id, students]) => [id, students.map(searchTextOf).join(' ')])),
+    [all.data],
+  );
+  const list = useList(groups, {
     filter: filters.passes,
-    searchIn: ({ id, name, subject, teacher }) => [
-      name,
-      subject?.name,
-      teacher?.name,
-      rosterOf(id)?.map(searchTextOf).join(' '),
-    ],
+    searchIn: ({ id, name, subject, teacher }) => [name, subject?.name, teacher?.name, rosterTexts.get(id)],
     pageSize: layout.value === 'grid' ? 9 : 15,
   });
+  const inView = useRosters(groups, hidden || all.data || layout.value === 'list' ? [] : list.paged);
+  const rosterOf = (id: string) => (all.data ?? inView.data)?.get(id);
+  const mayFindMore = hasSearched && !all.data && list.found.length === 0;
 
   const archive = useAction(({ id }: GroupWithRelations) => api.groups.archive(id), {
     done: 'bookings.toast.group_archived',
     failed: 'bookings.toast.archive_failed',
-    after: groups.reload,
+    after: onArchived,
   });
 
+  function search(text: string) {
+    setHasSearched(true);
+    list.search.onChange(text);
+  }
+
   function open(group: GroupWithRelations) {
+    setHasSearched(false);
     list.search.onChange('');
     onOpen(group);
   }
@@ -69,19 +84,26 @@ export function GroupsView({ bookings: { groups, rosterOf }, hidden, onOpen }: G
   return (
     <>
       <Filters>
-        <SearchField {...list.search} placeholder={t('bookings.search_groups_placeholder')} />
+        <SearchField
+          value={list.search.value}
+          onChange={search}
+          placeholder={t('bookings.search_groups_placeholder')}
+        />
         <GroupFilters filters={filters} />
         <span className="push" />
         <ViewSwitch {...layout} />
       </Filters>
+      <Pending operation={hasSearched ? all : inView} placeholder={mayFindMore ? <LoadingState /> : null} />
       {list.found.length === 0 ? (
-        <Card>
-          <EmptyState
-            icon={PAGES.groups.icon}
-            title={t('bookings.no_groups_title')}
-            description={t('bookings.no_groups_subtitle')}
-          />
-        </Card>
+        !mayFindMore && (
+          <Card>
+            <EmptyState
+              icon={PAGES.groups.icon}
+              title={t('bookings.no_groups_title')}
+              description={t('bookings.no_groups_subtitle')}
+            />
+          </Card>
+        )
       ) : layout.value === 'list' ? (
         <BookedGroupsTable groups={list.paged} menuOf={menuOf} onOpen={open} />
       ) : (

@@ -16,7 +16,7 @@ import {
   Skeleton,
 } from '../../shell/kit/index.ts';
 import { SeatsBar } from '../groups/index.ts';
-import { type EnrolledStudent, searchTextOf } from './useBookings.ts';
+import { type EnrolledStudent, searchTextOf } from './useRosters.ts';
 
 const ON_CARD = 5;
 /** Of one student's two lines, with the gap below them. */

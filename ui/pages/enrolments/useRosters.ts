@@ -1,0 +1,31 @@
+import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
+import type { EnrolmentWithRelations } from '../../../host/handlers/subscriptions.ts';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+
+export type EnrolledStudent = NonNullable<EnrolmentWithRelations['student']>;
+
+export const LOADING = { failed: 'bookings.toast.load_failed', silent: true } as const;
+
+/**
+ * Who is actively enrolled in each of the `wanted` groups, the newest first. Whenever the groups are read anew,
+ * which every change of an enrolment leads to, so are they.
+ */
+export function useRosters(groups: GroupWithRelations[] | undefined, wanted: { id: string }[]) {
+  const ids = wanted.map(({ id }) => id).join();
+  return useOperation(() => (groups && ids ? loadRosters(ids.split(',')) : undefined), [groups, ids], {
+    ...LOADING,
+    keepPrevious: true,
+  });
+}
+
+async function loadRosters(groupIds: string[]) {
+  const rosters = new Map(groupIds.map(id => [id, [] as EnrolledStudent[]]));
+  for (const { groupId, status, student } of await api.subscriptions.list({ groupIds })) {
+    if (status === 'active' && student) rosters.get(groupId)?.push(student);
+  }
+  return rosters;
+}
+
+export const searchTextOf = ({ fullName, parentPhone, phone }: EnrolledStudent) =>
+  [fullName, parentPhone, phone].join(' ');
