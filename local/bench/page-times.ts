@@ -20,7 +20,7 @@ export async function measurePages(ground: Ground, host: Host, paths: string[], 
       path,
       pageMs: middle(visits.map(({ pageMs }) => pageMs)),
       callsMs: middle(visits.map(({ callsMs }) => callsMs)),
-      keystrokeMs: await measureKeystroke(page, search),
+      keystrokeMs: await measureKeystroke(page, path, search),
     });
   }
   await page.context().close();
@@ -28,10 +28,13 @@ export async function measurePages(ground: Ground, host: Host, paths: string[], 
 }
 
 /** From a key in the page's search, if it has one, to the frame that shows the result. */
-async function measureKeystroke(page: Page, keys: string) {
+async function measureKeystroke(page: Page, path: string, keys: string) {
   const search = page.locator('main input[type=search]').first();
   if (!(await search.isVisible())) return undefined;
-  await search.focus();
+  // A page may load more for its search: the keys that count meet all of it.
+  await search.fill('x');
+  await visit(page, path);
+  await search.fill('');
   const taken = await page.evaluate(async keys => {
     const times: number[] = [];
     for (const key of keys) {

@@ -32,8 +32,10 @@ export function useList<T>(
 ) {
   const [value, onChange] = useState('');
   const query = searchForm(value.trim());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the texts of earlier rows are let go
+  const formOf = useMemo(() => remembering(searchForm), [rows]);
   const matches = (row: T) =>
-    !query || [searchIn?.(row)].flat().some(text => text && searchForm(text).includes(query));
+    !query || [searchIn?.(row)].flat().some(text => text && formOf(text).includes(query));
 
   const sorted = useMemo(() => (sort ? rows.toSorted(sort) : rows), [rows, sort]);
   const found = sorted.filter(row => (!filter || filter(row)) && matches(row));
@@ -43,6 +45,16 @@ export function useList<T>(
     paged,
     search: { value, onChange },
     pager: { currentPage: page, totalItems: total, pageSize: size, onPageChange: setPage },
+  };
+}
+
+/** Folding thousands of texts anew at every key would be felt. */
+function remembering(fold: (text: string) => string) {
+  const forms = new Map<string, string>();
+  return (text: string) => {
+    const form = forms.get(text) ?? fold(text);
+    forms.set(text, form);
+    return form;
   };
 }
 
