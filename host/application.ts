@@ -7,6 +7,7 @@ import { registerAllHandlers } from './handlers/index.ts';
 import { pruneOldActivity } from './lib/activity.ts';
 import { startDesktopPushPolling, stopDesktopPushPolling } from './lib/desktop-push/polling.ts';
 import { desktop } from './lib/installation/desktop.ts';
+import type { Port } from './port.ts';
 import { type Server, startServer } from './server.ts';
 
 const root = join(import.meta.dirname, '..');
@@ -18,16 +19,17 @@ export function focusWindow() {
   window?.focus();
 }
 
-export async function run({ windowless }: { windowless: boolean }) {
+export async function run(port: Port, { windowless }: { windowless: boolean }) {
   registerAllHandlers();
-  const server = await startServer({
+  const booted = bootWithinTimeout();
+  const server = startServer(port, {
     screens: join(root, 'dist/ui'),
-    portFile: join(desktop.userData, 'port'),
+    booted,
     developmentOrigin: development ? `http://localhost:${process.env.MORVELO_DEV_PORT || 5173}` : undefined,
   });
-  await bootWithinTimeout();
+  // The boot step waits for the network and the page for the processor: they go side by side.
+  [window] = await Promise.all([windowless ? undefined : openWindow(server, booted), booted]);
   void pruneOldActivity();
-  if (!windowless) window = await openWindow(server);
   startBackgroundWork(server);
   // Without a window nothing could be shown, and the entries would count as seen all the same.
   if (window)
@@ -38,11 +40,12 @@ export async function run({ windowless }: { windowless: boolean }) {
   process.send?.({ ready: true, origin: server.origin, url: windowless ? server.createOneTimeUrl() : null });
 }
 
-function openWindow(server: Server) {
+function openWindow(server: Server, booted: Promise<void>) {
   return desktop.openWindow({
     url: server.windowUrl,
     width: 1400,
     height: 900,
+    showAfter: booted,
     inspector: development && process.env.OPEN_DEVTOOLS === '1',
     isInternal: url => isInternal(url, server.origin),
     onBlocked(url) {

@@ -4,6 +4,7 @@ import manifest from '../package.json' with { type: 'json' };
 import { createDesktop } from './desktop/create.ts';
 import { hasDisplay } from './desktop/system.ts';
 import { setDesktop } from './lib/installation/desktop.ts';
+import { openPort } from './port.ts';
 
 const root = join(import.meta.dirname, '..');
 
@@ -38,9 +39,10 @@ async function start() {
 
   // Tests and a computer without a display have no window: they open the page in a browser of their own.
   const windowless = process.env.MORVELO_WINDOW === 'none' || !hasDisplay();
-  if (!windowless) desktop.warmUp();
+  const port = await openPort(join(desktop.userData, 'port'));
+  if (!windowless) desktop.warmUp(port.blankPage);
   const { run } = await application();
-  await run({ windowless });
+  await run(port, { windowless });
 }
 
 /** Values that the environment already holds win over the file. */

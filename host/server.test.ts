@@ -2,9 +2,9 @@ import { once } from 'node:events';
 import { connect } from 'node:net';
 import { expect, test } from 'vitest';
 import { startCentre } from '../tests/support/centre.ts';
-import { ownSystem } from '../tests/support/host.ts';
+import { connectTo, ownSystem } from '../tests/support/host.ts';
 
-const { host, api } = await startCentre({ user: null });
+const { host, api, ground } = await startCentre({ user: null });
 
 test('a stranger who is refused a channel and resets the line does not end the host', async () => {
   const stranger = connect({
@@ -26,4 +26,20 @@ test('a promise that rejects unheard is logged, and the host goes on', async () 
   await host.setClockOffset(0); // any message will do
   await expect.poll(() => host.log).toContain('[unhandled] Error: No mail');
   expect(await api.auth.getSession()).toEqual({ user: null });
+});
+
+test('a page that loads during the boot step is answered with the session that it restores', async () => {
+  await host.signIn('owner@alpha.test');
+  await host.stop();
+  ground.database.pause();
+  const started = host.restart();
+  await expect.poll(async () => (await fetch(host.origin)).ok).toBe(true);
+  const early = connectTo(host.pageUrl);
+  const session = early.api.auth.getSession();
+  ground.database.delay(50);
+  ground.database.resume();
+
+  expect(await session).toMatchObject({ user: { email: 'owner@alpha.test' } });
+  early.connection.close();
+  await started;
 });

@@ -1,13 +1,13 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
-import { readFile, writeFile } from 'node:fs/promises';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { readFile } from 'node:fs/promises';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { Events } from './bridge.ts';
 import { answer, serializeError } from './lib/handlers.ts';
 import { refusalOf } from './lib/refusals.ts';
 import { takesRecord } from './packing.ts';
+import type { Port } from './port.ts';
 import { screenSettings } from './settings.ts';
 import { pack, unpack } from './wire.ts';
 
@@ -25,8 +25,8 @@ const TYPES: Record<string, string> = {
 export interface ServerOptions {
   /** The folder of the built screens. */
   screens: string;
-  /** Remembers the port: a page at another address would have lost its local storage. */
-  portFile: string;
+  /** The page may load before it, but its calls wait for it. */
+  booted: Promise<void>;
   /** Where the development server serves the screens instead. */
   developmentOrigin?: string;
 }
@@ -45,12 +45,14 @@ export interface Server {
  * Serves the screens to the application's window and carries its requests. Every program and every web page on
  * this computer can reach the port, so a channel opens only for a page of our own origin that knows the secret.
  */
-export async function startServer({ screens, portFile, developmentOrigin }: ServerOptions): Promise<Server> {
+export function startServer(port: Port, { screens, booted, developmentOrigin }: ServerOptions): Server {
+  const { http, origin } = port;
+  const { host } = new URL(origin);
   const windowKey = process.env.MORVELO_WINDOW_KEY || randomBytes(32).toString('base64url');
   let oneTimeKey: string | null = null;
   const windows = new Set<WebSocket>();
 
-  const http = createServer((request, response) => {
+  port.serve((request, response) => {
     if (request.headers.host !== host) return void response.writeHead(421).end();
     serveFile(screens, request, response).catch(() => response.writeHead(500).end());
   });
@@ -73,7 +75,9 @@ export async function startServer({ screens, portFile, developmentOrigin }: Serv
       channel.on('error', () => channel.terminate());
       channel.on('message', (data: Buffer, isBinary) => {
         // Whoever sends what is no request is not our page.
-        receive(channel, isBinary ? data : data.toString()).catch(() => channel.terminate());
+        booted
+          .then(() => receive(channel, isBinary ? data : data.toString()))
+          .catch(() => channel.terminate());
       });
       if (!once) return;
       oneTimeKey = null;
@@ -81,11 +85,8 @@ export async function startServer({ screens, portFile, developmentOrigin }: Serv
     });
   });
 
-  const port = await listen(http, portFile);
-  const host = `127.0.0.1:${port}`;
-  const origin = `http://${host}`;
   const address = (key: string) =>
-    developmentOrigin ? `${developmentOrigin}/?bridge=${port}&key=${key}` : `${origin}/?key=${key}`;
+    developmentOrigin ? `${developmentOrigin}/?bridge=${port.number}&key=${key}` : `${origin}/?key=${key}`;
 
   return {
     origin,
@@ -156,20 +157,4 @@ function withSettings(page: string) {
 function same(a: string, b: string) {
   const [left, right] = [Buffer.from(a), Buffer.from(b)];
   return left.length === right.length && timingSafeEqual(left, right);
-}
-
-async function listen(http: ReturnType<typeof createServer>, portFile: string) {
-  const kept = Number(await readFile(portFile, 'utf8').catch(() => 0));
-  const attempt = (port: number) =>
-    new Promise<number>((resolve, reject) => {
-      http.once('error', reject);
-      http.listen(port, '127.0.0.1', () => resolve((http.address() as AddressInfo).port));
-    });
-  const port = await attempt(kept).catch(() => attempt(0));
-  if (port !== kept) {
-    await writeFile(portFile, String(port)).catch(error =>
-      console.warn('[server] the port will not be kept:', error.message),
-    );
-  }
-  return port;
 }

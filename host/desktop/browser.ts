@@ -12,13 +12,23 @@ const isLinux = process.platform === 'linux';
 
 export type Browser = Awaited<ReturnType<typeof startBrowser>>;
 
+interface BrowserOptions {
+  name: string;
+  profile: string;
+  blankPage?: string;
+}
+
 /** Starts the browser with one blank app window that nobody sees yet. */
-export async function startBrowser({ name, profile }: { name: string; profile: string }) {
+export async function startBrowser({ name, profile, blankPage = 'data:text/html,' }: BrowserOptions) {
   writePreferences(profile);
-  const child = spawn(requireBrowser(), [...browserFlags(name), `--user-data-dir=${profile}`], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    env: environmentForOthers(),
-  });
+  const child = spawn(
+    requireBrowser(),
+    [...browserFlags(name), `--app=${blankPage}`, `--user-data-dir=${profile}`],
+    {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      env: environmentForOthers(),
+    },
+  );
   const ended = new Promise<void>(resolve => {
     child.once('exit', () => resolve());
     child.once('error', () => resolve());

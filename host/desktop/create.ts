@@ -27,8 +27,8 @@ export function createDesktop(options: DesktopOptions): Desktop {
   let starting: Promise<Browser> | undefined;
   let window: ShellWindow | undefined;
 
-  function browser() {
-    starting ??= startBrowser({ name, profile: join(userData, 'browser') });
+  function browser(blankPage?: string) {
+    starting ??= startBrowser({ name, profile: join(userData, 'browser'), blankPage });
     return starting;
   }
 
@@ -44,8 +44,8 @@ export function createDesktop(options: DesktopOptions): Desktop {
       releaseLock = await acquireLock(userData, onSecondLaunch);
       return releaseLock !== null;
     },
-    warmUp() {
-      browser().catch(() => {}); // whoever opens the window hears of it
+    warmUp(blankPage) {
+      browser(blankPage).catch(() => {}); // whoever opens the window hears of it
     },
     async openWindow(windowOptions) {
       window = await openWindow(await browser(), windowOptions);

@@ -5,7 +5,6 @@ import { hasDisplay } from './system.ts';
 const NOBODY = 'http://127.0.0.1:9';
 const FLAGS = [
   '--remote-debugging-pipe',
-  '--app=data:text/html,',
   '--window-position=-32000,0',
   '--window-size=1,1',
   '--disable-backgrounding-occluded-windows', // a parked window paints too

@@ -17,8 +17,11 @@ export interface Desktop {
 
   /** False when another copy runs with this user-data folder; that copy is told of the launch. */
   acquireSingleInstanceLock(onSecondLaunch: () => void): Promise<boolean>;
-  /** Starts the browser without showing anything, so that the window can open at once later. */
-  warmUp(): void;
+  /**
+   * Starts the browser without showing anything, so that the window can open at once later. `blankPage` has the
+   * origin of the window's page, which then takes over its process instead of waiting for another.
+   */
+  warmUp(blankPage: string): void;
   openWindow(options: WindowOptions): Promise<AppWindow>;
   /** Opens an http or https address in the user's default browser; rejects when it could not. */
   openExternal(url: string): Promise<void>;
@@ -34,6 +37,8 @@ export interface WindowOptions {
   url: string;
   width: number;
   height: number;
+  /** Until then the page loads unseen. */
+  showAfter?: Promise<void>;
   /** Asked for every navigation of the window; what it refuses is cancelled and handed to `onBlocked`. */
   isInternal(url: string): boolean;
   onBlocked(url: string): void;

@@ -96,6 +96,7 @@ export function guardPage(keyRules: KeyRule[]) {
     tell({ drawn, screen: { left, top, width, height } });
   }
   addEventListener('DOMContentLoaded', () => {
+    if (!document.body.hasChildNodes()) return; // the blank page that the browser began with, if it came late
     tellReady(false);
     requestIdleCallback(() => tellReady(true));
   });

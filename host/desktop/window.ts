@@ -39,7 +39,8 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
 
   await prepare(browser, options);
   await sendPage('Page.navigate', { url: options.url });
-  await show(browser, centre(await ready.promise, options));
+  const [screen] = await Promise.all([ready.promise, options.showAfter]);
+  await show(browser, centre(screen, options));
   if (options.inspector) attempt(openInspector());
 
   /** The application's own address in a second window is of no use to anyone. */
