@@ -1,4 +1,5 @@
 import { defineConfig } from 'vitest/config';
+import { PATIENCE_MS } from './tests/support/patience.ts';
 
 export default defineConfig({
   test: {
@@ -7,8 +8,9 @@ export default defineConfig({
     setupFiles: './tests/support/setup.ts',
     maxWorkers: '50%', // beside most of them work a host and a browser
     silent: 'passed-only',
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
-    expect: { poll: { timeout: 10_000 } }, // the usual second is too short on a busy machine
+    expect: { poll: { timeout: PATIENCE_MS } },
+    // Longer than a wait inside them, so that a failure names what was waited for.
+    testTimeout: 6 * PATIENCE_MS,
+    hookTimeout: 6 * PATIENCE_MS,
   },
 });

@@ -24,7 +24,7 @@ test('a second start finds the user signed in and his work as he left it', async
   const second = await start(data);
   expect(await second.api.auth.getSession()).toMatchObject({ user: { email: 'admin@alpha.test' } });
   expect(await second.api.semesters.get(summer.id)).toEqual(summer);
-}, 180_000);
+});
 
 /** On a computer with a key store and no display: the way in is the address that is printed. */
 async function start(data: string) {

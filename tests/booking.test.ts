@@ -100,7 +100,7 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
   await button('نعم، ألغِ').click();
   await page.getByRole('heading', { name: 'تم إلغاء الحجز' }).waitFor();
   expect(await seats()).toEqual([]);
-}, 120_000);
+});
 
 test('a code that staff generate enrols at once, and a mistyped one costs the family none of its answers', async () => {
   await setSettings({ bookingEmailOtpRequired: true });
@@ -134,7 +134,7 @@ test('a code that staff generate enrols at once, and a mistyped one costs the fa
   await enterMailedCode();
   await page.getByText('كود الحضور بتاعك').waitFor();
   await page.getByText((await seats())[0].code).waitFor();
-}, 120_000);
+});
 
 test('answers of any shape are listed, options by their labels, and a proof that is no plain image is not shown', async () => {
   const options = [{ label: 'Friend', labelAr: 'صديق', value: 'opt_1' }];

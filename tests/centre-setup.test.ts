@@ -82,7 +82,7 @@ const countShown = async () => {
   return Object.values((await query(`select ${counts}`))[0]);
 };
 
-test('an owner sets his centre up', { timeout: 120_000 }, async () => {
+test('an owner sets his centre up', async () => {
   await sendTestMessages();
 
   await addPinnedUser('mona@alpha.test', 'فرع سموحة');

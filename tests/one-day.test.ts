@@ -17,15 +17,12 @@ const GROUP = 'السبت والتلات';
 /** Two come from the centre's old list; the third books today. */
 const [SALMA, OMAR, MARIAM] = ['سلمى عادل', 'عمر حسام', 'مريم طارق'];
 const FAMILY = { email: 'tarek@example.test', phone: '01012345678' };
-/** For each thing that is waited for, while the other tests keep the machine busy. */
-const PATIENT = { timeout: 30_000 };
 
 const { ground, make, query } = await startCentre({ user: null, clock: NOW, timeZone: 'Africa/Cairo' });
 await setDatabaseClock();
 await ground.database.db.insert(schema.tenants).values(NEW_CENTRE);
 const host = await ground.startHost({ env: { TENANT_ID: NEW_CENTRE.id } });
 const page = await ground.openWindow(host, { firstRun: true });
-page.setDefaultTimeout(PATIENT.timeout);
 
 const person = personAt(page);
 const { goTo, showTab, press, submit, fill, pick, choose, attach } = person;
@@ -207,7 +204,7 @@ async function approveBooking() {
     `select attendance_code as code from subscriptions join students on students.id = student_id where full_name = $1`,
     [MARIAM],
   );
-  await expect.poll(() => mailsWith(code), PATIENT).toEqual([FAMILY.email]);
+  await expect.poll(() => mailsWith(code)).toEqual([FAMILY.email]);
 }
 
 async function callTheRoll() {
@@ -320,13 +317,13 @@ async function settleCommissions() {
   await press('احتساب');
   await sees('600 جنيه', card(TEACHER));
   await card(TEACHER).getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
-  await expect.poll(figures, PATIENT).toContain('مدفوع 600 جنيه 1 مدرس');
+  await expect.poll(figures).toContain('مدفوع 600 جنيه 1 مدرس');
 }
 
 async function readReports() {
   await showTab('نظرة عامة');
   await expect
-    .poll(figures, PATIENT)
+    .poll(figures)
     .toEqual(['الطلاب 3', 'المدرسين 2', 'المواد 1', 'المجموعات 1', 'التسجيلات النشطة 3']);
   await sees('مقبولة 1');
   await sees('2 تسجيلات الحضور • 1 جلسات الحضور');
@@ -345,7 +342,7 @@ async function readDashboard() {
   const section = (name: string) => page.locator('section', { has: page.getByRole('heading', { name }) });
   await goTo('لوحة التحكم');
   await expect
-    .poll(figures, PATIENT)
+    .poll(figures)
     .toEqual([
       'إجمالي الطلاب 3 0 في الترم السابق',
       'الاشتراكات النشطة 3 من 10 مقعد',

@@ -156,7 +156,7 @@ test.each([
   const { outcome } = await asOneTransaction(ground.database.url, async desk => {
     await desk.query(statement, [id]);
     const outcome = api.groups.delete(groupId).catch(error => error.message);
-    await expect.poll(ground.database.countWaiting, { timeout: 10_000 }).toBe(1);
+    await expect.poll(ground.database.countWaiting).toBe(1);
     return { outcome };
   });
   expect(await outcome).toBe('Cannot delete: group has active students');

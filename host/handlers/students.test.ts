@@ -6,7 +6,6 @@ import { ALPHA, BETA, startCentre } from '../../tests/support/centre.ts';
 const { ground, host, api, make, query, hostOf } = await startCentre();
 await ground.pointAtStandIns();
 
-const PATIENCE = { timeout: 10_000 };
 const makeSession = async () => make.row(schema.attendanceSessions, { groupId: (await make.group()).id });
 const checkIn = async (studentId: string) =>
   make.row(schema.attendanceCheckins, { studentId, sessionId: (await makeSession()).id });
@@ -109,12 +108,12 @@ test('the former address hears of a change, with the new one masked; a failure i
   await api.students.update(id, { email: 'old@family.test' });
   await api.students.update(id, { email: 'old@family.test' });
   await api.students.update(id, { email: 'newer@family.test' });
-  await expect.poll(log, PATIENCE).toEqual([{ to_address: 'old@family.test', status: 'sent' }]);
+  await expect.poll(log).toEqual([{ to_address: 'old@family.test', status: 'sent' }]);
   expect(ground.mail.messages).toMatchObject([{ text: expect.stringContaining('ne***@family.test') }]);
 
   ground.mail.refuse('recipients');
   expect(await api.students.update(id, { email: null })).toMatchObject({ email: null });
-  await expect.poll(log, PATIENCE).toContainEqual({ to_address: 'newer@family.test', status: 'failed' });
+  await expect.poll(log).toContainEqual({ to_address: 'newer@family.test', status: 'failed' });
 });
 
 test('a student with check-ins is deleted only by force', async () => {
@@ -136,7 +135,7 @@ test('a check-in at the very moment of the deletion keeps the student', async ()
     const insert = 'insert into attendance_checkins (tenant_id, session_id, student_id) values ($1, $2, $3)';
     await door.query(insert, [ALPHA, session.id, id]);
     const outcome = api.students.delete(id).catch(error => error.code);
-    await expect.poll(ground.database.countWaiting, PATIENCE).toBe(1);
+    await expect.poll(ground.database.countWaiting).toBe(1);
     return { outcome };
   });
   expect(await outcome).toBe('STUDENT_FK_BLOCKED');

@@ -14,6 +14,7 @@ import { createBuilders } from './builders.ts';
 import { note, notePageError } from './failures.ts';
 import { prepareGrounds } from './global-setup.ts';
 import { type Environment, type Host, startHost } from './host.ts';
+import { PATIENCE_MS } from './patience.ts';
 import { startRelay } from './relay.ts';
 import { copyTemplate } from './template.ts';
 
@@ -147,7 +148,7 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
       });
       if (clockOffset) await context.clock.setSystemTime(now());
       const page = await context.newPage();
-      page.setDefaultTimeout(10_000); // less than a test's, so that a failure names what was waited for
+      page.setDefaultTimeout(PATIENCE_MS);
       noteErrors(page);
       await page.goto(`${host.pageUrl}#${path}`);
       return page;

@@ -5,6 +5,7 @@ import type { Browser, Page } from 'playwright-core';
 import { build, type PreviewServer, preview } from 'vite';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { launchBrowser } from '../../tests/support/browser.ts';
+import { PATIENCE_MS } from '../../tests/support/patience.ts';
 
 let folder: string;
 let server: PreviewServer;
@@ -27,7 +28,7 @@ beforeAll(async () => {
     reducedMotion: 'reduce',
     permissions: ['clipboard-read', 'clipboard-write'],
   });
-  page.setDefaultTimeout(10_000); // less than a test's, so that a failure names what was waited for
+  page.setDefaultTimeout(PATIENCE_MS);
 });
 afterAll(async () => {
   await browser.close();

@@ -24,7 +24,7 @@ test('two installations that start together fill an empty database once', async 
   for (const { log } of hosts) expect(log).not.toMatch(/failed|error/i);
   expect(await query('select count(*)::int as keys from permissions')).toEqual([{ keys: 69 }]);
   expect(countByRole(await grantsOf(ALPHA))).toEqual(DEFAULTS);
-}, 60_000);
+});
 
 describe.each(['the shared login', "the centre's own login"])('through %s', login => {
   beforeAll(async () => {

@@ -88,7 +88,7 @@ test('on a slow line, check-ins from outside appear, and a late answer marks nob
 
   ground.database.delay(3200); // slower than the page asks
   await make.row(schema.attendanceCheckins, { sessionId, studentId: first, method: 'qr' });
-  await row('مريم').getByText('QR', { exact: true }).waitFor({ timeout: 30_000 });
+  await row('مريم').getByText('QR', { exact: true }).waitFor();
   ground.database.delay(0);
 
   ground.database.pause();

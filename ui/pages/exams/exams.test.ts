@@ -74,7 +74,7 @@ test('fifty pasted questions survive editing, reordering, a cut database and lea
   const questions = await stored();
   expect(questions).toHaveLength(50);
   expect(questions.slice(2, 4).map(row => row.questionTextAr)).toEqual(['بدون قاعدة', 'نص كلم']);
-}, 120_000);
+});
 
 test('of a long list the cards in sight are drawn, and those in use; one is dragged onto another', async () => {
   const bank = await api.questionBanks.create({ name: 'طويل' });
