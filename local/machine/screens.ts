@@ -7,6 +7,7 @@ const SOURCES = [
   'common',
   'locales',
   'host/bridge.ts',
+  'host/packing.ts',
   'host/settings.ts',
   'host/wire.ts',
   'vite.config.ts',
