@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 
-/** Every check of the project, side by side where they are quick. `npm test -- semesters` picks test files. */
+/** Every check of the project, one after the other. `npm test -- semesters` picks test files. */
 const CHECKS = [
   { name: 'types', command: ['tsc', '--noEmit', '-p', '.'] },
   { name: 'lint', command: ['biome', 'check', '--error-on-warnings'] },

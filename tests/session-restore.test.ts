@@ -1,8 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { ALPHA } from '../local/sample/index.ts';
+import { ALPHA, BETA } from '../local/sample/index.ts';
 import { type Ground, startGround } from './support/ground.ts';
 
-const BETA = 'b2b2b2b2-0000-4000-8000-000000000002';
 const user = { id: '1', email: 'owner@alpha.test', tenantId: ALPHA };
 
 let ground: Ground;

@@ -1,4 +1,4 @@
-import { addDays } from '../../common/day.ts';
+import { addDays, daysBetween } from '../../common/day.ts';
 
 export type Random = ReturnType<typeof createRandom>;
 
@@ -23,8 +23,7 @@ export function createRandom(seed: string) {
         .sort((a, b) => a.place - b.place)
         .map(({ item }) => item),
     text: (symbols: string, length: number) => Array.from({ length }, () => pick([...symbols])).join(''),
-    day: (first: string, last: string) =>
-      addDays(first, int(0, (Date.parse(last) - Date.parse(first)) / 86_400_000)),
+    day: (first: string, last: string) => addDays(first, int(0, daysBetween(first, last))),
   };
 }
 

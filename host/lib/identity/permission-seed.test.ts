@@ -1,11 +1,10 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { resetPool } from '../../../db/client.ts';
+import { ALPHA, BETA } from '../../../local/sample/index.ts';
 import { type Ground, startGround } from '../../../tests/support/ground.ts';
 import { ensureTenantPermissions, migratePermissionsCatalog } from './permission-seed.ts';
 import { setActiveTenant } from './tenant.ts';
 
-const ALPHA = 'a1a1a1a1-0000-4000-8000-000000000001';
-const BETA = 'b2b2b2b2-0000-4000-8000-000000000002';
 const DEFAULTS = { admin: 69, moderator: 65, teacher: 17, staff: 17 };
 const STANDING = { ...DEFAULTS, teacher: 5, staff: 6 };
 
