@@ -42,11 +42,16 @@ test('the server ends with whoever started it, even if that is killed', async ()
   await expect.poll(() => existsSync(join(dataDir, 'cluster/postmaster.pid'))).toBe(false);
 });
 
-test.skipIf(process.platform === 'win32')('a lock that a killed server left is no obstacle', async () => {
+test.skipIf(process.platform === 'win32')('what a killed server left is no obstacle', async () => {
   const lock = join(dataDir, 'cluster/postmaster.pid');
   const killed = await startPostgres({ dataDir });
   const [pid, ...rest] = (await readFile(lock, 'utf8')).split('\n');
+  const straggler = new Client(killed.url).on('error', () => {});
+  await straggler.connect();
+  const [{ backend }] = (await straggler.query('select pg_backend_pid() as backend')).rows;
+  process.kill(backend, 'SIGSTOP'); // as on a busy machine, one of its processes takes its time to follow it
   process.kill(Number(pid), 'SIGKILL');
+  setTimeout(() => process.kill(backend, 'SIGCONT'), 1000);
   await expect(query(killed.url, 'select 1')).rejects.toThrow();
   // Its number belongs to another process of the same account by now.
   const sleeper = spawn('sleep', ['60'], { uid: statSync(lock).uid });

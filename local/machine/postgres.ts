@@ -1,6 +1,5 @@
 import { execFile, spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { once } from 'node:events';
 import { chown, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
@@ -49,7 +48,20 @@ export async function startPostgres({ dataDir, disposable = false }: PostgresOpt
   const running = await findRunning(cluster, address);
   if (running) return { url: running, stop: async () => {} };
 
-  const port = await freePort();
+  // The port can be taken before the server has it, and the processes of a killed server take a moment to go.
+  for (let triesLeft = 40; ; triesLeft--) {
+    const port = await freePort();
+    try {
+      return { url: address(port), stop: await launch(postgres, cluster, port, disposable) };
+    } catch (error) {
+      if (triesLeft === 0) throw error;
+      await sleep(250);
+    }
+  }
+}
+
+/** Answers how to stop the server, once it accepts connections. */
+async function launch(postgres: string, cluster: string, port: number, disposable: boolean) {
   const settings = {
     port,
     listen_addresses: '127.0.0.1',
@@ -68,7 +80,7 @@ export async function startPostgres({ dataDir, disposable = false }: PostgresOpt
     env: { ...process.env, LC_ALL: 'C' },
     detached: !onWindows, // an interrupt from the keyboard reaches us first, and we end in order
   });
-  const exited = once(server, 'exit');
+  const exited = new Promise(resolve => server.once('exit', resolve));
 
   let log = '';
   await new Promise<void>((resolve, reject) => {
@@ -80,12 +92,9 @@ export async function startPostgres({ dataDir, disposable = false }: PostgresOpt
     });
   });
 
-  return {
-    url: address(port),
-    async stop() {
-      server.kill('SIGINT');
-      await exited;
-    },
+  return async () => {
+    server.kill('SIGINT');
+    await exited;
   };
 }
 
