@@ -59,6 +59,22 @@ export function guardPage(keyRules: KeyRule[]) {
   // The browser's own menu has no place in the application; a menu of the page has opened by now.
   addEventListener('contextmenu', event => event.preventDefault());
 
+  // The browser would write the address of the link under the pointer into the window's corner. So that link has
+  // none, until a key or a click that the page leaves to the browser needs it.
+  let restoreAddress = () => {};
+  addEventListener('mouseover', ({ target }) => {
+    const link = (target as Element).closest<HTMLAnchorElement>('a[href^="#"], a[href][download]');
+    if (!link) return;
+    const address = link.getAttribute('href') as string;
+    Object.assign(link, { role: link.role ?? 'link', tabIndex: link.tabIndex });
+    link.style.cursor = 'pointer';
+    link.removeAttribute('href');
+    restoreAddress = () => link.href || link.setAttribute('href', address);
+  });
+  addEventListener('mouseout', () => restoreAddress());
+  addEventListener('keydown', () => restoreAddress(), true);
+  addEventListener('click', event => event.defaultPrevented || restoreAddress());
+
   window.open = url => {
     tell({ refused: new URL(url ?? '', document.baseURI).href });
     return null;
