@@ -118,7 +118,7 @@ export default function StudentsPage() {
         <Card>
           <EmptyState
             icon={PAGES.students.icon}
-            title={t('students.empty.title')}
+            title={t(loaded.length > 0 ? 'common.no_results' : 'students.empty.title')}
             description={t(list.search.value ? 'students.empty.with_search' : 'students.empty.subtitle')}
             action={!list.search.value && addButton}
           />

@@ -85,6 +85,8 @@ test('the search finds a name however it is spelt, and a phone as people say it'
   await open('/students');
   const search = page.getByRole('main').getByRole('searchbox');
   const names = () => page.getByRole('row').getByRole('link').allInnerTexts();
+  await search.fill('نادر');
+  await page.getByText('لا توجد نتائج').waitFor();
   for (const [text, found] of [
     ['احمد عطيه', ['أحمد عطية']],
     ['  ', ['سلمى فؤاد', 'أحمد عطية']],
