@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
 import { Button, Checkbox, Ltr, Pagination, Table } from '../../shell/kit/index.ts';
-import { type BulkImportConfig, columnLabel } from './configs.ts';
+import { type BulkImportConfig, columnLabel, type ImportColumn } from './configs.ts';
 import type { ParsedRow } from './parse.ts';
 
 interface ImportPreviewProps {
@@ -60,10 +60,8 @@ export function ImportPreview({ config: { columns }, rows, onStartOver }: Import
             {list.paged.map(row => (
               <tr key={row.rowNum} className={isFaulty(row) ? 'bg-danger-soft' : undefined}>
                 <td className="num text-ink-2">{row.rowNum}</td>
-                {columns.map(({ key }) => (
-                  <td key={key} className="max-w-48 truncate" title={row.values[key]}>
-                    {row.values[key] ? <bdi>{row.values[key]}</bdi> : '—'}
-                  </td>
+                {columns.map(column => (
+                  <Cell key={column.key} column={column} value={row.values[column.key]} />
                 ))}
                 <Verdict errors={row.errors} />
               </tr>
@@ -73,6 +71,16 @@ export function ImportPreview({ config: { columns }, rows, onStartOver }: Import
       </div>
       <Pagination {...list.pager} />
     </>
+  );
+}
+
+function Cell({ column, value = '' }: { column: ImportColumn; value?: string }) {
+  const { language } = useLanguage();
+  const shown = (language === 'ar' && column.inArabic?.(value)) || value;
+  return (
+    <td className="max-w-48 truncate" title={shown}>
+      {shown ? <bdi>{shown}</bdi> : '—'}
+    </td>
   );
 }
 

@@ -63,9 +63,9 @@ test('refused rows are named as the sheet numbers them, and the dialog shows tha
 test('without the database the preview stays for the next try, whose refusals are told in Arabic', async () => {
   await make.teacher({ name: 'هالة' });
   await openImport('/subjects', 'ar');
-  await choose('name,teachers\nجبر,هالة\nك,\nكيمياء,سامي;نادر\nأحياء,هالة;هالة');
+  await choose('name,teachers,status\nجبر,هالة,متوقف\nك,\nكيمياء,سامي;نادر\nأحياء,هالة;هالة');
   const send = dialog.getByRole('button', { name: 'استيراد 4 صف' });
-  await send.waitFor();
+  await dialog.getByRole('cell', { name: 'غير نشط' }).waitFor();
   ground.database.cut();
   await send.click();
   await page.getByText('خطأ في الاتصال').waitFor();

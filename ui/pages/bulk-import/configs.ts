@@ -18,6 +18,8 @@ interface ColumnRules {
   options?: readonly string[];
   /** Rewrites the trimmed cell before it is checked and sent. */
   normalize?: (value: string) => string;
+  /** The Arabic word for a value that `normalize` has put into English. */
+  inArabic?: (value: string) => string | undefined;
   /** What is wrong with a cell that is not empty. */
   validate?: (value: string) => TextKey | undefined;
 }
@@ -69,6 +71,7 @@ function choice(choices: readonly string[], valueMap: Record<string, string>, fa
   const values = new Map(Object.entries(valueMap));
   return {
     normalize: value => values.get(value) ?? value,
+    inArabic: value => Object.keys(valueMap).find(word => valueMap[word] === value),
     validate: check(value => choiceOf(choices, value), fault),
   };
 }
