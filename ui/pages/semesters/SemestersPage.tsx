@@ -12,7 +12,6 @@ import {
   CardGrid,
   Filters,
   MenuItem,
-  PageActions,
   PageHeader,
   Pagination,
   SearchField,
@@ -62,9 +61,7 @@ export default function SemestersPage({ embedded = false }: { embedded?: boolean
   );
   return (
     <>
-      {embedded ? (
-        <PageActions>{actions}</PageActions>
-      ) : (
+      {!embedded && (
         <PageHeader
           icon={PAGES.semesters.icon}
           tone={PAGES.semesters.accent}
@@ -75,6 +72,7 @@ export default function SemestersPage({ embedded = false }: { embedded?: boolean
       )}
       <Filters>
         <SearchField {...list.search} placeholder={t('semesters.search_placeholder')} />
+        {embedded && <div className="ms-auto flex gap-2">{actions}</div>}
       </Filters>
       <CardGrid>
         {list.paged.map(semester => (
