@@ -1,13 +1,8 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, host, page, open, api, make, query } = await startScreens();
+const { ground, host, page, open, api, make, query, row, choose } = await startScreens();
 const switcher = page.getByTitle('الفرع', { exact: true });
-
-async function choose(branch: string, item: string) {
-  await page.getByRole('row', { name: branch }).getByRole('button').click();
-  await page.getByRole('menuitem', { name: item }).click();
-}
 
 test('a second branch brings the switcher, whose choice lasts until that branch is archived', async () => {
   await api.branches.create({ name: 'سموحة' }).then(({ id }) => api.branches.archive(id));
@@ -23,10 +18,10 @@ test('a second branch brings the switcher, whose choice lasts until that branch 
   await page.reload();
   await switcher.getByText('مدينة نصر').waitFor();
 
-  await choose('سموحة', 'استعادة');
-  await choose('مدينة نصر', 'أرشفة');
+  await choose(row('سموحة'), 'استعادة');
+  await choose(row('مدينة نصر'), 'أرشفة');
   await switcher.getByText('كل الفروع').waitFor();
-  await choose('سموحة', 'خليه الفرع الأساسي');
+  await choose(row('سموحة'), 'خليه الفرع الأساسي');
   await expect
     .poll(() => page.locator('td.name bdi').allInnerTexts())
     .toEqual(['سموحة', 'Main Branch', 'مدينة نصر']);

@@ -1,19 +1,9 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { page, open, api, query, dialog } = await startScreens({ user: 'admin@alpha.test' });
-
-const row = (email: string) => page.getByRole('row', { name: email });
-
-async function choose(email: string, item: string) {
-  await row(email).getByRole('button').click();
-  await page.getByRole('menuitem', { name: item }).click();
-}
-
-async function select(field: string, option: string) {
-  await dialog.getByLabel(field).click();
-  await page.getByRole('option', { name: option }).click();
-}
+const { page, open, api, query, dialog, row, choose, pick } = await startScreens({
+  user: 'admin@alpha.test',
+});
 
 test('a user is added, found, sent a reset link, disabled and looked at', async () => {
   await open('/users');
@@ -29,15 +19,15 @@ test('a user is added, found, sent a reset link, disabled and looked at', async 
 
   await page.getByRole('searchbox').fill(' MONA ');
   await page.getByRole('heading', { name: 'المستخدمين (1)' }).waitFor();
-  await choose('mona@alpha.test', 'إرسال رابط');
+  await choose(row('mona@alpha.test'), 'إرسال رابط');
   await page.getByRole('button', { name: 'إرسال', exact: true }).click();
   await page.getByText('تم إرسال الإيميل إلى mona@alpha.test').waitFor();
 
   await page.getByRole('button', { name: 'نشط' }).click();
-  await choose('mona@alpha.test', 'إيقاف');
+  await choose(row('mona@alpha.test'), 'إيقاف');
   await page.getByText('مفيش مستخدمين').waitFor();
   await page.getByRole('button', { name: 'موقوف' }).click();
-  await choose('mona@alpha.test', 'عرض الملف');
+  await choose(row('mona@alpha.test'), 'عرض الملف');
   await page.getByRole('definition').getByText('منى حسن').waitFor();
 });
 
@@ -50,15 +40,15 @@ test('after an edit that failed halfway, setting the role back is saved; a pin o
     query(`select role, is_active, branch_id from "user" where email = 'staff@alpha.test'`);
 
   await open('/users');
-  await choose('staff@alpha.test', 'تعديل');
-  await select('الدور', 'مشرف');
-  await select('الحالة', 'موقوف');
+  await choose(row('staff@alpha.test'), 'تعديل');
+  await pick('الدور', 'مشرف');
+  await pick('الحالة', 'موقوف');
   await dialog.getByRole('button', { name: 'حفظ' }).click();
   await page.locator('[data-type=error]').waitFor();
   expect(await stored()).toEqual([{ role: 'moderator', is_active: true, branch_id: branchId }]);
 
-  await select('الدور', 'موظف');
-  await select('الحالة', 'نشط');
+  await pick('الدور', 'موظف');
+  await pick('الحالة', 'نشط');
   await dialog.getByRole('button', { name: 'حفظ' }).click();
   await page.getByText('تم تعديل المستخدم').waitFor();
   expect(await stored()).toEqual([{ role: 'staff', is_active: true, branch_id: branchId }]);
