@@ -1,10 +1,11 @@
 import { useState } from 'react';
 import { Navigate } from 'react-router-dom';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { describeActivity } from '../../shell/display/activity.ts';
 import {
   Card,
   EmptyState,
@@ -41,7 +42,7 @@ export default function ActivityPage() {
 
 /** The host pages the log; filter and search narrow only the page that is loaded. */
 function ActivityLog() {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const [page, setPage] = useState(0);
   const [filter, setFilter] = useState<Filter>('all');
 
@@ -50,8 +51,10 @@ function ActivityLog() {
     keepPrevious: true,
   });
   const { found, search } = useList(log.data?.rows, {
-    searchIn: entry =>
-      [entry.userName, entry.userEmail, entry.action, entry.description].filter(Boolean).join(' '),
+    searchIn: ({ userName, userEmail, action, description }) => [
+      [userName, userEmail, action, description].filter(Boolean).join(' '),
+      describeActivity(action, description, t),
+    ],
     filter: ({ action }) => ACTIVITY_FILTERS[filter].some(start => action.startsWith(start)),
   });
   const empty = search.value || filter !== 'all' ? 'empty_no_match' : 'empty';

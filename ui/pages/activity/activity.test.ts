@@ -17,7 +17,7 @@ test('the log is paged, narrowed, and told in the reader’s language and the ce
   await expect.poll(() => entries.count()).toBe(30); // with the owner's sign-in
   await page.getByRole('main').getByRole('button', { name: 'الحجوزات' }).click();
   await expect.poll(() => entries.count()).toBe(29);
-  await page.getByRole('main').getByRole('searchbox').fill('طالب 29');
+  await page.getByRole('main').getByRole('searchbox').fill('حجز من طالب 29');
   await expect
     .poll(() => entries.allInnerTexts())
     .toEqual([expect.stringContaining('قبل طلب حجز من طالب 29')]);
