@@ -22,6 +22,7 @@ test('keys become pages by actions, also those that a newer program has added', 
 test.each([
   [' TEACH ', ['teachers']],
   ['system', ['access_control', 'audit']],
+  ['الصّلاحيات', ['access_control']],
   ['صلاحيات', ['access_control']],
 ])('the search looks in key, category and label: %s', (search, pages) => {
   expect(build(search).flatMap(({ rows }) => rows.map(({ page }) => page))).toEqual(pages);

@@ -1,3 +1,4 @@
+import { searchForm } from '../../../common/search.ts';
 import { isTextKey } from '../../../common/texts.ts';
 import type { Translate } from '../../shell/contexts/language.tsx';
 
@@ -53,9 +54,9 @@ export function buildMatrix(catalogue: { key: string; category: string }[], sear
     rows.set(page, row);
   }
 
-  const term = search.trim().toLowerCase();
+  const term = searchForm(search.trim());
   const found = [...rows.values()].filter(({ page, category, label }) =>
-    [page, category, label].some(text => text.toLowerCase().includes(term)),
+    [page, category, label].some(text => searchForm(text).includes(term)),
   );
   return [...new Set([...CATEGORIES, ...found.map(row => row.category)])]
     .map(category => ({
