@@ -1,3 +1,4 @@
+import { Fragment } from 'react';
 import type { StaffRole } from '../../../db/schema/auth.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Field, FieldRow, Select } from '../../shell/kit/index.ts';
@@ -17,8 +18,10 @@ export function RoleAndStatus({
   const { t } = useLanguage();
   const { role, isActive } = form.values;
   const isOwner = role === 'super_admin';
+  // What stands in the owner's role is too long for half a row.
+  const Row = isOwner ? Fragment : FieldRow;
   return (
-    <FieldRow>
+    <Row>
       <Field label={t('users.add_dialog.role_label')}>
         <Select
           value={role}
@@ -41,6 +44,6 @@ export function RoleAndStatus({
           ]}
         />
       </Field>
-    </FieldRow>
+    </Row>
   );
 }
