@@ -14,24 +14,13 @@ interface TabsProps<Id extends string> {
 const focusWithoutRing = ({ currentTarget }: MouseEvent<HTMLElement>) =>
   currentTarget.focus({ focusVisible: false });
 
-/** In a narrow window, a link can open a tab that lies beyond the strip's edge. */
-const reveal = (tab: HTMLElement | null) => {
-  tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-};
-
 export function Tabs<Id extends string>({ value, onChange, tabs, children }: TabsProps<Id>) {
   const { dir } = useLanguage();
   return (
     <Radix.Root dir={dir} value={value} onValueChange={id => onChange(id as Id)} className="tabs-root">
       <Radix.List className="tabs">
         {tabs.map(tab => (
-          <Radix.Trigger
-            key={tab.id}
-            ref={tab.id === value ? reveal : undefined}
-            value={tab.id}
-            className="tab"
-            onMouseDown={focusWithoutRing}
-          >
+          <Radix.Trigger key={tab.id} value={tab.id} className="tab" onMouseDown={focusWithoutRing}>
             {tab.label}
           </Radix.Trigger>
         ))}
