@@ -46,7 +46,6 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
     save,
     inline: true,
     verbatim: true,
-    codes: { STUDENT_IDENTITY_TAKEN: 'errors.student_identity_taken' },
     failed: student ? 'students.toast.update_failed' : 'students.toast.create_failed',
     close: onClose,
     after: onSaved,

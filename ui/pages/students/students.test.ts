@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, page, open, make, query, dialog, button, row, choose } = await startScreens();
+const { ground, host, page, open, make, query, dialog, button, row, choose } = await startScreens();
 
 beforeEach(async () => {
   await query('delete from attendance_checkins');
@@ -146,4 +146,11 @@ test('a transfer offers the other groups of the subject that have a seat, and gi
   expect(await enrolment('السبت').getByRole('button').count()).toBe(0);
   const [{ code }] = await query(`select attendance_code as code from subscriptions where status = 'active'`);
   await enrolment('الأحد').getByRole('button', { name: code }).waitFor();
+});
+
+test('somebody who may not add students is told so in Arabic', async () => {
+  await host.signIn('teacher@alpha.test');
+  await open('/students');
+  await add('مريم طارق', '');
+  await dialog.getByText('مالكش صلاحية').waitFor();
 });

@@ -23,11 +23,6 @@ const LOST_CONNECTION =
 export const isLostConnection = ({ name, message = '' }: Partial<CallFailure>) =>
   name === 'NetworkError' || LOST_CONNECTION.test(message);
 
-/** Any operation can end in these, so no screen has words of its own for them, and their messages are for the log. */
-const GENERAL_CODES = ['INVALID_VALUE', 'NUMBER_TOO_LARGE', 'TEXT_TOO_LONG', '22003', '54000'];
-
-export const isGeneralFailure = ({ code = '' }: CallFailure) => GENERAL_CODES.includes(code);
-
 /**
  * What to tell the user: the text of the error's code, filled from its details, else the screen's own text, else
  * the error's message.

@@ -11,14 +11,7 @@ import { toast } from 'sonner';
 import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
-import {
-  errToMessage,
-  isGeneralFailure,
-  isLostConnection,
-  type Message,
-  Refusal,
-  toNotice,
-} from './errors.ts';
+import { errToMessage, type Message, Refusal, toNotice } from './errors.ts';
 
 export { refuse } from './errors.ts';
 
@@ -157,7 +150,7 @@ export interface ActionOptions<A extends unknown[], R> {
   failed?: TextKey;
   /** The screen's own words for error codes: `{ GROUP_FULL: 'groups.toast.full' }`. */
   codes?: Record<string, TextKey | ((failure: CallFailure) => Message)>;
-  /** Any other failure is told in the host's own words, and as `failed` only if it has none. */
+  /** A failure whose code has no text is told in the host's own words, and as `failed` only if it has none. */
   verbatim?: boolean;
   /** Where a screen shows failures itself instead of as a toast. */
   tell?: (message: string) => void;
@@ -191,9 +184,8 @@ export function useAction<A extends unknown[], R>(
     const failure = error as CallFailure;
     const own = error instanceof Refusal ? error.reason : codes?.[failure?.code ?? ''];
     if (own) return toNotice(typeof own === 'function' ? own(failure) : own, t);
-    if (!verbatim || !failure?.message || isGeneralFailure(failure))
-      return { text: errToMessage(error, t, failed), tone: undefined };
-    return { text: isLostConnection(failure) ? t('toasts.network_error') : failure.message, tone: undefined };
+    const fallback = verbatim && failure?.message ? undefined : failed;
+    return { text: errToMessage(error, t, fallback), tone: undefined };
   };
 
   const run = async (...args: A) => {
