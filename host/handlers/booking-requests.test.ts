@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { BETA, startCentre } from '../../tests/support/centre.ts';
+import { refusals } from '../../tests/support/refusals.ts';
 import type { BookingInput } from '../lib/booking/submission.ts';
 
 const { ground, host, api, make, query, hostOf } = await startCentre();
@@ -28,8 +29,6 @@ const seatsOf = async ({ id }: Group) =>
   (await query(`select 1 from subscriptions where group_id = $1 and status = 'active'`, [id])).length;
 const rowOf = async (table: string, { id }: { id: string }) =>
   (await query(`select * from ${table} where id = $1`, [id]))[0];
-const refusals = async (calls: Promise<unknown>[]) =>
-  (await Promise.allSettled(calls)).flatMap(call => (call.status === 'rejected' ? [call.reason] : []));
 const twenty = <T>(call: () => T) => Array.from({ length: 20 }, call);
 
 describe('a submission', () => {

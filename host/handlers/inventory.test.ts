@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { schema } from '../../db/client.ts';
 import { BETA, startCentre } from '../../tests/support/centre.ts';
+import { refusals } from '../../tests/support/refusals.ts';
 
 const { api, make, query, hostOf } = await startCentre();
 const { inventory } = api;
@@ -150,9 +151,8 @@ test('twenty sales and voids at once from two computers leave the stock equal to
 
   const voids = desks.flatMap(desk => earlier.map(({ id }) => desk.voidSale(id)));
   const sales = desks.flatMap(desk => Array.from({ length: 7 }, () => desk.sell({ productId, qty: 1 })));
-  const [outcomes] = await Promise.all([Promise.allSettled(sales), ...voids]);
+  const [refused] = await Promise.all([refusals(sales), ...voids]);
 
-  const refused = outcomes.flatMap(outcome => (outcome.status === 'rejected' ? [outcome.reason] : []));
   for (const reason of refused) expect(reason).toMatchObject(refusal('Not enough stock for Book'));
   const sold = sales.length - refused.length;
   const movements = await inventory.listMovements(productId);

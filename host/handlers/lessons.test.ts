@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { startCentre } from '../../tests/support/centre.ts';
+import { refusals } from '../../tests/support/refusals.ts';
 
 const { ground, api, make, query, hostOf } = await startCentre();
 const { lessons } = api;
@@ -37,10 +38,6 @@ test('a change stands whatever becomes of its notices, and is stamped when one w
 
 test('of two desks only one changes a lesson, and only one undoes that', async () => {
   const lesson = await aLesson();
-  const refusals = async (calls: Promise<unknown>[]) =>
-    (await Promise.allSettled(calls)).flatMap(outcome =>
-      outcome.status === 'rejected' ? [outcome.reason] : [],
-    );
 
   expect(await refusals([lessons.cancel(lesson), lessons.reschedule({ ...lesson, ...MOVE })])).toMatchObject([
     { code: 'LESSON_OVERRIDE_EXISTS' },

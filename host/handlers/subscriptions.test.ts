@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { BETA, startCentre } from '../../tests/support/centre.ts';
+import { refusals } from '../../tests/support/refusals.ts';
 
 // In Cairo it is the 11th already.
 const TODAY = '2026-03-10';
@@ -10,8 +11,6 @@ const { ground, host, api, make, query, hostOf } = await startCentre({
 
 const activityOf = (id: string) =>
   query('select action, description, metadata from activity_log where resource_id = $1', [id]);
-const refusals = (outcomes: PromiseSettledResult<unknown>[]) =>
-  outcomes.flatMap(outcome => (outcome.status === 'rejected' ? [outcome.reason.message] : []));
 
 test('an enrolment gets a code and the day in UTC, is logged and announced, and is listed with its relations', async () => {
   const teacher = await make.teacher();
@@ -68,10 +67,10 @@ test('ten desks race for the last seat and one gets it', async () => {
   const students = await Promise.all(Array.from({ length: 10 }, () => make.student()));
   const other = await hostOf('admin@alpha.test');
   ground.database.delay(5);
-  const outcomes = await Promise.allSettled(
+  const refused = await refusals(
     students.map(({ id }, i) => (i % 2 ? host : other).api.subscriptions.create({ studentId: id, groupId })),
   );
-  expect(refusals(outcomes)).toEqual(Array(9).fill('Group is full'));
+  expect(refused.map(({ message }) => message)).toEqual(Array(9).fill('Group is full'));
   expect(await api.groups.countActiveSubscriptions(groupId)).toBe(2);
 });
 
@@ -99,7 +98,7 @@ test('of two transfers at once one moves the student, with a new code', async ()
   const source = await make.enrolment();
   const targets = [await make.group(), await make.group()];
   ground.database.delay(5);
-  const outcomes = await Promise.allSettled(
+  const refused = await refusals(
     targets.map(({ id }) =>
       api.subscriptions.transfer({
         subscriptionId: source.id,
@@ -108,7 +107,7 @@ test('of two transfers at once one moves the student, with a new code', async ()
       }),
     ),
   );
-  expect(refusals(outcomes)).toEqual(['Only active subscriptions can be transferred']);
+  expect(refused.map(({ message }) => message)).toEqual(['Only active subscriptions can be transferred']);
 
   const his = (await api.subscriptions.list()).filter(({ studentId }) => studentId === source.studentId);
   expect(his).toMatchObject([

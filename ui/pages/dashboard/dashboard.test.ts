@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { makeCountedCentre } from '../../../tests/support/counted-centre.ts';
+import { personAt } from '../../../tests/support/person.ts';
 
 const { api, host, make, page, open, query } = await startScreens({ clock: '2026-03-20T10:00Z' });
 
 const card = (title: string) => page.locator('section', { has: page.getByRole('heading', { name: title }) });
-const figures = async () =>
-  (await page.getByRole('article').allInnerTexts()).map(text => text.replace(/\s+/g, ' '));
+const { figures } = personAt(page);
 const dismissal = () => page.evaluate(() => localStorage.getItem('morvelo:getting-started-dismissed'));
 
 test('a new centre is led to its next step, and sees calm empty cards', async () => {
