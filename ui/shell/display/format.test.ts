@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { formatDecimal, formatMoney, formatNumber, formatRelativeTime } from './format.ts';
 
 test.each([
@@ -19,5 +19,7 @@ test.each([
   [29 * 86400, '29d ago'],
   [400 * 86400, '13mo ago'],
 ])('%i seconds ago', (seconds, text) => {
+  vi.useFakeTimers(); // or the 59 seconds could become 60
+  onTestFinished(() => void vi.useRealTimers());
   expect(formatRelativeTime(new Date(Date.now() - seconds * 1000))).toBe(text);
 });
