@@ -76,13 +76,15 @@ export function registerIntegrationsHandlers() {
 
 /** All that the screens ever see of a connection: no secret and no token, encrypted or not. */
 function publicShape(connection: Connection) {
-  const { id, provider, accountId, clientId, status, lastError } = connection;
+  const { id, provider, accountId, clientId, lastError } = connection;
+  // Cut off between its two steps, it would look connected and never hear of a meeting.
+  const isHalfDone = provider === 'teams' && connection.status === 'active' && !connection.subscriptionId;
   return {
     id,
     provider,
     accountId,
     clientId,
-    status,
+    status: isHalfDone ? 'error' : connection.status,
     lastError,
     lastEventAt: connection.lastEventAt?.toISOString() ?? null,
     subscriptionExpiresAt: connection.subscriptionExpiresAt?.toISOString() ?? null,

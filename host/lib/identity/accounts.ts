@@ -1,8 +1,10 @@
 import { hash } from 'node:crypto';
 import { and, eq, isNull, or } from 'drizzle-orm';
+import { DAY_MS } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { StaffRole } from '../../../db/schema/auth.ts';
 import { appCreateUserRemote } from '../control/client.ts';
+import { secretFile } from '../installation/secure-store.ts';
 
 const { user: users } = schema;
 
@@ -27,18 +29,34 @@ interface Stamp {
 
 /**
  * Accounts that this computer had created when it lost the database, each with the digest of its password. Their
- * addresses are taken by now, so the next try must go on from there.
+ * addresses are taken by now, so the next try must go on from there, also after a restart.
  */
-const unfinished = new Map<string, string>();
+const file = secretFile('unfinished-accounts.bin');
+let loading: Promise<Map<string, string>> | undefined;
 
-export const isUnfinished = (email: string) => unfinished.has(email);
+function unfinished() {
+  loading ??= file.read().then(text => {
+    const { keptAt, accounts } = JSON.parse(text ?? '{}');
+    // After that someone may have finished them by hand, and what he chose must stand.
+    return new Map<string, string>(Date.now() - keptAt < DAY_MS ? accounts : []);
+  });
+  return loading;
+}
+
+async function keep(accounts: Map<string, string>) {
+  if (accounts.size > 0) await file.write(JSON.stringify({ keptAt: Date.now(), accounts: [...accounts] }));
+  else file.remove();
+}
+
+export const isUnfinished = async (email: string) => (await unfinished()).has(email);
 
 /** The first of two steps: the control service makes the account and keeps its password. */
 export async function createServerUser(account: Parameters<typeof appCreateUserRemote>[0]) {
+  const accounts = await unfinished();
   const digest = hash('sha256', account.password);
-  if (unfinished.get(account.email) === digest) return;
+  if (accounts.get(account.email) === digest) return;
   await appCreateUserRemote(account);
-  unfinished.set(account.email, digest);
+  await keep(accounts.set(account.email, digest));
 }
 
 /** Gives an account that the control service has just created its centre, role and status; answers its row. */
@@ -48,7 +66,8 @@ export async function finishServerCreatedUser(db: Database, { email, tenantId, r
     .set({ tenantId, role, isActive, updatedAt: new Date() })
     .where(and(eq(users.email, email), or(eq(users.tenantId, tenantId), isNull(users.tenantId))))
     .returning();
-  unfinished.delete(email);
+  const accounts = await unfinished();
+  if (accounts.delete(email)) await keep(accounts);
   // A centre's own login may not see a row without a tenant: the account would stay unusable, unnoticed.
   if (!user) throw new UserStampError(email);
   return user;

@@ -24,7 +24,7 @@ export async function provisionTeacherDashboardAccess(
 ): Promise<DashboardAccess> {
   const email = normalizeEmail(stored);
   if (!email) return { status: 'no_email' };
-  const isResumed = isUnfinished(email);
+  const isResumed = await isUnfinished(email);
   if (!isResumed && (await getDb().$count(users, eq(users.email, email))))
     return { status: 'already_existed' };
 
