@@ -18,6 +18,7 @@ test.each([
 test.each<[object | null, TextKey | undefined, string]>([
   [{ code: 'GROUP_FULL', message: 'x' }, 'login.err_login_failed', 'This group is full.'],
   [{ code: 'OTP_TOKEN_INVALID' }, undefined, 'That code is not correct.'],
+  [{ code: '22003' }, undefined, 'One of the numbers is too large. Check it and try again.'],
   [{ code: 'HTTP_502', message: 'x' }, 'login.err_login_failed', 'Login failed'],
   [{ message: 'Branch not found' }, undefined, 'Branch not found'],
   [{ name: 'NetworkError', message: 'x' }, 'login.err_login_failed', 'Network error. Please try again.'],

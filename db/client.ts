@@ -6,6 +6,7 @@ import { type Database, Handle, refuseInsideTransaction } from './handle.ts';
 export { connectionOptions } from './connection.ts';
 export { StatementError } from './errors.ts';
 export type { Database } from './handle.ts';
+export { OutcomeUnknownError } from './lost-answer.ts';
 export * as schema from './schema/index.ts';
 
 let pool: Pool | undefined;

@@ -1,6 +1,7 @@
 import type { Socket } from 'node:net';
-import { Client, type ClientConfig, DatabaseError, Pool, type PoolClient } from 'pg';
+import { Client, type ClientConfig, DatabaseError, Pool, type PoolClient, type QueryConfig } from 'pg';
 import { parseIntoClientConfig } from 'pg-connection-string';
+import { addsRowsEachTime, OutcomeUnknownError } from './lost-answer.ts';
 
 /** Servers of the managed database provider are reached over verified TLS, whatever the string asks for. */
 export function connectionOptions(connectionString: string): ClientConfig {
@@ -51,14 +52,15 @@ function dropSilentConnections(pool: Pool, silenceMs: number) {
 
 /** The pool's own way to run a statement closes the connection when the statement is refused. */
 const keepConnection = (pool: Pool) =>
-  (async (statement: string, values?: unknown[]) => {
+  (async (statement: string | QueryConfig, values?: unknown[]) => {
     const connection = await pool.connect();
     let broken = false;
     try {
       return await connection.query(statement, values);
     } catch (error) {
       broken = !isRefusal(error);
-      throw error;
+      const text = typeof statement === 'string' ? statement : statement.text;
+      throw error instanceof DatabaseError || !addsRowsEachTime(text) ? error : new OutcomeUnknownError();
     } finally {
       connection.release(broken);
     }

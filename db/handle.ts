@@ -14,6 +14,7 @@ import {
 } from 'drizzle-orm/pg-core';
 import { Pool, type PoolClient } from 'pg';
 import { plainError } from './errors.ts';
+import { wasCommitted } from './lost-answer.ts';
 import * as schema from './schema/index.ts';
 import { assertAcceptable, guardColumns } from './values.ts';
 
@@ -98,28 +99,40 @@ export class Handle extends NodePgDatabase<typeof schema> {
     work: (db: NodePgTransaction<typeof schema, Tables>) => Promise<T>,
     config?: PgTransactionConfig,
   ) {
+    if (config) throw new Error('A transaction takes no settings: it has begun with a query');
     refuseInsideTransaction(this.#pool);
     const connection = await this.#pool.connect().catch(error => {
       throw plainError(error);
     });
     const db = new NodePgTransaction<typeof schema, Tables>(dialect, new Session(connection), relations);
-    let broken = false;
+    let done: { id: string; result: T } | undefined;
     try {
-      await db.execute(sql`begin`);
-      if (config) await db.setTransaction(config);
-      const result = await runInsideTransaction(this.#pool, async () => work(db));
-      // A failed statement whose error was swallowed turns the commit into a rollback without an error.
-      const { command } = await db.execute(sql`commit`);
-      if (command !== 'COMMIT')
-        throw new Error('The transaction was rolled back: a statement in it had failed');
-      return result;
+      const id = await begin(db);
+      done = { id, result: await runInsideTransaction(this.#pool, async () => work(db)) };
+      await commit(db);
+      connection.release();
+      return done.result;
     } catch (error) {
-      await db.execute(sql`rollback`).catch(() => {
-        broken = true;
-      });
+      const isBroken = await db.execute(sql`rollback`).then(
+        () => false,
+        () => true,
+      );
+      connection.release(isBroken); // first: asking takes a connection
+      if (isBroken && done && (await wasCommitted(this.#pool, done.id))) return done.result;
       throw error;
-    } finally {
-      connection.release(broken);
     }
   }
+}
+
+/** Answers the transaction's id. Without values the two statements travel as one message. */
+async function begin(db: Database) {
+  const results = await db.execute(sql`begin; select pg_current_xact_id()::text as id`);
+  const [, { rows }] = results as unknown as [unknown, { rows: [{ id: string }] }];
+  return rows[0].id;
+}
+
+/** A failed statement whose error was swallowed turns the commit into a rollback without an error. */
+async function commit(db: Database) {
+  const { command } = await db.execute(sql`commit`);
+  if (command !== 'COMMIT') throw new Error('The transaction was rolled back: a statement in it had failed');
 }

@@ -38,7 +38,11 @@ export const groupOperations = {
       .values({ ...values, tenantId, branchId })
       .returning()) as [Group];
     await createMeetingIfDue(db, group, ctx.user.id);
-    return findWithRelations(ctx, group.id);
+    // The group is stored: told as a failure, it would be entered a second time.
+    return findWithRelations(ctx, group.id).catch((error): GroupWithRelations => {
+      console.warn('[groups:create] the new group could not be read again:', error.message);
+      return { ...group, subject: null, teacher: null, semester: null, occupancyCount: 0 };
+    });
   },
 
   async update(ctx: SessionContext, { id, patch }: { id: string; patch: GroupPatch }) {

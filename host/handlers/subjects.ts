@@ -48,7 +48,11 @@ export const subjectOperations = {
       if (Array.isArray(input.teacherIds)) await linkTeachers(db, ctx, subject, input.teacherIds);
       return subject;
     });
-    return withRelations(ctx, created);
+    // The subject is stored: told as a failure, it would be entered a second time.
+    return withRelations(ctx, created).catch((error): SubjectWithRelations => {
+      console.warn('[subjects:create] its teachers could not be read again:', error.message);
+      return { ...created, assignedTeachers: [], groupsCount: 0 };
+    });
   },
 
   /** Without `teacherIds` the subject keeps its teachers. */

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { OperationName } from '../../host/bridge.ts';
-import { byGroup, type Outcome, startCentres } from './centres.ts';
+import { byGroup, type Operation, type Outcome, startCentres } from './centres.ts';
 import { workIn } from './journal.ts';
 
-const { operations, journal, send, attempt } = await startCentres();
+const { ground, host, api, ours, operations, journal, send, attempt } = await startCentres();
 
 /** One of their steps is taken at another service, where no transaction reaches: the next try does the rest. */
 const AT_TWO_PLACES: OperationName[] = [
@@ -37,6 +37,65 @@ test.each(byGroup(ourOwn))(
     }
   },
 );
+
+const example = (wanted: OperationName) => operations.find(({ name }) => name === wanted) as Operation;
+const COMMIT = /commit\0/;
+
+test.each([
+  ['inventory.sell', COMMIT],
+  ['inventory.adjustStock', COMMIT],
+  ['memberships.assignTier', COMMIT],
+  ['subscriptions.create', COMMIT],
+  ['bookingRequests.create', COMMIT],
+  ['bulkImport.teachers', COMMIT],
+  ['groups.create', /from "groups" left join/],
+  ['subjects.create', /from "subject_teachers" inner join/],
+] as const)('%s is told as done when only the answer to %s is lost', async (name, at) => {
+  const whole = workIn((await attempt(example(name))).changes);
+  const { wasSprung } = ground.database.breakAt({ at, loses: 'answer' });
+  const { changes, ...answer } = await attempt(example(name));
+  expect([wasSprung(), hasFailed(answer), workIn(changes)]).toEqual([true, false, whole]);
+});
+
+test('a commit that never arrives is a failure, and its locks don’t hold up the next try', async () => {
+  ground.database.breakAt({ at: COMMIT, loses: 'message' });
+  const { failure, changes } = await attempt(example('inventory.sell'));
+  expect([failure?.message, failure?.code, changes]).toEqual([expect.any(String), 'ECONNRESET', []]);
+  expect((await attempt(example('inventory.sell'))).failure).toBeUndefined();
+});
+
+test.each([
+  ['inventory.sell', COMMIT],
+  ['semesters.create', /insert into "semesters"/],
+] as const)('%s says that it may be stored when nobody can be asked', async (name, at) => {
+  ground.database.breakAt({ at, loses: 'answer', forGood: true });
+  expect((await attempt(example(name))).failure?.code).toBe('OUTCOME_UNKNOWN');
+});
+
+test('an account that was cut off can be finished after a restart', async () => {
+  const { name, value } = example('users.create');
+  await journal.cutAfter(0);
+  expect(hasFailed(await send(name, value))).toBe(true);
+  await journal.mend();
+  await host.restart();
+  await host.signIn(ours.ownerEmail);
+  expect((await attempt({ name, value })).reply).toMatchObject({ role: 'staff', isActive: true });
+});
+
+test('a Teams connection that was cut off doesn’t look connected', async () => {
+  const { name, value } = example('integrations.teamsConnect');
+  ground.database.breakAt({
+    at: /update "meeting_integrations" set "access_token_enc"/,
+    loses: 'message',
+    forGood: true,
+  });
+  expect(hasFailed(await send(name, value))).toBe(true);
+  ground.database.resume();
+  expect(await api.integrations.list()).toContainEqual(
+    expect.objectContaining({ provider: 'teams', status: 'error' }),
+  );
+  await journal.undo();
+});
 
 /** Imports and invitations tell their failures in their reply. */
 const hasFailed = ({ failure, reply }: Omit<Outcome, 'changes'>) =>

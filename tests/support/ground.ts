@@ -93,6 +93,7 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
       delay: relay.delay,
       pause: relay.pause,
       cut: relay.cut,
+      breakAt: relay.breakAt,
       resume: relay.resume,
     },
     control: {

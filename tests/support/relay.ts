@@ -2,20 +2,51 @@ import { connect, createServer, type Socket } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { listen } from '../../local/stand-ins/listen.ts';
 
+interface Trap {
+  /** The next message to the database that holds this. */
+  at: RegExp;
+  /** The message arrives and the line breaks; or it is lost, and only the host learns that the line has broken. */
+  loses: 'answer' | 'message';
+  /** The database stays out of reach afterwards. */
+  forGood?: boolean;
+}
+
 /** Stands between the hosts and the database, so that a test can make the line slow, hang or break. */
 export async function startRelay(port: number) {
   const sockets = new Set<Socket>();
   let state: 'open' | 'paused' | 'cut' = 'open';
   let oneWayMs = 0;
+  let trap: Trap | undefined;
 
   const server = createServer({ noDelay: true }, client => {
     if (state === 'cut') return void client.resetAndDestroy();
     const upstream = connect({ port, host: '127.0.0.1', noDelay: true });
-    join(client, upstream);
+    join(client, upstream, message => spring(message, client, upstream));
     join(upstream, client);
   });
 
-  function join(from: Socket, to: Socket) {
+  function spring(message: Buffer, client: Socket, upstream: Socket) {
+    if (!trap?.at.test(message.toString('latin1'))) return false;
+    const { loses, forGood } = trap;
+    trap = undefined;
+    const breakLine = () => (forGood ? cut() : client.resetAndDestroy());
+    upstream.removeAllListeners('data');
+    if (loses === 'answer') upstream.once('data', breakLine).write(message);
+    else {
+      client.removeAllListeners('close');
+      sockets.delete(client);
+      breakLine();
+    }
+    return true;
+  }
+
+  /** Every connection breaks, and new ones are refused. */
+  function cut() {
+    state = 'cut';
+    for (const socket of sockets) socket.resetAndDestroy();
+  }
+
+  function join(from: Socket, to: Socket, intercept?: (message: Buffer) => boolean) {
     sockets.add(from);
     let underWay = Promise.resolve();
     /** Everything takes its own time on the line, and nothing overtakes. */
@@ -23,7 +54,7 @@ export async function startRelay(port: number) {
       const travelled = oneWayMs ? sleep(oneWayMs) : undefined;
       underWay = underWay.then(() => travelled).then(arrive);
     }
-    from.on('data', data => send(() => to.write(data)));
+    from.on('data', (data: Buffer) => intercept?.(data) || send(() => to.write(data)));
     if (state === 'paused') from.pause();
     from.on('error', () => {});
     from.on('close', () => {
@@ -43,13 +74,15 @@ export async function startRelay(port: number) {
       state = 'paused';
       for (const socket of sockets) socket.pause();
     },
-    /** Every connection breaks, and new ones are refused. */
-    cut() {
-      state = 'cut';
-      for (const socket of sockets) socket.resetAndDestroy();
+    cut,
+    /** One connection breaks at a certain statement. */
+    breakAt(next: Trap) {
+      trap = next;
+      return { wasSprung: () => trap !== next };
     },
     resume() {
       state = 'open';
+      trap = undefined;
       for (const socket of sockets) socket.resume();
     },
     stop() {

@@ -1,4 +1,4 @@
-import { type Database, getDb, StatementError } from '../../../db/client.ts';
+import { type Database, getDb, OutcomeUnknownError, StatementError } from '../../../db/client.ts';
 
 /** One row of a sheet: its cells by column key. */
 export type SheetRow = Record<string, unknown>;
@@ -69,6 +69,7 @@ export async function importRows<V>(rows: SheetRow[], { read, insert }: Importer
     await getDb().transaction(db => store(db, queue, PORTION));
     return { successCount: rows.length - failures.length, failures };
   } catch (error) {
+    if (error instanceof OutcomeUnknownError) throw error; // "none imported" might be untrue
     fail(queue[0].rowNum, (error as Error).message || 'Transaction failed');
     return { successCount: 0, failures };
   }
