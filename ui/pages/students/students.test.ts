@@ -154,3 +154,11 @@ test('somebody who may not add students is told so in Arabic', async () => {
   await add('مريم طارق', '');
   await dialog.getByText('مالكش صلاحية').waitFor();
 });
+
+test('a pasted text that is too long is refused in Arabic, and stays in the form', async () => {
+  const pasted = 'مريم '.repeat(5000);
+  await open('/students');
+  await add(pasted, '01225550871');
+  await dialog.getByText('في نص أطول من المسموح').waitFor();
+  expect(await dialog.getByLabel('الاسم بالكامل').inputValue()).toBe(pasted);
+});
