@@ -36,7 +36,7 @@ interface Transfer {
 
 export const subscriptionOperations = {
   list: (ctx: SessionContext, only?: { groupIds?: string[] }) =>
-    listEnrolments(getDb(), ctx, { groupIds: only?.groupIds }),
+    listEnrolments(getDb(), ctx, fieldsOf(only ?? {}, ['groupIds'])),
   listByGroup: (ctx: SessionContext, groupId: string) =>
     listEnrolments(getDb(), ctx, { groupIds: [groupId] }),
   listRecent: (ctx: SessionContext, page?: { limit?: number }) =>

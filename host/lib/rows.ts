@@ -1,7 +1,9 @@
 import { and, eq, inArray, type SQL, sql } from 'drizzle-orm';
 import type { PgColumn, PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core';
+import { isRecord } from '../../common/centre-settings.ts';
 import type { Database } from '../../db/client.ts';
 import { assertTenantOwns, type Caller, tenantIdFor } from './identity/tenant.ts';
+import { invalidValue } from './input.ts';
 
 /** Keeps a statement inside the caller's centre. Without a centre it finds nothing, never everything. */
 export function ofTenant(ctx: Caller, table: { tenantId: PgColumn }): SQL {
@@ -105,7 +107,8 @@ export function fieldsOf<T extends object, K extends keyof T & string>(
   names: readonly K[],
   { camelFirst = [] }: { camelFirst?: readonly NoInfer<K>[] } = {},
 ): Pick<T, K> {
-  const sent = record as Record<string, unknown>;
+  const sent: unknown = record;
+  if (!isRecord(sent)) throw invalidValue('A record was expected');
   const fields: Record<string, unknown> = {};
   for (const name of names) {
     const column = name.replace(/[A-Z]/g, letter => `_${letter.toLowerCase()}`);
