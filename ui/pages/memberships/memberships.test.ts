@@ -73,7 +73,7 @@ test("a group's active members get the best tier in one batch", async () => {
   await open('/groups');
   await button('عرض قائمة').click();
   await button('إجراءات').click();
-  await page.getByRole('menuitem', { name: 'تعيين فئة عضوية' }).click();
+  await page.getByRole('menuitem', { name: 'تخصيص شريحة عضوية' }).click();
   await button('تخصيص لـ 1 طالب').click();
   await page.getByText('1 تم إضافتهم').waitFor();
   expect(await api.memberships.listMembers(tier.id)).toMatchObject([{ studentId }]);
