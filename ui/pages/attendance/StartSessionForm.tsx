@@ -7,6 +7,7 @@ import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { Field, FormDialog, NumberInput, SearchSelect, Select } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 
 const METHODS: AttendanceMethod[] = ['both', 'qr', 'code', 'manual'];
 
@@ -61,6 +62,7 @@ export function StartSessionForm({ open, onStarted, onClose }: StartSessionFormP
       submitLabel={t('attendance.create_dialog.submit')}
       busyLabel={t('attendance.create_dialog.submitting')}
     >
+      {groups.error && <Pending operation={groups} />}
       <Field
         label={t('attendance.create_dialog.group_label')}
         hint={isOnline && t('attendance.create_dialog.online_group_hint')}

@@ -51,6 +51,22 @@ test('the roll of a full hybrid group is called by hand, closed, archived and re
   await page.getByText('لا توجد جلسات مؤرشفة').waitFor();
 });
 
+test('a session can be started once the database is back, though it was away when the page opened', async () => {
+  await groupOf('فلسفة', []);
+  await open('/profile');
+  await page.getByRole('link', { name: 'الحضور', exact: true }).waitFor();
+  ground.database.cut();
+  await page.evaluate(`location.hash = '/attendance'`);
+  await button('بدء جلسة').click();
+  const retry = page.getByRole('dialog').getByRole('alert').getByRole('button');
+  await retry.waitFor().finally(ground.database.resume);
+  await retry.click();
+  await page.getByRole('combobox', { name: 'المجموعة' }).click();
+  await page.getByRole('option', { name: 'فلسفة' }).click();
+  await button('ابدأ').click();
+  await page.getByText('تم بدء جلسة الحضور').waitFor();
+});
+
 test('a session is deleted, unless somebody has checked in', async () => {
   const {
     groupId,
