@@ -1,6 +1,6 @@
 import { isRecord } from '../../../common/centre-settings.ts';
 import { api } from '../../shell/data/api.ts';
-import { readStored, store } from '../../shell/data/storage.ts';
+import { readStoredJson, store } from '../../shell/data/storage.ts';
 import type { BookingFormConfig, StoredFormConfig } from './form-config.ts';
 
 /** What the store last gave this computer or took from it. */
@@ -27,10 +27,4 @@ export async function saveFormConfig(edited: BookingFormConfig) {
   store(CACHE, JSON.stringify(config));
 }
 
-export function readCachedFormConfig(): StoredFormConfig | null {
-  try {
-    return JSON.parse(readStored(CACHE) ?? 'null');
-  } catch {
-    return null;
-  }
-}
+export const readCachedFormConfig = () => readStoredJson<StoredFormConfig>(CACHE);

@@ -8,7 +8,7 @@ import {
 } from '../../../common/centre-settings.ts';
 import { api } from './api.ts';
 import { useOperation } from './operations.ts';
-import { readStored, store } from './storage.ts';
+import { readStoredJson, store } from './storage.ts';
 
 const CACHE = 'morvelo_settings';
 
@@ -41,10 +41,6 @@ export async function saveCenterSettings(value: CenterSettings) {
 const writeCache = (record: SettingsRecord) => store(CACHE, JSON.stringify(redactSecrets(record)));
 
 function readCache(): SettingsRecord {
-  try {
-    const record = JSON.parse(readStored(CACHE) ?? '{}');
-    return isRecord(record) ? record : {};
-  } catch {
-    return {};
-  }
+  const record = readStoredJson(CACHE);
+  return isRecord(record) ? record : {};
 }

@@ -7,6 +7,15 @@ export function readStored(key: string): string | null {
   }
 }
 
+/** What was stored as JSON; null where there is nothing, or nothing that can be read. */
+export function readStoredJson<T>(key: string): T | null {
+  try {
+    return JSON.parse(readStored(key) ?? 'null');
+  } catch {
+    return null;
+  }
+}
+
 /** `null` removes the entry. */
 export function store(key: string, value: string | null) {
   try {

@@ -1,4 +1,4 @@
-import { addDays, addMonths, toDay, today } from '../../../common/day.ts';
+import { addDays, addMonths, toDay, today, todayUtc } from '../../../common/day.ts';
 
 /** Both days belong to the range. */
 export interface DateRange {
@@ -28,7 +28,7 @@ export function lastTwelveMonthsRange(): DateRange {
 
 /** The semester that is running, else the one that ends last. */
 export function currentSemesterRange(semesters: Semester[]): DateRange | null {
-  const now = toDay(Date.now());
+  const now = todayUtc();
   const running = semesters.find(
     ({ status, startDate, endDate }) => status === 'active' && startDate <= now && now <= endDate,
   );

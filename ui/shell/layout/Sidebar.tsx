@@ -4,7 +4,7 @@ import { Link, useLocation } from 'react-router-dom';
 import mark from '../../styles/mark.svg';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { useAuthz } from '../contexts/session.tsx';
-import { readStored, store } from '../data/storage.ts';
+import { readStoredJson, store } from '../data/storage.ts';
 import { isWithin, NAV_SECTIONS, type NavItem, type NavSection, PAGES } from './navigation.ts';
 
 export function Sidebar() {
@@ -140,11 +140,4 @@ function useVisibility() {
 }
 
 const FOLDED = 'sidenav.collapsedSections.v1';
-
-function readFolded(): Record<string, boolean> {
-  try {
-    return JSON.parse(readStored(FOLDED) ?? '') ?? {};
-  } catch {
-    return {};
-  }
-}
+const readFolded = () => readStoredJson<Record<string, boolean>>(FOLDED) ?? {};

@@ -1,8 +1,8 @@
 import type { LucideIcon } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import type { TextKey } from '../../../common/texts.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { api } from '../data/api.ts';
+import { useDebounced } from '../data/debounced.ts';
 import { useOperation } from '../data/operations.ts';
 import { PAGES, SEARCH_PAGES } from './navigation.ts';
 
@@ -44,12 +44,7 @@ type Records = Awaited<ReturnType<typeof api.search.global>>;
 const NONE: Records = { students: [], teachers: [], subjects: [], groups: [] };
 
 function useRecords(query: string) {
-  const [asked, setAsked] = useState('');
-  useEffect(() => {
-    const pause = setTimeout(() => setAsked(query), query.length < 2 ? 0 : 300);
-    return () => clearTimeout(pause);
-  }, [query]);
-
+  const asked = useDebounced(query, query.length < 2 ? 0 : 300);
   const { data = NONE, loading } = useOperation(
     async () => (asked.length < 2 ? NONE : await api.search.global(asked)),
     [asked],
