@@ -39,6 +39,9 @@ test('a new user finds the way from the first start to signing out', async () =>
 
   await link(page, 'لوحة التحكم').waitFor();
   await page.keyboard.press('Control+k');
+  await page.keyboard.type('الاعدادات'); // without its hamza, as most people type it
+  await page.getByRole('option', { name: 'الإعدادات' }).waitFor();
+  await page.keyboard.press('Control+a');
   await page.keyboard.type('سلمى');
   await page.getByRole('option', { name: /سلمى عادل منصور.*01001234567/ }).waitFor();
   await page.keyboard.press('Enter');
