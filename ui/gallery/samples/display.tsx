@@ -70,7 +70,6 @@ export function Figures() {
       <Card>
         <div className="form">
           <div className="actions items-center">
-            <Avatar name={say('محمود', 'Mahmoud')} tone="sky" size="xl" />
             <Avatar name={say('هالة', 'Hala')} tone="lavender" size="lg" src="data:image/png;base64," />
             <Avatar name={say('شريف', 'Sherif')} tone="peach" />
             <Avatar name={say('نورهان', 'Nourhan')} size="sm" square />

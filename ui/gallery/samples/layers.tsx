@@ -18,7 +18,6 @@ import {
   Ltr,
   Menu,
   MenuItem,
-  MenuLabel,
   MenuLine,
   NumberInput,
   PhoneInput,
@@ -52,7 +51,6 @@ export function Layers() {
     <Card title={say('الطبقات', 'Layers')}>
       <div className="actions">
         <Menu align="start" trigger={<Button>{say('قائمة', 'Menu')}</Button>}>
-          <MenuLabel>{say('إجراءات المجموعة', 'Group actions')}</MenuLabel>
           <MenuItem icon={Pencil} onSelect={() => setAnswer('edit')}>
             {t('common.edit')}
           </MenuItem>

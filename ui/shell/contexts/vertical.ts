@@ -9,6 +9,6 @@ export const VerticalContext = createContext({
   reload: async () => {},
 });
 
-export type VerticalSummary = Awaited<ReturnType<typeof import('../data/api.ts').api.tenants.getVertical>>;
+type VerticalSummary = Awaited<ReturnType<typeof import('../data/api.ts').api.tenants.getVertical>>;
 
 export const useVertical = () => useContext(VerticalContext);

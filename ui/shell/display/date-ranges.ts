@@ -27,7 +27,7 @@ export function lastTwelveMonthsRange(): DateRange {
 }
 
 /** The semester that is running, else the one that ends last. */
-export function currentSemesterRange(semesters: Semester[]): DateRange | null {
+function currentSemesterRange(semesters: Semester[]): DateRange | null {
   const now = todayUtc();
   const running = semesters.find(
     ({ status, startDate, endDate }) => status === 'active' && startDate <= now && now <= endDate,

@@ -40,7 +40,7 @@ export function Button({
 /** Also keeps Enter in a text field from submitting the form a second time. */
 const ignoreClick = (event: MouseEvent) => event.preventDefault();
 
-export interface IconButtonProps extends Omit<ButtonProps, 'children'> {
+interface IconButtonProps extends Omit<ButtonProps, 'children'> {
   icon: LucideIcon;
   label: string;
 }

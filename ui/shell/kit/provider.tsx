@@ -24,7 +24,7 @@ export function KitProvider({ children }: { children: ReactNode }) {
 const staysLong = ({ action, duration = 0 }: ToastT) => Boolean(action) || duration > 5000;
 
 /** Shows what `toast.success(…)` and its siblings of sonner are given. */
-export function AppToaster() {
+function AppToaster() {
   const { t, dir } = useLanguage();
   const { toasts } = useSonner();
   return (

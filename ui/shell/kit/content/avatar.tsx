@@ -8,7 +8,7 @@ interface AvatarProps {
   name: string | null | undefined;
   src?: string | null;
   tone?: Tone;
-  size?: 'sm' | 'lg' | 'xl';
+  size?: 'sm' | 'lg';
   square?: boolean;
   /** Stands in place of the name's first letter. */
   children?: ReactNode;

@@ -5,7 +5,7 @@ import { useLanguage } from '../../contexts/language.tsx';
 import { cx } from '../cx.ts';
 import { useField } from './field.tsx';
 
-export interface SelectOption {
+interface SelectOption {
   value: string;
   label: ReactNode;
   disabled?: boolean;

@@ -53,8 +53,4 @@ export const MenuItem = ({ icon: Icon, danger, disabled, selected, onSelect, chi
   </Radix.Item>
 );
 
-export const MenuLabel = ({ children }: { children: ReactNode }) => (
-  <Radix.Label className="menu-label">{children}</Radix.Label>
-);
-
 export const MenuLine = () => <Radix.Separator className="menu-line" />;
