@@ -85,7 +85,7 @@ function Step({ step, isDone, isCurrent }: { step: SetupStep; isDone: boolean; i
           onClick={() => navigate(SETUP_STEP_ROUTES[step])}
         >
           {t('dashboard.getting_started.go')}
-          {isCurrent && <ArrowRight className="flip" />}
+          {isCurrent && <ArrowRight />}
         </Button>
       )}
     </li>

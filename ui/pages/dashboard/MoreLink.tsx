@@ -6,6 +6,6 @@ import { Link } from 'react-router-dom';
 export const MoreLink = ({ to, children }: { to: string; children: ReactNode }) => (
   <Link className="btn btn-link btn-sm" to={to}>
     {children}
-    <ArrowRight className="flip" />
+    <ArrowRight />
   </Link>
 );

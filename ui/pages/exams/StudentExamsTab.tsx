@@ -92,7 +92,7 @@ export function StudentExamsTab({ studentId }: { studentId: string }) {
                 <AttemptStatusBadge status={attempt.status} />
               </td>
               <td className="tight end">
-                <ChevronRight className="flip text-ink-3" />
+                <ChevronRight className="text-ink-3" />
               </td>
             </tr>
           ))}

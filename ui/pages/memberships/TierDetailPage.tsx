@@ -45,7 +45,7 @@ export default function TierDetailPage() {
         actions={
           <>
             <Button onClick={() => navigate('/memberships')}>
-              <ArrowLeft className="flip" />
+              <ArrowLeft />
               {t('memberships.tier_detail.back')}
             </Button>
             <Button variant="primary" icon={Plus} onClick={() => setAdding(true)}>

@@ -46,7 +46,7 @@ function MembershipHistoryEntry({ action, createdAt, fromTier, toTier, reason }:
       </p>
       <p className="flex items-center gap-2 text-sm text-ink-2">
         {fromTier ? <TierChip tier={fromTier} /> : '—'}
-        <ArrowRight className="flip icon-sm" />
+        <ArrowRight className="icon-sm" />
         {toTier ? <TierChip tier={toTier} /> : '—'}
       </p>
       {reason && (
