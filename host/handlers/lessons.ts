@@ -156,16 +156,19 @@ async function admit(ctx: SessionContext, input: LessonSlot) {
 /** A row that only carries the lesson's own link is taken over and keeps it. Any other is in the way. */
 async function putInForce(db: Database, ctx: SessionContext, change: typeof overrides.$inferInsert) {
   const values = { ...change, cancelledBy: ctx.user.id };
-  const [override] = await db
-    .insert(overrides)
-    .values(values)
-    .onConflictDoUpdate({
-      target: [overrides.groupId, overrides.originalDate, overrides.originalStartTime],
-      targetWhere: isNull(overrides.supersedesId),
-      set: { ...values, cancelledAt: new Date(), updatedAt: new Date() },
-      setWhere: and(ofTenant(ctx, overrides), eq(overrides.action, 'meta')),
-    })
-    .returning();
+  // A transaction's outcome is known even if its answer is lost. A second try would be refused, and nobody told.
+  const [override] = await db.transaction(transaction =>
+    transaction
+      .insert(overrides)
+      .values(values)
+      .onConflictDoUpdate({
+        target: [overrides.groupId, overrides.originalDate, overrides.originalStartTime],
+        targetWhere: isNull(overrides.supersedesId),
+        set: { ...values, cancelledAt: new Date(), updatedAt: new Date() },
+        setWhere: and(ofTenant(ctx, overrides), eq(overrides.action, 'meta')),
+      })
+      .returning(),
+  );
   if (override) return override;
   throw codedError('LESSON_OVERRIDE_EXISTS', 'This lesson has already been cancelled or rescheduled.');
 }

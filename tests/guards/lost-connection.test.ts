@@ -48,6 +48,8 @@ test.each([
   ['subscriptions.create', COMMIT],
   ['bookingRequests.create', COMMIT],
   ['bulkImport.teachers', COMMIT],
+  ['lessons.reschedule', COMMIT],
+  ['groups.sendMeetingLinkNow', COMMIT],
   ['groups.create', /from "groups" left join/],
   ['subjects.create', /from "subject_teachers" inner join/],
 ] as const)('%s is told as done when only the answer to %s is lost', async (name, at) => {

@@ -46,7 +46,8 @@ export async function sendMeetingLink(db: Database, group: Group, teacherName: s
 
   // Read before the claim: a failure here must not use up the lesson's one send.
   const [recipients, centerName] = await loadAudience(db, group);
-  const claimId = await claim(db, group, lesson);
+  // Nor must a lost answer: of a transaction the outcome is known all the same.
+  const claimId = await db.transaction(transaction => claim(transaction, group, lesson));
   const { results } = await sendNotification({
     tenantId,
     recipients,
