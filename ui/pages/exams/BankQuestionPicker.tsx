@@ -5,7 +5,6 @@ import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { inLanguage } from '../../shell/display/bilingual.ts';
 import {
-  Button,
   Field,
   FieldRow,
   FilterPills,
@@ -83,17 +82,17 @@ export function BankQuestionPicker({ examId, onInserted, onClose }: BankQuestion
       )}
       {bankId && (
         <div className="grid min-h-96 grid-cols-[13rem_minmax(0,1fr)] items-start gap-4">
-          <div className="grid grid-cols-1 gap-1">
+          <div className="grid grid-cols-1 gap-2">
             {banks.data?.map(({ id, name, nameAr }) => (
-              <Button
+              <button
                 key={id}
-                variant={id === bankId ? 'soft' : 'ghost'}
-                className="justify-start"
+                type="button"
+                className="choice h-auto min-h-10 justify-start py-2 ps-3 pe-8 text-start"
                 aria-pressed={id === bankId}
                 onClick={() => chooseBank(id)}
               >
-                <bdi className="truncate">{inLanguage(language, name, nameAr)}</bdi>
-              </Button>
+                <bdi className="min-w-0 break-words">{inLanguage(language, name, nameAr)}</bdi>
+              </button>
             ))}
           </div>
           <Tabs value={mode} onChange={setMode} tabs={modes}>
