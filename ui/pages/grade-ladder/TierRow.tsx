@@ -44,10 +44,10 @@ export function TierRow({ tier, onChange, onRemove }: TierRowProps) {
           />
         </td>
       ))}
-      <td className="min-w-40">
+      <td className="min-w-48">
         <Input {...named('label_ar')} {...bind('label_ar')} dir="rtl" />
       </td>
-      <td className="min-w-40">
+      <td className="min-w-48">
         <Input {...named('label_en')} {...bind('label_en')} dir="ltr" />
       </td>
       <td className="tight">
