@@ -28,7 +28,11 @@ export function BookingStepIndicator({ labels, current, onJump }: BookingStepInd
             />
           )}
           <Circle
-            {...(onJump && { type: 'button', 'aria-label': label, onClick: () => onJump(step) })}
+            {...(onJump && {
+              type: 'button',
+              'aria-label': `${step + 1} ${label}`,
+              onClick: () => onJump(step),
+            })}
             className={cx(
               'grid size-8 place-items-center rounded-full font-semibold text-sm',
               step < current && 'bg-primary text-on-primary',
