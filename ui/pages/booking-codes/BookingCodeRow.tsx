@@ -22,7 +22,7 @@ export function BookingCodeRow({ code, box, onDisable, onDelete }: BookingCodeRo
   const { copy } = useCopy({ copiedToast: t('booking_codes.toast.copied') });
 
   return (
-    <tr>
+    <tr className="*:py-1.5">
       <td className="tight">
         <Checkbox {...box} aria-label={code.code} />
       </td>
@@ -41,8 +41,8 @@ export function BookingCodeRow({ code, box, onDisable, onDelete }: BookingCodeRo
           />
         </div>
       </td>
-      <td className="whitespace-normal">{code.subject?.name}</td>
-      <td className="whitespace-normal">{code.teacher?.name}</td>
+      <td className="min-w-28 whitespace-normal">{code.subject?.name}</td>
+      <td className="min-w-28 whitespace-normal">{code.teacher?.name}</td>
       <td className="min-w-40 whitespace-normal">{code.group?.name}</td>
       <td>
         <Ltr>{`${code.usedCount} / ${code.maxUses}`}</Ltr>

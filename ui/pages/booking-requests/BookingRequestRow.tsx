@@ -59,7 +59,7 @@ export function BookingRequestRow(props: BookingRequestRowProps) {
       <td>
         <RequestStatusBadge status={request.status} />
       </td>
-      <td className="tight">{request.status === 'pending' && <Decisions {...props} />}</td>
+      <td className="tight">{request.status === 'pending' ? <Decisions {...props} /> : '—'}</td>
     </tr>
   );
 }
