@@ -66,6 +66,7 @@ export function PaymentStep({ methods, instructions, form }: PaymentStepProps) {
               {...form.bind('reference')}
               dir="ltr"
               inputMode="numeric"
+              className="*:text-ellipsis"
               placeholder={say('paymentRefPlaceholder')}
             />
           </Field>
