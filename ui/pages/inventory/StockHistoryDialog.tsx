@@ -1,4 +1,3 @@
-import { useEffect } from 'react';
 import type { Product } from '../../../db/schema/index.ts';
 import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -30,11 +29,10 @@ const describeReason = (reason: string, t: Translate) =>
 
 export function StockHistoryDialog({ product, onClose }: { product: Product; onClose: () => void }) {
   const { t, language } = useLanguage();
-  const { data, error } = useOperation(() => api.inventory.listMovements(product.id), [product.id]);
+  const { data } = useOperation(() => api.inventory.listMovements(product.id), [product.id], {
+    onFailed: onClose,
+  });
   const list = useList(data, { pageSize: 50 });
-  useEffect(() => {
-    if (error) onClose();
-  }, [error, onClose]);
 
   return (
     <Dialog open onOpenChange={onClose}>

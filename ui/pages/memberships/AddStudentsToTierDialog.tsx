@@ -1,4 +1,3 @@
-import { useEffect } from 'react';
 import type { MembershipTier } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -23,11 +22,9 @@ export function AddStudentsToTierDialog({ tier, onAssigned, onClose }: AddStuden
     [tier.id],
     {
       failed: 'memberships.errors.load_failed',
+      onFailed: onClose,
     },
   );
-  useEffect(() => {
-    if (candidates.error) onClose();
-  }, [candidates.error, onClose]);
   const list = useList(candidates.data, {
     searchIn: row => [row.studentName, row.studentPhone, row.studentParentPhone],
   });

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { textOrNull } from '../../../common/input.ts';
 import type { Vertical } from '../../../db/schema/tenancy.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
@@ -51,12 +51,10 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
   const [typed, setTyped] = useState('');
   const [outcome, setOutcome] = useState<SwitchOutcome>();
 
-  const { data: eligibility, error } = useOperation(() => api.tenants.checkVerticalSwitchEligibility(), [], {
+  const { data: eligibility } = useOperation(() => api.tenants.checkVerticalSwitchEligibility(), [], {
     failed: 'settings.vertical.errors.load_failed',
+    onFailed: onClose,
   });
-  useEffect(() => {
-    if (error) onClose();
-  }, [error, onClose]);
 
   const target = otherMode(current);
   const phrase = t('settings.vertical.switch.confirmation_phrase');

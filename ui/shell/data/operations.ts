@@ -20,6 +20,8 @@ interface OperationOptions {
   failed?: TextKey;
   /** No toast: the screen shows `error` itself, or nothing. */
   silent?: boolean;
+  /** Follows a failure: a dialog that has nothing to show closes. */
+  onFailed?: () => void;
   /** For searches and pages of one list: the last rows stand until the next have come or failed. */
   keepPrevious?: boolean;
   /** Asks anew when the language changes: a page that shows `error` must not keep it in the other one. */
@@ -51,7 +53,7 @@ interface Outcome<T> {
 export function useOperation<T>(
   load: () => Promise<T> | undefined,
   deps: DependencyList,
-  { failed, silent, keepPrevious, perLanguage, pollMs, pollInFocus }: OperationOptions = {},
+  { failed, silent, onFailed, keepPrevious, perLanguage, pollMs, pollInFocus }: OperationOptions = {},
 ) {
   const t = useVerticalT();
   const { language } = useLanguage();
@@ -77,6 +79,7 @@ export function useOperation<T>(
       const error = errToMessage(failure, t, failed);
       settle({ error });
       if (!silent) toast.error(error);
+      onFailed?.();
     } finally {
       if (awaited.current === call) awaited.current = undefined;
     }

@@ -1,5 +1,5 @@
 import { Printer } from 'lucide-react';
-import { type ReactNode, useEffect } from 'react';
+import type { ReactNode } from 'react';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
 import { useOperation } from '../../../shell/data/operations.ts';
@@ -29,12 +29,10 @@ export function MembershipReceiptDialog({
   onClose: () => void;
 }) {
   const { t } = useLanguage();
-  const { data, error } = useOperation(() => api.memberships.getReceiptData(membershipId), [membershipId], {
+  const { data } = useOperation(() => api.memberships.getReceiptData(membershipId), [membershipId], {
     failed: 'memberships.errors.load_failed',
+    onFailed: onClose,
   });
-  useEffect(() => {
-    if (error) onClose();
-  }, [error, onClose]);
 
   return (
     <Dialog open onOpenChange={onClose}>
