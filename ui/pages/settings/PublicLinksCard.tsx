@@ -1,6 +1,6 @@
 import { Code, Globe, Link, type LucideIcon, Pen } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
@@ -15,7 +15,7 @@ const embedSnippet = (link: string) =>
   `<iframe src="${link}" width="100%" height="${EMBED_HEIGHT}" style="border:0;border-radius:12px" allow="clipboard-write"></iframe>`;
 
 export function PublicLinksCard() {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const { isAdmin } = useAuthz();
   return (
     <Card
@@ -29,7 +29,7 @@ export function PublicLinksCard() {
 }
 
 function PublicLinkSection({ canEdit }: { canEdit: boolean }) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const tenant = useOperation(loadTenant, []);
   const [editing, setEditing] = useState(false);
 

@@ -4,7 +4,7 @@ import {
   WHATSAPP_SETTINGS_KEY,
   type WhatsAppSettings,
 } from '../../../common/centre-settings.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
@@ -37,7 +37,7 @@ const toCardRecord = (stored: SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>): Wha
 });
 
 export function WhatsAppIntegrationCard() {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const record = useOperation(() => api.settings.get(WHATSAPP_SETTINGS_KEY).then(toCardRecord), [], {
     silent: true,
   });
