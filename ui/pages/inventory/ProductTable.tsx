@@ -27,9 +27,9 @@ export function ProductTable({ products, ...actions }: Actions & { products: Pro
       <thead>
         <tr>
           <th>{t('inventory.col.name')}</th>
-          <th>{t('inventory.col.sku')}</th>
+          <th className="max-lg:hidden">{t('inventory.col.sku')}</th>
           <th className="end">{t('inventory.col.price')}</th>
-          <th className="ps-12">{t('inventory.col.stock')}</th>
+          <th className="lg:ps-12">{t('inventory.col.stock')}</th>
           <th className="tight">
             <span className="sr-only">{t('common.actions')}</span>
           </th>
@@ -54,9 +54,9 @@ function ProductRow({ product, onOpen, onToggleArchived }: Actions & { product: 
         <bdi>{productDisplayName(product, language)}</bdi>
         {product.description && <p className="hint max-w-80 truncate font-normal">{product.description}</p>}
       </td>
-      <td>{product.sku && <Ltr>{product.sku}</Ltr>}</td>
+      <td className="max-lg:hidden">{product.sku && <Ltr>{product.sku}</Ltr>}</td>
       <td className="num end">{product.price}</td>
-      <td className="num ps-12">
+      <td className="num lg:ps-12">
         <span className="flex items-center gap-2">
           <Stock product={product} />
           {archived && <StatusBadge>{t('inventory.badge.archived')}</StatusBadge>}
