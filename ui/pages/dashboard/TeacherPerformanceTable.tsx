@@ -19,7 +19,7 @@ export function TeacherPerformanceTable({ teacherPerf }: Pick<DashboardSummary, 
           <thead>
             <tr>
               <th>{t('dashboard.teacher_performance.col_teacher')}</th>
-              <th>{t('dashboard.teacher_performance.col_subject')}</th>
+              <th className="@max-lg:hidden">{t('dashboard.teacher_performance.col_subject')}</th>
               <th className="end">{t('dashboard.teacher_performance.col_students')}</th>
               <th className="end">{t('dashboard.teacher_performance.col_groups')}</th>
               <th className="end">{t('dashboard.teacher_performance.col_occupancy')}</th>
@@ -30,7 +30,7 @@ export function TeacherPerformanceTable({ teacherPerf }: Pick<DashboardSummary, 
               // biome-ignore lint/suspicious/noArrayIndexKey: a ranking, in which two teachers may share a name
               <tr key={rank}>
                 <td className="name max-w-40 truncate">{row.teacher}</td>
-                <td className="muted max-w-36 truncate">{row.subject}</td>
+                <td className="muted @max-lg:hidden max-w-36 truncate">{row.subject}</td>
                 <td className="num end">{row.students}</td>
                 <td className="num end">{row.groups}</td>
                 <td className="end">
