@@ -74,7 +74,7 @@ function TicketRow({ ticket, onClick }: { ticket: SupportTicket; onClick: () => 
       <span className="flex min-w-42 shrink-0 gap-2">
         <TicketBadges ticket={ticket} />
       </span>
-      <span className="me-auto line-clamp-2 font-medium wrap-anywhere" dir="auto">
+      <span className="line-clamp-2 flex-1 font-medium wrap-anywhere" dir="auto">
         {ticket.subject}
       </span>
       <Age of={ticket.lastActivityAt} />
