@@ -75,7 +75,7 @@ function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => 
         <tr>
           <th>{t('inventory.col.name')}</th>
           <th>{t('inventory.sell.qty')}</th>
-          <th>{t('inventory.sell.unit_price')}</th>
+          <th className="whitespace-normal">{t('inventory.sell.unit_price')}</th>
           <th>{t('inventory.sell.total')}</th>
           <th>{t('inventory.sell.sold_at')}</th>
           <th className="tight">
@@ -104,7 +104,7 @@ function SaleRow({ sale, onVoid }: { sale: Sale; onVoid: () => void }) {
   const { t, language } = useLanguage();
   return (
     <tr>
-      <td className="name">
+      <td className="name whitespace-normal">
         <bdi>{productDisplayName({ name: sale.productName, nameAr: sale.productNameAr }, language)}</bdi>
         {sale.notes && <p className="hint max-w-80 truncate font-normal">{sale.notes}</p>}
       </td>
