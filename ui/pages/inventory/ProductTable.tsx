@@ -50,7 +50,7 @@ function ProductRow({ product, onOpen, onToggleArchived }: Actions & { product: 
   const { archived } = product;
   return (
     <tr>
-      <td className="name whitespace-normal">
+      <td className="name min-w-32 whitespace-normal py-1">
         <bdi>{productDisplayName(product, language)}</bdi>
         {product.description && <p className="hint max-w-80 truncate font-normal">{product.description}</p>}
       </td>

@@ -104,7 +104,7 @@ function SaleRow({ sale, onVoid }: { sale: Sale; onVoid: () => void }) {
   const { t, language } = useLanguage();
   return (
     <tr>
-      <td className="name whitespace-normal">
+      <td className="name min-w-32 whitespace-normal py-1">
         <bdi>{productDisplayName({ name: sale.productName, nameAr: sale.productNameAr }, language)}</bdi>
         {sale.notes && <p className="hint max-w-80 truncate font-normal">{sale.notes}</p>}
       </td>
