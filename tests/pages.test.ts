@@ -1,5 +1,5 @@
 import axe from 'axe-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { fillCentre } from '../local/sample/centre.ts';
 import { routeOf, samplePaths } from '../local/sample/paths.ts';
 import { ALPHA, startScreens } from './support/centre.ts';
@@ -29,6 +29,33 @@ test.each(paths.map(path => [routeOf(path), path]))(
     expect(await seriousBarriers()).toEqual([]);
   },
 );
+
+test.each(['/teachers/:id', '/students/:id', '/users/:id', '/attendance'])(
+  '%s tells of a failed load instead of saying that there is nothing, and loads at the next try',
+  async route => {
+    await visit(page, '/profile');
+    ground.database.cut();
+    onTestFinished(ground.database.resume);
+    await visit(page, paths.find(path => routeOf(path) === route) ?? '');
+    const retry = page.locator('main').getByRole('alert').getByRole('button');
+    await retry.waitFor();
+
+    ground.database.resume();
+    await retry.click();
+    await page.locator('main .card').first().waitFor();
+    await expect.poll(() => retry.count()).toBe(0);
+  },
+);
+
+test.each(['ar', 'en'] as const)("at half width a row's actions are in view (%s)", async language => {
+  await page.setViewportSize({ width: 720, height: 900 });
+  await open('/booking-requests', { language });
+  const actions = await page.locator('tbody td:last-child').first().boundingBox();
+  const table = await page.locator('.table-wrap').boundingBox();
+  if (!actions || !table) throw new Error('The table is not shown');
+  expect(actions.x).toBeGreaterThanOrEqual(table.x - 1);
+  expect(actions.x + actions.width).toBeLessThanOrEqual(table.x + table.width + 1);
+});
 
 async function seriousBarriers() {
   await page.evaluate(`window.axe ?? (() => { ${axe.source} })(); 0`);
