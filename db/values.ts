@@ -7,7 +7,7 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core';
  */
 
 /** Names the column and never the value, which may be a student's. */
-export class ValueError extends Error {
+class ValueError extends Error {
   readonly code: 'INVALID_VALUE' | 'NUMBER_TOO_LARGE';
   constructor(place: string, code: ValueError['code'] = 'INVALID_VALUE') {
     super(`A value was refused (${place})`);

@@ -22,7 +22,7 @@ const TYPES: Record<string, string> = {
   '.json': 'application/json',
 };
 
-export interface ServerOptions {
+interface ServerOptions {
   /** The folder of the built screens. */
   screens: string;
   /** The page may load before it, but its calls wait for it. */

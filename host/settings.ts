@@ -1,5 +1,5 @@
 /** The addresses that an installation works with unless its settings file or environment says otherwise. */
-export const DEFAULT_SETTINGS = {
+const DEFAULT_SETTINGS = {
   CONTROL_SERVICE_URL: 'https://control.morvelo.example',
   PUBLIC_APP_BASE_URL: 'https://app.morvelo.example',
   EXAM_PORTAL_URL: 'https://exams.morvelo.example',
@@ -16,7 +16,7 @@ export const DEFAULT_SETTINGS = {
   MICROSOFT_GRAPH_URL: 'https://graph.microsoft.com/v1.0',
 };
 
-export type AddressSetting = keyof typeof DEFAULT_SETTINGS;
+type AddressSetting = keyof typeof DEFAULT_SETTINGS;
 
 /** An address as it stands in this moment, without trailing slashes. */
 export function addressSetting(name: AddressSetting): string {

@@ -19,7 +19,7 @@ const root = join(import.meta.dirname, '..');
 const manifestFile = join(root, 'package.json');
 const { name, productName } = manifest;
 
-export interface Packaging {
+interface Packaging {
   version: string;
   output: string;
   /** Signs the list of releases; the build trusts its public half. */

@@ -5,7 +5,7 @@ import { createdAt, id, instant, updatedAt } from './columns.ts';
 import { tenantId } from './tenant-columns.ts';
 
 /** Answers to the centre's own form fields, by field id; the label as the family saw it. */
-export type CustomAnswers = Record<string, { label?: string; value: unknown }>;
+type CustomAnswers = Record<string, { label?: string; value: unknown }>;
 
 export type BookingStatus = 'pending' | 'approved' | 'rejected' | 'cancelled';
 export type PaymentStatus = NonNullable<BookingRequest['paymentStatus']>;

@@ -13,7 +13,7 @@ import { groups, semesters, students, subjects } from './academic.ts';
 import { archivedForVerticalSwitchAt, createdAt, id, instant, updatedAt } from './columns.ts';
 import { tenantId } from './tenant-columns.ts';
 
-export type QuestionType = 'mcq' | 'true_false' | 'fill_blank' | 'essay';
+type QuestionType = 'mcq' | 'true_false' | 'fill_blank' | 'essay';
 export type QuestionOption = { key: string; text: string; textAr: string | null };
 
 export const exams = pgTable(

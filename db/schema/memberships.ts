@@ -4,7 +4,7 @@ import { students } from './academic.ts';
 import { createdAt, id, instant, updatedAt } from './columns.ts';
 import { tenantId } from './tenant-columns.ts';
 
-export type MembershipEntryMode = 'manual' | 'auto' | 'paid';
+type MembershipEntryMode = 'manual' | 'auto' | 'paid';
 
 export const membershipTiers = pgTable(
   'membership_tiers',

@@ -2,7 +2,7 @@ import { index, jsonb, pgTable, text } from 'drizzle-orm/pg-core';
 import { createdAt, id, instant } from './columns.ts';
 import { tenantId } from './tenant-columns.ts';
 
-export type RecipientKind = 'staff' | 'parent' | 'student';
+type RecipientKind = 'staff' | 'parent' | 'student';
 
 export const pushSubscriptions = pgTable(
   'push_subscriptions',

@@ -13,7 +13,7 @@ export interface Release {
   sha512: string;
 }
 
-export interface ReleaseList {
+interface ReleaseList {
   /** When it was signed, as an ISO instant. A list older than one already seen is a replay. */
   date: string;
   releases: Release[];

@@ -10,7 +10,7 @@ import { createGunzip } from 'node:zlib';
 import { unpackTar } from 'modern-tar/fs';
 import { compareVersions, PLATFORM, RELEASE_LIST, type Release, readReleaseList } from './feed.ts';
 
-export interface UpdaterOptions {
+interface UpdaterOptions {
   /**
    * The installation's folder. It holds the installed versions side by side in `versions`, and the file
    * `current` with the name of the one that the launcher starts.

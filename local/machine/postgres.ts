@@ -32,7 +32,7 @@ const UNPRIVILEGED =
 /** Becomes the server, and leaves a watcher behind that ends it when this process is gone, however it went. */
 const WITH_WATCHER = ['sh', '-c', 'exec 3<&0; { read -r _ <&3; kill -INT $$; } & exec "$0" "$@"'];
 
-export interface PostgresOptions {
+interface PostgresOptions {
   dataDir: string;
   /** Trades safety against a power cut for speed. */
   disposable?: boolean;

@@ -18,7 +18,7 @@ const { attendanceSessions, inboxNotifications, session, tenants, user } = schem
 
 const SESSION_DAYS = 30;
 
-export interface ControlOptions {
+interface ControlOptions {
   /** The shared database, as its owner. */
   databaseUrl: string;
   /** Where installations reach it, if that is elsewhere. */

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { listen } from './listen.ts';
 
-export interface StoredObject {
+interface StoredObject {
   key: string;
   contentType: string;
   bytes: Buffer;

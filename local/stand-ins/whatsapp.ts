@@ -3,7 +3,7 @@ import { text } from 'node:stream/consumers';
 import type { Place } from './index.ts';
 import { type Reply, serveJson } from './listen.ts';
 
-export interface ChatMessage {
+interface ChatMessage {
   instanceId: string;
   token: string;
   to: string;

@@ -3,7 +3,7 @@ import { readText, replaceFile, userFile } from '../installation/user-files.ts';
 import { parseJson } from '../outside.ts';
 
 /** They belong to the device: the same switch and cursor serve whoever signs in on it. */
-export interface DesktopPushPrefs {
+interface DesktopPushPrefs {
   enabled: boolean;
   /** The control service's clock at the last poll; the next one asks for what came after. */
   cursorMs: number;

@@ -110,7 +110,7 @@ const CATALOG = {
 
 export type PermissionKey = keyof typeof CATALOG;
 
-export const PERMISSION_KEYS = Object.keys(CATALOG) as PermissionKey[];
+const PERMISSION_KEYS = Object.keys(CATALOG) as PermissionKey[];
 
 export const PERMISSION_CATALOG = PERMISSION_KEYS.map(key => {
   const [category, label, description] = CATALOG[key];

@@ -12,7 +12,7 @@ const { notifications, user } = schema;
 /** Who hears of bookings and enrolments. */
 export const MANAGING_ROLES: StaffRole[] = ['admin', 'super_admin', 'moderator'];
 
-export interface NotificationPayload {
+interface NotificationPayload {
   type: 'booking_request' | 'user_created';
   /** Title and body are English; they are shown where `i18nKey` finds no text. */
   title: string;

@@ -16,7 +16,7 @@ const MATCH_KINDS = ['both', 'student_phone', 'parent_phone'] as const;
 const FILLED_IN = ['grade', 'gender', 'email'] as const;
 
 export type Phones = Partial<Pick<Student, 'phone' | 'parentPhone'>>;
-export type Identity = Pick<Student, 'fullName'> & Phones;
+type Identity = Pick<Student, 'fullName'> & Phones;
 export type DuplicateMatch = Awaited<ReturnType<typeof findDuplicates>>[number];
 
 /** The comparison of the students' unique index, for any table with a name and two phones. */

@@ -2,7 +2,7 @@ import { type CellObject, read, utils, writeFile } from '@e965/xlsx';
 
 /* The only file that loads the spreadsheet library, which is large: import it when it is needed. */
 
-export interface SheetLine {
+interface SheetLine {
   /** As the spreadsheet program shows it, blank rows counted. */
   rowNum: number;
   cells: string[];

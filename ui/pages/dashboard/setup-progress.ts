@@ -1,7 +1,7 @@
 import { api } from '../../shell/data/api.ts';
 import type { SetupStep } from '../../shell/display/getting-started.ts';
 
-export interface SetupProgress {
+interface SetupProgress {
   groupCount: number;
   done: Record<SetupStep, boolean>;
 }

@@ -6,7 +6,7 @@ import CANCEL_PAGE_TEXTS from './cancel-texts.json' with { type: 'json' };
 import BOOKING_ERROR_TEXTS from './error-texts.json' with { type: 'json' };
 import BOOKING_FORM_TEXTS from './form-texts.json' with { type: 'json' };
 
-export type FormText = keyof typeof BOOKING_FORM_TEXTS.en;
+type FormText = keyof typeof BOOKING_FORM_TEXTS.en;
 
 export const formWording = (language: Language) => (key: FormText, params?: TextParams) =>
   interpolate(BOOKING_FORM_TEXTS[language][key], params);

@@ -177,7 +177,7 @@ export const toDateOnly = (value: string | Date) =>
   typeof value === 'string' ? value.slice(0, 10) : formatInstant(value, 'yyyy-MM-dd');
 
 /** Without a zone: the calendar puts it at that time on the wall, whatever the season. */
-export const joinLocalDateTime = (day: string, time: string) => `${day}T${time}:00`;
+const joinLocalDateTime = (day: string, time: string) => `${day}T${time}:00`;
 
 const TEACHER_TONES = 6;
 

@@ -5,7 +5,7 @@ export const USUAL_LEAD_MINUTES = 60;
 /** How long before it is due the scheduled reminder must know of a link. */
 export const REMINDER_MARGIN_MINUTES = 30;
 
-export const extractZoomMeetingId = (link: string) => /zoom\.us\/[js]\/(\d+)/i.exec(link)?.[1];
+const extractZoomMeetingId = (link: string) => /zoom\.us\/[js]\/(\d+)/i.exec(link)?.[1];
 
 interface Meeting {
   meetingUrl: string;
