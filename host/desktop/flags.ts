@@ -1,8 +1,18 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { hasDisplay } from './system.ts';
 
 const NOBODY = 'http://127.0.0.1:9';
+const UNWANTED_FEATURES = [
+  'Translate',
+  'OptimizationHints',
+  'MediaRouter',
+  'NetworkTimeServiceQuerying',
+  // The window never goes to another site: a renderer kept in reserve for one would only take memory.
+  'SpareRendererForSitePerProcess',
+  // With it the screens' modules are parsed anew at every start, although their compiled code is in the cache.
+  'BackgroundResourceFetch',
+];
 const FLAGS = [
   '--remote-debugging-pipe',
   '--window-position=-32000,0',
@@ -22,8 +32,7 @@ const FLAGS = [
   '--disable-extensions',
   '--disable-search-engine-choice-screen',
   '--disable-sync',
-  // The window never goes to another site: a renderer kept in reserve for one would only take memory.
-  '--disable-features=Translate,OptimizationHints,MediaRouter,NetworkTimeServiceQuerying,SpareRendererForSitePerProcess',
+  `--disable-features=${UNWANTED_FEATURES.join()}`,
   // Its questions for a Google account and for newer parts cannot be turned off: they reach nobody.
   `--gaia-config-contents=${JSON.stringify({ urls: { gaia_url: { url: NOBODY } } })}`,
   `--component-updater=url-source=${NOBODY}`,
@@ -37,6 +46,10 @@ export function browserFlags(name: string) {
   if (!hasDisplay()) flags.push('--headless');
   // Wayland lets no program restore or raise its own window; its X server does.
   else if (process.platform === 'linux' && process.env.DISPLAY) flags.push('--ozone-platform=x11');
+  // One process less to start. On macOS that process is a sandbox, and stays.
+  if (process.platform !== 'darwin') flags.push('--enable-features=NetworkServiceInProcess2');
+  // Without a graphics device it would load a driver in software, only to find it too slow and draw by itself.
+  if (process.platform === 'linux' && !existsSync('/dev/dri')) flags.push('--disable-gpu', '--in-process-gpu');
   // The browser's sandbox refuses to work for root; `--test-type` keeps the warning about it out of the window.
   if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
   return flags;

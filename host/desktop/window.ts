@@ -127,9 +127,12 @@ async function show(browser: Browser, bounds: Area) {
   await window.restore();
   await attempt(window.setBounds(bounds));
   await attempt(window.setBounds({ windowState: 'maximized' }));
-  await sendPage('Emulation.setFocusEmulationEnabled', { enabled: false });
-  await sendPage('Page.resetNavigationHistory'); // nobody goes back to the blank page
-  await raise(browser);
+  // Together: the page is busy drawing, and would keep each of them waiting.
+  await Promise.all([
+    sendPage('Emulation.setFocusEmulationEnabled', { enabled: false }),
+    sendPage('Page.resetNavigationHistory'), // nobody goes back to the blank page
+    sendPage('Page.bringToFront'),
+  ]);
 }
 
 async function raise({ sendPage, window }: Browser) {
