@@ -1,6 +1,9 @@
 import { readFile, writeFile } from 'node:fs/promises';
-import { createServer, type RequestListener, type Server } from 'node:http';
+import type { RequestListener, Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+
+// An import would also load the module's WebSocket client, for which the browser's start would wait 40 ms.
+const { createServer } = process.getBuiltinModule('node:http');
 
 const BLANK_PAGE = '/blank';
 

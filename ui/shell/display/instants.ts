@@ -7,15 +7,14 @@ type Instant = Date | string | number | null | undefined;
 const pad = (number: number) => String(number).padStart(2, '0');
 const time = (at: Date) => `${pad(at.getHours())}:${pad(at.getMinutes())}`;
 
-const MONTH_FIRST = new Intl.DateTimeFormat('en-US', {
-  day: '2-digit',
-  month: 'short',
-  year: 'numeric',
-  timeZone: 'UTC',
-});
+const MONTH_FIRST = { day: '2-digit', month: 'short', year: 'numeric', timeZone: 'UTC' } as const;
+let monthFirst: Intl.DateTimeFormat | undefined;
 
 /** A stored day as "Oct 12, 2026", in both languages. */
-export const formatDay = (stored: string) => MONTH_FIRST.format(new Date(stored));
+export function formatDay(stored: string) {
+  monthFirst ??= new Intl.DateTimeFormat('en-US', MONTH_FIRST); // not at start-up: the first loads the calendar's data
+  return monthFirst.format(new Date(stored));
+}
 
 const PATTERNS = {
   'yyyy-MM-dd': day,

@@ -131,7 +131,8 @@ function SideNavItem({ item, collapsed }: { item: NavItem; collapsed: boolean })
 
 /** The sidebar is longer than most windows, and the search or a link may lead to a page at its far end. */
 function bringIntoView(link: HTMLElement | null) {
-  if (!link?.closest('[inert]')) link?.scrollIntoView({ block: 'nearest' });
+  if (!link || link.closest('[inert]')) return;
+  requestAnimationFrame(() => link.scrollIntoView({ block: 'nearest' })); // at once, the page is laid out twice
 }
 
 function useVisibility() {
