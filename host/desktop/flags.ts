@@ -40,6 +40,11 @@ const FLAGS = [
   '--password-store=basic',
   '--use-mock-keychain',
 ];
+/**
+ * There the browser would load a driver in software, only to find it too slow and draw by itself. With no driver
+ * that could crash, drawing needs no process of its own, nor the one that starts it.
+ */
+const WITHOUT_GRAPHICS_DEVICE = ['--disable-gpu', '--in-process-gpu', '--no-unsandboxed-zygote'];
 
 export function browserFlags(name: string) {
   const flags = [...FLAGS, `--class=${name.toLowerCase().replaceAll(' ', '-')}`];
@@ -48,8 +53,7 @@ export function browserFlags(name: string) {
   else if (process.platform === 'linux' && process.env.DISPLAY) flags.push('--ozone-platform=x11');
   // One process less to start. On macOS that process is a sandbox, and stays.
   if (process.platform !== 'darwin') flags.push('--enable-features=NetworkServiceInProcess2');
-  // Without a graphics device it would load a driver in software, only to find it too slow and draw by itself.
-  if (process.platform === 'linux' && !existsSync('/dev/dri')) flags.push('--disable-gpu', '--in-process-gpu');
+  if (process.platform === 'linux' && !existsSync('/dev/dri')) flags.push(...WITHOUT_GRAPHICS_DEVICE);
   // The browser's sandbox refuses to work for root; `--test-type` keeps the warning about it out of the window.
   if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
   return flags;

@@ -7,7 +7,6 @@ import { basename, join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { createGunzip } from 'node:zlib';
-import { unpackTar } from 'modern-tar/fs';
 import { compareVersions, PLATFORM, RELEASE_LIST, type Release, readReleaseList } from './feed.ts';
 
 interface UpdaterOptions {
@@ -222,6 +221,7 @@ async function get(url: string, signal?: AbortSignal) {
 }
 
 async function unpack(archive: string, version: string, folder: string) {
+  const { unpackTar } = await import('modern-tar/fs');
   // The archive holds a whole installation, of which the launcher and the resources stay as they are.
   const content = unpackTar(folder, {
     map: header => ({ ...header, name: header.name.split(`/versions/${version}/`)[1] ?? '' }),
