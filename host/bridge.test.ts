@@ -29,6 +29,17 @@ test('a record that rows share travels once, and each row gets its own one back'
   expect(new TextDecoder().decode(pack(rows) as Uint8Array).match(/physics|هبة/g)).toHaveLength(2);
 });
 
+test('a long list names its fields once, and arrives the same with an odd row in it', () => {
+  const group = { name: 'physics' };
+  const rows = Array.from({ length: 200 }, (_, i) => ({ at: new Date(i), fee: null, seats: [{ i }], group }));
+  const value = { rows, last: group, texts: ['\u0001t', ['fee'], [1]] };
+  expect(unpack(pack(value))).toStrictEqual(value);
+  expect((pack(rows) as string).match(/"seats"|physics/g)).toHaveLength(2);
+
+  for (const odd of [null, 'text', { at: 1 }, { ...rows[0], more: 1 }, { ...rows[0], fee: undefined }])
+    expect(unpack(pack([...rows, odd]))).toEqual([...rows, odd]);
+});
+
 test.each([new Map([[1, 2]]), new Set([1]), new ArrayBuffer(1), new Uint16Array(1), Promise.resolve()])(
   'what would arrive empty or changed is refused: %o',
   value => expect(() => pack({ rows: [{ value }] })).toThrow('plain data only'),

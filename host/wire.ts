@@ -2,8 +2,13 @@
  * How plain data travels between window and host: JSON, in which instants and byte arrays keep their kind.
  * JSON has no place for either, so they become marked texts; the bytes themselves follow the JSON as they are.
  * A record that many rows share, such as their group, is sent once, and from then on its number.
+ * A long list of like records is sent as a table, with the names of the fields once: they are half of its size.
  */
 const MARK = '\u0001';
+const TABLE = `${MARK}t`;
+const LONG_LIST = 100;
+
+type Row = Record<string, unknown>;
 
 export function pack(value: unknown): string | Uint8Array<ArrayBuffer> {
   const blobs: Uint8Array[] = [];
@@ -39,16 +44,32 @@ function mark(root: unknown, blobs: Uint8Array[]): unknown {
       blobs.push(value);
       return `${MARK}b${value.length}`;
     }
-    if (Array.isArray(value)) return value.map(walk);
+    if (Array.isArray(value)) {
+      const fields = commonFields(value);
+      return fields
+        ? [TABLE, fields, ...value.map(row => fields.map(field => walk(row[field])))]
+        : value.map(walk);
+    }
     if (numbers.has(value)) return `${MARK}r${numbers.get(value)}`;
     refuseUnlessRecord(value);
-    const copy: Record<string, unknown> = {};
-    for (const key in value) copy[key] = walk((value as Record<string, unknown>)[key]);
+    const copy: Row = {};
+    for (const key in value) copy[key] = walk((value as Row)[key]);
     numbers.set(value, numbers.size);
     return copy;
   };
   return walk(root);
 }
+
+/** The fields of a long list's records, if each has just these. In a table an undefined one would arrive as null. */
+function commonFields(list: unknown[]) {
+  if (list.length < LONG_LIST || !list.every(isPlainRecord)) return undefined;
+  const fields = Object.keys(list[0] as Row);
+  const hasJustThese = (row: Row) =>
+    Object.keys(row).length === fields.length && fields.every(field => row[field] !== undefined);
+  return list.every(hasJustThese) ? fields : undefined;
+}
+
+const isPlainRecord = (value: unknown): value is Row => value?.constructor === Object;
 
 /** A `Map`, a `Set`, an `ArrayBuffer` and their like would arrive as empty records. */
 function refuseUnlessRecord(value: object) {
@@ -75,11 +96,17 @@ function unmark(json: string, bytes: Uint8Array): unknown {
   const walk = (item: unknown): unknown => {
     if (typeof item === 'string') return read(item);
     if (typeof item !== 'object' || item === null) return item;
-    if (Array.isArray(item)) return item.map(walk);
-    const record = item as Record<string, unknown>;
+    if (Array.isArray(item)) return item[0] === TABLE ? readTable(item[1], item.slice(2)) : item.map(walk);
+    const record = item as Row;
     for (const key in record) record[key] = walk(record[key]);
     records.push(record);
     return record;
   };
+  const readTable = (fields: string[], rows: unknown[][]) =>
+    rows.map(cells => {
+      const row: Row = {};
+      for (const [index, field] of fields.entries()) row[field] = walk(cells[index]);
+      return row;
+    });
   return walk(value);
 }
