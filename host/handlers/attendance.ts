@@ -1,4 +1,4 @@
-import { and, desc, eq, getTableColumns, isNotNull, isNull, type SQL } from 'drizzle-orm';
+import { and, desc, eq, inArray, isNotNull, isNull, type SQL } from 'drizzle-orm';
 import { heldRotation } from '../../common/attendance.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { AttendanceSession } from '../../db/schema/index.ts';
@@ -11,7 +11,7 @@ import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { checkAndApplyAutoPromotion } from '../lib/memberships/promotion.ts';
-import { fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+import { byId, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 const {
   attendanceCheckins: checkins,
@@ -153,14 +153,24 @@ export function registerAttendanceHandlers() {
   authedHandler('attendance.getDoorToken', attendanceOperations.getDoorToken);
 }
 
-/** The last archived first; where none is archived, the last begun. */
+/** The last archived first; where none is archived, the last begun. A join would carry a group again for each. */
 async function listSessions(ctx: SessionContext, condition: SQL) {
-  return getDb()
-    .select({ ...getTableColumns(sessions), group: { id: groups.id, name: groups.name } })
-    .from(sessions)
-    .leftJoin(groups, referredBy(ctx, groups, sessions.groupId))
-    .where(and(ofTenant(ctx, sessions), condition))
-    .orderBy(desc(sessions.archivedAt), desc(sessions.startedAt), sessions.id);
+  const db = getDb();
+  const listed = and(ofTenant(ctx, sessions), condition);
+  const groupIds = db.select({ id: sessions.groupId }).from(sessions).where(listed);
+  const [found, groupsById] = await Promise.all([
+    db
+      .select()
+      .from(sessions)
+      .where(listed)
+      .orderBy(desc(sessions.archivedAt), desc(sessions.startedAt), sessions.id),
+    db
+      .select({ id: groups.id, name: groups.name })
+      .from(groups)
+      .where(and(ofTenant(ctx, groups), inArray(groups.id, groupIds)))
+      .then(byId),
+  ]);
+  return found.map(session => ({ ...session, group: groupsById.get(session.groupId) ?? null }));
 }
 
 function findSession(ctx: SessionContext, id: string) {

@@ -123,3 +123,5 @@ export const referredBy = (ctx: Caller, table: TenantTable, column: PgColumn) =>
   and(eq(table.id, column), ofTenant(ctx, table));
 
 export const countWhere = (condition?: SQL) => sql`count(*) filter (where ${condition})`.mapWith(Number);
+
+export const byId = <Row extends { id: string }>(rows: Row[]) => new Map(rows.map(row => [row.id, row]));

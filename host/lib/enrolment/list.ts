@@ -2,7 +2,7 @@ import { and, desc, inArray, type SQLWrapper } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
-import { ofTenant, referredBy } from '../rows.ts';
+import { byId, ofTenant, referredBy } from '../rows.ts';
 
 const { groups, students, subjects, subscriptions, teachers } = schema;
 
@@ -39,8 +39,6 @@ export async function listEnrolments(
     group: groupsById.get(enrolment.groupId) ?? null,
   }));
 }
-
-const byId = <Row extends { id: string }>(rows: Row[]) => new Map(rows.map(row => [row.id, row]));
 
 function readStudents(db: Database, ctx: Caller, ids: SQLWrapper) {
   const { id, fullName, phone, parentPhone } = students;
