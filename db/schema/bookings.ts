@@ -8,7 +8,7 @@ import { tenantId } from './tenant-columns.ts';
 type CustomAnswers = Record<string, { label?: string; value: unknown }>;
 
 export type BookingStatus = 'pending' | 'approved' | 'rejected' | 'cancelled';
-export type PaymentStatus = NonNullable<BookingRequest['paymentStatus']>;
+export type PaymentStatus = 'pending' | 'submitted' | 'confirmed' | 'rejected' | 'not_required';
 
 export const bookingRequests = pgTable(
   'booking_requests',
@@ -30,9 +30,7 @@ export const bookingRequests = pgTable(
     reviewedAt: instant(),
     reviewNote: text(),
     paymentMethod: text(),
-    paymentStatus: text({ enum: ['pending', 'submitted', 'confirmed', 'rejected', 'not_required'] }).default(
-      'pending',
-    ),
+    paymentStatus: text().$type<PaymentStatus>().default('pending'),
     paymentAmount: numeric(),
     paymentCurrency: text().default('EGP'),
     paymentReference: text(),

@@ -28,9 +28,7 @@ export const exams = pgTable(
     subjectId: uuid().references(() => subjects.id, { onDelete: 'set null' }),
     groupId: uuid().references(() => groups.id, { onDelete: 'set null' }),
     semesterId: uuid().references(() => semesters.id, { onDelete: 'set null' }),
-    examType: text({ enum: ['monthly', 'review', 'quiz', 'final'] })
-      .notNull()
-      .default('monthly'),
+    examType: text().$type<'monthly' | 'review' | 'quiz' | 'final'>().notNull().default('monthly'),
     durationMinutes: integer().notNull().default(60),
     totalMarks: integer().notNull().default(0),
     passingMarks: integer(),

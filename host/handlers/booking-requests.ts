@@ -14,7 +14,13 @@ import { ofTenant, ownedRows } from '../lib/rows.ts';
 const { bookingRequests: requests } = schema;
 const rows = ownedRows(requests, 'Booking request');
 
-const ALLOWED_PAYMENT_STATUSES = requests.paymentStatus.enumValues;
+const ALLOWED_PAYMENT_STATUSES: PaymentStatus[] = [
+  'pending',
+  'submitted',
+  'confirmed',
+  'rejected',
+  'not_required',
+];
 
 interface Decision {
   id: string;

@@ -44,7 +44,9 @@ const booking = { studentName: 'Hala', parentPhone: '01005550002' };
 test.each([
   ['subjects.setStatus', { id: ours.subject, status: 'asleep' }, 'INVALID_VALUE'],
   ['groups.update', { id: ours.group, patch: { deliveryMode: 'by post' } }, 'INVALID_VALUE'],
-  ['bookingRequests.create', { ...booking, paymentStatus: 'paid' }, 'INVALID_VALUE'],
+  ['bookingRequests.create', { ...booking, paymentStatus: 7 }, 'INVALID_VALUE'],
+  ['bookingRequests.create', { ...booking, paymentStatus: 'paid' }, undefined],
+  ['exams.update', { id: ours.exam, patch: { examType: 'oral' } }, undefined],
   ['teachers.update', { id: ours.teacher, patch: { commission: 'NaN' } }, 'INVALID_VALUE'],
   ['commissions.settle', { periodStart: '0025-03-01', periodEnd: '2025-03-31' }, 'PERIOD_TOO_LONG'],
   ['bookingRequests.create', { ...booking, studentName: photo }, 'TEXT_TOO_LONG'],
