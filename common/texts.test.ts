@@ -15,14 +15,24 @@ test.each([
   expect(translate(language, key, params)).toBe(text);
 });
 
+const LOST = 'Network error. Please try again.';
+
 test.each<[object | null, TextKey | undefined, string]>([
   [{ code: 'GROUP_FULL', message: 'x' }, 'login.err_login_failed', 'This group is full.'],
   [{ code: 'OTP_TOKEN_INVALID' }, undefined, 'That code is not correct.'],
   [{ code: '22003' }, undefined, 'One of the numbers is too large. Check it and try again.'],
   [{ code: 'HTTP_502', message: 'x' }, 'login.err_login_failed', 'Login failed'],
   [{ message: 'Branch not found' }, undefined, 'Branch not found'],
-  [{ name: 'NetworkError', message: 'x' }, 'login.err_login_failed', 'Network error. Please try again.'],
-  [{ message: 'connect ECONNRESET 10.0.0.1:5432' }, undefined, 'Network error. Please try again.'],
+  [{ name: 'NetworkError', message: 'x' }, 'login.err_login_failed', LOST],
+  [{ message: 'connect ECONNRESET 10.0.0.1:5432' }, undefined, LOST],
+  [{ message: 'Connection terminated unexpectedly' }, 'attendance.toast.delete_failed', LOST],
+  [{ message: 'The database did not answer in time' }, 'users.toast.reset_failed', LOST],
+  [{ code: '57P03', message: 'the database system is starting up' }, 'users.toast.reset_failed', LOST],
+  [
+    { code: 'OUTCOME_UNKNOWN', message: 'Connection terminated before' },
+    'users.toast.reset_failed',
+    t('errors.outcome_unknown'),
+  ],
   [{ message: '' }, undefined, 'Something went wrong. Please try again.'],
   [null, undefined, 'Something went wrong. Please try again.'],
 ])('%o is told as its code, the screen or the host says it', (error, fallback, message) => {

@@ -93,7 +93,7 @@ test('picked students keep their batch through a lost database, and leave select
   ground.database.cut();
   await button('تخصيص لـ 2 طالب').click();
   await page
-    .getByText('فشل حفظ الشريحة.')
+    .getByText('خطأ في الاتصال')
     .waitFor()
     .finally(() => ground.database.resume());
   await button('تخصيص لـ 2 طالب').click();

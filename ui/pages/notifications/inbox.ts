@@ -9,11 +9,11 @@ export type InboxTab = 'all' | 'unread';
 export const asRead = (rows: NotificationItem[], id?: string) =>
   rows.map(row => (row.readAt || (id && row.id !== id) ? row : { ...row, readAt: new Date() }));
 
-/** What bell and page do with notices. A mark that fails is not told: the notice just stays unread. */
+/** What bell and page do with notices. One that can't be marked as it is opened just stays unread. */
 export function useReading(onRead: (id: string) => void, onAllRead: () => unknown) {
   const navigate = useNavigate();
   const markRead = useAction(api.notifications.markRead, { tell: ignore, after: (_, id) => onRead(id) });
-  const markAllRead = useAction(() => api.notifications.markAllRead(), { tell: ignore, after: onAllRead });
+  const markAllRead = useAction(() => api.notifications.markAllRead(), { after: onAllRead });
 
   function open({ id, readAt, link }: NotificationItem) {
     if (!readAt && !markRead.busyWith(id)) markRead(id);

@@ -1,6 +1,7 @@
 import { MIN_PASSWORD_LENGTH } from '../../../common/password.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
+import { SERVICE_AWAY } from '../../shell/data/errors.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Field, FormDialog, SecretInput } from '../../shell/kit/index.ts';
 
@@ -16,6 +17,7 @@ export function PasswordDialog({ onClose }: { onClose: () => void }) {
     save: ({ currentPassword, newPassword }) => api.auth.changePassword({ currentPassword, newPassword }),
     done: 'profile.toast.pw_changed',
     failed: 'profile.toast.pw_failed',
+    codes: SERVICE_AWAY,
     close: onClose,
   });
 

@@ -27,7 +27,7 @@ export function TicketThread({ ticketId, onBack }: { ticketId: string; onBack: (
   const isOpen = ticket && ticket.status !== 'closed';
 
   const close = useAction(() => api.support.close({ ticketId, locale: language }), {
-    failed: 'support.load_failed',
+    failed: 'support.close_failed',
     after: thread.reload,
   });
   async function askToClose() {

@@ -4,6 +4,7 @@ import type { UserRecord } from '../../../host/handlers/users.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
+import { SERVICE_AWAY } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { Ltr, Menu, MenuItem, useConfirm } from '../../shell/kit/index.ts';
 import { ActiveBadge, RoleBadge } from './badges.tsx';
@@ -30,6 +31,7 @@ export function UserRow({ user, onEdit, onChanged }: UserRowProps) {
     {
       done: () => ({ key: 'users.toast.reset_sent', params: { email } }),
       failed: 'users.toast.reset_failed',
+      codes: SERVICE_AWAY,
     },
   );
   const toggleActive = useAction(() => api.users.setActive(id, !isActive), {

@@ -16,16 +16,29 @@ const ERROR_CODE_KEYS: Record<string, TextKey> = {
   54000: 'errors.text_too_long',
 };
 
-/** How the system and the driver say that the database is out of reach, which is nothing to show anybody. */
-const LOST_CONNECTION =
-  /\bE(CONN[A-Z]+|(HOST|NET)UNREACH|NOTFOUND|AI_AGAIN|TIMEDOUT|PIPE)\b|^Connection terminated/;
+/** How the system, the driver and the pool say that the database is out of reach. Nothing to show anybody. */
+const LOST_MESSAGES = [
+  /\bE(CONN[A-Z]+|(HOST|NET)UNREACH|NOTFOUND|AI_AGAIN|TIMEDOUT|PIPE)\b/,
+  /^(Connection terminated|Client has encountered a connection error)/,
+  /^(timeout exceeded when trying to connect|The database did not answer in time)/,
+];
 
-export const isLostConnection = ({ name, message = '' }: Partial<CallFailure>) =>
-  name === 'NetworkError' || LOST_CONNECTION.test(message);
+/** A database that hangs up, shuts down or is starting. */
+const LOST_CODES = /^(08...|57P0[1-3])$/;
+
+export const isLostConnection = ({ name, code = '', message = '' }: Partial<CallFailure>) =>
+  name === 'NetworkError' || LOST_CODES.test(code) || LOST_MESSAGES.some(lost => lost.test(message));
+
+/** `codes` for a call to the control service whose own text would blame the user: a gateway with nobody behind it. */
+export const SERVICE_AWAY: Record<string, TextKey> = {
+  HTTP_502: 'toasts.network_error',
+  HTTP_503: 'toasts.network_error',
+  HTTP_504: 'toasts.network_error',
+};
 
 /**
  * What to tell the user: the text of the error's code, filled from its details, else the screen's own text, else
- * the error's message.
+ * the error's message. A lost connection is told as that: many a screen's text guesses at another cause.
  */
 export function errToMessage(
   error: unknown,
@@ -33,11 +46,10 @@ export function errToMessage(
   fallback: TextKey = 'common.error_generic',
 ): string {
   const { code, message, name, details } = (error ?? {}) as Partial<CallFailure>;
-  if (name === 'NetworkError') return t('toasts.network_error');
   const key = ERROR_CODE_KEYS[String(code)] ?? `errors.${code}`.toLowerCase();
   if (code && isTextKey(key)) return t(key, details as TextParams | undefined);
-  if (fallback !== 'common.error_generic' || !message) return t(fallback);
-  return LOST_CONNECTION.test(message) ? t('toasts.network_error') : message;
+  if (isLostConnection({ name, code, message })) return t('toasts.network_error');
+  return fallback === 'common.error_generic' && message ? message : t(fallback);
 }
 
 /** Something to tell the user: a text, or a text with its values and the tone of its toast. */

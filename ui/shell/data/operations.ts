@@ -16,7 +16,7 @@ import { errToMessage, type Message, Refusal, toNotice } from './errors.ts';
 export { refuse } from './errors.ts';
 
 interface OperationOptions {
-  /** What a failure says whose code has no text. */
+  /** What a failure says whose code has no text, unless the connection is lost. */
   failed?: TextKey;
   /** No toast: the screen shows `error` itself, or nothing. */
   silent?: boolean;
@@ -149,7 +149,7 @@ function usePolling(poll: () => void, everyMs?: number, inFocus = false) {
 export interface ActionOptions<A extends unknown[], R> {
   /** The toast of success: a text, or one chosen by the answer, with values and a tone. */
   done?: TextKey | ((answer: R, ...args: A) => Message | undefined);
-  /** What a failure says whose code has no text. */
+  /** What a failure says whose code has no text, unless the connection is lost. */
   failed?: TextKey;
   /** The screen's own words for error codes: `{ GROUP_FULL: 'groups.toast.full' }`. */
   codes?: Record<string, TextKey | ((failure: CallFailure) => Message)>;
