@@ -84,6 +84,7 @@ function ExamMenu({ exam, onChanged: after }: ExamRowProps) {
       title: t('exams.delete_title'),
       body: t('exams.delete_body', { name: examTitle(row) }),
     }),
+    staysOnFailure: true,
     done: 'exams.toast.deleted',
     after,
   });

@@ -3,7 +3,7 @@ import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { downloadedCsv } from '../../../tests/support/download.ts';
 
-const { ground, api, make, page, open, button } = await startScreens();
+const { ground, api, make, page, open, button, row, choose } = await startScreens();
 
 const PIXEL = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=', 'base64');
 const tab = (name: string) => page.getByRole('tab', { name });
@@ -160,6 +160,19 @@ test('why an exam is not published, and a question not taken from its bank, is t
   await button('إلغاء').click();
   await button('انشر').click();
   await page.getByText(/ناقصة \(4\)\. سؤال 2: نص السؤال ناقص • سؤال 3: .+ • و1 كمان$/).waitFor();
+});
+
+test('a deletion without the database says so, and its question stays for the next try', async () => {
+  const exam = await newExam();
+  await open('/exams');
+  await choose(row(exam.slug), 'حذف');
+  const yes = page.getByRole('alertdialog').getByRole('button', { name: 'حذف' });
+  ground.database.cut();
+  await yes.click();
+  await page.getByText('خطأ في الاتصال').waitFor().finally(ground.database.resume);
+  await yes.click();
+  await row(exam.slug).waitFor({ state: 'detached' });
+  await expect.poll(() => api.exams.get(exam.id)).toBeNull();
 });
 
 test('an essay is graded within its marks, exported, and the attempt cleared for a retake', async () => {

@@ -36,6 +36,7 @@ export function StudentSalesTab({ studentId, studentName }: { studentId: string;
       body: t('inventory.student_sales.void_confirm_body'),
       confirmText: t('inventory.student_sales.void'),
     }),
+    staysOnFailure: true,
     done: 'inventory.toast.void_done',
     after: loaded.reload,
   });

@@ -1,6 +1,6 @@
 import { type TextKey, useVerticalT } from '../contexts/language.tsx';
 import { type ConfirmOptions, useConfirm } from '../kit/layers/confirm.tsx';
-import { type ActionOptions, refuse, useAction } from './operations.ts';
+import { type ActionOptions, refuse, useAction, useTellFailure } from './operations.ts';
 
 interface DeleteOptions<Row, R> extends ActionOptions<[Row], NoInfer<R>> {
   /** How many records still need the row, and what is said, with that `{count}`, when there are any. */
@@ -8,12 +8,15 @@ interface DeleteOptions<Row, R> extends ActionOptions<[Row], NoInfer<R>> {
   /** The title of the confirmation, or all of it where it names the row. */
   question: TextKey | ((row: Row) => ConfirmOptions);
   remove: (row: Row) => Promise<R>;
+  /** The confirmation stays open after a failure, for another try. */
+  staysOnFailure?: boolean;
 }
 
 /** The action that deletes a row for good, once nothing needs it and the person is sure. */
-export function useDelete<Row, R>({ usedBy, question, remove, ...options }: DeleteOptions<Row, R>) {
+export function useDelete<Row, R>({ usedBy, question, remove, staysOnFailure, ...options }: DeleteOptions<Row, R>) {
   const t = useVerticalT();
   const confirm = useConfirm();
+  const tellFailure = useTellFailure(options);
   return useAction<[Row], R>(async row => {
     const count = await usedBy?.count(row);
     if (usedBy && count) refuse(usedBy.refusal, { count });
@@ -26,6 +29,7 @@ export function useDelete<Row, R>({ usedBy, question, remove, ...options }: Dele
       async action() {
         answer = await remove(row);
       },
+      onFailed: staysOnFailure ? tellFailure : undefined,
     });
     return answer;
   }, options);

@@ -177,19 +177,12 @@ export interface ActionOptions<A extends unknown[], R> {
  */
 export function useAction<A extends unknown[], R>(
   act: (...args: A) => Promise<R | false>,
-  { done, failed, codes, verbatim, tell, close, after }: NoInfer<ActionOptions<A, R>> = {},
+  { done, close, after, ...wording }: NoInfer<ActionOptions<A, R>> = {},
 ) {
   const t = useVerticalT();
   const [running, setRunning] = useState<A[]>([]);
   const isShown = useIsShown();
-
-  const wordFailure = (error: unknown) => {
-    const failure = error as CallFailure;
-    const own = error instanceof Refusal ? error.reason : codes?.[failure?.code ?? ''];
-    if (own) return toNotice(typeof own === 'function' ? own(failure) : own, t);
-    const fallback = verbatim && failure?.message ? undefined : failed;
-    return { text: errToMessage(error, t, fallback), tone: undefined };
-  };
+  const tellFailure = useTellFailure(wording);
 
   const run = async (...args: A) => {
     setRunning(calls => [...calls, args]);
@@ -204,8 +197,7 @@ export function useAction<A extends unknown[], R>(
       if (isShown()) close?.();
       await after?.(answer, ...args);
     } catch (error) {
-      const { text, tone = 'error' } = wordFailure(error);
-      (tell && isShown() ? tell : toast[tone])(text); // a form that was left has no place to show it
+      tellFailure(error);
     } finally {
       setRunning(calls => calls.filter(call => call !== args));
     }
@@ -215,6 +207,27 @@ export function useAction<A extends unknown[], R>(
     busy: running.length > 0,
     busyWith: (row: A[0]) => running.some(([first]) => identityOf(first) === identityOf(row)),
   });
+}
+
+type FailureOptions = Pick<ActionOptions<[], unknown>, 'failed' | 'codes' | 'verbatim' | 'tell'>;
+
+/** How an action tells its failure. */
+export function useTellFailure({ failed, codes, verbatim, tell }: FailureOptions) {
+  const t = useVerticalT();
+  const isShown = useIsShown();
+
+  const wordFailure = (error: unknown) => {
+    const failure = error as CallFailure;
+    const own = error instanceof Refusal ? error.reason : codes?.[failure?.code ?? ''];
+    if (own) return toNotice(typeof own === 'function' ? own(failure) : own, t);
+    const fallback = verbatim && failure?.message ? undefined : failed;
+    return { text: errToMessage(error, t, fallback), tone: undefined };
+  };
+
+  return (error: unknown) => {
+    const { text, tone = 'error' } = wordFailure(error);
+    (tell && isShown() ? tell : toast[tone])(text); // a form that was left has no place to show it
+  };
 }
 
 /** A row is the same row after a reload. */

@@ -24,6 +24,8 @@ export interface ConfirmOptions {
 interface Question extends ConfirmOptions {
   /** Runs on a yes, and the dialog stays, busy, until it has ended. Its failure is the failure of `confirm`. */
   action?: () => Promise<unknown>;
+  /** Takes the action's failure instead, and the question stays for another try. */
+  onFailed?: (error: unknown) => void;
 }
 
 type Confirm = (question: Question) => Promise<boolean>;
@@ -41,7 +43,7 @@ export function ConfirmProvider({ children }: { children: ReactNode }) {
   const [shown, setShown] = useState<{ question: Question; busy?: boolean }>();
   const answer = useRef<(confirmed: boolean) => void>(undefined);
 
-  const confirm = useCallback<Confirm>(async question => {
+  const confirm = useCallback<Confirm>(async function ask(question): Promise<boolean> {
     answer.current?.(false);
     const { promise, resolve } = Promise.withResolvers<boolean>();
     answer.current = resolve;
@@ -53,6 +55,10 @@ export function ConfirmProvider({ children }: { children: ReactNode }) {
         await question.action();
       }
       return confirmed;
+    } catch (error) {
+      if (!question.onFailed || answer.current !== resolve) throw error;
+      question.onFailed(error);
+      return ask(question);
     } finally {
       if (answer.current === resolve) setShown(undefined); // unless the next question stands there by now
     }
