@@ -21,6 +21,12 @@ export default function BookingsPage() {
   const [adding, setAdding] = useState(false);
 
   const groups = useOperation(api.groups.list, [], LOADING);
+  const enrolments = useOperation(
+    () => (groupId ? api.subscriptions.listByGroup(groupId) : undefined),
+    [groupId],
+    LOADING,
+  );
+  const reload = () => Promise.all([groups.reload(), enrolments.reload()]);
   const anyStudent = useOperation(() => api.students.listRecent({ limit: 1 }), [], { silent: true });
 
   return (
@@ -47,7 +53,7 @@ export default function BookingsPage() {
         }
       />
       <BookingLinkCard />
-      <Pending operation={groups} />
+      <Pending operation={{ ...groups, reload }} />
       {groups.data && (
         <GroupsView
           groups={groups.data}
@@ -59,15 +65,15 @@ export default function BookingsPage() {
       {groups.data && groupId && (
         <EnrolmentList
           key={groupId}
-          groupId={groupId}
+          enrolments={enrolments}
           name={groups.data.find(({ id }) => id === groupId)?.name}
-          onChanged={groups.reload}
+          onChanged={reload}
           onBack={() => setQuery({})}
         />
       )}
 
       {adding && groups.data && (
-        <AddBookingDialog groups={groups.data} onAdded={groups.reload} onClose={() => setAdding(false)} />
+        <AddBookingDialog groups={groups.data} onAdded={reload} onClose={() => setAdding(false)} />
       )}
     </>
   );

@@ -1,9 +1,8 @@
 import { ArrowLeft } from 'lucide-react';
 import { useState } from 'react';
+import type { EnrolmentWithRelations } from '../../../host/handlers/subscriptions.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
-import { useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   Card,
@@ -15,13 +14,12 @@ import {
   Table,
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
-import { Pending } from '../../shell/layout/Pending.tsx';
+import { type Load, Pending } from '../../shell/layout/Pending.tsx';
 import { BookingRow } from './BookingRow.tsx';
 import { toUiStatus, UI_STATUSES, type UiStatus } from './status.ts';
-import { LOADING } from './useRosters.ts';
 
 interface EnrolmentListProps {
-  groupId: string;
+  enrolments: Load & { data?: EnrolmentWithRelations[] };
   /** Missing for an archived group. */
   name?: string;
   onChanged: () => unknown;
@@ -31,10 +29,9 @@ interface EnrolmentListProps {
 const COLUMNS = ['student', 'group', 'student_phone', 'parent_phone', 'status', 'created_at'] as const;
 
 /** One group's enrolments, of any status. */
-export function EnrolmentList({ groupId, name = '—', onChanged, onBack }: EnrolmentListProps) {
+export function EnrolmentList({ enrolments, name = '—', onChanged, onBack }: EnrolmentListProps) {
   const t = useVerticalT();
   const [shown, setShown] = useState<UiStatus | 'all'>('all');
-  const enrolments = useOperation(() => api.subscriptions.listByGroup(groupId), [groupId], LOADING);
   const list = useList(enrolments.data, {
     filter: ({ status }) => shown === 'all' || toUiStatus(status) === shown,
     searchIn: ({ student, group }) => [student?.fullName, student?.phone, student?.parentPhone, group?.name],
@@ -75,7 +72,7 @@ export function EnrolmentList({ groupId, name = '—', onChanged, onBack }: Enro
                 <BookingRow
                   key={enrolment.id}
                   enrolment={enrolment}
-                  onChanged={() => Promise.all([enrolments.reload(), onChanged()])}
+                  onChanged={onChanged}
                 />
               ))}
             </tbody>

@@ -53,7 +53,7 @@ export function GroupsView({ groups, hidden, onOpen, onArchived }: GroupsViewPro
   });
   const inView = useRosters(groups, hidden || all.data || layout.value === 'list' ? [] : list.paged);
   const rosterOf = (id: string) => (all.data ?? inView.data)?.get(id);
-  const mayFindMore = hasSearched && !all.data && list.found.length === 0;
+  const mayFindMore = hasSearched && groups.length > 0 && !all.data && list.found.length === 0;
 
   const archive = useAction(({ id }: GroupWithRelations) => api.groups.archive(id), {
     done: 'bookings.toast.group_archived',

@@ -114,6 +114,22 @@ test("confirming, cancelling and deleting show in the group's list and on its ca
   await card('مجموعة السبت').getByText('مريم').waitFor();
 });
 
+test("a booking that is added while its group's list is open appears in it", async () => {
+  const subject = await make.subject({ name: 'كيمياء' });
+  const teacher = await make.teacher({ name: 'هبة مصطفى' });
+  const { id } = await make.group({ name: 'مجموعة السبت', subjectId: subject.id, teacherId: teacher.id });
+  await make.student({ fullName: 'مريم طارق' });
+  await open(`/bookings?group=${id}`);
+  await page.getByText('قائمة الحجوزات (0)').waitFor();
+  await button('إضافة حجز').click();
+  await pick('الطالب', 'مريم');
+  await pick('المادة', 'كيمياء');
+  await pick('المدرس', 'هبة');
+  await pick('المجموعة', 'السبت');
+  await button('إضافة الحجز').click();
+  await row('مريم طارق').waitFor();
+});
+
 test('an archived group keeps its enrolments in view and can be restored', async () => {
   const { id: groupId } = await make.group({ name: 'مجموعة السبت' });
   await make.enrolment({ groupId });
@@ -121,6 +137,8 @@ test('an archived group keeps its enrolments in view and can be restored', async
   await choose(card('مجموعة السبت'), 'أرشفة');
   await page.getByText('لسه مفيش مجموعات').waitFor();
   expect(await button('إضافة حجز').isDisabled()).toBe(true);
+  await page.getByPlaceholder('ابحث في المجموعات').fill('مريم');
+  await page.getByText('لسه مفيش مجموعات').waitFor();
 
   await button('المؤرشفة').click();
   await card('مجموعة السبت').getByText('1 طالب مشترك').waitFor();

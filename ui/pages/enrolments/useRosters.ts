@@ -11,9 +11,9 @@ export const LOADING = { failed: 'bookings.toast.load_failed', silent: true } as
  * Who is actively enrolled in each of the `wanted` groups, the newest first. Whenever the groups are read anew,
  * which every change of an enrolment leads to, so are they.
  */
-export function useRosters(groups: GroupWithRelations[] | undefined, wanted: { id: string }[]) {
+export function useRosters(groups: GroupWithRelations[], wanted: { id: string }[]) {
   const ids = wanted.map(({ id }) => id).join();
-  return useOperation(() => (groups && ids ? loadRosters(ids.split(',')) : undefined), [groups, ids], {
+  return useOperation(() => (ids ? loadRosters(ids.split(',')) : undefined), [groups, ids], {
     ...LOADING,
     keepPrevious: true,
   });
