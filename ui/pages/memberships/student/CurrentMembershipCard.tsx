@@ -5,7 +5,7 @@ import { isolated } from '../../../shell/display/format.ts';
 import { Button, StatusBadge } from '../../../shell/kit/index.ts';
 import { Benefits, dotted, MembershipSpan } from '../terms.tsx';
 import { TierBadge, TierRank, tierName } from '../tier-look.tsx';
-import { methodName } from './payment-method.ts';
+import { paymentMethodName } from './payment-method.ts';
 
 export type MembershipDialog = 'assign' | 'cancel' | 'receipt';
 
@@ -36,7 +36,7 @@ export function CurrentMembershipCard({ membership, tier, onOpen }: CurrentMembe
         <p className="well">
           {dotted(
             t('memberships.row.paid_amount', { n: paid }),
-            methodName(membership.paymentMethod, t),
+            paymentMethodName(membership.paymentMethod, t),
             reference && isolated(reference),
           )}
         </p>

@@ -17,7 +17,7 @@ import {
   Paper,
 } from '../../../shell/kit/index.ts';
 import { TierChip } from '../tier-look.tsx';
-import { methodName } from './payment-method.ts';
+import { paymentMethodName } from './payment-method.ts';
 
 type ReceiptData = NonNullable<Awaited<ReturnType<typeof api.memberships.getReceiptData>>>;
 
@@ -80,7 +80,7 @@ function Receipt({ membership, tier, student, tenant }: ReceiptData) {
         <Line label={t('memberships.receipt.expires_at')} value={day(membership.expiresAt)} />
         <Line
           label={t('memberships.receipt.method')}
-          value={methodName(membership.paymentMethod, t) ?? '—'}
+          value={paymentMethodName(membership.paymentMethod, t) ?? '—'}
         />
         <Line label={t('memberships.receipt.reference')} value={code(membership.paymentReference)} />
         <Line label={t('memberships.receipt.paid_at')} value={day(membership.paidAt)} />

@@ -1,12 +1,12 @@
 import type { Translate } from '../../../shell/contexts/language.tsx';
-import { methodName } from './payment-method.ts';
+import { paymentMethodName } from './payment-method.ts';
 
 /** The reasons that the host writes are stored in English, for other programs too. What staff typed stays as it is. */
 export function describeReason(action: string, reason: string, t: Translate) {
   switch (action) {
     case 'paid':
       return reason.replace(/^([\d.]+) EGP · (\S+)/, (_, amount, method) =>
-        t('memberships.history.reason.paid', { amount, method: methodName(method, t) ?? '' }),
+        t('memberships.history.reason.paid', { amount, method: paymentMethodName(method, t) ?? '' }),
       );
     case 'promoted_auto':
       return reason.replace(/^spend=([\d.]+) EGP · attendance=(\d+)$/, (_, spend, attendance) =>
