@@ -69,11 +69,7 @@ export function EnrolmentList({ enrolments, name = '—', onChanged, onBack }: E
             </thead>
             <tbody>
               {list.paged.map(enrolment => (
-                <BookingRow
-                  key={enrolment.id}
-                  enrolment={enrolment}
-                  onChanged={onChanged}
-                />
+                <BookingRow key={enrolment.id} enrolment={enrolment} onChanged={onChanged} />
               ))}
             </tbody>
           </Table>

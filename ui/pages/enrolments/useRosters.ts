@@ -13,6 +13,7 @@ export const LOADING = { failed: 'bookings.toast.load_failed', silent: true } as
  */
 export function useRosters(groups: GroupWithRelations[], wanted: { id: string }[]) {
   const ids = wanted.map(({ id }) => id).join();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new groups ask again
   return useOperation(() => (ids ? loadRosters(ids.split(',')) : undefined), [groups, ids], {
     ...LOADING,
     keepPrevious: true,

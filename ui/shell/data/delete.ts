@@ -13,7 +13,13 @@ interface DeleteOptions<Row, R> extends ActionOptions<[Row], NoInfer<R>> {
 }
 
 /** The action that deletes a row for good, once nothing needs it and the person is sure. */
-export function useDelete<Row, R>({ usedBy, question, remove, staysOnFailure, ...options }: DeleteOptions<Row, R>) {
+export function useDelete<Row, R>({
+  usedBy,
+  question,
+  remove,
+  staysOnFailure,
+  ...options
+}: DeleteOptions<Row, R>) {
   const t = useVerticalT();
   const confirm = useConfirm();
   const tellFailure = useTellFailure(options);
