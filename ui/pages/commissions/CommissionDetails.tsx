@@ -25,8 +25,8 @@ export function CommissionDetails({ entry }: { entry: CommissionEntry }) {
             <tr>
               <th>{t('reports.commissions.li_group')}</th>
               <th>{t('reports.commissions.li_when')}</th>
-              <th className="end">{t('reports.commissions.li_qty')}</th>
-              <th className="end">{t('reports.commissions.li_rate')}</th>
+              <th className="end whitespace-normal">{t('reports.commissions.li_qty')}</th>
+              <th className="end max-lg:hidden">{t('reports.commissions.li_rate')}</th>
               <th className="end">{t('reports.commissions.li_contribution')}</th>
             </tr>
           </thead>
@@ -61,12 +61,14 @@ function CommissionLineItemRow({ item }: { item: CommissionLineItem }) {
   const isPercent = item.kind === 'percent';
   return (
     <tr>
-      <td className="name">{item.groupName || '—'}</td>
-      <td>{isPercent ? <Ltr>{item.month}</Ltr> : t('reports.commissions.li_sessions_held')}</td>
+      <td className="name whitespace-normal py-1">{item.groupName || '—'}</td>
+      <td className={isPercent ? undefined : 'whitespace-normal'}>
+        {isPercent ? <Ltr>{item.month}</Ltr> : t('reports.commissions.li_sessions_held')}
+      </td>
       <td className="end">
         <Ltr>{isPercent ? `${item.headcount} × ${item.monthlyFeeEgp}` : item.sessionCount}</Ltr>
       </td>
-      <td className="end">
+      <td className="end max-lg:hidden">
         <Ltr>{isPercent ? `${item.percent}%` : item.ratePerLesson}</Ltr>
       </td>
       <td className="num end">{money(item.contribution)}</td>

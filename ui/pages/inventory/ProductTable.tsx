@@ -57,7 +57,7 @@ function ProductRow({ product, onOpen, onToggleArchived }: Actions & { product: 
       <td className="max-lg:hidden">{product.sku && <Ltr>{product.sku}</Ltr>}</td>
       <td className="num end">{product.price}</td>
       <td className="num lg:ps-12">
-        <span className="flex items-center gap-2">
+        <span className="flex flex-wrap items-center gap-x-2 gap-y-1 py-1">
           <Stock product={product} />
           {archived && <StatusBadge>{t('inventory.badge.archived')}</StatusBadge>}
         </span>

@@ -76,7 +76,7 @@ function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => 
         <tr>
           <th>{t('inventory.col.name')}</th>
           <th>{t('inventory.sell.qty')}</th>
-          <th className="whitespace-normal">{t('inventory.sell.unit_price')}</th>
+          <th className="max-lg:hidden">{t('inventory.sell.unit_price')}</th>
           <th>{t('inventory.sell.total')}</th>
           <th>{t('inventory.sell.sold_at')}</th>
           <th className="tight">
@@ -91,7 +91,8 @@ function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => 
       </tbody>
       <tfoot>
         <tr className="font-semibold">
-          <td colSpan={3}>{t('inventory.reports.total_revenue')}</td>
+          <td colSpan={2}>{t('inventory.reports.total_revenue')}</td>
+          <td className="before:hidden max-lg:hidden" />
           <td colSpan={3} className="num">
             {sales.reduce((sum, { total }) => sum + Number(total), 0).toFixed(2)}
           </td>
@@ -105,19 +106,19 @@ function SaleRow({ sale, onVoid }: { sale: Sale; onVoid: () => void }) {
   const { t, language } = useLanguage();
   return (
     <tr>
-      <td className="name min-w-32 whitespace-normal py-1">
+      <td className="name min-w-24 whitespace-normal py-1">
         <bdi>{productDisplayName({ name: sale.productName, nameAr: sale.productNameAr }, language)}</bdi>
         {sale.notes && <p className="hint max-w-80 truncate font-normal">{sale.notes}</p>}
       </td>
       <td className="num">{sale.qty}</td>
-      <td className="num">
+      <td className="num max-lg:hidden">
         <span className="inline-flex gap-2">
           {sale.originalUnitPrice && <s className="faint">{sale.originalUnitPrice}</s>}
           <span>{sale.unitPrice}</span>
         </span>
       </td>
       <td className="num">
-        <span className="inline-flex items-baseline gap-2">
+        <span className="inline-flex flex-wrap items-baseline gap-x-2">
           {sale.total}
           {Number(sale.discountEgp) > 0 && (
             <span className="text-sm text-success-ink">
