@@ -49,6 +49,7 @@ export function DateInput({ value, onChange, disabled, ...rest }: DateInputProps
         <Radix.Content
           dir={dir}
           className="menu floating"
+          aria-label={t('common.date_input.choose')}
           align="end"
           sideOffset={4}
           collisionPadding={8}

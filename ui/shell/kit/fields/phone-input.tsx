@@ -155,6 +155,7 @@ function CountryButton({ country, disabled, invalid, onChoose }: CountryButtonPr
         <Radix.Content
           dir={dir}
           className="menu floating countries"
+          aria-label={t('common.phone_input.country_code')}
           align={isRTL ? 'end' : 'start'} // under the button, which stands on the left in both languages
           sideOffset={4}
         >
