@@ -49,7 +49,7 @@ export function AnswerFields({ fields }: Props) {
               placeholder={t('exams.questions.model_answer_placeholder')}
             />
           </Field>
-          <MathPreview text={values.modelAnswer} dir="auto" />
+          <MathPreview text={values.modelAnswer} />
         </div>
       );
   }

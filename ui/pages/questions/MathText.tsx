@@ -15,7 +15,7 @@ export const MathText = ({ text, className }: { text: string; className?: string
   </bdi>
 );
 
-export function MathPreview({ text, dir }: { text: string; dir: 'ltr' | 'rtl' | 'auto' }) {
+export function MathPreview({ text, dir }: { text: string; dir?: 'ltr' | 'rtl' }) {
   const { t } = useLanguage();
   if (!text.includes('$')) return null;
   return (
@@ -23,7 +23,10 @@ export function MathPreview({ text, dir }: { text: string; dir: 'ltr' | 'rtl' | 
       dir={dir}
       className="mt-2 overflow-x-auto rounded-md border border-line-strong border-dashed px-3 py-2"
     >
-      <bdi className="text-ink-3 text-xs">{t('exams.questions.math_preview')}:</bdi> <MathText text={text} />
+      <span className="text-ink-3 text-xs">
+        <bdi>{t('exams.questions.math_preview')}</bdi>:
+      </span>{' '}
+      <MathText text={text} />
     </p>
   );
 }
