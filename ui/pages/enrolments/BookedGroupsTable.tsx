@@ -36,7 +36,7 @@ export function BookedGroupsTable({ groups, menuOf, onOpen }: BookedGroupsTableP
             <td className="tight end">
               <div className="flex items-center gap-1">
                 <Button variant="ghost" size="sm" icon={Eye} onClick={() => onOpen(group)}>
-                  {t('bookings.view_bookings')}
+                  <span className="max-md:sr-only">{t('bookings.view_bookings')}</span>
                 </Button>
                 {menuOf(group)}
               </div>
