@@ -21,6 +21,11 @@ export function PreviewField(props: ComponentProps<typeof BookingField>) {
   );
   const menu = (
     <Menu trigger={trigger} align="start">
+      {options.length === 0 && (
+        <MenuItem disabled onSelect={() => {}}>
+          {t('common.no_results')}
+        </MenuItem>
+      )}
       {options.map(({ value, label }) => (
         <MenuItem
           key={value}
