@@ -6,6 +6,7 @@ import type { AddressInfo } from 'node:net';
 const { createServer } = process.getBuiltinModule('node:http');
 
 const BLANK_PAGE = '/blank';
+const NO_ICON = '<link rel="icon" href="data:,">'; // or the browser asks for one
 
 export type Port = Awaited<ReturnType<typeof openPort>>;
 
@@ -16,7 +17,7 @@ export type Port = Awaited<ReturnType<typeof openPort>>;
 export async function openPort(file: string) {
   const application = Promise.withResolvers<RequestListener>();
   const http = createServer(async (request, response) => {
-    if (request.url === BLANK_PAGE) response.writeHead(200, { 'Content-Type': 'text/html' }).end();
+    if (request.url === BLANK_PAGE) response.writeHead(200, { 'Content-Type': 'text/html' }).end(NO_ICON);
     else (await application.promise)(request, response);
   });
   const number = await listen(http, file);
