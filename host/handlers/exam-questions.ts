@@ -12,6 +12,7 @@ import { validateCompleteForExam } from '../lib/questions/checks.ts';
 import { copyOf, toChanges, toContent } from '../lib/questions/content.ts';
 import { deleteOrphanedImages } from '../lib/questions/images.ts';
 import { examQuestionStore as store } from '../lib/questions/store.ts';
+import { byId } from '../lib/rows.ts';
 
 const { bankQuestions, questionBanks } = schema;
 
@@ -108,8 +109,8 @@ async function readForPull(db: Database, ctx: SessionContext, ids: string[]) {
     .where(inArray(bankQuestions.id, ids));
   for (const question of found) assertTenantOwns(ctx, question, 'Question bank');
 
-  const byId = new Map(found.map(question => [question.id, question]));
-  const ordered = ids.flatMap(id => byId.get(id) ?? []);
+  const foundById = byId(found);
+  const ordered = ids.flatMap(id => foundById.get(id) ?? []);
   for (const [i, question] of ordered.entries()) validateCompleteForExam(question, i + 1);
   return ordered;
 }
