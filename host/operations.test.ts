@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import { authOperations } from './handlers/auth.ts';
 import { registerAllHandlers } from './handlers/index.ts';
-import { authedHandler, publicHandler } from './lib/handlers.ts';
+import { register } from './lib/handlers.ts';
 
 const modules = import.meta.glob<Record<string, object>>(['./handlers/**/*.ts', '!**/*.test.ts'], {
   eager: true,
@@ -25,17 +25,19 @@ test('every operation that the types offer is registered', () => {
 
 /** A name can be registered only once. */
 function isFree(name: string) {
+  const [group, method = ''] = name.split('.');
   try {
-    publicHandler(name as 'auth.signOut', authOperations.signOut);
+    register(group as 'auth', { [method]: () => null });
     return true;
   } catch {
     return false;
   }
 }
 
-test('the types refuse a wrapper that would mix up the session and the value', () => {
+test('the types refuse a registration that would mix up the session and the value', () => {
+  const { me, signIn } = authOperations;
   // @ts-expect-error: the caller's value would be taken for the session
-  expect(() => publicHandler('auth.me', authOperations.me)).toThrow('twice');
+  expect(() => register('auth', { me }, ['me'])).toThrow('twice');
   // @ts-expect-error: the session would be taken for the caller's value
-  expect(() => authedHandler('auth.signIn', authOperations.signIn)).toThrow('twice');
+  expect(() => register('auth', { signIn })).toThrow('twice');
 });

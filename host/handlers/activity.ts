@@ -1,6 +1,6 @@
 import { and, desc, eq, type SQL } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
-import { authedHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
 import { ofTenant } from '../lib/rows.ts';
@@ -28,8 +28,7 @@ export const activityOperations = {
 };
 
 export function registerActivityHandlers() {
-  authedHandler('activity.list', activityOperations.list);
-  authedHandler('activity.listRecent', activityOperations.listRecent);
+  register('activity', activityOperations);
 }
 
 function ensureCanView({ user: { role } }: SessionContext) {

@@ -6,7 +6,7 @@ import { recordActivity } from '../lib/activity.ts';
 import { type CheckinInput, insertCheckin } from '../lib/attendance/checkin.ts';
 import { attendanceDoorTokenRemote, sessionCodeRemote } from '../lib/control/client.ts';
 import { seatedIn } from '../lib/enrolment/seats.ts';
-import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -136,21 +136,7 @@ export const attendanceOperations = {
 };
 
 export function registerAttendanceHandlers() {
-  authedHandler('attendance.listSessions', attendanceOperations.listSessions);
-  authedHandler('attendance.listArchivedSessions', attendanceOperations.listArchivedSessions);
-  authedHandler('attendance.getSession', attendanceOperations.getSession);
-  mutationHandler('attendance.createSession', attendanceOperations.createSession);
-  mutationHandler('attendance.closeSession', attendanceOperations.closeSession);
-  mutationHandler('attendance.reopenSession', attendanceOperations.reopenSession);
-  mutationHandler('attendance.archiveSession', attendanceOperations.archiveSession);
-  mutationHandler('attendance.restoreSession', attendanceOperations.restoreSession);
-  mutationHandler('attendance.deleteSession', attendanceOperations.deleteSession);
-  authedHandler('attendance.rosterFor', attendanceOperations.rosterFor);
-  authedHandler('attendance.listCheckins', attendanceOperations.listCheckins);
-  mutationHandler('attendance.addCheckin', attendanceOperations.addCheckin);
-  mutationHandler('attendance.removeCheckin', attendanceOperations.removeCheckin);
-  authedHandler('attendance.getPublicCode', attendanceOperations.getPublicCode);
-  authedHandler('attendance.getDoorToken', attendanceOperations.getDoorToken);
+  register('attendance', attendanceOperations);
 }
 
 /** The last archived first; where none is archived, the last begun. A join would carry a group again for each. */

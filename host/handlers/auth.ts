@@ -11,7 +11,7 @@ import {
   appSignOutRemote,
 } from '../lib/control/client.ts';
 import { ensureDbCredential } from '../lib/control/credential.ts';
-import { authedHandler, codedError, publicHandler } from '../lib/handlers.ts';
+import { codedError, register } from '../lib/handlers.ts';
 import { ensureTenantPermissions } from '../lib/identity/permission-seed.ts';
 import {
   announceSessionChange,
@@ -184,14 +184,13 @@ function checkLength(label: string, password: string | null | undefined) {
 }
 
 export function registerAuthHandlers() {
-  publicHandler('auth.signIn', authOperations.signIn);
-  publicHandler('auth.createFirstAdmin', authOperations.createFirstAdmin);
-  publicHandler('auth.getFirstAdminStatus', authOperations.getFirstAdminStatus);
-  publicHandler('auth.signOut', authOperations.signOut);
-  publicHandler('auth.forgetPassword', authOperations.forgetPassword);
-  publicHandler('auth.resetPassword', authOperations.resetPassword);
-  publicHandler('auth.getSession', authOperations.getSession);
-  authedHandler('auth.me', authOperations.me);
-  authedHandler('auth.changePassword', authOperations.changePassword);
-  authedHandler('auth.updateProfile', authOperations.updateProfile);
+  register('auth', authOperations, [
+    'signIn',
+    'createFirstAdmin',
+    'getFirstAdminStatus',
+    'signOut',
+    'forgetPassword',
+    'resetPassword',
+    'getSession',
+  ]);
 }

@@ -1,7 +1,7 @@
 import { and, desc, getTableColumns, inArray } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import type { BookingCode } from '../../db/schema/index.ts';
-import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -71,12 +71,7 @@ export const bookingCodeOperations = {
 };
 
 export function registerBookingCodesHandlers() {
-  authedHandler('bookingCodes.list', bookingCodeOperations.list);
-  mutationHandler('bookingCodes.create', bookingCodeOperations.create);
-  mutationHandler('bookingCodes.createBulk', bookingCodeOperations.createBulk);
-  mutationHandler('bookingCodes.disable', bookingCodeOperations.disable);
-  mutationHandler('bookingCodes.delete', bookingCodeOperations.delete);
-  mutationHandler('bookingCodes.deleteMany', bookingCodeOperations.deleteMany);
+  register('bookingCodes', bookingCodeOperations);
 }
 
 /** One statement: all of them are stored, or none. */

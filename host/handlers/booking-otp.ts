@@ -2,7 +2,7 @@ import { and, desc, eq, isNull, sql } from 'drizzle-orm';
 import { isEmail, normalizeEmail } from '../../common/email.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import { generateOtpCode, generateVerifiedToken, hashOtpCode } from '../lib/booking/tokens.ts';
-import { codedError, publicHandler } from '../lib/handlers.ts';
+import { codedError, register } from '../lib/handlers.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { OTP_VALID_MINUTES, sendOtpEmail } from '../lib/mail/booking-otp.ts';
 import { loadCenterName } from '../lib/notifications/audience.ts';
@@ -60,8 +60,7 @@ export const bookingOtpOperations = {
 };
 
 export function registerBookingOtpHandlers() {
-  publicHandler('bookingOtp.request', bookingOtpOperations.request);
-  publicHandler('bookingOtp.verify', bookingOtpOperations.verify);
+  register('bookingOtp', bookingOtpOperations, ['request', 'verify']);
 }
 
 /** Requests for one address take turns: each further code would be five further guesses. */

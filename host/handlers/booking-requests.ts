@@ -6,7 +6,7 @@ import { approveRequest, reviewBy } from '../lib/booking/approval.ts';
 import { cancelRequest, summarizeRequest } from '../lib/booking/cancellation.ts';
 import { aboutRequest, assertOwnRequest, changeRequest, selectRequests } from '../lib/booking/requests.ts';
 import { submitRequest } from '../lib/booking/submission.ts';
-import { authedHandler, codedError, mutationHandler, publicHandler } from '../lib/handlers.ts';
+import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { ofTenant, ownedRows } from '../lib/rows.ts';
@@ -78,12 +78,5 @@ export const bookingRequestOperations = {
 };
 
 export function registerBookingRequestsHandlers() {
-  authedHandler('bookingRequests.list', bookingRequestOperations.list);
-  authedHandler('bookingRequests.get', bookingRequestOperations.get);
-  publicHandler('bookingRequests.getByCancelToken', bookingRequestOperations.getByCancelToken);
-  publicHandler('bookingRequests.create', bookingRequestOperations.create);
-  mutationHandler('bookingRequests.approve', bookingRequestOperations.approve);
-  mutationHandler('bookingRequests.reject', bookingRequestOperations.reject);
-  publicHandler('bookingRequests.cancel', bookingRequestOperations.cancel);
-  mutationHandler('bookingRequests.updatePayment', bookingRequestOperations.updatePayment);
+  register('bookingRequests', bookingRequestOperations, ['getByCancelToken', 'create', 'cancel']);
 }

@@ -2,7 +2,7 @@ import { and, desc, eq, not } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import type { Branch } from '../../db/schema/branches.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
-import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
@@ -98,14 +98,7 @@ export const branchOperations = {
 };
 
 export function registerBranchesHandlers() {
-  authedHandler('branches.list', branchOperations.list);
-  authedHandler('branches.get', branchOperations.get);
-  authedHandler('branches.summary', branchOperations.summary);
-  mutationHandler('branches.create', branchOperations.create);
-  mutationHandler('branches.update', branchOperations.update);
-  mutationHandler('branches.setDefault', branchOperations.setDefault);
-  mutationHandler('branches.archive', branchOperations.archive);
-  mutationHandler('branches.unarchive', branchOperations.unarchive);
+  register('branches', branchOperations);
 }
 
 function listBranches(ctx: SessionContext, includeArchived = false) {

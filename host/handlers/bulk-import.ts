@@ -1,5 +1,5 @@
 import { recordActivity } from '../lib/activity.ts';
-import { mutationHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -14,10 +14,7 @@ export const bulkImportOperations = {
 };
 
 export function registerBulkImportHandlers() {
-  mutationHandler('bulkImport.students', bulkImportOperations.students);
-  mutationHandler('bulkImport.teachers', bulkImportOperations.teachers);
-  mutationHandler('bulkImport.subjects', bulkImportOperations.subjects);
-  mutationHandler('bulkImport.groups', bulkImportOperations.groups);
+  register('bulkImport', bulkImportOperations);
 }
 
 /** An import is a batch of ordinary creations, and asks for their permission. */

@@ -8,7 +8,7 @@ import { writeAudit } from '../lib/commissions/audit.ts';
 import { changesOf, type EntryPatch, stepsOf } from '../lib/commissions/changes.ts';
 import { computeEarnings } from '../lib/commissions/earnings.ts';
 import type { Period } from '../lib/commissions/months.ts';
-import { authedHandler, codedError, mutationHandler } from '../lib/handlers.ts';
+import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -107,13 +107,7 @@ export const commissionOperations = {
 };
 
 export function registerCommissionsHandlers() {
-  mutationHandler('commissions.settle', commissionOperations.settle);
-  authedHandler('commissions.listEntries', commissionOperations.listEntries);
-  authedHandler('commissions.listSummary', commissionOperations.listSummary);
-  authedHandler('commissions.dashboardSummary', commissionOperations.dashboardSummary);
-  mutationHandler('commissions.updateEntry', commissionOperations.updateEntry);
-  mutationHandler('commissions.deleteEntry', commissionOperations.deleteEntry);
-  authedHandler('commissions.listAudit', commissionOperations.listAudit);
+  register('commissions', commissionOperations);
 }
 
 function assertDates(periodStart: string, periodEnd: string) {

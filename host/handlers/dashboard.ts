@@ -3,7 +3,7 @@ import { todayUtc } from '../../common/day.ts';
 import { percentOf } from '../../common/percent.ts';
 import { sumOf } from '../../common/sum.ts';
 import { getDb, schema } from '../../db/client.ts';
-import { authedHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { countWhere, ofTenant, referredBy } from '../lib/rows.ts';
 
@@ -44,7 +44,7 @@ export const dashboardOperations = {
 };
 
 export function registerDashboardHandlers() {
-  authedHandler('dashboard.summary', dashboardOperations.summary);
+  register('dashboard', dashboardOperations);
 }
 
 /** Other programs on these tables write `confirmed`. */

@@ -1,5 +1,5 @@
 import { readFile, stat } from 'node:fs/promises';
-import { publicHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { getCurrentSession } from '../lib/identity/session.ts';
 import { getActiveTenantId, getActiveTenantName } from '../lib/identity/tenant.ts';
 import { desktop } from '../lib/installation/desktop.ts';
@@ -48,7 +48,7 @@ export const diagnosticsOperations = {
 };
 
 export function registerDiagnosticsHandlers() {
-  publicHandler('diagnostics.snapshot', diagnosticsOperations.snapshot);
+  register('diagnostics', diagnosticsOperations, ['snapshot']);
 }
 
 async function inspect(path: string, encryptionAvailable: boolean) {

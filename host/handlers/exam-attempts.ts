@@ -4,7 +4,7 @@ import { getDb, schema } from '../../db/client.ts';
 import { gradeAttempt } from '../lib/exams/grading.ts';
 import { attemptsAtExam, attemptsOfStudent, examsOfGroup } from '../lib/exams/lists.ts';
 import { examRows } from '../lib/exams/record.ts';
-import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { assertTenantOwns } from '../lib/identity/tenant.ts';
@@ -73,12 +73,7 @@ export const examAttemptOperations = {
 };
 
 export function registerExamAttemptsHandlers() {
-  authedHandler('exams.listAttempts', examAttemptOperations.listAttempts);
-  authedHandler('exams.getAttempt', examAttemptOperations.getAttempt);
-  mutationHandler('exams.gradeEssays', examAttemptOperations.gradeEssays);
-  mutationHandler('exams.resetAttempt', examAttemptOperations.resetAttempt);
-  authedHandler('exams.listForGroup', examAttemptOperations.listForGroup);
-  authedHandler('exams.listForStudent', examAttemptOperations.listForStudent);
+  register('exams', examAttemptOperations);
 }
 
 /** An attempt belongs to the centre of its exam. */

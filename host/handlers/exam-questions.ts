@@ -4,7 +4,7 @@ import { type Database, getDb, schema } from '../../db/client.ts';
 import type { ExamQuestion } from '../../db/schema/index.ts';
 import { syncTotalMarks } from '../lib/exams/marks.ts';
 import { examRows } from '../lib/exams/record.ts';
-import { mutationHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { assertTenantOwns, requireTenant } from '../lib/identity/tenant.ts';
@@ -78,12 +78,7 @@ export const examQuestionOperations = {
 };
 
 export function registerExamQuestionsHandlers() {
-  mutationHandler('exams.addQuestion', examQuestionOperations.addQuestion);
-  mutationHandler('exams.updateQuestion', examQuestionOperations.updateQuestion);
-  mutationHandler('exams.duplicateQuestion', examQuestionOperations.duplicateQuestion);
-  mutationHandler('exams.deleteQuestion', examQuestionOperations.deleteQuestion);
-  mutationHandler('exams.reorderQuestions', examQuestionOperations.reorderQuestions);
-  mutationHandler('exams.addQuestionsFromBank', examQuestionOperations.addQuestionsFromBank);
+  register('exams', examQuestionOperations);
 }
 
 /** Changes or copies one question under its exam's lock; the exam's total follows. */

@@ -14,7 +14,7 @@ import {
   toExamChanges,
   toNewExam,
 } from '../lib/exams/record.ts';
-import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { assertTenantOwns, requireTenant } from '../lib/identity/tenant.ts';
@@ -130,15 +130,7 @@ export const examOperations = {
 };
 
 export function registerExamsHandlers() {
-  authedHandler('exams.list', examOperations.list);
-  authedHandler('exams.get', examOperations.get);
-  mutationHandler('exams.create', examOperations.create);
-  mutationHandler('exams.update', examOperations.update);
-  mutationHandler('exams.delete', examOperations.delete);
-  mutationHandler('exams.publish', examOperations.publish);
-  mutationHandler('exams.close', examOperations.close);
-  mutationHandler('exams.archive', examOperations.archive);
-  mutationHandler('exams.duplicate', examOperations.duplicate);
+  register('exams', examOperations);
 }
 
 /** The rest is left to the table: a draft of no marks, until its first reading adds them up. */

@@ -1,7 +1,7 @@
 import { and, eq, type SQL } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import type { Grade } from '../../db/schema/index.ts';
-import { authedHandler, mutationHandler, publicHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { type Caller, getActiveTenantId, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
@@ -48,11 +48,7 @@ export const gradeOperations = {
 };
 
 export function registerGradesHandlers() {
-  publicHandler('grades.list', gradeOperations.list);
-  authedHandler('grades.listAll', gradeOperations.listAll);
-  mutationHandler('grades.create', gradeOperations.create);
-  mutationHandler('grades.update', gradeOperations.update);
-  mutationHandler('grades.delete', gradeOperations.delete);
+  register('grades', gradeOperations, ['list']);
 }
 
 function listGrades(ctx: Caller, condition?: SQL) {

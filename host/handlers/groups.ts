@@ -5,7 +5,7 @@ import { getDefaultBranchId } from '../lib/branches.ts';
 import { countSeated } from '../lib/enrolment/seats.ts';
 import { type GroupInput, type GroupPatch, groupChanges, groupValues } from '../lib/groups/input.ts';
 import { announceSwitch, recordLinkChange, sendMeetingLink } from '../lib/groups/meeting-link.ts';
-import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -114,18 +114,7 @@ export const groupOperations = {
 };
 
 export function registerGroupsHandlers() {
-  authedHandler('groups.list', groupOperations.list);
-  authedHandler('groups.listArchived', groupOperations.listArchived);
-  authedHandler('groups.listAll', groupOperations.listAll);
-  authedHandler('groups.get', groupOperations.get);
-  mutationHandler('groups.create', groupOperations.create);
-  mutationHandler('groups.update', groupOperations.update);
-  mutationHandler('groups.sendMeetingLinkNow', groupOperations.sendMeetingLinkNow);
-  mutationHandler('groups.archive', groupOperations.archive);
-  mutationHandler('groups.restore', groupOperations.restore);
-  mutationHandler('groups.delete', groupOperations.delete);
-  authedHandler('groups.countActiveSubscriptions', groupOperations.countActiveSubscriptions);
-  authedHandler('groups.teachersForSubject', groupOperations.teachersForSubject);
+  register('groups', groupOperations);
 }
 
 const ofBranch = (filter?: Filter) => (filter?.branchId ? eq(groups.branchId, filter.branchId) : undefined);

@@ -2,7 +2,7 @@ import { webhookUrl } from '../../common/webhooks.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { MeetingProvider } from '../../db/schema/academic.ts';
 import { ensureIntegrationKey } from '../lib/control/credential.ts';
-import { authedHandler, codedError, mutationHandler } from '../lib/handlers.ts';
+import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -67,11 +67,7 @@ export const integrationOperations = {
 };
 
 export function registerIntegrationsHandlers() {
-  authedHandler('integrations.list', integrationOperations.list);
-  mutationHandler('integrations.zoomConnect', integrationOperations.zoomConnect);
-  mutationHandler('integrations.zoomDisconnect', integrationOperations.zoomDisconnect);
-  mutationHandler('integrations.teamsConnect', integrationOperations.teamsConnect);
-  mutationHandler('integrations.teamsDisconnect', integrationOperations.teamsDisconnect);
+  register('integrations', integrationOperations);
 }
 
 /** All that the screens ever see of a connection: no secret and no token, encrypted or not. */

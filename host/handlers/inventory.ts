@@ -1,6 +1,6 @@
 import { and, desc, eq, isNull, or } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
-import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { ofTenant } from '../lib/rows.ts';
@@ -100,20 +100,7 @@ export const inventoryOperations = {
 };
 
 export function registerInventoryHandlers() {
-  authedHandler('inventory.listProducts', inventoryOperations.listProducts);
-  authedHandler('inventory.getProduct', inventoryOperations.getProduct);
-  authedHandler('inventory.lowStockCount', inventoryOperations.lowStockCount);
-  mutationHandler('inventory.createProduct', inventoryOperations.createProduct);
-  mutationHandler('inventory.updateProduct', inventoryOperations.updateProduct);
-  mutationHandler('inventory.archiveProduct', inventoryOperations.archiveProduct);
-  mutationHandler('inventory.unarchiveProduct', inventoryOperations.unarchiveProduct);
-  mutationHandler('inventory.adjustStock', inventoryOperations.adjustStock);
-  authedHandler('inventory.listMovements', inventoryOperations.listMovements);
-  mutationHandler('inventory.sell', inventoryOperations.sell);
-  mutationHandler('inventory.voidSale', inventoryOperations.voidSale);
-  authedHandler('inventory.listSales', inventoryOperations.listSales);
-  authedHandler('inventory.listForStudent', inventoryOperations.listForStudent);
-  authedHandler('inventory.salesSummary', inventoryOperations.salesSummary);
+  register('inventory', inventoryOperations);
 }
 
 async function setArchived(ctx: SessionContext, id: string, archived: boolean) {

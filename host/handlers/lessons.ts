@@ -3,7 +3,7 @@ import type { PgColumn } from 'drizzle-orm/pg-core';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { LessonScheduleOverride as Override } from '../../db/schema/index.ts';
 import { type ActivityAction, recordActivity } from '../lib/activity.ts';
-import { authedHandler, codedError, mutationHandler } from '../lib/handlers.ts';
+import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -140,11 +140,7 @@ export const lessonOperations = {
 };
 
 export function registerLessonsHandlers() {
-  authedHandler('lessons.listOverrides', lessonOperations.listOverrides);
-  mutationHandler('lessons.cancel', lessonOperations.cancel);
-  mutationHandler('lessons.reschedule', lessonOperations.reschedule);
-  mutationHandler('lessons.revertOverride', lessonOperations.revertOverride);
-  mutationHandler('lessons.setMeetingOverride', lessonOperations.setMeetingOverride);
+  register('lessons', lessonOperations);
 }
 
 /** The lesson that the caller wants to change, and may. */

@@ -2,7 +2,7 @@ import { desc } from 'drizzle-orm';
 import { NOTES_LENGTH } from '../../common/memberships.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { MembershipTier } from '../../db/schema/index.ts';
-import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
@@ -137,20 +137,6 @@ export const membershipOperations = {
 };
 
 export function registerMembershipsHandlers() {
-  authedHandler('memberships.summary', tierOperations.summary);
-  authedHandler('memberships.listTiers', tierOperations.listTiers);
-  authedHandler('memberships.getTier', tierOperations.getTier);
-  mutationHandler('memberships.createTier', tierOperations.createTier);
-  mutationHandler('memberships.updateTier', tierOperations.updateTier);
-  mutationHandler('memberships.archiveTier', tierOperations.archiveTier);
-  mutationHandler('memberships.unarchiveTier', tierOperations.unarchiveTier);
-  authedHandler('memberships.getStudentMembership', membershipOperations.getStudentMembership);
-  authedHandler('memberships.getStudentHistory', membershipOperations.getStudentHistory);
-  authedHandler('memberships.listMembers', membershipOperations.listMembers);
-  authedHandler('memberships.listEligibleStudents', membershipOperations.listEligibleStudents);
-  authedHandler('memberships.revenueSummary', membershipOperations.revenueSummary);
-  authedHandler('memberships.getReceiptData', membershipOperations.getReceiptData);
-  mutationHandler('memberships.assignTier', membershipOperations.assignTier);
-  mutationHandler('memberships.bulkAssign', membershipOperations.bulkAssign);
-  mutationHandler('memberships.cancelMembership', membershipOperations.cancelMembership);
+  register('memberships', tierOperations);
+  register('memberships', membershipOperations);
 }

@@ -5,7 +5,7 @@ import {
   setDesktopPushLanguage,
   setDesktopPushPrefs,
 } from '../lib/desktop-push/prefs.ts';
-import { authedHandler, publicHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
@@ -53,15 +53,9 @@ export const desktopPushOperations = {
 };
 
 export function registerNotificationsHandlers() {
-  authedHandler('notifications.list', notificationOperations.list);
-  authedHandler('notifications.listRecent', notificationOperations.listRecent);
-  authedHandler('notifications.unreadCount', notificationOperations.unreadCount);
-  authedHandler('notifications.markRead', notificationOperations.markRead);
-  authedHandler('notifications.markAllRead', notificationOperations.markAllRead);
-  authedHandler('desktopPush.getPrefs', desktopPushOperations.getPrefs);
-  authedHandler('desktopPush.setPrefs', desktopPushOperations.setPrefs);
+  register('notifications', notificationOperations);
   // The sign-in page tells its language too, and a refusal there would sign out and reload at every start.
-  publicHandler('desktopPush.setLanguage', desktopPushOperations.setLanguage);
+  register('desktopPush', desktopPushOperations, ['setLanguage']);
 }
 
 function ofUser(ctx: SessionContext, unreadOnly?: boolean) {

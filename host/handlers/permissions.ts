@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
-import { authedHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import type { GrantedRole, PermissionKey } from '../lib/identity/permission-catalog.ts';
 import { loadAccess } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -64,11 +64,8 @@ export const permissionOperations = {
 };
 
 export function registerPermissionHandlers() {
-  authedHandler('authz.getMine', authzOperations.getMine);
-  authedHandler('permissions.listAll', permissionOperations.listAll);
-  authedHandler('permissions.listRolePermissions', permissionOperations.listRolePermissions);
-  authedHandler('permissions.setRolePermission', permissionOperations.setRolePermission);
-  authedHandler('permissions.saveRolePermissions', permissionOperations.saveRolePermissions);
+  register('authz', authzOperations);
+  register('permissions', permissionOperations);
 }
 
 function tenantOfOwner(ctx: SessionContext) {

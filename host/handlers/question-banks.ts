@@ -2,7 +2,7 @@ import { and, desc, getTableColumns, isNull } from 'drizzle-orm';
 import type { QuestionInput } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { BankQuestion, QuestionBank } from '../../db/schema/index.ts';
-import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -122,18 +122,8 @@ export const bankQuestionOperations = {
 };
 
 export function registerQuestionBanksHandlers() {
-  authedHandler('questionBanks.list', questionBankOperations.list);
-  authedHandler('questionBanks.get', questionBankOperations.get);
-  mutationHandler('questionBanks.create', questionBankOperations.create);
-  mutationHandler('questionBanks.update', questionBankOperations.update);
-  mutationHandler('questionBanks.delete', questionBankOperations.delete);
-  authedHandler('bankQuestions.list', bankQuestionOperations.list);
-  mutationHandler('bankQuestions.create', bankQuestionOperations.create);
-  mutationHandler('bankQuestions.bulkCreate', bankQuestionOperations.bulkCreate);
-  mutationHandler('bankQuestions.update', bankQuestionOperations.update);
-  mutationHandler('bankQuestions.duplicate', bankQuestionOperations.duplicate);
-  mutationHandler('bankQuestions.reorder', bankQuestionOperations.reorder);
-  mutationHandler('bankQuestions.delete', bankQuestionOperations.delete);
+  register('questionBanks', questionBankOperations);
+  register('bankQuestions', bankQuestionOperations);
 }
 
 /** What was not sent stays undefined, and so does a blank name: a bank always has one. */

@@ -2,7 +2,7 @@ import { and, count, countDistinct, eq, gte, inArray, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { BookingStatus } from '../../db/schema/index.ts';
-import { authedHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { countWhere, ofTenant, referredBy } from '../lib/rows.ts';
 
@@ -93,10 +93,7 @@ export const reportOperations = {
 };
 
 export function registerReportsHandlers() {
-  authedHandler('reports.overview', reportOperations.overview);
-  authedHandler('reports.bySubject', reportOperations.bySubject);
-  authedHandler('reports.byTeacher', reportOperations.byTeacher);
-  authedHandler('reports.byGroup', reportOperations.byGroup);
+  register('reports', reportOperations);
 }
 
 const ratio = (part: number, whole: number) => (whole > 0 ? part / whole : 0);

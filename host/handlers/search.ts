@@ -1,7 +1,7 @@
 import { and, eq, ilike, isNull, ne, or } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { getDb, schema } from '../../db/client.ts';
-import { authedHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { asText } from '../lib/input.ts';
 import { ofTenant } from '../lib/rows.ts';
@@ -32,7 +32,7 @@ export const searchOperations = {
 };
 
 export function registerSearchHandlers() {
-  authedHandler('search.global', searchOperations.global);
+  register('search', searchOperations);
 }
 
 type Searchable = { tenantId: PgColumn; archivedForVerticalSwitchAt: PgColumn };

@@ -1,7 +1,7 @@
 import { and, desc, eq } from 'drizzle-orm';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Semester } from '../../db/schema/index.ts';
-import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -58,16 +58,7 @@ export const semesterOperations = {
 };
 
 export function registerSemestersHandlers() {
-  authedHandler('semesters.list', semesterOperations.list);
-  authedHandler('semesters.listArchived', semesterOperations.listArchived);
-  authedHandler('semesters.listAll', semesterOperations.listAll);
-  authedHandler('semesters.get', semesterOperations.get);
-  mutationHandler('semesters.create', semesterOperations.create);
-  mutationHandler('semesters.update', semesterOperations.update);
-  mutationHandler('semesters.archive', semesterOperations.archive);
-  mutationHandler('semesters.restore', semesterOperations.restore);
-  mutationHandler('semesters.delete', semesterOperations.delete);
-  authedHandler('semesters.countGroups', semesterOperations.countGroups);
+  register('semesters', semesterOperations);
 }
 
 function listSemesters(ctx: SessionContext, status?: Semester['status']) {

@@ -8,7 +8,7 @@ import { latinDigits } from '../../common/digits.ts';
 import { getDb } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { readFormConfig, readSettings, writeFormConfig, writeSettings } from '../lib/centre-settings.ts';
-import { authedHandler, codedError, mutationHandler, publicHandler } from '../lib/handlers.ts';
+import { codedError, register } from '../lib/handlers.ts';
 import { hasPermission, requirePermission } from '../lib/identity/permissions.ts';
 import { getCurrentSession, type SessionContext } from '../lib/identity/session.ts';
 import { readTenantName, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
@@ -90,10 +90,6 @@ export const formConfigOperations = {
 };
 
 export function registerSettingsHandlers() {
-  publicHandler('settings.get', settingsOperations.get);
-  mutationHandler('settings.save', settingsOperations.save);
-  authedHandler('settings.sendSmtpTest', settingsOperations.sendSmtpTest);
-  authedHandler('settings.sendWhatsAppTest', settingsOperations.sendWhatsAppTest);
-  publicHandler('formConfig.get', formConfigOperations.get);
-  mutationHandler('formConfig.save', formConfigOperations.save);
+  register('settings', settingsOperations, ['get']);
+  register('formConfig', formConfigOperations, ['get']);
 }

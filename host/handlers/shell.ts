@@ -1,4 +1,4 @@
-import { publicHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { desktop } from '../lib/installation/desktop.ts';
 
 export const shellOperations = {
@@ -18,5 +18,5 @@ export const shellOperations = {
 };
 
 export function registerShellHandlers() {
-  publicHandler('shell.openExternal', shellOperations.openExternal);
+  register('shell', shellOperations, ['openExternal']);
 }

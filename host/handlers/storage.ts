@@ -6,7 +6,7 @@ import {
   getPublicBaseUrl,
   putObject,
 } from '../lib/control/storage.ts';
-import { mutationHandler, publicHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -91,11 +91,7 @@ export const storageOperations = {
 };
 
 export function registerStorageHandlers() {
-  publicHandler('storage.getPublicBaseUrl', storageOperations.getPublicBaseUrl);
-  mutationHandler('storage.uploadTeacherAvatar', storageOperations.uploadTeacherAvatar);
-  mutationHandler('storage.deleteTeacherAvatar', storageOperations.deleteTeacherAvatar);
-  mutationHandler('storage.uploadQuestionImage', storageOperations.uploadQuestionImage);
-  mutationHandler('storage.deleteQuestionImage', storageOperations.deleteQuestionImage);
+  register('storage', storageOperations, ['getPublicBaseUrl']);
 }
 
 async function storeImage(tenantId: string, folder: string, { fileName, contentType, bytes }: ImageFile) {

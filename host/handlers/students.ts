@@ -3,7 +3,7 @@ import { getDb, StatementError, schema } from '../../db/client.ts';
 import type { Student } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
-import { authedHandler, codedError, mutationHandler } from '../lib/handlers.ts';
+import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -118,16 +118,7 @@ export const studentOperations = {
 };
 
 export function registerStudentsHandlers() {
-  authedHandler('students.list', studentOperations.list);
-  authedHandler('students.listRecent', studentOperations.listRecent);
-  authedHandler('students.search', studentOperations.search);
-  authedHandler('students.get', studentOperations.get);
-  authedHandler('students.checkDuplicate', studentOperations.checkDuplicate);
-  authedHandler('students.getProfile', studentOperations.getProfile);
-  authedHandler('students.listActiveEnrollments', studentOperations.listActiveEnrollments);
-  mutationHandler('students.create', studentOperations.create);
-  mutationHandler('students.update', studentOperations.update);
-  mutationHandler('students.delete', studentOperations.delete);
+  register('students', studentOperations);
 }
 
 const about = ({ id }: Student) => ({ resourceType: 'student', resourceId: id });

@@ -1,7 +1,7 @@
 import { and, count, desc, eq, inArray, isNull, ne, type SQL } from 'drizzle-orm';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Subject, Teacher } from '../../db/schema/index.ts';
-import { authedHandler, mutationHandler, publicHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -108,18 +108,7 @@ export const subjectOperations = {
 };
 
 export function registerSubjectsHandlers() {
-  publicHandler('subjects.listPublic', subjectOperations.listPublic);
-  publicHandler('subjects.listPublicTree', subjectOperations.listPublicTree);
-  publicHandler('subjects.listGroupsPublic', subjectOperations.listGroupsPublic);
-  authedHandler('subjects.list', subjectOperations.list);
-  authedHandler('subjects.listArchived', subjectOperations.listArchived);
-  authedHandler('subjects.get', subjectOperations.get);
-  mutationHandler('subjects.create', subjectOperations.create);
-  mutationHandler('subjects.update', subjectOperations.update);
-  mutationHandler('subjects.setStatus', subjectOperations.setStatus);
-  mutationHandler('subjects.archive', subjectOperations.archive);
-  mutationHandler('subjects.restore', subjectOperations.restore);
-  mutationHandler('subjects.delete', subjectOperations.delete);
+  register('subjects', subjectOperations, ['listPublic', 'listPublicTree', 'listGroupsPublic']);
 }
 
 async function listSubjects(ctx: SessionContext, ...conditions: SQL[]) {

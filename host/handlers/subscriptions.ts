@@ -6,7 +6,7 @@ import { recordActivity } from '../lib/activity.ts';
 import { admitStudent, admitTransfer } from '../lib/enrolment/admission.ts';
 import { type EnrolmentWithRelations, listEnrolments } from '../lib/enrolment/list.ts';
 import { takeSeat } from '../lib/enrolment/seats.ts';
-import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -116,13 +116,7 @@ export const subscriptionOperations = {
 };
 
 export function registerSubscriptionsHandlers() {
-  authedHandler('subscriptions.list', subscriptionOperations.list);
-  authedHandler('subscriptions.listByGroup', subscriptionOperations.listByGroup);
-  authedHandler('subscriptions.listRecent', subscriptionOperations.listRecent);
-  mutationHandler('subscriptions.create', subscriptionOperations.create);
-  mutationHandler('subscriptions.updateStatus', subscriptionOperations.updateStatus);
-  mutationHandler('subscriptions.delete', subscriptionOperations.delete);
-  mutationHandler('subscriptions.transfer', subscriptionOperations.transfer);
+  register('subscriptions', subscriptionOperations);
 }
 
 const about = ({ id }: Subscription) => ({ resourceType: 'subscription', resourceId: id });

@@ -1,7 +1,7 @@
 import { normalizeEmail } from '../../common/email.ts';
 import { deviceIdentifier } from '../lib/control/client.ts';
 import { callTicketEndpoint, type SupportTicket, type TicketMessage } from '../lib/control/tickets.ts';
-import { authedHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { tenantIdFor } from '../lib/identity/tenant.ts';
 import { asText } from '../lib/input.ts';
@@ -58,12 +58,7 @@ export const supportOperations = {
 };
 
 export function registerSupportHandlers() {
-  authedHandler('support.list', supportOperations.list);
-  authedHandler('support.get', supportOperations.get);
-  authedHandler('support.create', supportOperations.create);
-  authedHandler('support.reply', supportOperations.reply);
-  authedHandler('support.close', supportOperations.close);
-  authedHandler('support.getUnreadCount', supportOperations.getUnreadCount);
+  register('support', supportOperations);
 }
 
 function identityFromCtx(ctx: SessionContext) {

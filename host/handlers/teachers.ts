@@ -2,7 +2,7 @@ import { and, desc, eq, isNull, type SQL } from 'drizzle-orm';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { CommissionType } from '../../db/schema/academic.ts';
 import type { Teacher } from '../../db/schema/index.ts';
-import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { type DashboardAccess, provisionTeacherDashboardAccess } from '../lib/identity/teacher-access.ts';
@@ -113,18 +113,7 @@ export const teacherOperations = {
 };
 
 export function registerTeachersHandlers() {
-  authedHandler('teachers.list', teacherOperations.list);
-  authedHandler('teachers.listActive', teacherOperations.listActive);
-  authedHandler('teachers.listArchived', teacherOperations.listArchived);
-  authedHandler('teachers.get', teacherOperations.get);
-  authedHandler('teachers.countGroups', teacherOperations.countGroups);
-  mutationHandler('teachers.create', teacherOperations.create);
-  mutationHandler('teachers.update', teacherOperations.update);
-  mutationHandler('teachers.archive', teacherOperations.archive);
-  mutationHandler('teachers.restore', teacherOperations.restore);
-  mutationHandler('teachers.delete', teacherOperations.delete);
-  mutationHandler('teachers.sendDashboardInvite', teacherOperations.sendDashboardInvite);
-  mutationHandler('teachers.backfillDashboardAccess', teacherOperations.backfillDashboardAccess);
+  register('teachers', teacherOperations);
 }
 
 function listTeachers(ctx: SessionContext, ...conditions: SQL[]) {

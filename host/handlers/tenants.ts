@@ -1,7 +1,7 @@
 import { eq, getTableColumns } from 'drizzle-orm';
 import { getDb, StatementError, schema } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
-import { authedHandler, codedError, ForbiddenError, mutationHandler } from '../lib/handlers.ts';
+import { codedError, ForbiddenError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
@@ -106,11 +106,7 @@ export const tenantOperations = {
 };
 
 export function registerTenantsHandlers() {
-  authedHandler('tenants.getCurrent', tenantOperations.getCurrent);
-  mutationHandler('tenants.updateSlug', tenantOperations.updateSlug);
-  authedHandler('tenants.getVertical', tenantOperations.getVertical);
-  authedHandler('tenants.checkVerticalSwitchEligibility', tenantOperations.checkVerticalSwitchEligibility);
-  mutationHandler('tenants.setVertical', tenantOperations.setVertical);
+  register('tenants', tenantOperations);
 }
 
 async function readTenant(tenantId: string | null) {

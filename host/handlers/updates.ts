@@ -1,4 +1,4 @@
-import { publicHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { desktop } from '../lib/installation/desktop.ts';
 import {
   checkForUpdates,
@@ -21,9 +21,5 @@ export const updateOperations = {
 };
 
 export function registerUpdateHandlers() {
-  publicHandler('updates.getStatus', updateOperations.getStatus);
-  publicHandler('updates.check', updateOperations.check);
-  publicHandler('updates.download', updateOperations.download);
-  publicHandler('updates.install', updateOperations.install);
-  publicHandler('updates.appVersion', updateOperations.appVersion);
+  register('updates', updateOperations, ['getStatus', 'check', 'download', 'install', 'appVersion']);
 }

@@ -4,7 +4,7 @@ import { getDb, schema } from '../../db/client.ts';
 import type { StaffRole, User } from '../../db/schema/auth.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { mailPasswordLinkRemote } from '../lib/control/client.ts';
-import { authedHandler, mutationHandler } from '../lib/handlers.ts';
+import { register } from '../lib/handlers.ts';
 import { createServerUser, finishServerCreatedUser } from '../lib/identity/accounts.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -111,13 +111,7 @@ export const userOperations = {
 };
 
 export function registerUsersHandlers() {
-  authedHandler('users.list', userOperations.list);
-  authedHandler('users.get', userOperations.get);
-  mutationHandler('users.create', userOperations.create);
-  mutationHandler('users.updateRole', userOperations.updateRole);
-  mutationHandler('users.setActive', userOperations.setActive);
-  mutationHandler('users.setBranch', userOperations.setBranch);
-  authedHandler('users.sendResetLink', userOperations.sendResetLink);
+  register('users', userOperations);
 }
 
 /**

@@ -1,4 +1,4 @@
-import type { Handler, OperationName } from '../bridge.ts';
+import type { Operations } from '../operations.ts';
 import { getCurrentSession, type SessionContext } from './identity/session.ts';
 
 /** What the screens get in place of an error. Nothing else of an error leaves the host. */
@@ -28,47 +28,53 @@ export class ForbiddenError extends Error {
 export const codedError = (code: string, message: string, details?: unknown) =>
   Object.assign(new Error(message), { code }, details === undefined ? {} : { details });
 
-/* Under the wrong wrapper, the caller's value would pass for the session, or the session for the value. */
-type ParametersOf<N extends OperationName> = Handler<N> extends (...args: infer P) => unknown ? P : never;
-type WithoutSession<N extends OperationName> =
-  Required<ParametersOf<N>> extends [SessionContext, ...unknown[]]
-    ? 'This handler takes the session: it needs authedHandler or mutationHandler'
-    : Handler<N>;
-type WithSession<N extends OperationName> =
-  ParametersOf<N> extends [] | [SessionContext, ...unknown[]]
-    ? Handler<N>
-    : 'This handler does not take the session first: it needs publicHandler';
+type Operation = (...args: never[]) => unknown;
+
+/* Taken for the other kind, an operation would get the caller's value as its session, or the session as its value. */
+type Public<F extends Operation> =
+  Required<Parameters<F>> extends [SessionContext, ...unknown[]]
+    ? 'This operation takes the session: it cannot be public'
+    : F;
+type SignedIn<F extends Operation> =
+  Parameters<F> extends [] | [SessionContext, ...unknown[]]
+    ? F
+    : 'This operation does not take the session first: it has to be named as public';
+type Checked<O extends Record<keyof O, Operation>, P> = {
+  [M in keyof O]: M extends P ? Public<O[M]> : SignedIn<O[M]>;
+};
 
 type Run = (value: unknown) => unknown;
-const operations = new Map<string, Run>();
+const registered = new Map<string, Run>();
 
-/** Registers an operation that needs no session and works for the installation's bound tenant. */
-export function publicHandler<N extends OperationName>(name: N, handler: NoInfer<WithoutSession<N>>) {
-  register(name, handler as Run);
+/**
+ * Registers operations of one group of the bridge. Those named as public need no session and work for the
+ * installation's bound tenant; all others are for a signed-in user, whose session is their first argument.
+ */
+export function register<O extends Record<keyof O, Operation>, const P extends keyof O = never>(
+  group: keyof Operations,
+  operations: O & NoInfer<Checked<O, P>>,
+  publicOnes: readonly P[] = [],
+) {
+  for (const [method, operation] of Object.entries<Operation>(operations)) {
+    const name = `${group}.${method}`;
+    if (registered.has(name)) throw new Error(`Operation registered twice: ${name}`);
+    registered.set(name, publicOnes.includes(method as P) ? (operation as Run) : forSignedIn(operation));
+  }
 }
 
-/** Registers an operation for a signed-in user, whose session is the handler's first argument. */
-export function authedHandler<N extends OperationName>(name: N, handler: NoInfer<WithSession<N>>) {
-  const run = handler as (ctx: SessionContext, value: unknown) => unknown;
-  register(name, value => {
+function forSignedIn(operation: Operation): Run {
+  const run = operation as (ctx: SessionContext, value: unknown) => unknown;
+  return value => {
     const ctx = getCurrentSession();
     if (!ctx?.user) throw new AuthError();
     return run(ctx, value);
-  });
-}
-
-/** The same contract as `authedHandler`, for the operations that change business data. */
-export const mutationHandler = authedHandler;
-
-function register(name: string, run: Run) {
-  if (operations.has(name)) throw new Error(`Operation registered twice: ${name}`);
-  operations.set(name, run);
+  };
 }
 
 /** Answers one request of the bridge; whatever happens, there is exactly one reply. */
 export async function answer(name: string, value: unknown): Promise<unknown> {
   try {
-    const run = operations.get(name);
+    const run = registered.get(name);
     if (!run) throw codedError('UNKNOWN_OPERATION', `Unknown operation: ${name}`);
     return await run(value);
   } catch (error) {
