@@ -69,12 +69,3 @@ export function weeklyLessons(group: ScheduledGroup): WeeklyLesson[] {
 /** The lesson that the weekly schedule puts on a day, YYYY-MM-DD, whatever the semester and the day's changes. */
 export const lessonOn = (group: ScheduledGroup, day: string) =>
   weeklyLessons(group).find(({ weekday }) => weekday === weekdayOf(day)) ?? null;
-
-type GroupState = Pick<Group, 'status' | 'archivedAt' | 'archivedForVerticalSwitchAt'> & {
-  occupancyCount: number;
-};
-
-/** Whether its lessons take place. The booking that fills a group makes it `inactive`, and it meets all the same. */
-export const isRunning = (group: GroupState) =>
-  !group.archivedForVerticalSwitchAt &&
-  (group.status === 'active' || (!group.archivedAt && group.occupancyCount > 0));

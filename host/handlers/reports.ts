@@ -1,5 +1,6 @@
 import { and, count, countDistinct, eq, gte, inArray, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
+import { isRunning } from '../../common/group-state.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { BookingStatus } from '../../db/schema/index.ts';
 import { register } from '../lib/handlers.ts';
@@ -79,8 +80,14 @@ export const reportOperations = {
         .then(byId),
     ]);
     return found
-      .map(({ deliveryMode, meetingProvider, ...group }) => ({
+      .map(({ deliveryMode, meetingProvider, archivedAt, archivedForVerticalSwitchAt, ...group }) => ({
         ...group,
+        running: isRunning({
+          ...group,
+          archivedAt,
+          archivedForVerticalSwitchAt,
+          occupancyCount: group.enrolled,
+        }),
         utilization: ratio(group.enrolled, group.capacity),
         sessions: sessionsOf(group.id),
         checkins: checkinsOf(group.id),
@@ -235,9 +242,11 @@ async function readLoad(ctx: SessionContext, scope: ReportScope, per: PgColumn) 
 
 function readGroups(ctx: SessionContext, scope: ReportScope) {
   const { id, name, status, capacity, deliveryMode, meetingProvider } = groups;
+  const { archivedAt, archivedForVerticalSwitchAt } = groups;
   return getDb()
     .select({
       ...{ id, name, status, capacity, deliveryMode, meetingProvider },
+      ...{ archivedAt, archivedForVerticalSwitchAt },
       subject: subjects.name,
       teacher: teachers.name,
       enrolled: count(subscriptions.id),

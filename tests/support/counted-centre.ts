@@ -41,6 +41,7 @@ export async function makeCountedCentre(make: Ground['make']) {
     branchId: dokki.id,
     capacity: 4,
     status: 'inactive',
+    archivedAt: new Date(),
   });
   const open = await make.group({
     name: 'Open',

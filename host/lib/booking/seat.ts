@@ -1,4 +1,5 @@
 import { and, eq, gt, lte } from 'drizzle-orm';
+import { hasSeat } from '../../../common/group-state.ts';
 import { type Database, StatementError, schema } from '../../../db/client.ts';
 import { countSeated, takeSeat } from '../enrolment/seats.ts';
 import { codedError } from '../handlers.ts';
@@ -22,7 +23,7 @@ interface Booking {
 export async function bookSeat(transaction: Database, ctx: Caller, booking: Booking) {
   const { groupId, studentId, applicant, groupGone } = booking;
   const { enrolment } = await takeSeat(transaction, ctx, { groupId, studentId }, async ({ group, taken }) => {
-    if (group && taken < group.capacity) return; // a free seat is anybody's, and asking costs round trips
+    if (group && hasSeat(group.capacity, taken)) return; // a free seat is anybody's, and asking costs round trips
     // A member's phone alone doesn't get his priority seat.
     const member = await findByIdentity(transaction, ctx, asStudent(applicant));
     const asked = { tenantId: requireTenant(ctx), groupId, studentId: member?.id ?? null };

@@ -1,3 +1,4 @@
+import { hasSeat } from '../../../common/group-state.ts';
 import type { Group, Student } from '../../../db/schema/index.ts';
 import { codedError } from '../handlers.ts';
 import type { Seating } from './seats.ts';
@@ -18,7 +19,7 @@ export function admitStudent(student: Student | undefined, { group, taken, isSea
     const message = `Cannot enrol: this group is ${only}-only and the student is ${student.gender}.`;
     throw codedError('GROUP_GENDER_MISMATCH', message);
   }
-  if (group.capacity > 0 && taken >= group.capacity) throw codedError('GROUP_FULL', 'Group is full');
+  if (!hasSeat(group.capacity, taken)) throw codedError('GROUP_FULL', 'Group is full');
   return student;
 }
 

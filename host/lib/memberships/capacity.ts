@@ -1,4 +1,5 @@
 import { eq } from 'drizzle-orm';
+import { hasSeat } from '../../../common/group-state.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
 import { countSeated } from '../enrolment/seats.ts';
@@ -32,7 +33,7 @@ export async function checkBookingCapacity(
     .where(eq(groups.id, groupId));
   if (!group) return verdict('GROUP_NOT_FOUND');
   if (group.tenantId !== tenantId) return verdict('CROSS_TENANT');
-  if (group.capacity === 0 || group.taken < group.capacity) return verdict('OK', group);
+  if (hasSeat(group.capacity, group.taken)) return verdict('OK', group);
 
   const tier = (await getActiveMembership(db, tenantId, studentId))?.tier;
   if (!tier?.priorityBooking) return verdict('GROUP_FULL', group);

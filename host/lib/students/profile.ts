@@ -1,6 +1,7 @@
 import { and, desc, eq, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
+import { countSeated } from '../enrolment/seats.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 
@@ -59,7 +60,15 @@ function readEnrolments(db: Database, ctx: Caller, studentId: string) {
       endDate,
       createdAt,
       attendanceCode,
-      group: { id: groups.id, name: groups.name, status: groups.status, capacity: groups.capacity },
+      group: {
+        id: groups.id,
+        name: groups.name,
+        status: groups.status,
+        capacity: groups.capacity,
+        archivedAt: groups.archivedAt,
+        archivedForVerticalSwitchAt: groups.archivedForVerticalSwitchAt,
+        occupancyCount: countSeated(db, ctx, groups.id),
+      },
       teacher: { id: teachers.id, name: teachers.name },
       subject: { id: subjects.id, name: subjects.name },
     })

@@ -1,5 +1,5 @@
 import { heldRotation, ROTATION } from '../../../common/attendance.ts';
-import { isRunning } from '../../../common/schedule.ts';
+import { isRunning } from '../../../common/group-state.ts';
 import type { AttendanceMethod } from '../../../db/schema/index.ts';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';

@@ -1,17 +1,19 @@
 import { Clock, Eye, Pencil } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router-dom';
+import { isRunning } from '../../../common/group-state.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { isolated } from '../../shell/display/format.ts';
-import { Button, Fact, Menu, MenuItem, RecordCard, StatusBadge } from '../../shell/kit/index.ts';
+import { Button, Fact, Menu, MenuItem, RecordCard } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { GroupBadge } from '../groups/index.ts';
 
 interface BookedGroupCardProps {
   group: GroupWithRelations;
   menu: ReactNode;
   onOpen: () => void;
-  /** The `Roster` of an active group. */
+  /** The `Roster` of a running group. */
   children?: ReactNode;
 }
 
@@ -33,7 +35,7 @@ export function BookedGroupCard({ group, menu, onOpen, children }: BookedGroupCa
       <Fact icon={PAGES.teachers.icon} end={<GroupBadge group={group} />}>
         {group.teacher?.name ?? '—'}
       </Fact>
-      {group.status === 'active' ? (
+      {isRunning(group) ? (
         <Fact icon={Clock}>{t('bookings.schedule_label', { value: times })}</Fact>
       ) : (
         <Fact icon={PAGES.students.icon}>
@@ -42,15 +44,6 @@ export function BookedGroupCard({ group, menu, onOpen, children }: BookedGroupCa
       )}
       {children}
     </RecordCard>
-  );
-}
-
-export function GroupBadge({ group }: { group: GroupWithRelations }) {
-  const t = useVerticalT();
-  return group.status === 'active' ? (
-    <StatusBadge variant="success">{t('bookings.active_label')}</StatusBadge>
-  ) : (
-    <StatusBadge>{t('bookings.archived_label')}</StatusBadge>
   );
 }
 

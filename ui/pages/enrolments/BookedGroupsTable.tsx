@@ -3,8 +3,7 @@ import type { ReactNode } from 'react';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { Button, Table } from '../../shell/kit/index.ts';
-import { GroupColumns, Seats } from '../groups/index.ts';
-import { GroupBadge } from './BookedGroupCard.tsx';
+import { GroupBadge, GroupColumns, Seats } from '../groups/index.ts';
 
 interface BookedGroupsTableProps {
   groups: GroupWithRelations[];

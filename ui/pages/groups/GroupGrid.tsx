@@ -2,12 +2,13 @@ import { UserPlus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { Button, CardGrid, StatusBadge } from '../../shell/kit/index.ts';
+import { Button, CardGrid } from '../../shell/kit/index.ts';
+import { GroupBadge } from './GroupBadge.tsx';
 import { GroupCard } from './GroupCard.tsx';
 import { Seats, SeatsBar } from './Seats.tsx';
 
 interface GroupGridProps {
-  /** Active ones. */
+  /** Running ones. */
   groups: GroupWithRelations[];
   menuOf: (group: GroupWithRelations) => ReactNode;
   /** None for those who may not. */
@@ -29,9 +30,9 @@ export function GroupGrid({ groups, menuOf, onAddStudent }: GroupGridProps) {
               <p className="flex items-center gap-1.5">
                 <span className="muted">{t('groups.card.capacity')}</span>
                 <Seats group={group} worded />
-                <StatusBadge variant="success" className="ms-auto">
-                  {t('common.active')}
-                </StatusBadge>
+                <span className="ms-auto">
+                  <GroupBadge group={group} open="common.active" />
+                </span>
               </p>
               <SeatsBar group={group} />
             </>

@@ -3,13 +3,14 @@ import { scheduledWeekdays } from '../../../common/schedule.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { formatWeekdays } from '../../shell/display/weekdays.ts';
-import { StatusBadge, Table } from '../../shell/kit/index.ts';
+import { Table } from '../../shell/kit/index.ts';
+import { GroupBadge } from './GroupBadge.tsx';
 import { GroupColumns } from './GroupColumns.tsx';
 import { ScheduleTimes } from './ScheduleTimes.tsx';
 import { Seats } from './Seats.tsx';
 
 interface GroupTableProps {
-  /** Active ones. */
+  /** Running ones. */
   groups: GroupWithRelations[];
   menuOf: (group: GroupWithRelations) => ReactNode;
 }
@@ -53,7 +54,7 @@ function GroupRow({ group, menu }: { group: GroupWithRelations; menu: ReactNode 
         <Seats group={group} />
       </td>
       <td>
-        <StatusBadge variant="success">{t('common.active')}</StatusBadge>
+        <GroupBadge group={group} open="common.active" />
       </td>
       <td className="tight end">{menu}</td>
     </tr>

@@ -5,9 +5,10 @@ import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
-import { Button, CardGrid, StatusBadge } from '../../shell/kit/index.ts';
+import { Button, CardGrid } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
+import { GroupBadge } from './GroupBadge.tsx';
 import { GroupCard } from './GroupCard.tsx';
 import { namesOf } from './searchable.ts';
 
@@ -48,7 +49,9 @@ export default function GroupsArchivePage() {
             group={group}
             noSchedule={t('archive.groups.no_schedule')}
             footer={
-              <StatusBadge className="justify-self-start">{t('archive.groups.inactive_badge')}</StatusBadge>
+              <p>
+                <GroupBadge group={group} archived="archive.groups.inactive_badge" />
+              </p>
             }
             actions={
               <>

@@ -1,12 +1,12 @@
 import { TriangleAlert } from 'lucide-react';
+import { hasSeat } from '../../../common/group-state.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { cx, FillBar, Ltr } from '../../shell/kit/index.ts';
 
-type Seated = Pick<GroupWithRelations, 'capacity' | 'occupancyCount' | 'status'>;
+type Seated = Pick<GroupWithRelations, 'capacity' | 'occupancyCount'>;
 
-const isFull = ({ status, occupancyCount, capacity }: Seated) =>
-  status === 'active' && occupancyCount >= capacity;
+const isFull = ({ capacity, occupancyCount }: Seated) => !hasSeat(capacity, occupancyCount);
 
 /** "24/30", and a warning when no seat is left: `worded` spells it out, for where there is room. */
 export function Seats({ group, worded }: { group: Seated; worded?: boolean }) {

@@ -23,7 +23,7 @@ export function GroupReportCard({ row }: { row: GroupReportRow }) {
           <StatusBadge variant="info">{t(`reports.groups_controls.delivery_${deliveryMode}`)}</StatusBadge>
         )
       }
-      end={<GroupStatusChip status={row.status} />}
+      end={<GroupStatusChip status={row.running ? 'active' : row.status} />}
     >
       <div className="flex items-center gap-4">
         <div className={`tone-${accentAt(accentIndexFor(row.id))} text-(--accent-ink)`}>

@@ -16,7 +16,7 @@ const STATUSES = ['all', 'active', 'archived'] as const;
 const DELIVERIES = ['all', 'offline', 'online', 'hybrid'] as const;
 
 const hasStatus = (status: string) => (row: GroupReportRow) =>
-  status === 'all' || (row.status === 'active') === (status === 'active');
+  status === 'all' || row.running === (status === 'active');
 const hasDelivery = (delivery: string) => (row: GroupReportRow) =>
   delivery === 'all' || row.deliveryMode === delivery;
 

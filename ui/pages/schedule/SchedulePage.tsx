@@ -1,6 +1,6 @@
 import { Funnel } from 'lucide-react';
 import { useCallback, useState } from 'react';
-import { isRunning } from '../../../common/schedule.ts';
+import { isRunning } from '../../../common/group-state.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useLastAnswer, useOperation } from '../../shell/data/operations.ts';

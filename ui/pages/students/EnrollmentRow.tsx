@@ -1,10 +1,12 @@
 import { ArrowLeftRight } from 'lucide-react';
+import { groupState } from '../../../common/group-state.ts';
 import { isTextKey } from '../../../common/texts.ts';
 import type { StudentProfile } from '../../../host/lib/students/profile.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { formatDay } from '../../shell/display/instants.ts';
 import { Button, CopyButton, Ltr, StatusBadge } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
+import { GroupBadge } from '../groups/index.ts';
 
 export type ProfileEnrolment = StudentProfile['subjects'][number]['enrollments'][number];
 
@@ -31,7 +33,7 @@ export function EnrollmentRow({
         <p className="flex min-w-0 items-center gap-2 font-medium">
           <PAGES.groups.icon className="faint" />
           <bdi className="truncate">{group.name}</bdi>
-          {group.status === 'inactive' && <StatusBadge>{t('student_profile.group_full')}</StatusBadge>}
+          {groupState(group) !== 'open' && <GroupBadge group={group} />}
         </p>
         <p className="muted flex flex-wrap items-center gap-x-4 gap-y-1 text-sm">
           {teacher && (
