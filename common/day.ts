@@ -1,3 +1,4 @@
+import { now } from './clock.ts';
 import { latinDigits } from './digits.ts';
 
 /* Days are texts, YYYY-MM-DD, and reckoned in UTC, so that no time zone or summer time can shift them. */
@@ -21,10 +22,10 @@ export function addMonths(day: string, count: number) {
 /** The day of an instant by this computer's time zone. */
 export const localDay = (at: Date) => toDay(Date.UTC(at.getFullYear(), at.getMonth(), at.getDate()));
 
-export const today = () => localDay(new Date());
+export const today = () => localDay(now());
 
 /** The day that an enrolment is stamped with: the same on every computer. */
-export const todayUtc = () => toDay(Date.now());
+export const todayUtc = () => toDay(+now());
 
 /** A picked day as the timestamp that is stored for it; null where none was picked. */
 export const startOfDayUtc = (day: string) => (day ? `${day}T00:00:00.000Z` : null);

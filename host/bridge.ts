@@ -1,3 +1,4 @@
+import { correctClock } from '../common/clock.ts';
 import type { ErrorReply } from './lib/handlers.ts';
 import type { SessionContext } from './lib/identity/session.ts';
 import type { UpdateState } from './lib/installation/updater.ts';
@@ -121,10 +122,11 @@ export function connect(address: string, firstKey: string): Connection {
 
   function receive({ data }: MessageEvent) {
     const message = unpack(typeof data === 'string' ? data : new Uint8Array(data)) as Record<string, any>;
-    const { id, reply, event, payload } = message;
+    const { id, reply, clockCorrection, event, payload } = message;
     if (event === 'key') key = payload; // the first one worked only once
     if (event) for (const callback of subscribers.get(event) ?? []) callback(payload);
     else {
+      correctClock(clockCorrection);
       pending.get(id)?.resolve(reply);
       pending.delete(id);
     }

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { clockCorrection } from '../common/clock.ts';
 import type { Events } from './bridge.ts';
 import { answer, serializeError } from './lib/handlers.ts';
 import { refusalOf } from './lib/refusals.ts';
@@ -110,10 +111,11 @@ async function receive(channel: WebSocket, message: string | Uint8Array) {
   const { id, name, value } = unpack(message) as { id: number; name: string; value?: unknown };
   const refusal = refusalOf(name, value, takesRecord(name));
   const reply = refusal ? serializeError(refusal) : await answer(name, value);
+  const send = (reply: unknown) => channel.send(pack({ id, reply, clockCorrection: clockCorrection() }));
   try {
-    channel.send(pack({ id, reply }));
+    send(reply);
   } catch (error) {
-    channel.send(pack({ id, reply: serializeError(error) })); // a handler gave what is no plain data
+    send(serializeError(error)); // a handler gave what is no plain data
   }
 }
 

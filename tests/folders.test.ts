@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 const MAY_LOAD: Record<string, string[]> = {
   'db/schema': [],
   db: [],
-  'host/bridge.ts': ['host/packing.ts', 'host/wire.ts'],
+  'host/bridge.ts': ['host/packing.ts', 'host/wire.ts', 'common/clock.ts'],
   'host/desktop': [],
   'host/update': ['host/settings.ts'],
   'host/lib': ['host/settings.ts', 'host/update', 'common', 'db', 'locales'],
@@ -15,7 +15,7 @@ const MAY_LOAD: Record<string, string[]> = {
   'ui/shell': ['host/bridge.ts', 'host/settings.ts', 'ui/styles', 'common'],
   'ui/pages/*': ['ui/pages/*/index.ts', 'ui/shell', 'ui/styles', 'common'],
   ui: ['host/settings.ts', 'common'],
-  host: ['db', 'package.json'],
+  host: ['common/clock.ts', 'db', 'package.json'],
   common: ['locales'],
   locales: [],
 };
@@ -44,6 +44,15 @@ test('no family of pages loads itself by way of others', () => {
       ? [[...way, family].join(' > ')]
       : [...next(family)].flatMap(other => circlesFrom(other, [...way, family]));
   expect([...new Set(files.map(familyOf))].flatMap(family => circlesFrom(family, []))).toEqual([]);
+});
+
+test('every instant comes from the clock of the centre, not from this computer', () => {
+  const strays = files.filter(
+    file =>
+      !/^common\/clock|^host\/desktop/.test(file) &&
+      /new Date\(\)|Date\.now/.test(readFileSync(file, 'utf8')),
+  );
+  expect(strays).toEqual([]);
 });
 
 function loadedFiles(file: string) {

@@ -1,3 +1,4 @@
+import { sql } from 'drizzle-orm';
 import { timestamp, uuid } from 'drizzle-orm/pg-core';
 
 export const id = () => uuid().primaryKey().defaultRandom();
@@ -11,7 +12,7 @@ export const updatedAt = () =>
   instant()
     .notNull()
     .defaultNow()
-    .$onUpdate(() => new Date());
+    .$onUpdate(() => sql`now()`);
 
 /** Set on rows that a switch of the centre's vertical has put out of sight. */
 export const archivedForVerticalSwitchAt = () => instant();

@@ -1,3 +1,4 @@
+import { sql } from 'drizzle-orm';
 import { jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core';
 import { id, instant } from './columns.ts';
 import { tenantId } from './tenant-columns.ts';
@@ -5,7 +6,7 @@ import { tenantId } from './tenant-columns.ts';
 const savedAt = () =>
   instant()
     .defaultNow()
-    .$onUpdate(() => new Date());
+    .$onUpdate(() => sql`now()`);
 
 export const centerSettings = pgTable(
   'center_settings',

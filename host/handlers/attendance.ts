@@ -1,5 +1,6 @@
 import { and, desc, eq, inArray, isNotNull, isNull, type SQL } from 'drizzle-orm';
 import { heldRotation } from '../../common/attendance.ts';
+import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { AttendanceSession } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
@@ -53,7 +54,7 @@ export const attendanceOperations = {
         status: status || undefined,
         method: method || undefined,
         rotationSeconds: heldRotation(rotationSeconds),
-        startedAt: new Date(),
+        startedAt: now(),
       })
       .returning()) as [AttendanceSession];
     const description = `Opened attendance session for group ${name}`.trim();
@@ -62,14 +63,14 @@ export const attendanceOperations = {
   },
 
   async closeSession(ctx: SessionContext, id: string) {
-    const session = await change(ctx, id, { status: 'closed', closedAt: new Date() });
+    const session = await change(ctx, id, { status: 'closed', closedAt: now() });
     await recordActivity(ctx, 'attendance.session_close', 'Closed attendance session', about(session));
     return session;
   },
 
   reopenSession: (ctx: SessionContext, id: string) => change(ctx, id, { status: 'open', closedAt: null }),
   archiveSession: (ctx: SessionContext, id: string) =>
-    change(ctx, id, { status: 'closed', archivedAt: new Date() }),
+    change(ctx, id, { status: 'closed', archivedAt: now() }),
   restoreSession: (ctx: SessionContext, id: string) => change(ctx, id, { archivedAt: null }),
 
   async deleteSession(ctx: SessionContext, id: string) {

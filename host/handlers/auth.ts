@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { and, eq, sql } from 'drizzle-orm';
+import { now } from '../../common/clock.ts';
 import { MIN_PASSWORD_LENGTH } from '../../common/password.ts';
 import { getDb, schema } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
@@ -131,7 +132,7 @@ export const authOperations = {
     const { id, email, role, isActive, createdAt } = users;
     const [profile] = await getDb()
       .update(users)
-      .set({ name, updatedAt: new Date() })
+      .set({ name, updatedAt: now() })
       .where(and(eq(users.id, ctx.user.id), ofTenant(ctx, users)))
       .returning({ id, email, name: users.name, role, isActive, createdAt });
     return profile;

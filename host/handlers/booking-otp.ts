@@ -1,4 +1,5 @@
 import { and, desc, eq, isNull, sql } from 'drizzle-orm';
+import { now } from '../../common/clock.ts';
 import { isEmail, normalizeEmail } from '../../common/email.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import { generateOtpCode, generateVerifiedToken, hashOtpCode } from '../lib/booking/tokens.ts';
@@ -12,7 +13,7 @@ const VERIFIED_TOKEN_VALID_MINUTES = 30;
 const MAX_VERIFY_ATTEMPTS = 5;
 const MIN_RESEND_SECONDS = 60;
 
-const inMinutes = (minutes: number) => new Date(Date.now() + minutes * 60_000);
+const inMinutes = (minutes: number) => new Date(+now() + minutes * 60_000);
 
 export const bookingOtpOperations = {
   async request({ email: typed, locale }: { email: string; locale?: string }) {
@@ -46,11 +47,11 @@ export const bookingOtpOperations = {
     const code = String(typed ?? '').trim();
     if (!code) throw codedError('OTP_CODE_REQUIRED', 'Code is required');
 
-    const now = new Date();
-    const otp = await attempt(getDb(), tenantId, otpId, code, now);
+    const triedAt = now();
+    const otp = await attempt(getDb(), tenantId, otpId, code, triedAt);
     const { verifiedToken, email, expiresAt } = otp;
     if (verifiedToken) return { verifiedToken, email, validUntil: expiresAt.toISOString() };
-    if (expiresAt < now) throw codedError('OTP_EXPIRED', 'Code expired — request a new one');
+    if (expiresAt < triedAt) throw codedError('OTP_EXPIRED', 'Code expired — request a new one');
     if (otp.consumedAt)
       throw codedError('OTP_TOO_MANY_ATTEMPTS', 'Too many wrong attempts — request a new code');
     throw codedError('INVALID_OTP_CODE', 'Wrong code', {
@@ -83,10 +84,10 @@ async function refuseEarlyResend(transaction: Database, tenantId: string, email:
 }
 
 /** Judges and counts a guess in one statement, so that guesses sent at once get no more than their five. */
-async function attempt(db: Database, tenantId: string, otpId: string, code: string, now: Date) {
+async function attempt(db: Database, tenantId: string, otpId: string, code: string, triedAt: Date) {
   const session = and(eq(otps.id, otpId), eq(otps.tenantId, tenantId));
-  const isRight = sql`${otps.expiresAt} >= ${now} and ${otps.codeHash} = ${hashOtpCode(code)}`;
-  const isWrong = sql`${otps.expiresAt} >= ${now} and not (${isRight})`;
+  const isRight = sql`${otps.expiresAt} >= ${triedAt} and ${otps.codeHash} = ${hashOtpCode(code)}`;
+  const isWrong = sql`${otps.expiresAt} >= ${triedAt} and not (${isRight})`;
   const attemptsCount = sql`${otps.attemptsCount} + (${isWrong})::int`;
   const validUntil = inMinutes(VERIFIED_TOKEN_VALID_MINUTES);
 
@@ -95,7 +96,7 @@ async function attempt(db: Database, tenantId: string, otpId: string, code: stri
     .set({
       attemptsCount,
       consumedAt: sql`case when not (${isWrong}) or ${attemptsCount} >= ${MAX_VERIFY_ATTEMPTS}
-        then ${now}::timestamptz end`,
+        then ${triedAt}::timestamptz end`,
       verifiedToken: sql`case when ${isRight} then ${generateVerifiedToken()} end`,
       expiresAt: sql`case when ${isRight} then ${validUntil} else ${otps.expiresAt} end`,
     })

@@ -1,4 +1,5 @@
 import { desc, eq } from 'drizzle-orm';
+import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { PaymentStatus } from '../../db/schema/bookings.ts';
 import { recordActivity } from '../lib/activity.ts';
@@ -72,7 +73,7 @@ export const bookingRequestOperations = {
     return changeRequest(getDb(), ctx, id, {
       paymentStatus: status,
       paymentNote: note ?? null,
-      paymentConfirmedAt: status === 'confirmed' ? new Date() : undefined,
+      paymentConfirmedAt: status === 'confirmed' ? now() : undefined,
     });
   },
 };

@@ -1,4 +1,5 @@
 import { and, desc, eq, not } from 'drizzle-orm';
+import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { Branch } from '../../db/schema/branches.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
@@ -68,7 +69,7 @@ export const branchOperations = {
       // The old one first: the index admits no second default, not even for a moment.
       await db
         .update(branches)
-        .set({ isDefault: false, updatedAt: new Date() })
+        .set({ isDefault: false, updatedAt: now() })
         .where(and(ofTenant(ctx, branches), branches.isDefault));
       await rows.update(db, ctx, id, { isDefault: true });
     });

@@ -1,4 +1,5 @@
 import { and, desc, eq, gte, lte, type SQL, sql } from 'drizzle-orm';
+import { now } from '../../common/clock.ts';
 import { daysBetween } from '../../common/day.ts';
 import { round2 } from '../../common/money.ts';
 import { isIsoDate } from '../../common/schedule.ts';
@@ -158,7 +159,7 @@ async function settlePeriod(ctx: SessionContext, period: Period) {
   ]);
   if (earnings.length === 0) return [];
 
-  const stamp = { settledByUserId: ctx.user.id, settledAt: new Date(), updatedAt: new Date() };
+  const stamp = { settledByUserId: ctx.user.id, settledAt: now(), updatedAt: now() };
   const settled = await getDb()
     .insert(entries)
     .values(earnings.map(({ entry }) => ({ ...entry, ...stamp, tenantId })))

@@ -1,4 +1,5 @@
 import { and, count, desc, eq, gte, isNull, lt, lte, type SQLWrapper, sql } from 'drizzle-orm';
+import { now } from '../../common/clock.ts';
 import { todayUtc } from '../../common/day.ts';
 import { percentOf } from '../../common/percent.ts';
 import { sumOf } from '../../common/sum.ts';
@@ -118,8 +119,8 @@ const fullest = (active: ActiveGroup[]) =>
 
 /** Enrolments of any status in this month and the five before it, by this computer's calendar. */
 async function readGrowth(ctx: SessionContext) {
-  const now = new Date();
-  const firstOf = (offset: number) => new Date(now.getFullYear(), now.getMonth() + offset, 1);
+  const today = now();
+  const firstOf = (offset: number) => new Date(today.getFullYear(), today.getMonth() + offset, 1);
   const months = [-5, -4, -3, -2, -1, 0].map(offset => {
     const label = firstOf(offset).toLocaleDateString('en-US', { month: 'short', year: '2-digit' });
     const { createdAt } = subscriptions;

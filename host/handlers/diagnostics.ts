@@ -1,4 +1,5 @@
 import { readFile, stat } from 'node:fs/promises';
+import { now } from '../../common/clock.ts';
 import { register } from '../lib/handlers.ts';
 import { getCurrentSession } from '../lib/identity/session.ts';
 import { getActiveTenantId, getActiveTenantName } from '../lib/identity/tenant.ts';
@@ -42,7 +43,7 @@ export const diagnosticsOperations = {
         userTenantId: user?.tenantId ?? null,
       },
       files,
-      capturedAt: new Date().toISOString(),
+      capturedAt: now().toISOString(),
     };
   },
 };

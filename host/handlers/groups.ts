@@ -1,4 +1,5 @@
 import { and, desc, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm';
+import { now } from '../../common/clock.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
@@ -75,7 +76,7 @@ export const groupOperations = {
 
   async archive(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'groups.edit');
-    return rows.update(getDb(), ctx, id, { status: 'inactive', archivedAt: new Date() });
+    return rows.update(getDb(), ctx, id, { status: 'inactive', archivedAt: now() });
   },
 
   async restore(ctx: SessionContext, id: string) {

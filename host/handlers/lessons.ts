@@ -1,5 +1,6 @@
 import { and, desc, eq, gte, isNull, lte, or } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
+import { now } from '../../common/clock.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { LessonScheduleOverride as Override } from '../../db/schema/index.ts';
 import { type ActivityAction, recordActivity } from '../lib/activity.ts';
@@ -160,7 +161,7 @@ async function putInForce(db: Database, ctx: SessionContext, change: typeof over
       .onConflictDoUpdate({
         target: [overrides.groupId, overrides.originalDate, overrides.originalStartTime],
         targetWhere: isNull(overrides.supersedesId),
-        set: { ...values, cancelledAt: new Date(), updatedAt: new Date() },
+        set: { ...values, cancelledAt: now(), updatedAt: now() },
         setWhere: and(ofTenant(ctx, overrides), eq(overrides.action, 'meta')),
       })
       .returning(),

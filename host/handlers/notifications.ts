@@ -1,4 +1,5 @@
 import { and, desc, eq, isNull, type SQL } from 'drizzle-orm';
+import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
 import {
   getDesktopPushPrefs,
@@ -70,6 +71,6 @@ const newest = (filter?: SQL) =>
   getDb().select().from(notifications).where(filter).orderBy(desc(notifications.createdAt));
 
 async function markAsRead(filter: SQL | undefined) {
-  await getDb().update(notifications).set({ readAt: new Date() }).where(filter);
+  await getDb().update(notifications).set({ readAt: now() }).where(filter);
   return { ok: true };
 }

@@ -1,4 +1,5 @@
 import { and, desc, getTableColumns, isNull } from 'drizzle-orm';
+import { now } from '../../common/clock.ts';
 import type { QuestionInput } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { BankQuestion, QuestionBank } from '../../db/schema/index.ts';
@@ -96,7 +97,7 @@ export const bankQuestionOperations = {
         questionTextAr,
         explanation,
         tags: tags === undefined ? undefined : toTags(tags),
-        updatedAt: new Date(),
+        updatedAt: now(),
       });
     }),
 

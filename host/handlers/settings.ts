@@ -4,6 +4,7 @@ import {
   redactSecrets,
   WHATSAPP_SETTINGS_KEY,
 } from '../../common/centre-settings.ts';
+import { now } from '../../common/clock.ts';
 import { latinDigits } from '../../common/digits.ts';
 import { getDb } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
@@ -71,7 +72,7 @@ export const settingsOperations = {
     if (!instanceId || !token)
       throw codedError('WHATSAPP_CONFIG_INCOMPLETE', 'Instance ID and token are required');
 
-    const body = `Morvelo test message ✅ — sent at ${new Date().toLocaleString()}`;
+    const body = `Morvelo test message ✅ — sent at ${now().toLocaleString()}`;
     const { sent, id, detail } = await postChatMessage({ instanceId, token }, to, body);
     if (!sent) throw codedError('WHATSAPP_TEST_FAILED', `WhatsApp test failed: ${detail}`);
     return { ok: true, to, providerMessageId: id };

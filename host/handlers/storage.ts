@@ -1,3 +1,4 @@
+import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
 import {
   buildPublicUrl,
@@ -95,7 +96,7 @@ export function registerStorageHandlers() {
 }
 
 async function storeImage(tenantId: string, folder: string, { fileName, contentType, bytes }: ImageFile) {
-  const key = `tenants/${tenantId}/${folder}/${Date.now()}.${extensionOf(fileName, contentType)}`;
+  const key = `tenants/${tenantId}/${folder}/${+now()}.${extensionOf(fileName, contentType)}`;
   const url = buildPublicUrl(key); // fails before anything is stored when no address is configured
   await putObject(key, bytes, contentType);
   return { key, url };

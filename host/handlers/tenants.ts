@@ -1,4 +1,5 @@
 import { eq, getTableColumns } from 'drizzle-orm';
+import { now } from '../../common/clock.ts';
 import { getDb, StatementError, schema } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { codedError, ForbiddenError, register } from '../lib/handlers.ts';
@@ -119,7 +120,7 @@ async function readTenant(tenantId: string | null) {
 /** Only the unique key knows whether a slug is free: a centre's own login sees no other centre's row. */
 async function claimSlug(tenantId: string, slug: string) {
   try {
-    await getDb().update(tenants).set({ slug, updatedAt: new Date() }).where(eq(tenants.id, tenantId));
+    await getDb().update(tenants).set({ slug, updatedAt: now() }).where(eq(tenants.id, tenantId));
   } catch (error) {
     const taken = error instanceof StatementError && error.code === '23505';
     throw taken ? codedError('SLUG_TAKEN', 'This URL is already taken by another center') : error;

@@ -7,6 +7,7 @@ import {
   SECRET_SETTING_KEYS,
   type SettingsRecord,
 } from '../../common/centre-settings.ts';
+import { now } from '../../common/clock.ts';
 import { type Database, schema } from '../../db/client.ts';
 
 const { centerSettings, formConfigs } = schema;
@@ -50,7 +51,7 @@ export async function writeSettings(
     .values({ tenantId, key, value })
     .onConflictDoUpdate({
       target: [centerSettings.tenantId, centerSettings.key],
-      set: { value: marked.length ? withStoredSecrets : value, updatedAt: new Date() },
+      set: { value: marked.length ? withStoredSecrets : value, updatedAt: now() },
     });
 }
 
@@ -75,6 +76,6 @@ export async function writeFormConfig(
     .values({ tenantId, key, config })
     .onConflictDoUpdate({
       target: [formConfigs.tenantId, formConfigs.key],
-      set: { config, updatedAt: new Date() },
+      set: { config, updatedAt: now() },
     });
 }

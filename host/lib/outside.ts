@@ -7,7 +7,8 @@ export async function exchange(url: string, request: RequestInit, timeoutMs: num
   try {
     // The signal ends the reading of the reply too.
     const response = await fetch(url, { ...request, signal: AbortSignal.timeout(timeoutMs) });
-    return { status: response.status, ok: response.ok, text: await response.text() };
+    const { status, ok, headers } = response;
+    return { status, ok, date: headers.get('date'), text: await response.text() };
   } catch (error) {
     // The failure's own code is dropped: on a screen it would look like a refusal of the service.
     const { message, cause } = error as Error;

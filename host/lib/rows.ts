@@ -1,6 +1,7 @@
 import { and, eq, inArray, type SQL, sql } from 'drizzle-orm';
 import type { PgColumn, PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core';
 import { isRecord } from '../../common/centre-settings.ts';
+import { now } from '../../common/clock.ts';
 import type { Database } from '../../db/client.ts';
 import { assertTenantOwns, type Caller, tenantIdFor } from './identity/tenant.ts';
 import { invalidValue } from './input.ts';
@@ -50,7 +51,7 @@ export function ownedRows<T extends TenantTable>(table: T, label: string, missin
 
   /** Changes the row and answers it as it is now. */
   async function update(db: Database, ctx: Caller, id: string, changes: PgUpdateSetSource<T>): Promise<Row> {
-    const values = { ...('updatedAt' in table && { updatedAt: new Date() }), ...changes };
+    const values = { ...('updatedAt' in table && { updatedAt: now() }), ...changes };
     if (Object.values(values).every(value => value === undefined)) return find(db, ctx, id);
     const [row] = await db
       .update(table as PgTable)

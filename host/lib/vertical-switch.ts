@@ -1,4 +1,5 @@
 import { and, eq, isNotNull, isNull, sql } from 'drizzle-orm';
+import { now } from '../../common/clock.ts';
 import { DAY_MS } from '../../common/day.ts';
 import { type Database, schema } from '../../db/client.ts';
 import type { Tenant, Vertical } from '../../db/schema/tenancy.ts';
@@ -35,12 +36,11 @@ export async function getVerticalSwitchEligibility(db: Database, tenantId: strin
   if (!found) throw new Error('Tenant not found');
 
   const { tenant, archivePreview, restoreCounts } = found;
-  const now = Date.now();
   return {
     current: tenant.vertical,
     unlimited: tenant.verticalUnlimitedSwitching,
-    ...freeWindowOf(tenant, archivePreview.students, now),
-    ...cooldownOf(tenant, now),
+    ...freeWindowOf(tenant, archivePreview.students),
+    ...cooldownOf(tenant),
     archivePreview,
     restoreCounts,
     restoreAvailable: Object.values(restoreCounts).some(count => count > 0),
@@ -53,8 +53,8 @@ function perTable<T>(of: (table: ArchiveTable) => T) {
   return Object.fromEntries(entries) as Record<keyof typeof archiveTables, T>;
 }
 
-function freeWindowOf({ createdAt }: Tenant, activeStudentCount: number, now: number) {
-  const age = now - createdAt.getTime();
+function freeWindowOf({ createdAt }: Tenant, activeStudentCount: number) {
+  const age = +now() - +createdAt;
   const reason =
     age < FREE_WINDOW_MS ? 'new_tenant' : activeStudentCount < FREE_STUDENT_THRESHOLD ? 'few_students' : null;
   return {
@@ -65,9 +65,9 @@ function freeWindowOf({ createdAt }: Tenant, activeStudentCount: number, now: nu
   } as const;
 }
 
-function cooldownOf({ verticalChangedAt }: Tenant, now: number) {
+function cooldownOf({ verticalChangedAt }: Tenant) {
   const end = verticalChangedAt && new Date(verticalChangedAt.getTime() + COOLDOWN_MS);
-  const left = end ? Math.max(0, end.getTime() - now) : 0;
+  const left = end ? Math.max(0, +end - +now()) : 0;
   return {
     cooldownActive: left > 0,
     cooldownEndsAt: end?.toISOString() ?? null,
@@ -108,13 +108,13 @@ export async function performVerticalSwitch(
   transaction: Database,
   { tenantId, eligibility, newVertical }: Switch,
 ) {
-  const now = new Date();
+  const switchedAt = now();
   const cooldownStarted = !eligibility.unlimited && !eligibility.freeWindow;
 
   let archived = 0;
   let restored = 0;
   for (const table of eligibility.unlimited ? [] : Object.values(archiveTables)) {
-    const traded = await tradeStamps(transaction, table, tenantId, now);
+    const traded = await tradeStamps(transaction, table, tenantId, switchedAt);
     archived += traded.archived;
     restored += traded.restored;
   }
@@ -123,20 +123,20 @@ export async function performVerticalSwitch(
     .update(tenants)
     .set({
       vertical: newVertical,
-      verticalChangedAt: cooldownStarted ? now : null,
+      verticalChangedAt: cooldownStarted ? switchedAt : null,
       verticalChangedCount: eligibility.verticalChangedCount + 1,
-      updatedAt: now,
+      updatedAt: switchedAt,
     })
     .where(eq(tenants.id, tenantId));
   return { archived, restored, cooldownStarted };
 }
 
 /** Both ways in one statement, so that a row which has just come back is not hidden again. */
-async function tradeStamps(db: Database, table: ArchiveTable, tenantId: string, now: Date) {
+async function tradeStamps(db: Database, table: ArchiveTable, tenantId: string, switchedAt: Date) {
   const stamp = sql.identifier('archived_for_vertical_switch_at');
   const { rows } = await db.execute<{ archived: number; restored: number }>(sql`
     with traded as (
-      update ${table} set ${stamp} = case when ${stamp} is null then ${now}::timestamptz end
+      update ${table} set ${stamp} = case when ${stamp} is null then ${switchedAt}::timestamptz end
       where ${eq(table.tenantId, tenantId)}
       returning ${stamp})
     select count(${stamp})::int as archived, (count(*) - count(${stamp}))::int as restored from traded`);

@@ -29,6 +29,8 @@ interface ControlOptions {
   mailUrl: string;
   /** From which the service derives the keys and tokens that stay the same between runs. */
   secret: string;
+  /** The time that the service tells and reckons with, if it is not this machine's. */
+  now?(): Promise<Date>;
   /** Sees every request first, and may answer in the service's place. */
   intercept?(name: string, body: Body): Promise<Reply | undefined>;
 }
@@ -64,7 +66,10 @@ export async function startControlService(options: ControlOptions) {
     return installations[name](body);
   }
 
-  const { url, stop } = await serveJson(answer);
+  const { url, stop } = await serveJson(async request => ({
+    ...(await answer(request)),
+    date: await options.now?.(),
+  }));
   return {
     url,
     async stop() {
@@ -128,7 +133,7 @@ function accountCalls(db: Database, { mailUrl }: ControlOptions): Calls {
 
 /** The calls that an installation makes for its centre. */
 function installationCalls(db: Database, options: ControlOptions): Calls {
-  const { databaseUrl, databasePort, ownLogins, storage, secret } = options;
+  const { databaseUrl, databasePort, ownLogins, storage, secret, now = async () => new Date() } = options;
   const derive = (...parts: string[]) => createHmac('sha256', secret).update(parts.join(':')).digest('hex');
 
   return {
@@ -180,7 +185,7 @@ function installationCalls(db: Database, options: ControlOptions): Calls {
         throw new Refusal(403, 'INVALID_TOKEN', 'The door token is wrong');
       }
       const { rotationSeconds } = found;
-      const turn = Math.floor(Date.now() / 1000 / rotationSeconds);
+      const turn = Math.floor(+(await now()) / 1000 / rotationSeconds);
       return {
         publicCode: String(
           Number.parseInt(derive('code', sessionId, String(turn)).slice(0, 8), 16) % 1_000_000,

@@ -15,13 +15,16 @@ export interface Reply {
   status?: number;
   /** Sent as JSON; a text is sent as it stands. */
   body?: unknown;
+  /** When it was sent, by the service's clock; without it, by this machine's. */
+  date?: Date;
 }
 
 /** A web service on the loopback address. A request that cannot be read is answered with 400. */
 export async function serveJson(answer: (request: IncomingMessage) => Promise<Reply>) {
   const server = createServer(async (request, response) => {
-    const { status = 200, body } = await answer(request).catch(() => ({ status: 400, body: undefined }));
-    response.writeHead(status, { 'Content-Type': 'application/json' });
+    const reply: Reply = await answer(request).catch(() => ({ status: 400 }));
+    const { status = 200, body, date = new Date() } = reply;
+    response.writeHead(status, { 'Content-Type': 'application/json', Date: date.toUTCString() });
     response.end(typeof body === 'string' ? body : JSON.stringify(body));
   });
   return {

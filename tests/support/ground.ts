@@ -61,6 +61,10 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
     mailUrl: mail.url,
     secret: 'test',
     ownLogins,
+    async now() {
+      await clocksSet;
+      return new Date(now());
+    },
     async intercept(name, body) {
       requests.push({ name, body, at: new Date() });
       const answer = answers.get(name);
@@ -72,6 +76,8 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
 
   const hosts: Host[] = [];
   let clockOffset = 0;
+  /** Until then the control service is silent: a host would take its time for the difference to a wrong clock. */
+  let clocksSet: Promise<unknown> = Promise.resolve();
   let browser: Promise<Browser> | undefined;
   const now = () => Date.now() + clockOffset;
 
@@ -128,7 +134,8 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
     /** Time goes on from that instant in every host and window, though not in the database; null: the real time. */
     async setClock(instant: Date | string | null) {
       clockOffset = instant === null ? 0 : new Date(instant).getTime() - Date.now();
-      await Promise.all(hosts.map(host => host.setClockOffset(clockOffset)));
+      clocksSet = Promise.all(hosts.map(host => host.setClockOffset(clockOffset)));
+      await clocksSet;
       for (const context of (await browser)?.contexts() ?? []) await context.clock.setSystemTime(now());
     },
 

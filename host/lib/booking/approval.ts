@@ -1,4 +1,5 @@
 import { and, eq } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import { recordActivity } from '../activity.ts';
 import { lockGroup, seatedIn } from '../enrolment/seats.ts';
@@ -20,7 +21,7 @@ type Approved = Awaited<ReturnType<typeof approve>>;
 /** What a decision of staff leaves on the request. */
 export const reviewBy = ({ user }: SessionContext, note?: string | null) => ({
   reviewedBy: user.id,
-  reviewedAt: new Date(),
+  reviewedAt: now(),
   reviewNote: note ?? null,
 });
 

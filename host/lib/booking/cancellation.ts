@@ -1,5 +1,6 @@
 import { and, eq, gte, isNull } from 'drizzle-orm';
 import { cancelLink } from '../../../common/cancel-link.ts';
+import { now } from '../../../common/clock.ts';
 import { todayUtc } from '../../../common/day.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import { addressSetting } from '../../settings.ts';
@@ -35,7 +36,7 @@ const withToken = (token: string) =>
 const cancelDeadline = ({ reviewedAt }: RequestRow) =>
   reviewedAt && new Date(reviewedAt.getTime() + CANCEL_WINDOW_HOURS * 3_600_000);
 
-const isWindowExpired = (request: RequestRow) => Date.now() > Number(cancelDeadline(request) ?? Infinity);
+const isWindowExpired = (request: RequestRow) => +now() > Number(cancelDeadline(request) ?? Infinity);
 
 function maskPhone(phone: string) {
   const shown = phone.trim();

@@ -1,4 +1,5 @@
 import { and, eq, gt, gte, inArray, or, sql } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { normalizeEmail } from '../../../common/email.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import { readSettings } from '../centre-settings.ts';
@@ -20,19 +21,19 @@ export const isBookingOtpRequired = async (db: Database, tenantId: string) =>
 export async function spendVerifiedToken(db: Database, token: unknown, claimedEmail: unknown) {
   if (!token) throw codedError('OTP_REQUIRED', 'Email verification is required');
   const email = normalizeEmail(claimedEmail);
-  const now = new Date();
+  const spentAt = now();
   const withToken = and(ofTenant(null, otps), eq(otps.verifiedToken, String(token)));
 
   const [spent] = await db
     .update(otps)
     .set({ verifiedToken: null })
-    .where(and(withToken, gte(otps.expiresAt, now), email ? eq(otps.email, email) : undefined))
+    .where(and(withToken, gte(otps.expiresAt, spentAt), email ? eq(otps.email, email) : undefined))
     .returning({ email: otps.email });
   if (spent) return spent.email;
 
   const [refused] = await db.select({ expiresAt: otps.expiresAt }).from(otps).where(withToken);
   if (!refused) throw codedError('OTP_TOKEN_INVALID', 'Email verification token is invalid');
-  throw refused.expiresAt < now
+  throw refused.expiresAt < spentAt
     ? codedError('OTP_TOKEN_EXPIRED', 'Email verification expired — please verify again')
     : codedError('OTP_EMAIL_MISMATCH', 'Email does not match the verified address');
 }

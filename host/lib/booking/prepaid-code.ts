@@ -1,4 +1,5 @@
 import { and, eq, lt, sql } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import { codedError } from '../handlers.ts';
 import { ofTenant } from '../rows.ts';
@@ -17,7 +18,7 @@ export async function findUsableCode(db: Database, typed: unknown, groupId: stri
   if (!code) throw codedError('BOOKING_CODE_INVALID', 'Invalid booking code.');
   if (code.status !== 'active')
     throw codedError('BOOKING_CODE_INVALID', 'This booking code is no longer active.');
-  if (code.expiresAt && code.expiresAt < new Date()) {
+  if (code.expiresAt && code.expiresAt < now()) {
     throw codedError('BOOKING_CODE_EXPIRED', 'This booking code has expired.');
   }
   if (code.usedCount >= code.maxUses) {

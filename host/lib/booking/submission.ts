@@ -1,3 +1,4 @@
+import { now } from '../../../common/clock.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { BookingRequest } from '../../../db/schema/index.ts';
 import { recordSystemActivity } from '../activity.ts';
@@ -122,16 +123,16 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
     await claimUse(db, codeId);
     const student = await matchOrCreateStudent(db, null, asStudent(wish));
     const attendanceCode = groupId && (await enrol(db, groupId, student.id, wish));
-    const now = new Date();
+    const bookedAt = now();
     const request = await insertRequest(db, {
       ...wish,
       requestedGroupId: groupId,
       status: 'approved',
-      reviewedAt: now,
+      reviewedAt: bookedAt,
       paymentMethod: 'booking_code',
       paymentStatus: 'confirmed',
       paymentReference: code,
-      paymentConfirmedAt: now,
+      paymentConfirmedAt: bookedAt,
       cancelToken: generateCancelToken(),
     });
     return { ...request, attendanceCode };

@@ -1,3 +1,4 @@
+import { now } from '../../../common/clock.ts';
 import type { TeacherCommissionEntry } from '../../../db/schema/index.ts';
 import { invalidValue } from '../input.ts';
 import type { Step } from './audit.ts';
@@ -27,7 +28,7 @@ export function changesOf({ adjustment, notes, paidMethod, paidReference, paid }
     paidMethod,
     paidReference,
     ...(adjustment !== undefined && { adjustment: String(Number(adjustment)) }),
-    ...(paid === true && { paidAt: new Date() }),
+    ...(paid === true && { paidAt: now() }),
     ...(paid === false && { paidAt: null, paidMethod: null, paidReference: null }),
   };
 }

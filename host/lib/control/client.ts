@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { ROTATION } from '../../../common/attendance.ts';
+import { startClockComparison } from '../../../common/clock.ts';
 import { addressSetting } from '../../settings.ts';
 import type { SessionUser } from '../identity/session.ts';
 import { readText, replaceFile, userFile } from '../installation/user-files.ts';
@@ -37,8 +38,10 @@ export async function postJson<T>(
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
   };
-  const { status, ok, text } = await exchange(addressOf(name), request, timeoutMs);
+  const compareClock = startClockComparison();
+  const { status, ok, date, text } = await exchange(addressOf(name), request, timeoutMs);
   const reply = parseJson(text);
+  if (reply) compareClock(date); // a page of a proxy may be any age
   if (ok) return reply as T | undefined;
   const { code, message } = (reply as { error?: Partial<ControlError> } | undefined)?.error ?? {};
   const fallback = unexplained?.(status) ?? { code: `HTTP_${status}`, message: text || `HTTP ${status}` };

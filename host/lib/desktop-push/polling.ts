@@ -23,13 +23,13 @@ let lastPollMs = 0;
 export function startDesktopPushPolling(target: Target) {
   if (timer) return;
   function poll(occasion: 'initial' | 'interval') {
-    lastPollMs = Date.now();
+    lastPollMs = performance.now();
     pollOnce(target).catch(error => console.error(`[desktop-push] ${occasion} poll error:`, error));
   }
   setTimeout(poll, FIRST_POLL_DELAY_MS, 'initial');
   timer = setInterval(() => {
     const focused = target.window.hasFocus();
-    if (shouldPollNow({ nowMs: Date.now(), lastPollMs, idleState: currentIdleState(), focused }))
+    if (shouldPollNow({ nowMs: performance.now(), lastPollMs, idleState: currentIdleState(), focused }))
       poll('interval');
   }, TICK_MS);
 }

@@ -1,5 +1,6 @@
 import { hash } from 'node:crypto';
 import { and, eq, isNull, or } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { DAY_MS } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { StaffRole } from '../../../db/schema/auth.ts';
@@ -38,13 +39,13 @@ function unfinished() {
   loading ??= file.read().then(text => {
     const { keptAt, accounts } = JSON.parse(text ?? '{}');
     // After that someone may have finished them by hand, and what he chose must stand.
-    return new Map<string, string>(Date.now() - keptAt < DAY_MS ? accounts : []);
+    return new Map<string, string>(+now() - keptAt < DAY_MS ? accounts : []);
   });
   return loading;
 }
 
 async function keep(accounts: Map<string, string>) {
-  if (accounts.size > 0) await file.write(JSON.stringify({ keptAt: Date.now(), accounts: [...accounts] }));
+  if (accounts.size > 0) await file.write(JSON.stringify({ keptAt: +now(), accounts: [...accounts] }));
   else file.remove();
 }
 
@@ -63,7 +64,7 @@ export async function createServerUser(account: Parameters<typeof appCreateUserR
 export async function finishServerCreatedUser(db: Database, { email, tenantId, role, isActive }: Stamp) {
   const [user] = await db
     .update(users)
-    .set({ tenantId, role, isActive, updatedAt: new Date() })
+    .set({ tenantId, role, isActive, updatedAt: now() })
     .where(and(eq(users.email, email), or(eq(users.tenantId, tenantId), isNull(users.tenantId))))
     .returning();
   const accounts = await unfinished();

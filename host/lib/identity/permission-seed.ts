@@ -1,4 +1,5 @@
 import { and, eq, inArray, lt } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { type Database, getDb, type StatementError, schema } from '../../../db/client.ts';
 import {
   type GrantedRole,
@@ -105,7 +106,7 @@ async function topUpUnseededRoles(db: Database, tenantId: string) {
     await insertGrants(db, grantRows(tenantId, { [role]: ROLE_DEFAULTS[role] }));
     console.log(`[seed] default grants restored for ${role} in tenant ${tenantId}`);
   }
-  const value = { at: new Date().toISOString() };
+  const value = { at: now().toISOString() };
   await db.insert(centerSettings).values({ tenantId, key: TOP_UP, value }).onConflictDoNothing();
 }
 

@@ -1,4 +1,5 @@
 import { dirname } from 'node:path';
+import { now } from '../../../common/clock.ts';
 import { addressSetting } from '../../settings.ts';
 import { type Progress, Updater } from '../../update/index.ts';
 import { desktop } from './desktop.ts';
@@ -38,7 +39,7 @@ export async function checkForUpdates({ forceDownload = false } = {}) {
   if (!desktop.packaged) {
     change({
       status: 'not-available',
-      checkedAt: new Date().toISOString(),
+      checkedAt: now().toISOString(),
       error: 'Updates are disabled in development builds.',
     });
     return getUpdateState();
@@ -85,13 +86,13 @@ function prepareUpdater() {
 }
 
 function connect(updater: Updater) {
-  const now = () => new Date().toISOString();
+  const checkedAt = () => now().toISOString();
   return updater
     .on('checking', () => change({ status: 'checking', error: null }))
     .on('available', ({ version, date }) =>
-      change({ status: 'available', available: { version, releaseDate: date }, checkedAt: now() }),
+      change({ status: 'available', available: { version, releaseDate: date }, checkedAt: checkedAt() }),
     )
-    .on('not-available', () => change({ status: 'not-available', available: null, checkedAt: now() }))
+    .on('not-available', () => change({ status: 'not-available', available: null, checkedAt: checkedAt() }))
     .on('progress', progress => change({ status: 'downloading', progress }))
     .on('downloaded', ({ version, date }) =>
       change({ status: 'downloaded', available: { version, releaseDate: date }, progress: null }),

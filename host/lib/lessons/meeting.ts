@@ -1,4 +1,5 @@
 import { and, eq, isNull } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import { asText } from '../input.ts';
 import type { CheckedSlot } from './slot.ts';
@@ -54,7 +55,7 @@ async function write(db: Database, slot: CheckedSlot, fields: MeetingFields, use
   const statement = before
     ? db
         .update(overrides)
-        .set({ ...fields, updatedAt: new Date() })
+        .set({ ...fields, updatedAt: now() })
         .where(inForce)
     : db.insert(overrides).values({ ...slot, ...fields, action: 'meta', cancelledBy: userId });
   const [override] = await statement.returning();

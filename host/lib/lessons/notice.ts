@@ -1,4 +1,5 @@
 import { and, eq } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { LessonScheduleOverride } from '../../../db/schema/index.ts';
 import { loadCenterName, loadEnrolledRecipients } from '../notifications/audience.ts';
@@ -31,7 +32,7 @@ export async function tellFamilies(
   if (notification.anySent) {
     await db
       .update(overrides)
-      .set({ notificationSentAt: new Date() })
+      .set({ notificationSentAt: now() })
       .where(and(eq(overrides.id, id), eq(overrides.tenantId, tenantId)))
       .catch(error => console.error('[lessons] notice stamp failed:', error.message));
   }

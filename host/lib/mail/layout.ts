@@ -1,3 +1,4 @@
+import { now } from '../../../common/clock.ts';
 import { addressSetting } from '../../settings.ts';
 import { escape, escapeAttr } from './blocks.ts';
 import {
@@ -72,7 +73,7 @@ function header(words: Wording, centre: string) {
 function footer(words: Wording, centre: string) {
   const product = `<a href="${escapeAttr(addressSetting('PUBLIC_SITE'))}" style="color:${BRAND_BLUE_DARK};font-weight:600;text-decoration:none;">${PRODUCT_NAME}</a>`;
   return `<td style="padding:20px 28px;background:${FOOTER_BG};border-top:1px solid ${FOOTER_BORDER};font-size:12px;line-height:1.6;color:${TEXT_MUTED};text-align:center;">
-<div>© ${new Date().getFullYear()} ${escape(centre)}</div>
+<div>© ${now().getFullYear()} ${escape(centre)}</div>
 <div style="margin-top:4px;font-size:11px;">${words.html('layout.powered_by', { product })}</div>
 <div style="max-width:440px;margin:8px auto 0;font-size:11px;color:#9ca3af;">${words.html('layout.wrong_recipient')}</div>
 </td>`;

@@ -1,10 +1,11 @@
+import { now } from '../../../common/clock.ts';
 import { chip, infoPanel, note, paragraph } from './blocks.ts';
 import { PRODUCT_NAME } from './brand.ts';
 import { type MailContent, wrapEmail } from './layout.ts';
 
 /** Goes to whoever sets the mail server up, always in English. */
 export function renderSmtpTest(to: string, centerName?: string | null): MailContent {
-  const sentAt = new Date().toISOString();
+  const sentAt = now().toISOString();
   const details = `<b>Connection details</b>
 <div style="margin-top:6px;">Sent at: ${chip(sentAt)}</div>
 <div style="margin-top:6px;">Recipient: ${chip(to)}</div>`;

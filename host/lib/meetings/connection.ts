@@ -1,4 +1,5 @@
 import { and, eq } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { MeetingProvider } from '../../../db/schema/academic.ts';
 import { decryptToken, encryptToken } from './integration-tokens.ts';
@@ -82,7 +83,7 @@ interface TokenSource {
 export async function validAccessToken(db: Database, connection: Connection, source: TokenSource) {
   const { accountId, clientId, clientSecretEnc, accessTokenExpiresAt } = connection;
   const kept = decryptToken(connection.accessTokenEnc);
-  if (kept && Number(accessTokenExpiresAt) > Date.now() + REFRESH_LEEWAY_SECONDS * 1000) return kept;
+  if (kept && Number(accessTokenExpiresAt) > +now() + REFRESH_LEEWAY_SECONDS * 1000) return kept;
 
   const clientSecret = decryptToken(clientSecretEnc);
   if (!clientId || !clientSecretEnc || !clientSecret) throw source.notConnected();
@@ -91,7 +92,7 @@ export async function validAccessToken(db: Database, connection: Connection, sou
     .update(connections)
     .set({
       accessTokenEnc: encryptToken(token),
-      accessTokenExpiresAt: new Date(Date.now() + TOKEN_LIFETIME_SECONDS * 1000),
+      accessTokenExpiresAt: new Date(+now() + TOKEN_LIFETIME_SECONDS * 1000),
       lastError: null,
     })
     // Not on a connection that somebody has replaced or ended in the meantime.

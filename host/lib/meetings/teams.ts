@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { now } from '../../../common/clock.ts';
 import type { Database } from '../../../db/client.ts';
 import { addressSetting } from '../../settings.ts';
 import { type Connection, validAccessToken } from './connection.ts';
@@ -59,7 +60,7 @@ export async function createCallRecordSubscription(
         changeType: 'created,updated',
         notificationUrl,
         resource: 'communications/callRecords',
-        expirationDateTime: new Date(Date.now() + SUBSCRIPTION_MAX_MINUTES * 60_000).toISOString(),
+        expirationDateTime: new Date(+now() + SUBSCRIPTION_MAX_MINUTES * 60_000).toISOString(),
         clientState,
       }),
       secrets: [token, clientState],

@@ -1,4 +1,5 @@
 import { and, inArray, sql } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { DAY_MS } from '../../../common/day.ts';
 import { textOrNull } from '../../../common/input.ts';
 import { isOverdue, NOTES_LENGTH } from '../../../common/memberships.ts';
@@ -110,7 +111,7 @@ function usualTerms(ctx: SessionContext, tier: MembershipTier, notes?: string | 
   return {
     tenantId: tier.tenantId,
     tierId: tier.id,
-    expiresAt: tier.durationDays ? new Date(Date.now() + tier.durationDays * DAY_MS) : null,
+    expiresAt: tier.durationDays ? new Date(+now() + tier.durationDays * DAY_MS) : null,
     assignedByUserId: ctx.user.id,
     notes: cut(notes, NOTES_LENGTH),
   };

@@ -1,3 +1,4 @@
+import { now } from '../../../common/clock.ts';
 import { textOrNull } from '../../../common/input.ts';
 import { PAYMENT_METHODS, REFERENCE_LENGTH } from '../../../common/memberships.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
@@ -71,5 +72,5 @@ export const readPayment = ({ amountEgp, method, reference, paidAt }: PaymentInp
   paidAmountEgp: countOrNull(amountEgp),
   paymentMethod: oneOf(PAYMENT_METHODS, method) ?? null,
   paymentReference: cut(reference, REFERENCE_LENGTH),
-  paidAt: paidAt ? new Date(paidAt) : new Date(),
+  paidAt: paidAt ? new Date(paidAt) : now(),
 });

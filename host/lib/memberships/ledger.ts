@@ -1,4 +1,5 @@
 import { and, eq, inArray, lt, sql } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { StudentMembership } from '../../../db/schema/index.ts';
 
@@ -40,7 +41,7 @@ export async function endMemberships(
         activeIn(tenantId),
         inArray(studentMemberships.studentId, studentIds),
         // A renewal may have taken the place of the membership that was found overdue.
-        entry.action === 'expired' ? lt(studentMemberships.expiresAt, new Date()) : undefined,
+        entry.action === 'expired' ? lt(studentMemberships.expiresAt, now()) : undefined,
       ),
     )
     .returning();

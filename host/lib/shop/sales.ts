@@ -1,3 +1,4 @@
+import { now } from '../../../common/clock.ts';
 import { priceSale } from '../../../common/money.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Product, ProductSale } from '../../../db/schema/index.ts';
@@ -51,7 +52,7 @@ export async function sell(db: Database, ctx: SessionContext, input: SaleInput) 
       qty,
       membershipTierId: amounts.originalUnitPrice && tier?.id,
       notes: optionalText(input.notes),
-      soldAt: input.soldAt ? new Date(input.soldAt) : new Date(),
+      soldAt: input.soldAt ? new Date(input.soldAt) : now(),
       soldBy: ctx.user.id,
     }),
   );

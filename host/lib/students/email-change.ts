@@ -1,3 +1,4 @@
+import { now } from '../../../common/clock.ts';
 import { getDb } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { logMail, sendMail } from '../mail/send.ts';
@@ -16,7 +17,7 @@ function maskEmail(email: string | null) {
 }
 
 const formatNow = () =>
-  new Date().toLocaleString('ar-EG-u-nu-latn', {
+  now().toLocaleString('ar-EG-u-nu-latn', {
     year: 'numeric',
     month: 'long',
     day: 'numeric',

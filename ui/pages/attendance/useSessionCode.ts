@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { toast } from 'sonner';
 import { ROTATION } from '../../../common/attendance.ts';
+import { now } from '../../../common/clock.ts';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -34,7 +35,7 @@ export function useSessionCode({ id, rotationSeconds }: SessionWithGroup) {
         const { publicCode, codeExpiresAt } = await api.attendance.getPublicCode(id);
         const expiresAt = Date.parse(codeExpiresAt ?? '') || null;
         setState({ code: publicCode, expiresAt, stale: false });
-        return expiresAt ? expiresAt - Date.now() : periodMs;
+        return expiresAt ? expiresAt - +now() : periodMs;
       } catch (error) {
         console.error('[attendance.getPublicCode] failed:', error);
         setState(last => last && { ...last, stale: true });
@@ -44,7 +45,7 @@ export function useSessionCode({ id, rotationSeconds }: SessionWithGroup) {
       }
     }
 
-    // Without a live code (no service, or this computer's clock is ahead) the pauses grow up to a whole period.
+    // Without a live code the pauses grow up to a whole period.
     async function renew(misses: number) {
       const lifeMs = await fetchCode();
       if (stopped) return;
@@ -60,7 +61,7 @@ export function useSessionCode({ id, rotationSeconds }: SessionWithGroup) {
   }, [id, rotationSeconds]);
 
   useEverySecond();
-  const leftMs = state?.expiresAt ? state.expiresAt - Date.now() : null;
+  const leftMs = state?.expiresAt ? state.expiresAt - +now() : null;
   return {
     code: state?.code,
     secondsLeft: leftMs === null ? null : Math.max(0, Math.ceil(leftMs / SECOND_MS)),
@@ -72,7 +73,7 @@ export function useSessionCode({ id, rotationSeconds }: SessionWithGroup) {
 function useEverySecond() {
   const [, setClock] = useState(0);
   useEffect(() => {
-    const timer = setInterval(() => setClock(Date.now()), SECOND_MS);
+    const timer = setInterval(() => setClock(+now()), SECOND_MS);
     return () => clearInterval(timer);
   }, []);
 }

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { now } from '../../../common/clock.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -32,7 +33,7 @@ export function GenerateDialog({ onSaved, ...rest }: GenerateDialogProps) {
 }
 
 async function generate({ groupId, quantity, maxUses, hours }: Values, bulk: boolean) {
-  const expiresAt = new Date(Date.now() + Number(hours) * 3_600_000).toISOString();
+  const expiresAt = new Date(+now() + Number(hours) * 3_600_000).toISOString();
   const draw = () => ({
     code: generateBookingCode(),
     groupId,

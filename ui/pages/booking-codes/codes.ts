@@ -1,3 +1,4 @@
+import { now } from '../../../common/clock.ts';
 import type { ListedBookingCode } from '../../../host/handlers/booking-codes.ts';
 
 const BOOKING_CODE_ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789';
@@ -9,8 +10,8 @@ function drawSymbol(): string {
 }
 
 export const generateBookingCode = () =>
-  `BK-${new Date().getFullYear()}-${Array.from({ length: 8 }, drawSymbol).join('')}`;
+  `BK-${now().getFullYear()}-${Array.from({ length: 8 }, drawSymbol).join('')}`;
 
 /** Expiry is never stored as a status, but staff must not hand out a code that the form will refuse. */
 export const shownStatus = ({ status, expiresAt }: ListedBookingCode) =>
-  status === 'active' && expiresAt && expiresAt < new Date() ? 'expired' : status;
+  status === 'active' && expiresAt && expiresAt < now() ? 'expired' : status;

@@ -1,4 +1,5 @@
 import { Download } from 'lucide-react';
+import { now } from '../../../common/clock.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
@@ -37,7 +38,7 @@ export function ProofViewer({ requestId, onClose }: { requestId: string; onClose
               {/* An https address can't be saved from here, and must not take the application's window. */}
               <a
                 href={proof}
-                download={`payment-proof-${Date.now()}.png`}
+                download={`payment-proof-${+now()}.png`}
                 target="_blank"
                 rel="noreferrer"
                 className="btn btn-outline"

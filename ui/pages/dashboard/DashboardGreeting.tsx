@@ -1,3 +1,4 @@
+import { now } from '../../../common/clock.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useUser } from '../../shell/contexts/session.tsx';
 
@@ -5,7 +6,7 @@ export function DashboardGreeting() {
   const { t } = useLanguage();
   const user = useUser();
   const name = user?.name || user?.email?.split('@')[0];
-  const hour = new Date().getHours();
+  const hour = now().getHours();
   const greeting = t(`dashboard.greeting_${hour < 12 ? 'morning' : hour < 18 ? 'afternoon' : 'evening'}`);
   return (
     <header>

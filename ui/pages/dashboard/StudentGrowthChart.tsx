@@ -1,5 +1,6 @@
 import { ChartLine } from 'lucide-react';
 import { useMemo } from 'react';
+import { now } from '../../../common/clock.ts';
 import type { DashboardSummary } from '../../../host/handlers/dashboard.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Card, TrendChart } from '../../shell/kit/index.ts';
@@ -9,9 +10,9 @@ type Growth = DashboardSummary['growthData'];
 
 /** The host knows no language, and names the months in English. The last of them is the current one. */
 function inArabic(growth: Growth) {
-  const now = new Date();
+  const today = now();
   return growth.map((row, position) => {
-    const first = new Date(now.getFullYear(), now.getMonth() - (growth.length - 1 - position));
+    const first = new Date(today.getFullYear(), today.getMonth() - (growth.length - 1 - position));
     return { ...row, month: first.toLocaleDateString('ar-EG', { month: 'long' }) };
   });
 }

@@ -1,4 +1,5 @@
 import { Plus, Trash2 } from 'lucide-react';
+import { now } from '../../../common/clock.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { fieldsOver } from '../../shell/data/form.ts';
 import {
@@ -100,7 +101,7 @@ function OptionsEditor({
 }) {
   const t = useVerticalT();
   const add = () =>
-    onChange([...options, { label: t('form_builder.default_new_option_label'), value: `opt_${Date.now()}` }]);
+    onChange([...options, { label: t('form_builder.default_new_option_label'), value: `opt_${+now()}` }]);
   const named = (name: string) => ({ placeholder: name, 'aria-label': name });
 
   return (

@@ -1,5 +1,6 @@
 import { Check, Eye, EyeOff, Link, Plus, Save } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
+import { now } from '../../../common/clock.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
@@ -43,7 +44,7 @@ export default function FormBuilderPage() {
     {
       done: 'form_builder.save_success',
       failed: 'form_builder.save_failed',
-      after: () => setSavedAt(Date.now()),
+      after: () => setSavedAt(+now()),
     },
   );
   useEffect(() => {
@@ -124,7 +125,7 @@ function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { h
       label: t('form_builder.default_new_field'),
       labelAr: t('form_builder.default_new_field_ar'),
     };
-    setFields([...fields, { id: `field_${Date.now()}`, type: 'text', ...labels, required: false }]);
+    setFields([...fields, { id: `field_${+now()}`, type: 'text', ...labels, required: false }]);
   }
 
   return (

@@ -1,5 +1,6 @@
 import { Archive, ArchiveRestore, Crown, Pencil, Plus, UsersRound, Wallet } from 'lucide-react';
 import { useState } from 'react';
+import { now } from '../../../common/clock.ts';
 import { DAY_MS } from '../../../common/day.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
@@ -26,7 +27,7 @@ import { tierName } from './tier-look.tsx';
 const REVENUE_SPAN_MS = 30 * DAY_MS;
 
 async function loadOverview(includeArchived: boolean) {
-  const from = new Date(Date.now() - REVENUE_SPAN_MS).toISOString();
+  const from = new Date(+now() - REVENUE_SPAN_MS).toISOString();
   const [summary, tiers, revenue] = await Promise.all([
     api.memberships.summary(),
     api.memberships.listTiers({ includeArchived }),

@@ -1,3 +1,4 @@
+import { now } from '../../../common/clock.ts';
 import { DAY_MS } from '../../../common/day.ts';
 import type { MembershipTier, StudentMembership } from '../../../db/schema/index.ts';
 import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
@@ -58,7 +59,7 @@ export function MembershipSpan({ membership }: { membership: StudentMembership }
     <p className="flex flex-wrap items-center gap-x-2 text-sm text-ink-2">
       {t('memberships.row.since', { date: formatDate(startsAt, language) })}
       {expiresAt && (
-        <span className={cx(+expiresAt - Date.now() < EXPIRY_WARNING_MS && 'font-semibold text-warning-ink')}>
+        <span className={cx(+expiresAt - +now() < EXPIRY_WARNING_MS && 'font-semibold text-warning-ink')}>
           · {t('memberships.row.expires', { date: formatDate(expiresAt, language) })}
         </span>
       )}

@@ -1,8 +1,9 @@
+import { now } from '../../../common/clock.ts';
 import { daysBetween, localDay } from '../../../common/day.ts';
 
 /** By the calendar of this computer, not by hours: 23:59 is yesterday two minutes later. */
-export function dayBucketLabel(createdAt: Date, now = new Date()) {
-  const days = daysBetween(localDay(createdAt), localDay(now));
+export function dayBucketLabel(createdAt: Date, today = now()) {
+  const days = daysBetween(localDay(createdAt), localDay(today));
   if (days <= 0) return 'today';
   if (days === 1) return 'yesterday';
   if (days <= 7) return 'last_7_days';

@@ -1,4 +1,5 @@
 import { useNavigate } from 'react-router-dom';
+import { now } from '../../../common/clock.ts';
 import type { NotificationItem } from '../../../host/handlers/notifications.ts';
 import { api } from '../../shell/data/api.ts';
 import { useAction } from '../../shell/data/operations.ts';
@@ -7,7 +8,7 @@ export type InboxTab = 'all' | 'unread';
 
 /** The rows with that one read, or with all of them. */
 export const asRead = (rows: NotificationItem[], id?: string) =>
-  rows.map(row => (row.readAt || (id && row.id !== id) ? row : { ...row, readAt: new Date() }));
+  rows.map(row => (row.readAt || (id && row.id !== id) ? row : { ...row, readAt: now() }));
 
 /** What bell and page do with notices. One that can't be marked as it is opened just stays unread. */
 export function useReading(onRead: (id: string) => void, onAllRead: () => unknown) {

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { now } from '../../../common/clock.ts';
 import { isEmail, normalizeEmail } from '../../../common/email.ts';
 import { digitsOnly } from '../../../common/phone.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
@@ -35,7 +36,7 @@ export function EmailCheck({ knownEmail = '', onVerified }: EmailCheckProps) {
       const address = normalizeEmail(email);
       if (!isEmail(address)) throw new Error(say('emailInvalid'));
       const { otpId, resendAfterSeconds } = await api.bookingOtp.request(address, language);
-      setSent({ otpId, resendAt: Date.now() + resendAfterSeconds * 1000 });
+      setSent({ otpId, resendAt: +now() + resendAfterSeconds * 1000 });
       setCode('');
     });
 

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../common/centre-settings.ts';
+import { now } from '../../../common/clock.ts';
 import { api } from '../../shell/data/api.ts';
 import { readStoredJson, store } from '../../shell/data/storage.ts';
 import type { BookingFormConfig, StoredFormConfig } from './form-config.ts';
@@ -17,7 +18,7 @@ export async function fetchFormConfig(): Promise<StoredFormConfig | null> {
 export const loadFormConfig = () => fetchFormConfig().catch(readCachedFormConfig);
 
 export async function saveFormConfig(edited: BookingFormConfig) {
-  const config = { ...edited, version: '2.1', updated_at: new Date().toISOString() };
+  const config = { ...edited, version: '2.1', updated_at: now().toISOString() };
   try {
     await api.formConfig.save({ config });
   } catch (error) {

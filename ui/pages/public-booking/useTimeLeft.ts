@@ -1,13 +1,14 @@
 import { useEffect, useState } from 'react';
+import { now } from '../../../common/clock.ts';
 
 /** Milliseconds until that time, drawn anew every second until there are none. */
 export function useTimeLeft(deadline: number) {
   const [, redraw] = useState(0);
-  const left = Math.max(0, deadline - Date.now());
+  const left = Math.max(0, deadline - +now());
   const isRunning = left > 0;
   useEffect(() => {
     if (!isRunning) return;
-    const timer = setInterval(() => redraw(Date.now()), 1000);
+    const timer = setInterval(() => redraw(+now()), 1000);
     return () => clearInterval(timer);
   }, [isRunning]);
   return left;

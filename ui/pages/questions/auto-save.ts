@@ -1,5 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { toast } from 'sonner';
+import { now } from '../../../common/clock.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { errToMessage } from '../../shell/data/errors.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
@@ -56,7 +57,7 @@ class Draft<V> {
       stored = await this.store(sent);
       if (stored && this.state.values === sent) this.discard();
     }
-    this.#show({ saving: false, savedAt: stored ? Date.now() : undefined });
+    this.#show({ saving: false, savedAt: stored ? +now() : undefined });
     return stored;
   }
 

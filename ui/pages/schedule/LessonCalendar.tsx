@@ -5,6 +5,7 @@ import list from '@fullcalendar/list';
 import FullCalendar from '@fullcalendar/react';
 import timeGrid from '@fullcalendar/timegrid';
 import { memo, useCallback, useEffect, useRef, useState } from 'react';
+import { now } from '../../../common/clock.ts';
 import { addDays } from '../../../common/day.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { numberLocale } from '../../shell/display/format.ts';
@@ -47,6 +48,7 @@ const OPTIONS: CalendarOptions = {
   slotDuration: '00:30',
   allDaySlot: false,
   slotEventOverlap: false,
+  now,
   nowIndicator: true,
   slotLabelFormat: TIME,
   eventTimeFormat: TIME,

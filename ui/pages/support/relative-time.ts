@@ -1,3 +1,4 @@
+import { now } from '../../../common/clock.ts';
 import { type Language, translate } from '../../../common/texts.ts';
 import { numberLocale } from '../../shell/display/format.ts';
 
@@ -6,9 +7,9 @@ const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
 /** Unlike the ages of the activity log it is rounded, and after a month it is the date. */
-export function supportRelativeTime(instant: string | undefined, language: Language, now = Date.now()) {
+export function supportRelativeTime(instant: string | undefined, language: Language, at = +now()) {
   if (!instant) return '';
-  const age = now - Date.parse(instant);
+  const age = at - Date.parse(instant);
   const ago = (name: string, unit: number) =>
     translate(language, `activity.time.${name}_ago`, { count: Math.max(1, Math.round(age / unit)) });
   if (age < HOUR) return ago('minutes', MINUTE);

@@ -1,3 +1,4 @@
+import { now } from '../../../common/clock.ts';
 import { addDays, addMonths, toDay, today, todayUtc } from '../../../common/day.ts';
 
 /** Both days belong to the range. */
@@ -21,8 +22,8 @@ function monthRange(monthsFromNow: number): DateRange {
 }
 
 export function lastTwelveMonthsRange(): DateRange {
-  const now = new Date();
-  const start = Date.UTC(now.getFullYear() - 1, now.getMonth(), now.getDate() + 1);
+  const at = now();
+  const start = Date.UTC(at.getFullYear() - 1, at.getMonth(), at.getDate() + 1);
   return { start: toDay(start), end: today() };
 }
 

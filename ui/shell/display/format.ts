@@ -1,3 +1,4 @@
+import { now } from '../../../common/clock.ts';
 import { translate } from '../../../common/texts.ts';
 import type { Translate } from '../contexts/language.tsx';
 
@@ -25,7 +26,7 @@ const english: Translate = (key, params) => translate('en', key, params);
 
 /** How long ago an instant was, in words as short as "5m ago". */
 export function formatRelativeTime(instant: Date | string, t = english) {
-  const minutes = Math.floor((Date.now() - new Date(instant).getTime()) / 60_000);
+  const minutes = Math.floor((+now() - new Date(instant).getTime()) / 60_000);
   const hours = Math.floor(minutes / 60);
   const days = Math.floor(hours / 24);
   if (minutes < 1) return t('activity.time.just_now');

@@ -1,5 +1,6 @@
 import { ChevronDown, Languages, LoaderCircle, LogOut, Moon, Settings, Sun, User } from 'lucide-react';
 import { useNavigate } from 'react-router-dom';
+import { now } from '../../../common/clock.ts';
 import { useLanguage } from '../contexts/language.tsx';
 import { useUser } from '../contexts/session.tsx';
 import { useTheme } from '../contexts/theme.tsx';
@@ -66,7 +67,7 @@ function UserMenu() {
 
   const signOut = useAction(async () => {
     await api.auth.signOut();
-    store('morvelo:auth-changed', String(Date.now()));
+    store('morvelo:auth-changed', String(+now()));
     window.location.reload(); // without a user it opens the login
   });
 

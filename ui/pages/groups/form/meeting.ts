@@ -1,3 +1,4 @@
+import { now } from '../../../../common/clock.ts';
 import { timeToMinutes, WEEKDAYS } from '../../../../common/schedule.ts';
 import type { Weekday } from '../../../../db/schema/index.ts';
 
@@ -19,11 +20,11 @@ export function withLink({ meetingUrl, meetingId }: Meeting, link: string): Meet
 }
 
 /** By this computer's clock; undefined without a day or a time. */
-export function minutesUntilNextLesson(days: Weekday[], startTime: string, now = new Date()) {
+export function minutesUntilNextLesson(days: Weekday[], startTime: string, from = now()) {
   const startOn = (offset: number) =>
-    new Date(now.getFullYear(), now.getMonth(), now.getDate() + offset, 0, timeToMinutes(startTime));
+    new Date(from.getFullYear(), from.getMonth(), from.getDate() + offset, 0, timeToMinutes(startTime));
   const next = Array.from({ length: 8 }, (_, offset) => startOn(offset)).find(
-    start => start > now && days.some(day => day === WEEKDAYS[start.getDay()]),
+    start => start > from && days.some(day => day === WEEKDAYS[start.getDay()]),
   );
-  return next && Math.round((next.getTime() - now.getTime()) / 60_000);
+  return next && Math.round((next.getTime() - from.getTime()) / 60_000);
 }

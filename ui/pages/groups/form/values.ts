@@ -1,3 +1,4 @@
+import { now } from '../../../../common/clock.ts';
 import { textOrNull } from '../../../../common/input.ts';
 import { scheduledWeekdays, weekdayKey } from '../../../../common/schedule.ts';
 import type { Group, HybridDay, HybridDaySettings } from '../../../../db/schema/index.ts';
@@ -97,5 +98,5 @@ export function nextDuplicateName(name: string, groups: readonly Pick<Group, 'na
   for (let number = 2; number < 1000; number++) {
     if (!taken.has(`${base} ${number}`)) return `${base} ${number}`;
   }
-  return `${base} ${Date.now() % 10_000}`;
+  return `${base} ${+now() % 10_000}`;
 }

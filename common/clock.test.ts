@@ -1,0 +1,44 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { clockCorrection, correctClock, startClockComparison } from './clock.ts';
+
+const HOUR = 3_600_000;
+const START = Date.parse('2026-03-07T13:00:00.300Z');
+
+afterEach(() => {
+  vi.useRealTimers();
+  correctClock(0);
+});
+
+/** Asks a clock that is ahead of this one, over a line that takes so long. */
+function ask(aheadMs: number, waitMs: number) {
+  vi.useFakeTimers({ now: START });
+  const compareClock = startClockComparison();
+  vi.setSystemTime(START + waitMs);
+  compareClock(new Date(START + waitMs / 2 + aheadMs).toUTCString());
+}
+
+it.each([
+  ['right', 0],
+  ['a trifle ahead', -200],
+  ['an hour behind', HOUR],
+  ['a day ahead', -24 * HOUR],
+])('corrects a clock that is %s, the better the quicker it is answered', (_, ahead) => {
+  ask(ahead, 9000);
+  expect(Math.abs(clockCorrection() - ahead)).toBeLessThan(6000);
+  ask(ahead, 100);
+  expect(Math.abs(clockCorrection() - ahead)).toBeLessThan(1100);
+  const learned = clockCorrection();
+  ask(ahead, 9000);
+  expect(clockCorrection()).toBe(learned);
+});
+
+it('leaves a clock alone whose difference the wait explains', () => {
+  for (const wait of [0, 100, 9000]) ask(0, wait);
+  expect(clockCorrection()).toBe(0);
+});
+
+it('learns nothing from a reply without a time, or while somebody sets this clock', () => {
+  ask(0, -HOUR);
+  startClockComparison()(null);
+  expect(clockCorrection()).toBe(0);
+});

@@ -1,0 +1,25 @@
+let correctionMs = 0;
+
+/** The time that the whole centre goes by, however wrong this computer's clock is. */
+export const now = () => new Date(Date.now() + correctionMs);
+
+/** What this computer's clock lacks to that time; the host learns it and hands it to the window. */
+export const clockCorrection = () => correctionMs;
+
+export function correctClock(ms: number) {
+  correctionMs = ms;
+}
+
+/**
+ * Learns from a right clock: call it before the question, and the result with the time that the answer tells in whole
+ * seconds. Its clock was read at some moment in between; only a difference that this leaves unexplained counts.
+ */
+export function startClockComparison() {
+  const askedAt = Date.now();
+  return (told: string | null) => {
+    const second = Date.parse(told ?? '');
+    const [least, most] = [second - Date.now(), second + 1000 - askedAt];
+    // Otherwise the answer holds no time, or somebody has set this clock meanwhile.
+    if (least <= most) correctionMs = Math.min(most, Math.max(least, correctionMs));
+  };
+}
