@@ -1,5 +1,6 @@
 // The full numbering data: with the smaller sets a number that lacks a digit can pass.
 import { AsYouType, type CountryCode, parseDigits, parsePhoneNumberFromString } from 'libphonenumber-js/max';
+import { searcher } from './search.ts';
 
 /** A number written without a country code is read as one of this country. */
 export const DEFAULT_PHONE_COUNTRY = 'EG';
@@ -33,10 +34,8 @@ export const findCountry = (code: string | undefined): PhoneCountry =>
   PHONE_COUNTRIES.find(country => country.code === code) ?? PHONE_COUNTRIES[0];
 
 export function searchCountries(search: string) {
-  const wanted = search.trim().toLowerCase();
-  return PHONE_COUNTRIES.filter(({ code, dialCode, en, ar }) =>
-    [en, ar, dialCode, code].some(text => text.toLowerCase().includes(wanted)),
-  );
+  const holds = searcher(search);
+  return PHONE_COUNTRIES.filter(({ code, dialCode, en, ar }) => holds(en, ar, dialCode, code));
 }
 
 type Value = string | null | undefined;

@@ -1,10 +1,11 @@
-import { and, eq, ilike, isNull, ne, or } from 'drizzle-orm';
+import { and, eq, isNull, ne } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { getDb, schema } from '../../db/client.ts';
 import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { asText } from '../lib/input.ts';
 import { ofTenant } from '../lib/rows.ts';
+import { holds } from '../lib/search.ts';
 
 const PER_KIND = 5;
 
@@ -14,13 +15,8 @@ export const searchOperations = {
     const text = asText(input).trim();
     if (text.length < 2) return { students: [], teachers: [], subjects: [], groups: [] };
 
-    const pattern = `%${text.replace(/[\\%_]/g, '\\$&')}%`;
     const matches = (table: Searchable, ...columns: PgColumn[]) =>
-      and(
-        ofTenant(ctx, table),
-        isNull(table.archivedForVerticalSwitchAt),
-        or(...columns.map(column => ilike(column, pattern))),
-      );
+      and(ofTenant(ctx, table), isNull(table.archivedForVerticalSwitchAt), holds(text, ...columns));
     const [students, teachers, subjects, groups] = await Promise.all([
       findStudents(matches),
       findTeachers(matches),

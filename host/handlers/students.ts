@@ -1,4 +1,4 @@
-import { and, desc, eq, ilike, isNull, or, type SQL } from 'drizzle-orm';
+import { and, desc, eq, isNull, type SQL } from 'drizzle-orm';
 import { getDb, StatementError, schema } from '../../db/client.ts';
 import type { Student } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
@@ -10,6 +10,7 @@ import { requireTenant } from '../lib/identity/tenant.ts';
 import { asText } from '../lib/input.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
 import { assertOwnReferences, fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
+import { holds } from '../lib/search.ts';
 import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
 import { findDuplicates, type Phones } from '../lib/students/match.ts';
 import { readActiveEnrolments, readProfile } from '../lib/students/profile.ts';
@@ -42,11 +43,9 @@ export const studentOperations = {
   listRecent: async (ctx: SessionContext, page?: { limit?: number; offset?: number }) =>
     newestFirst(ctx, unparked).limit(limitOf(page?.limit, 8)).offset(offsetOf(page?.offset)),
 
-  /** `%` and `_` in the text are wildcards. */
   async search(ctx: SessionContext, query?: string) {
-    const pattern = `%${asText(query).trim()}%`;
-    const columns = [students.fullName, students.phone, students.parentPhone];
-    return newestFirst(ctx, or(...columns.map(column => ilike(column, pattern)))).limit(SEARCH_RESULTS);
+    const { fullName, phone, parentPhone } = students;
+    return newestFirst(ctx, holds(asText(query), fullName, phone, parentPhone)).limit(SEARCH_RESULTS);
   },
 
   get: (ctx: SessionContext, id: string) => rows.get(getDb(), ctx, id),

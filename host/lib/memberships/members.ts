@@ -3,6 +3,7 @@ import { alias } from 'drizzle-orm/pg-core';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant, referredBy } from '../rows.ts';
+import { holds } from '../search.ts';
 
 /* Who is on which tier, and how they came there. Memberships are read as stored, overdue or not. */
 
@@ -35,15 +36,12 @@ export async function listEligibleStudents(db: Database, ctx: Caller, tierId: st
     .from(students)
     .leftJoin(studentMemberships, and(activeMemberships(ctx), eq(studentMemberships.studentId, students.id)))
     .leftJoin(membershipTiers, referredBy(ctx, membershipTiers, studentMemberships.tierId))
-    .where(ofTenant(ctx, students))
+    .where(
+      and(ofTenant(ctx, students), holds(search, students.fullName, students.phone, students.parentPhone)),
+    )
     .orderBy(students.fullName)
     .limit(STUDENTS_OFFERED);
-  return offered.filter(
-    ({ currentTier, studentName, studentPhone, studentParentPhone }) =>
-      currentTier?.id !== tierId &&
-      (studentName.toLowerCase().includes(search.toLowerCase()) ||
-        [studentPhone, studentParentPhone].some(phone => phone?.includes(search))),
-  );
+  return offered.filter(({ currentTier }) => currentTier?.id !== tierId);
 }
 
 export function listHistory(db: Database, ctx: Caller, studentId: string) {

@@ -1,4 +1,4 @@
-import { searchForm } from '../../../common/search.ts';
+import { searcher } from '../../../common/search.ts';
 import { isTextKey } from '../../../common/texts.ts';
 import type { Translate } from '../../shell/contexts/language.tsx';
 
@@ -54,10 +54,8 @@ export function buildMatrix(catalogue: { key: string; category: string }[], sear
     rows.set(page, row);
   }
 
-  const term = searchForm(search.trim());
-  const found = [...rows.values()].filter(({ page, category, label }) =>
-    [page, category, label].some(text => searchForm(text).includes(term)),
-  );
+  const holds = searcher(search);
+  const found = [...rows.values()].filter(({ page, category, label }) => holds(page, category, label));
   return [...new Set([...CATEGORIES, ...found.map(row => row.category)])]
     .map(category => ({
       category,

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { searchForm } from '../../../common/search.ts';
+import { searcher } from '../../../common/search.ts';
 import { usePagination } from '../kit/lists/pager.tsx';
 
 type Text = string | null | undefined;
@@ -31,11 +31,8 @@ export function useList<T>(
   { searchIn, filter, sort, pageSize }: ListOptions<T> = {},
 ) {
   const [value, onChange] = useState('');
-  const query = searchForm(value.trim());
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the texts of earlier rows are let go
-  const formOf = useMemo(() => remembering(searchForm), [rows]);
-  const matches = (row: T) =>
-    !query || [searchIn?.(row)].flat().some(text => text && formOf(text).includes(query));
+  const holds = useMemo(() => (value.trim() ? searcher(value) : undefined), [value]);
+  const matches = (row: T) => !holds || holds(...[searchIn?.(row)].flat());
 
   const sorted = useMemo(() => (sort ? rows.toSorted(sort) : rows), [rows, sort]);
   const found = sorted.filter(row => (!filter || filter(row)) && matches(row));
@@ -45,16 +42,6 @@ export function useList<T>(
     paged,
     search: { value, onChange },
     pager: { currentPage: page, totalItems: total, pageSize: size, onPageChange: setPage },
-  };
-}
-
-/** Folding thousands of texts anew at every key would be felt. */
-function remembering(fold: (text: string) => string) {
-  const forms = new Map<string, string>();
-  return (text: string) => {
-    const form = forms.get(text) ?? fold(text);
-    forms.set(text, form);
-    return form;
   };
 }
 

@@ -1,5 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
-import { searchForm } from '../../../common/search.ts';
+import { searcher } from '../../../common/search.ts';
 import type { TextKey } from '../../../common/texts.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { api } from '../data/api.ts';
@@ -23,7 +23,7 @@ interface ResultGroup {
 /** Pages answer to every letter at once, the centre's records once the typing pauses. */
 export function useSearchResults(text: string) {
   const query = text.trim();
-  const pages: ResultGroup = { title: 'search.group_pages', results: usePages(searchForm(query)) };
+  const pages: ResultGroup = { title: 'search.group_pages', results: usePages(query) };
   const { records, searching } = useRecords(query);
   const groups = [pages, ...toGroups(records)].filter(group => group.results.length > 0);
   return { groups, searching };
@@ -34,9 +34,8 @@ function usePages(query: string): SearchResult[] {
   const { t } = useLanguage();
   const vt = useVerticalT();
   if (!query) return [];
-  return SEARCH_PAGES.filter(({ labelKey }) =>
-    [vt(labelKey), t(labelKey)].some(label => searchForm(label).includes(query)),
-  )
+  const holds = searcher(query);
+  return SEARCH_PAGES.filter(({ labelKey }) => holds(vt(labelKey), t(labelKey)))
     .slice(0, 5)
     .map(({ labelKey, to, icon }) => ({ id: to, label: vt(labelKey), to, icon }));
 }

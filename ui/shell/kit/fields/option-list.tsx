@@ -1,6 +1,6 @@
 import { Check, Search } from 'lucide-react';
 import { type KeyboardEvent, type Ref, useId, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { searchForm } from '../../../../common/search.ts';
+import { searcher } from '../../../../common/search.ts';
 import { useLanguage } from '../../contexts/language.tsx';
 
 export interface SearchOption {
@@ -138,19 +138,19 @@ const OptionText = ({ option: { label, hint } }: { option: SearchOption }) => (
 
 const isChoosable = (row: Row): row is SearchOption => typeof row !== 'string' && !row.disabled;
 
-/** The options that hold every word of the search, under their headings. */
+/** The options that hold the search, be it in any order, under their headings. */
 function useFoundRows(options: readonly SearchOption[], search: string): Row[] {
-  const texts = useMemo(
-    () => options.map(({ label, hint = '', group = '' }) => searchForm(`${label} ${hint} ${group}`)),
-    [options],
-  );
   return useMemo(() => {
-    const words = searchForm(search).split(/\s+/);
-    const found = options.filter((_, index) => words.every(word => texts[index]?.includes(word)));
+    const holdsAll = searcher(search);
+    const words = search.trim().split(/\s+/).map(searcher);
+    const found = options.filter(
+      ({ label, hint, group }) =>
+        holdsAll(label, hint, group) || words.every(holds => holds(label, hint, group)),
+    );
     return [...Map.groupBy(found, option => option.group)].flatMap(([heading, members]): Row[] =>
       heading ? [heading, ...members] : members,
     );
-  }, [options, texts, search]);
+  }, [options, search]);
 }
 
 /** Which rows are drawn. The list opens on the active row, and every search begins at the top. */

@@ -1,0 +1,61 @@
+import { sql } from 'drizzle-orm';
+import { afterAll, expect, test } from 'vitest';
+import { fold, searcher } from '../../common/search.ts';
+import { schema } from '../../db/client.ts';
+import { startDatabase } from '../../tests/support/database.ts';
+import { holds } from './search.ts';
+
+const { db, stop } = await startDatabase();
+afterAll(stop);
+
+/** Searches, the texts that each finds, and texts that it doesn't. */
+const CASES: [search: string, found: string[], passed?: string[]][] = [
+  ['احمد', ['أحمد علي', 'أَحْمَد', 'أحمـــد', 'ا\u0654حمد'], ['محمد']],
+  ['إسراء فؤاد', ['اسراء  فواد', 'اسراء\u00A0فؤاد حسن'], ['إسراء حسن']],
+  ['هدي فاطمه', ['هدى فاطمة']],
+  ['عبدالرحمن', ['عبد الرحمن', 'عبدالرّحمن']],
+  ['عبد الرحمن', ['عبد الرحمن', 'عبدالرحمن']],
+  ['امل', ['أمل'], ['إسلام لطفي']],
+  [' MONA  s', ['Mona Samir', 'mona s.'], ['Mona']],
+  ['rene', ['René', 'RENÉ']],
+  ['الصف ٣', ['الصف 3', 'الصف ٣', 'الصف ۳'], ['الصف 2']],
+  ['50%', ['خصم 50% للإخوة', '٥٠%'], ['500']],
+  ['a_b', ['a_b'], ['aXb']],
+  ['a.*(b)|[c]{2}^$\\d/+?', ['A.*(B)|[C]{2}^$\\D/+?'], ['ab', '7']],
+  ['***:(?', ['***:(?'], ['x']],
+  ['2024/25', ['ترم 2024/25'], ['2024']],
+  ...[
+    '01012345678',
+    '+20 10 1234 5678',
+    '0020 1012345678',
+    '201012345678',
+    '+2 010-1234-5678',
+    '٠١٠١٢٣٤٥٦٧٨',
+  ].map((number, _, spellings): [string, string[], string[]] => [
+    `\u202A${number}\u202C`,
+    [...spellings, '1012345678', 'منى 01555555555 1012345678'],
+    ['01012345679', '01112345678'],
+  ]),
+  ['0101 23', ['+201012345678', '01555010123'], ['01212345678', '01110112345']],
+  ['345 67', ['+20 10 1234 5678']],
+  ['2014567', ['01012014567']],
+  ['00966 50', ['+966 50 123 4567', '966501234567'], ['01596650123']],
+  ['', ['', 'x']],
+  ['x'.repeat(120), ['x'.repeat(100)], ['x']],
+];
+
+test.each(CASES)('lists and the database find the same for %j', async (search, found, passed = []) => {
+  const texts = [...found, ...passed];
+  const { fullName } = schema.students;
+  const { rows } = await db.execute<{ fullName: string }>(
+    sql`select full_name as "fullName" from unnest(${sql.param(texts)}::text[]) with ordinality students (full_name, place)
+      where ${holds(search, fullName)} order by place`,
+  );
+  expect(rows.map(row => row.fullName)).toEqual(found);
+  expect(texts.filter(text => searcher(search)(text))).toEqual(found);
+});
+
+test('a name is the same however it is typed', () => {
+  expect(fold(' عبدالرحمن  مُصطفي ')).toBe(fold('عبد الرحمن مصطفى'));
+  expect(fold('علا')).not.toBe(fold('علاء'));
+});
