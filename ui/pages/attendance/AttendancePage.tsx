@@ -7,7 +7,6 @@ import { useOperation } from '../../shell/data/operations.ts';
 import { attendPageUrl } from '../../shell/display/links.ts';
 import { Button, Card, CopyButton, EmptyState, Ltr, PageHeader } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
-import { Pending } from '../../shell/layout/Pending.tsx';
 import { AttendanceFigures } from './AttendanceFigures.tsx';
 import { LiveCard } from './LiveCard.tsx';
 import { RosterCard } from './RosterCard.tsx';
@@ -56,7 +55,6 @@ export default function AttendancePage() {
           </>
         }
       />
-      <Pending operation={sessions} placeholder={null} />
       {slug && <SelfCheckinLink url={attendPageUrl(slug)} />}
       <AttendanceFigures
         enrolled={rollCall.roster.length}
@@ -66,13 +64,11 @@ export default function AttendancePage() {
 
       <div className="grid grid-cols-1 items-start gap-4 lg:grid-cols-[20rem_minmax(0,1fr)]">
         <SessionsCard
-          sessions={sessions.data}
-          loading={sessions.loading}
+          sessions={sessions}
           isLive={openCount > 0}
           selectedId={selectedId}
           selectedHasCheckins={rollCall.checkins.length > 0}
           onSelect={setSelectedId}
-          onChanged={sessions.reload}
         />
         {selected ? (
           <div key={selected.id} className="@container grid grid-cols-1 gap-4">

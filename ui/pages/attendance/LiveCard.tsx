@@ -33,7 +33,7 @@ export function LiveCard({ session, rollCall }: { session: SessionWithGroup; rol
   );
 }
 
-function LatestCheckins({ rollCall: { roster, checkins, loading } }: { rollCall: RollCall }) {
+function LatestCheckins({ rollCall: { roster, checkins, loading, error } }: { rollCall: RollCall }) {
   const t = useVerticalT();
   const latest = loading ? [] : checkins.slice(0, LATEST);
   return (
@@ -42,7 +42,7 @@ function LatestCheckins({ rollCall: { roster, checkins, loading } }: { rollCall:
         <h3 className="font-medium">{t('attendance.live.latest_checkins')}</h3>
         <p className="hint">{t('attendance.live.auto_refresh', { seconds: POLL_SECONDS })}</p>
       </div>
-      {latest.length === 0 && (
+      {latest.length === 0 && !error && (
         <p className="pt-2 text-ink-3">
           {t(loading ? 'attendance.live.loading' : 'attendance.live.no_checkins')}
         </p>

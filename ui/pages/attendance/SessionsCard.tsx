@@ -12,12 +12,12 @@ import {
   EmptyState,
   FilterPills,
   IconButton,
-  LoadingState,
   Ltr,
   Pagination,
   SearchField,
   StatusBadge,
 } from '../../shell/kit/index.ts';
+import { type Load, Pending } from '../../shell/layout/Pending.tsx';
 import { methodName } from './method.ts';
 import { SessionStatus } from './SessionStatus.tsx';
 import { searchedText, useDeleteSession } from './sessions.ts';
@@ -26,27 +26,23 @@ import { POLL_SECONDS } from './useRollCall.ts';
 const FILTERS = ['open', 'closed', 'all'] as const;
 
 interface SessionsCardProps {
-  sessions?: SessionWithGroup[];
-  loading: boolean;
+  sessions: Load & { data?: SessionWithGroup[] };
   isLive: boolean;
   selectedId?: string;
   selectedHasCheckins: boolean;
   onSelect: (id: string) => void;
-  onChanged: () => void;
 }
 
 export function SessionsCard({
   sessions,
-  loading,
   isLive,
   selectedId,
   selectedHasCheckins,
   onSelect,
-  onChanged,
 }: SessionsCardProps) {
   const t = useVerticalT();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>('open');
-  const list = useList(sessions, {
+  const list = useList(sessions.data, {
     searchIn: searchedText,
     filter: ({ status }) => filter === 'all' || status === filter,
     pageSize: 8,
@@ -71,12 +67,8 @@ export function SessionsCard({
           labelOf={name => t(`attendance.sessions.filter_${name}`)}
         />
       </div>
-      {list.found.length === 0 &&
-        (loading ? (
-          <LoadingState label={t('attendance.sessions.loading')} />
-        ) : (
-          sessions && <EmptyState title={t('attendance.sessions.empty')} />
-        ))}
+      <Pending operation={sessions} label={t('attendance.sessions.loading')} />
+      {sessions.data && list.found.length === 0 && <EmptyState title={t('attendance.sessions.empty')} />}
       <ul>
         {list.paged.map(session => (
           <SessionListItem
@@ -85,7 +77,7 @@ export function SessionsCard({
             selected={session.id === selectedId}
             hasCheckins={session.id === selectedId && selectedHasCheckins}
             onSelect={() => onSelect(session.id)}
-            onChanged={onChanged}
+            onChanged={sessions.reload}
           />
         ))}
       </ul>

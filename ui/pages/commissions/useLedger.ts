@@ -3,7 +3,7 @@ import type { Period } from '../../../host/lib/commissions/months.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
-import { useAction, useLastAnswer, useOperation } from '../../shell/data/operations.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
 import type { DateRange } from '../../shell/display/date-ranges.ts';
 
 export type Ledger = Awaited<ReturnType<typeof loadLedger>>;
@@ -23,21 +23,25 @@ async function loadLedger(period: Period) {
  */
 export function useLedger({ start, end }: DateRange) {
   const t = useVerticalT();
-  const { data, error, loading, reload } = useOperation(
+  const {
+    data: ledger,
+    setData,
+    ...load
+  } = useOperation(
     () => (start && end ? loadLedger({ periodStart: start, periodEnd: end }) : undefined),
     [start, end],
+    { keepPrevious: true },
   );
-  const [ledger, setLedger] = useLastAnswer(data);
 
   /** Changes the list in place, and reads only the totals again. */
   async function revise(
     { periodStart, periodEnd }: Period,
     change: (entries: CommissionEntry[]) => CommissionEntry[],
   ) {
-    setLedger(shown => shown && { ...shown, entries: change(shown.entries) });
+    setData(shown => ({ ...shown, entries: change(shown.entries) }));
     const summary = await api.commissions.listSummary({ periodStart, periodEnd });
-    setLedger(shown =>
-      shown?.period.periodStart === periodStart && shown.period.periodEnd === periodEnd
+    setData(shown =>
+      shown.period.periodStart === periodStart && shown.period.periodEnd === periodEnd
         ? { ...shown, summary }
         : shown,
     );
@@ -66,5 +70,5 @@ export function useLedger({ start, end }: DateRange) {
       after: (_, deleted) => revise(deleted, entries => entries.filter(({ id }) => id !== deleted.id)),
     }),
   };
-  return { ledger, error, loading, reload, actions };
+  return { ...load, ledger, actions };
 }

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useLastAnswer, useOperation } from '../../shell/data/operations.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import { commissionWindowRange, lastTwelveMonthsRange } from '../../shell/display/date-ranges.ts';
 import {
   AnimatedNumber,
@@ -37,10 +37,11 @@ function CommissionsWidget() {
   const [span, setSpan] = useState<Span>('month');
   const semesters = useOperation(api.semesters.list, [], { silent: true });
   const { start, end } = commissionWindowRange(span, semesters.data ?? []);
-  const { data, loading, error } = useOperation(() => loadTotals({ start, end }), [start, end], {
-    silent: true,
-  });
-  const [totals] = useLastAnswer(data);
+  const {
+    data: totals,
+    loading,
+    error,
+  } = useOperation(() => loadTotals({ start, end }), [start, end], { silent: true, keepPrevious: true });
   const {
     paidTotal = 0,
     unpaidTotal = 0,

@@ -42,18 +42,19 @@ export function GroupsView({ groups, hidden, onOpen, onArchived }: GroupsViewPro
   // Only a search needs the thousands of students of all groups; until one begins, those of the cards in view do.
   const [hasSearched, setHasSearched] = useState(false);
   const all = useRosters(groups, hasSearched ? groups : []);
+  const ofAll = hasSearched ? all.data : undefined;
   const rosterTexts = useMemo(
-    () => new Map(all.data?.entries().map(([id, students]) => [id, students.map(searchTextOf).join(' ')])),
-    [all.data],
+    () => new Map(ofAll?.entries().map(([id, students]) => [id, students.map(searchTextOf).join(' ')])),
+    [ofAll],
   );
   const list = useList(groups, {
     filter: filters.passes,
     searchIn: ({ id, name, subject, teacher }) => [name, subject?.name, teacher?.name, rosterTexts.get(id)],
     pageSize: layout.value === 'grid' ? 9 : 15,
   });
-  const inView = useRosters(groups, hidden || all.data || layout.value === 'list' ? [] : list.paged);
-  const rosterOf = (id: string) => (all.data ?? inView.data)?.get(id);
-  const mayFindMore = hasSearched && groups.length > 0 && !all.data && list.found.length === 0;
+  const inView = useRosters(groups, hidden || ofAll || layout.value === 'list' ? [] : list.paged);
+  const rosterOf = (id: string) => (ofAll ?? inView.data)?.get(id);
+  const mayFindMore = hasSearched && groups.length > 0 && !ofAll && list.found.length === 0;
 
   const archive = useAction(({ id }: GroupWithRelations) => api.groups.archive(id), {
     done: 'bookings.toast.group_archived',

@@ -158,6 +158,7 @@ export default function GroupsPage() {
           <ViewSwitch {...view} />
         </div>
       </Filters>
+      <Pending operation={lists} />
       {list.found.length === 0 ? (
         <Card>
           <EmptyState icon={PAGES.groups.icon} title={t('groups.empty')} />

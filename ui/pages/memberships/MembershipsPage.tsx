@@ -90,7 +90,8 @@ export default function MembershipsPage() {
           </Button>
         }
       />
-      {overview.data ? (
+      <Pending operation={overview} label={t('memberships.loading')} />
+      {overview.data && (
         <>
           <Figures {...overview.data} />
           <div className="flex justify-end">
@@ -114,8 +115,6 @@ export default function MembershipsPage() {
             </ul>
           )}
         </>
-      ) : (
-        <Pending operation={overview} label={t('memberships.loading')} />
       )}
 
       {edited && (

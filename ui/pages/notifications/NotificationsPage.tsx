@@ -1,5 +1,5 @@
 import { Bell, BellOff } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import type { NotificationItem } from '../../../host/handlers/notifications.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -24,17 +24,7 @@ export default function NotificationsPage() {
   const { t } = useLanguage();
   const [tab, setTab] = useState<InboxTab>('all');
 
-  // A load that fails leaves standing what the other tab showed.
-  const lastShown = useRef<Awaited<ReturnType<typeof loadInbox>>>(undefined);
-  const inbox = useOperation(
-    () => loadInbox(tab).catch(error => lastShown.current ?? Promise.reject(error)),
-    [tab],
-    {
-      keepPrevious: true,
-      silent: true,
-    },
-  );
-  lastShown.current = inbox.data;
+  const inbox = useOperation(() => loadInbox(tab), [tab], { keepPrevious: true, silent: true });
   const { total = 0, unread = 0 } = inbox.data ?? {};
 
   const { open, markAllRead } = useReading(

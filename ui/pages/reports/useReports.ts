@@ -1,7 +1,7 @@
 import type { ReportScope } from '../../../host/handlers/reports.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
 import { api } from '../../shell/data/api.ts';
-import { useLastAnswer, useOperation } from '../../shell/data/operations.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 
 export type Reports = Awaited<ReturnType<typeof loadReports>>;
 
@@ -18,16 +18,16 @@ async function loadReports(scope: ReportScope) {
 /** The four reports of the semester and of the branch that the header has chosen. */
 export function useReports(semesterId?: string) {
   const { branchFilter: branchId } = useBranch();
-  const { data, ...operation } = useOperation(
+  const { data: last, ...operation } = useOperation(
     () => loadReports({ semesterId, branchId }),
     [semesterId, branchId],
     {
       failed: 'reports.err_load',
       silent: true,
+      keepPrevious: true,
       perLanguage: true,
     },
   );
-  const [last] = useLastAnswer(data);
   // A failure leaves the last figures standing, but never one branch's under the name of another.
   const isOfOtherBranch = operation.error && last?.scope.branchId !== branchId;
   return { ...operation, reports: isOfOtherBranch ? undefined : last };

@@ -3,7 +3,7 @@ import { useCallback, useState } from 'react';
 import { isRunning } from '../../../common/group-state.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useLastAnswer, useOperation } from '../../shell/data/operations.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import { PageHeader, SearchSelect } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
@@ -75,15 +75,14 @@ export default function SchedulePage() {
   );
 }
 
-/** Those of the days in view. The last that came stand until others have. */
+/** Those of the days in view. */
 function useOverrides() {
   const [range, setRange] = useState<DayRange>();
   const { from, to } = range ?? {};
-  const { data, reload } = useOperation(
+  const { data: overrides, reload } = useOperation(
     () => (from ? api.lessons.listOverrides({ from, to }) : undefined),
     [from, to],
-    { failed: 'schedule.err_load_overrides' },
+    { failed: 'schedule.err_load_overrides', keepPrevious: true },
   );
-  const [overrides] = useLastAnswer(data);
   return { overrides, setRange, reload };
 }

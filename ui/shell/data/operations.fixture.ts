@@ -11,6 +11,7 @@ const probe = {
   /** Every drawing, as "what was asked: what is shown". */
   drawn: [] as string[],
   ask: (_subject: string) => {},
+  keepPrevious: false,
   operation: {} as ReturnType<typeof useOperation<string>>,
 };
 
@@ -22,7 +23,11 @@ function call(subject: string) {
 
 function Screen() {
   const [subject, setSubject] = useState('a');
-  probe.operation = useOperation(() => call(subject), [subject], { silent: true, pollMs: 3000 });
+  probe.operation = useOperation(() => call(subject), [subject], {
+    silent: true,
+    pollMs: 3000,
+    keepPrevious: probe.keepPrevious,
+  });
   probe.ask = next => flushSync(() => setSubject(next));
   const { data = '', loading, error } = probe.operation;
   probe.drawn.push(`${subject}: ${[data, loading && 'loading', error].filter(Boolean).join(', ')}`);

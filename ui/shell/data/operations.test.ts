@@ -44,6 +44,23 @@ test('what was loaded for one thing is never drawn under the next', async () => 
   expect((await drawn()).filter(text => /^[bc].*(first|late)/.test(text))).toEqual([]);
 });
 
+test('rows that are kept stand until others have come, also when that fails', async () => {
+  const { page, answer, fail, shows, drawn } = await openScreen();
+  await page.evaluate(() => {
+    probe.keepPrevious = true;
+    probe.ask('b');
+  });
+  await shows('b: first, loading');
+  await fail(1);
+  await shows('b: first, down');
+  await page.evaluate(() => probe.operation.setData(text => `${text}, changed`));
+  await shows('b: first, changed, down');
+  await page.evaluate(() => void probe.operation.reload());
+  await answer(2, 'second');
+  await shows('b: second');
+  expect(await drawn()).not.toContain('b: loading');
+});
+
 test('a reload leaves the data standing and ends with its answer', async () => {
   const { page, fail, shows } = await openScreen();
   const reloaded = page.evaluate(() =>

@@ -22,7 +22,7 @@ interface OperationOptions {
   silent?: boolean;
   /** Follows a failure: a dialog that has nothing to show closes. */
   onFailed?: () => void;
-  /** For searches and pages of one list: the last rows stand until the next have come or failed. */
+  /** For searches, pages and periods of one list: its rows stand until others have come, also when that fails. */
   keepPrevious?: boolean;
   /** Asks anew when the language changes: a page that shows `error` must not keep it in the other one. */
   perLanguage?: boolean;
@@ -32,18 +32,36 @@ interface OperationOptions {
   pollInFocus?: boolean;
 }
 
+/** What has come of an operation's questions. Each change of the dependencies is a new one. */
 interface Outcome<T> {
-  /** Stands for the dependencies that this is the answer to. */
-  question?: object;
-  data?: T;
-  error?: string;
-  loading: boolean;
+  answer?: { question: object; data: T | undefined };
+  /** Since the last answer. */
+  failure?: { question: object; error: string };
+  /** A call is under way that the screen waits for, which a poll is not. */
+  asking: boolean;
 }
 
 /**
- * What a screen shows of the host: loaded when the screen opens, and anew, from nothing, when one of `deps`
- * changes. A `reload` leaves the data standing, also when it fails; `setData` changes it in place.
- * While there is nothing to ask, `load` answers undefined.
+ * What stands on the screen while `question` is the current one:
+ *
+ *     under way    nothing yet, or with `keepPrevious` the answer to the question before it; `loading`
+ *     answered     its answer, which stays during a reload (`loading` again) and is replaced by a poll's in silence
+ *     failed       what stood before, and the `error`
+ */
+function standing<T>({ answer, failure, asking }: Outcome<T>, question: object, keepPrevious = false) {
+  const isAnswered = answer?.question === question;
+  const hasFailed = failure?.question === question;
+  return {
+    data: isAnswered || keepPrevious ? answer?.data : undefined,
+    error: hasFailed ? failure.error : undefined,
+    loading: asking || !(isAnswered || hasFailed),
+  };
+}
+
+/**
+ * What a screen shows of the host: loaded when the screen opens, and anew when one of `deps` changes. `standing`
+ * says what is shown meanwhile; `setData` changes it in place. While there is nothing to ask, `load` answers
+ * undefined.
  *
  *     const students = useOperation(() => api.students.list({ branchId }), [branchId], {
  *       failed: 'students.toast.load_failed',
@@ -59,25 +77,26 @@ export function useOperation<T>(
   const { language } = useLanguage();
   // biome-ignore lint/correctness/useExhaustiveDependencies: they are checked where this hook is called
   const question = useMemo(() => ({}), [...deps, perLanguage && language]);
-  const [outcome, setOutcome] = useState<Outcome<T>>({ loading: true });
-  /** The one call whose answer is still wanted. */
-  const awaited = useRef<{ quiet: boolean }>(undefined);
+  const [outcome, setOutcome] = useState<Outcome<T>>({ asking: true });
+  /** The one call that is still listened to: the newest, except that a poll waits for its turn. */
+  const awaited = useRef<{ isPoll: boolean }>(undefined);
 
-  const ask = useLatest(async (quiet: boolean) => {
-    if (quiet && awaited.current) return;
-    const call = { quiet };
+  const ask = useLatest(async (isPoll: boolean) => {
+    if (isPoll && awaited.current) return;
+    const call = { isPoll };
     awaited.current = call;
-    const settle = (news: Partial<Outcome<T>>) =>
-      setOutcome(last => ({ ...(last.question === question && last), question, loading: false, ...news }));
-
-    if (!quiet) setOutcome(last => ({ ...last, loading: true }));
+    if (!isPoll) setOutcome(last => ({ ...last, asking: true }));
     try {
       const data = await load();
-      if (awaited.current === call) settle({ data, error: undefined });
+      if (awaited.current !== call) return;
+      setOutcome(({ answer }) => ({
+        answer: { question, data: data === undefined && keepPrevious ? answer?.data : data },
+        asking: false,
+      }));
     } catch (failure) {
-      if (awaited.current !== call || quiet) return;
+      if (awaited.current !== call || isPoll) return;
       const error = errToMessage(failure, t, failed);
-      settle({ error });
+      setOutcome(({ answer }) => ({ answer, failure: { question, error }, asking: false }));
       if (!silent) toast.error(error);
       onFailed?.();
     } finally {
@@ -101,33 +120,18 @@ export function useOperation<T>(
 
   const setData = useCallback(
     (change: (data: T) => T) => {
-      if (awaited.current?.quiet) awaited.current = undefined; // a poll under way would undo the change
-      setOutcome(last =>
-        last.question === question && last.data !== undefined ? { ...last, data: change(last.data) } : last,
-      );
+      if (awaited.current?.isPoll) awaited.current = undefined; // its answer would undo the change
+      setOutcome(last => {
+        const { data } = standing(last, question, keepPrevious);
+        return data === undefined
+          ? last
+          : { ...last, answer: { question, ...last.answer, data: change(data) } };
+      });
     },
-    [question],
+    [question, keepPrevious],
   );
 
-  const isCurrent = outcome.question === question;
-  return {
-    data: isCurrent || keepPrevious ? outcome.data : undefined,
-    error: isCurrent ? outcome.error : undefined,
-    loading: !isCurrent || outcome.loading,
-    reload,
-    setData,
-  };
-}
-
-/** An operation's `data` as a state that stands until the next answer, also when a newer question has failed. */
-export function useLastAnswer<T>(data: T | undefined) {
-  const [taken, setTaken] = useState(data);
-  const [last, setLast] = useState(data);
-  if (data !== undefined && data !== taken) {
-    setTaken(data);
-    setLast(data);
-  }
-  return [last, setLast] as const;
+  return { ...standing(outcome, question, keepPrevious), reload, setData };
 }
 
 function usePolling(poll: () => void, everyMs?: number, inFocus = false) {

@@ -1,5 +1,13 @@
-import { Search } from 'lucide-react';
-import { type KeyboardEvent, type RefObject, useEffect, useId, useRef, useState } from 'react';
+import { LoaderCircle, Search } from 'lucide-react';
+import {
+  type KeyboardEvent,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useRef,
+  useState,
+} from 'react';
 import { useNavigate } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
 import { type SearchResult, useSearchResults } from './search-results.ts';
@@ -15,7 +23,9 @@ export function GlobalSearch() {
 
   const [text, setText] = useState('');
   const [open, setOpen] = useState(false);
-  const { groups, searching } = useSearchResults(text);
+  /** The place in the list that Enter was pressed for before it was known who would stand there. */
+  const [wanted, setWanted] = useState<number>();
+  const { groups, known, searching, error, reload } = useSearchResults(text, wanted !== undefined);
   const results = groups.flatMap(group => group.results);
   const [highlighted, setHighlighted] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: other results begin with the first one again
@@ -28,6 +38,19 @@ export function GlobalSearch() {
     navigate(result.to);
   };
 
+  const enter = () => {
+    if (highlighted < known) return choose(results[highlighted]);
+    setWanted(highlighted);
+    if (!searching) reload(); // the last try failed
+  };
+  const onAnswer = useEffectEvent(() => {
+    if (wanted !== undefined && !error) choose(results[wanted]);
+    setWanted(undefined);
+  });
+  useEffect(() => {
+    if (!searching) onAnswer();
+  }, [searching]);
+
   const moveTo = (index: number) => {
     if (!results[index]) return;
     setHighlighted(index);
@@ -37,7 +60,7 @@ export function GlobalSearch() {
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'ArrowDown') moveTo(highlighted + 1);
     else if (event.key === 'ArrowUp') moveTo(highlighted - 1);
-    else if (event.key === 'Enter') choose(results[highlighted]);
+    else if (event.key === 'Enter') enter();
     else if (event.key === 'Escape') field.current?.blur();
     else return;
     event.preventDefault();
@@ -48,7 +71,7 @@ export function GlobalSearch() {
   return (
     <div className="global-search">
       <label className="input search">
-        <Search />
+        {wanted === undefined ? <Search /> : <LoaderCircle className="spin" />}
         <input
           ref={field}
           role="combobox"
@@ -60,10 +83,14 @@ export function GlobalSearch() {
           value={text}
           onChange={event => {
             setText(event.target.value);
+            setWanted(undefined);
             setOpen(true);
           }}
           onFocus={() => setOpen(true)}
-          onBlur={() => setOpen(false)}
+          onBlur={() => {
+            setWanted(undefined);
+            setOpen(false);
+          }}
           onKeyDown={onKeyDown}
         />
         <kbd className="kbd">⌘K</kbd>
@@ -114,9 +141,9 @@ export function GlobalSearch() {
               })}
             </div>
           ))}
-          {results.length === 0 && (
+          {(error || results.length === 0) && (
             <div className="menu-label" role="option" aria-disabled aria-selected={false} tabIndex={-1}>
-              {t('search.no_results')}
+              {error ?? t('search.no_results')}
             </div>
           )}
         </div>

@@ -20,9 +20,9 @@ interface PendingProps {
 }
 
 /**
- * What a load shows besides its data: that it has failed, with a retry, or that the first answer is on its way.
- * It stands in place of a page, `if (!groups.data) return <Pending operation={groups} />`, or above a list, where it
- * tells of a failed reload too.
+ * What a load shows besides its data: a failure, with a retry, whether rows stand or not; and while there is no data,
+ * that it is on its way. So it stands in place of a page, `if (!groups.data) return <Pending operation={groups} />`,
+ * or above a list, whose "nothing here" is for `data` that is empty, never for data that is missing.
  */
 export function Pending({ operation, label, placeholder, failure }: PendingProps) {
   const { data, error, loading, reload } = operation;

@@ -20,13 +20,17 @@ interface ResultGroup {
   results: SearchResult[];
 }
 
-/** Pages answer to every letter at once, the centre's records once the typing pauses. */
-export function useSearchResults(text: string) {
+/**
+ * Pages answer to every letter at once, the centre's records once the typing pauses or is `done`. Until then, and
+ * when the host can't be asked, records of an earlier text stand: only the first `known` results answer to this one.
+ */
+export function useSearchResults(text: string, done: boolean) {
   const query = text.trim();
   const pages: ResultGroup = { title: 'search.group_pages', results: usePages(query) };
-  const { records, searching } = useRecords(query);
+  const { records, ...search } = useRecords(query, done);
   const groups = [pages, ...toGroups(records)].filter(group => group.results.length > 0);
-  return { groups, searching };
+  const known = search.searching || search.error ? pages.results.length : Number.POSITIVE_INFINITY;
+  return { groups, known, ...search };
 }
 
 /** Both wordings find a page: who came from another centre still says "teachers" for "doctors". */
@@ -43,14 +47,14 @@ function usePages(query: string): SearchResult[] {
 type Records = Awaited<ReturnType<typeof api.search.global>>;
 const NONE: Records = { students: [], teachers: [], subjects: [], groups: [] };
 
-function useRecords(query: string) {
-  const asked = useDebounced(query, query.length < 2 ? 0 : 300);
-  const { data = NONE, loading } = useOperation(
+function useRecords(query: string, done: boolean) {
+  const asked = useDebounced(query, done || query.length < 2 ? 0 : 300);
+  const { data, loading, error, reload } = useOperation(
     async () => (asked.length < 2 ? NONE : await api.search.global(asked)),
     [asked],
     { silent: true, keepPrevious: true },
   );
-  return { records: data, searching: loading || asked !== query };
+  return { records: data ?? NONE, searching: loading || asked !== query, error, reload };
 }
 
 function toGroups(records: Records): ResultGroup[] {

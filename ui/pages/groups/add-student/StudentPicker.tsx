@@ -3,16 +3,8 @@ import { useState } from 'react';
 import type { Student } from '../../../../db/schema/index.ts';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { useDebounced } from '../../../shell/data/debounced.ts';
-import {
-  Avatar,
-  Button,
-  EmptyState,
-  Field,
-  Input,
-  LoadingState,
-  Ltr,
-  StatusBadge,
-} from '../../../shell/kit/index.ts';
+import { Avatar, Button, EmptyState, Field, Input, Ltr, StatusBadge } from '../../../shell/kit/index.ts';
+import { Pending } from '../../../shell/layout/Pending.tsx';
 import { PAGE_SIZE, useStudentList } from './student-list.ts';
 
 interface StudentPickerProps {
@@ -25,7 +17,7 @@ export function StudentPicker({ onAdd, isAdding, disabled }: StudentPickerProps)
   const { t } = useLanguage();
   const [search, setSearch] = useState('');
   const query = useDebounced(search.trim(), 250);
-  const { students, loading, hasMore, loadMore } = useStudentList(query);
+  const { listed, students, hasMore, loadMore } = useStudentList(query);
 
   return (
     <>
@@ -46,8 +38,8 @@ export function StudentPicker({ onAdd, isAdding, disabled }: StudentPickerProps)
             {t('groups.add_student.showing_recent', { count: students.length })}
           </StatusBadge>
         )}
-        {loading && <LoadingState />}
-        {!loading && students.length === 0 && (
+        <Pending operation={listed} />
+        {listed.data && students.length === 0 && (
           <EmptyState
             icon={Search}
             title={t(

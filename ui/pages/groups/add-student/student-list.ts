@@ -17,12 +17,12 @@ export function useStudentList(query: string) {
     [query],
     { failed: 'groups.add_student.search_failed', silent: !query },
   );
-  const { students = [], nextOffset } = listed.data ?? {};
+  const nextOffset = listed.data?.nextOffset;
   const loadMore = useAction(
     () => loadRecent(nextOffset ?? 0).catch(() => false as const), // the button stays for another try
     { after: page => listed.setData(shown => appended(shown, page)) },
   );
-  return { students, loading: listed.loading, hasMore: nextOffset !== undefined, loadMore };
+  return { listed, students: listed.data?.students ?? [], hasMore: nextOffset !== undefined, loadMore };
 }
 
 async function loadRecent(offset: number): Promise<Listed> {

@@ -1,0 +1,31 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+const { ground, make, page, open } = await startScreens();
+await make.student({ fullName: 'سلمى عادل' });
+const { id } = await make.student({ fullName: 'أحمد سمير' });
+const result = (name: string) => page.getByRole('option', { name });
+
+const search = (text: string) => page.getByRole('banner').getByRole('combobox').fill(text);
+
+test('Enter opens what was typed, not what stood there for the text before', async () => {
+  await open('/profile');
+  await search('سلمى');
+  await result('سلمى عادل').waitFor();
+  await search('احمد');
+  await page.keyboard.press('Enter');
+  await page.waitForURL(`**/#/students/${id}`);
+});
+
+test('without the database it says so instead of "no results", and Enter asks again', async () => {
+  await open('/profile');
+  onTestFinished(ground.database.resume);
+  await search('س');
+  ground.database.cut();
+  await search('سمير');
+  await result('الاتصال').waitFor();
+  expect(await page.getByRole('option').count()).toBe(1);
+  ground.database.resume();
+  await page.keyboard.press('Enter');
+  await page.waitForURL(`**/#/students/${id}`);
+});
