@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { BETA, startCentre } from '../../tests/support/centre.ts';
+import { ALPHA, BETA, startCentre } from '../../tests/support/centre.ts';
 
-const { api, host, make, hostOf } = await startCentre();
+const { api, host, make, query, hostOf } = await startCentre();
 const { memberships } = api;
 const LONG_AGO = '2020-01-01T00:00:00Z';
 
@@ -121,6 +121,18 @@ test('many students are placed at once, each counted for what happened', async (
     reason: 'bulk-assign: أوائل',
   });
   expect(await memberships.listMembers(tierId)).toHaveLength(4);
+});
+
+test('of a large centre the first by name are offered, and the others to who searches', async () => {
+  const { id: tierId } = await tier();
+  await query(
+    `insert into students (tenant_id, full_name) select $1, 'أ' || n from generate_series(1, 500) n`,
+    [ALPHA],
+  );
+  const { id } = await make.student({ fullName: 'يُسرى', phone: '+20 155 123 4567' });
+  const offers = async (search?: string) =>
+    (await memberships.listEligibleStudents({ tierId, search })).some(({ studentId }) => studentId === id);
+  expect([await offers(), await offers('يسري'), await offers('01551234')]).toEqual([false, true, true]);
 });
 
 test('another centre reaches nothing, and a teacher assigns nothing', async () => {

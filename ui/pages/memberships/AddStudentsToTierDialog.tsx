@@ -1,9 +1,12 @@
+import { useState } from 'react';
+import { searcher } from '../../../common/search.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useList } from '../../shell/data/list.ts';
+import { useDebounced } from '../../shell/data/debounced.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { Checkbox, FormDialog, LoadingState, Ltr, SearchField, useSelection } from '../../shell/kit/index.ts';
+import { Pending } from '../../shell/layout/Pending.tsx';
 import { BatchNotes, useBatchForm } from './batch.tsx';
 import { TierChip, tierName } from './tier-look.tsx';
 
@@ -17,19 +20,25 @@ interface AddStudentsProps {
 
 export function AddStudentsToTierDialog({ tier, onAssigned, onClose }: AddStudentsProps) {
   const { t, language } = useLanguage();
-  const candidates = useOperation(
-    () => api.memberships.listEligibleStudents({ tierId: tier.id }),
-    [tier.id],
-    {
-      failed: 'memberships.errors.load_failed',
-      onFailed: onClose,
-    },
-  );
-  const list = useList(candidates.data, {
-    searchIn: row => [row.studentName, row.studentPhone, row.studentParentPhone],
-  });
   const selection = useSelection();
   const n = selection.ids.length;
+  const [search, setSearch] = useState('');
+  // The host offers the first few hundred by name: in a large centre a search finds the others.
+  const asked = useDebounced(search.trim(), 250);
+  const candidates = useOperation(
+    () => api.memberships.listEligibleStudents({ tierId: tier.id, search: asked }),
+    [tier.id, asked],
+    {
+      failed: 'memberships.errors.load_failed',
+      keepPrevious: true,
+      onFailed: () => !search && n === 0 && onClose(),
+    },
+  );
+  const holds = searcher(search);
+  const found = candidates.data?.filter(row =>
+    holds(row.studentName, row.studentPhone, row.studentParentPhone),
+  );
+  const isKnown = !candidates.loading && asked === search.trim();
   const form = useBatchForm({ tier, studentIds: selection.ids, onAssigned, onClose });
 
   return (
@@ -44,23 +53,28 @@ export function AddStudentsToTierDialog({ tier, onAssigned, onClose }: AddStuden
       allowEscapeClose
     >
       <div className="flex items-center justify-between gap-4">
-        <SearchField {...list.search} placeholder={t('memberships.tier_detail.search_placeholder')} />
+        <SearchField
+          value={search}
+          onChange={setSearch}
+          placeholder={t('memberships.tier_detail.search_placeholder')}
+        />
         <span className="muted whitespace-nowrap" role="status">
           {t('memberships.tier_detail.selected_count', { n })}
         </span>
       </div>
       <div className="card h-72 shrink-0 divide-y divide-line overflow-y-auto">
-        {!candidates.data && <LoadingState label={t('memberships.loading')} />}
-        {candidates.data && list.found.length === 0 && (
+        <Pending operation={candidates} label={t('memberships.loading')} />
+        {found?.length === 0 && !isKnown && <LoadingState label={t('memberships.loading')} />}
+        {found?.length === 0 && isKnown && !candidates.error && (
           <p className="muted p-8 text-center">
             {t(
-              list.search.value.trim()
+              search.trim()
                 ? 'memberships.tier_detail.no_search_results'
                 : 'memberships.tier_detail.no_eligible',
             )}
           </p>
         )}
-        {list.found.map(row => (
+        {found?.map(row => (
           <div key={row.studentId} className="hover:bg-hover has-aria-checked:bg-selected *:px-3 *:py-2">
             <Checkbox
               {...selection.boxOf([row.studentId])}

@@ -10,6 +10,7 @@ import {
 } from 'react';
 import { useNavigate } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
+import { cx } from '../kit/index.ts';
 import { type SearchResult, useSearchResults } from './search-results.ts';
 
 /** Finds pages by their names, and the centre's people, subjects and groups. */
@@ -104,6 +105,17 @@ export function GlobalSearch() {
           dir={dir}
           onMouseDown={e => e.preventDefault()}
         >
+          {(error || results.length === 0) && (
+            <div
+              className={cx('menu-label', error && 'text-danger-ink')}
+              role="option"
+              aria-disabled
+              aria-selected={false}
+              tabIndex={-1}
+            >
+              {error ?? t('search.no_results')}
+            </div>
+          )}
           {groups.map(group => (
             // biome-ignore lint/a11y/useSemanticElements: a group of options, not of fields
             <div key={group.title} role="group" aria-label={t(group.title)}>
@@ -141,11 +153,6 @@ export function GlobalSearch() {
               })}
             </div>
           ))}
-          {(error || results.length === 0) && (
-            <div className="menu-label" role="option" aria-disabled aria-selected={false} tabIndex={-1}>
-              {error ?? t('search.no_results')}
-            </div>
-          )}
         </div>
       )}
     </div>
