@@ -34,7 +34,8 @@ const LONGEST = 100;
 export function searchPattern(search: string) {
   const text = plain(search).slice(0, LONGEST);
   if (/^[\s\d+()./-]*\d[\s\d+()./-]*$/.test(text)) return numberPattern(text.replace(/[^\d+]/g, ''));
-  return spelling(text.replace(/\s+|\B(?=ال)/g, ' '), `[${MARKS}]*`);
+  const words = text.replace(/\s+|(?<=\S)(?=ال)/g, ' '); // نورالدين is found as نور الدين too
+  return spelling(words, `[${MARKS}]*`);
 }
 
 /** 010…, +20 10… and 0020 10… are one number: whichever is stored, what they share follows no digit but a zero. */
