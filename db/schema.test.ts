@@ -1,3 +1,4 @@
+import { sql } from 'drizzle-orm';
 import type { PgTable } from 'drizzle-orm/pg-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startDatabase, type TestDatabase } from '../tests/support/database.ts';
@@ -18,6 +19,18 @@ test('creating the schema a second time changes nothing', async () => {
   const before = await catalogue();
   expect(await createSchema(database.url)).toBe(false);
   expect(await catalogue()).toEqual(before);
+});
+
+test('whoever deletes a row finds those that refer to it by an index, not by reading every centre’s', async () => {
+  const neverDeletedHere = ['tenants', 'permissions', 'membership_tiers', 'admin_roles', '"user"'];
+  const { rows } = await database.db.execute(sql`
+    select conrelid::regclass::text as "table", attname as "column" from pg_constraint
+    join pg_attribute on attrelid = conrelid and attnum = conkey[1]
+    where contype = 'f' and confrelid <> all (${sql.param(neverDeletedHere)}::regclass[])
+    and not exists (
+      select from pg_index where indrelid = conrelid and indkey[0] = conkey[1] and indpred is null
+    )`);
+  expect(rows).toEqual([]);
 });
 
 const { branches, lessonScheduleOverrides, membershipTiers, studentMemberships, students, subscriptions } =

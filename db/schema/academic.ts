@@ -178,6 +178,7 @@ export const groups = pgTable(
     createdAt: createdAt(),
   },
   t => [
+    index('idx_groups_subject_id').on(t.subjectId),
     index('idx_groups_teacher_id').on(t.teacherId),
     index('idx_groups_semester_id').on(t.semesterId),
     index('idx_groups_tenant').on(t.tenantId),

@@ -107,6 +107,7 @@ export const attendanceCheckins = pgTable(
     index('attendance_checkins_student_idx').on(t.studentId),
     index('attendance_checkins_time_idx').on(t.checkedInAt),
     index('attendance_checkins_tenant_idx').on(t.tenantId),
+    index('attendance_checkins_tenant_session_idx').on(t.tenantId, t.sessionId),
   ],
 );
 
@@ -132,6 +133,7 @@ export const meetingAttendanceEvents = pgTable(
   },
   t => [
     index('idx_meeting_events_session_time').on(t.sessionId, t.occurredAt),
+    index('idx_meeting_events_group').on(t.groupId),
     index('idx_meeting_events_student').on(t.studentId),
     index('idx_meeting_events_provider_meeting').on(t.provider, t.meetingId, t.occurredAt),
     index('idx_meeting_events_tenant').on(t.tenantId, t.occurredAt),
@@ -153,6 +155,7 @@ export const meetingUrlHistory = pgTable(
   },
   t => [
     index('idx_meeting_url_history_group_time').on(t.groupId, t.changedAt),
+    index('idx_meeting_url_history_override').on(t.overrideId),
     index('idx_meeting_url_history_tenant_time').on(t.tenantId, t.changedAt),
   ],
 );

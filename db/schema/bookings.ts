@@ -45,6 +45,8 @@ export const bookingRequests = pgTable(
     check('booking_requests_student_gender_check', sql`${t.studentGender} in ('male', 'female')`),
     index('idx_booking_requests_status').on(t.status),
     index('idx_booking_requests_tenant').on(t.tenantId),
+    index('idx_booking_requests_subject').on(t.subjectId),
+    index('idx_booking_requests_group').on(t.requestedGroupId),
   ],
 );
 
@@ -67,7 +69,12 @@ export const bookings = pgTable(
     status: text().notNull().default('active'),
     createdAt: createdAt(),
   },
-  t => [index('bookings_by_request').on(t.bookingRequestId), index('idx_bookings_tenant').on(t.tenantId)],
+  t => [
+    index('bookings_by_request').on(t.bookingRequestId),
+    index('idx_bookings_tenant').on(t.tenantId),
+    index('idx_bookings_subject').on(t.subjectId),
+    index('idx_bookings_group').on(t.groupId),
+  ],
 );
 
 export const bookingCodes = pgTable(

@@ -51,6 +51,7 @@ export const exams = pgTable(
     index('idx_exams_tenant').on(t.tenantId),
     index('idx_exams_subject').on(t.subjectId),
     index('idx_exams_group').on(t.groupId),
+    index('idx_exams_semester').on(t.semesterId),
     index('idx_exams_status').on(t.tenantId, t.status),
   ],
 );
@@ -80,6 +81,8 @@ export const examQuestions = pgTable(
   t => [
     uniqueIndex('uniq_exam_questions_position').on(t.examId, t.position),
     index('idx_exam_questions_exam').on(t.examId),
+    index('idx_exam_questions_source').on(t.sourceBankQuestionId),
+    index('idx_exam_questions_image').on(t.imagePath),
   ],
 );
 
@@ -133,6 +136,7 @@ export const bankQuestions = pgTable(
   },
   t => [
     index('idx_bank_questions_bank').on(t.bankId),
+    index('idx_bank_questions_image').on(t.imagePath),
     uniqueIndex('uniq_bank_questions_position').on(t.bankId, t.position),
   ],
 );

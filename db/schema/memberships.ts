@@ -72,6 +72,7 @@ export const studentMemberships = pgTable(
   },
   t => [
     index('idx_student_memberships_student').on(t.tenantId, t.studentId),
+    index('idx_student_memberships_student_id').on(t.studentId),
     index('idx_student_memberships_tier').on(t.tierId),
     uniqueIndex('uniq_student_memberships_active')
       .on(t.tenantId, t.studentId)
@@ -96,5 +97,8 @@ export const membershipAudit = pgTable(
     actorUserId: text(),
     createdAt: createdAt(),
   },
-  t => [index('idx_membership_audit_student').on(t.tenantId, t.studentId, t.createdAt)],
+  t => [
+    index('idx_membership_audit_student').on(t.tenantId, t.studentId, t.createdAt),
+    index('idx_membership_audit_student_id').on(t.studentId),
+  ],
 );
