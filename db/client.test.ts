@@ -1,6 +1,5 @@
 import { inspect } from 'node:util';
 import { eq } from 'drizzle-orm';
-import type { PoolClient } from 'pg';
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { startDatabase } from '../tests/support/database.ts';
 import { startRelay } from '../tests/support/relay.ts';
@@ -33,7 +32,7 @@ test('a new connection string counts from the next reset on, and statements that
   resetPool();
   expect(getPool).toThrow('DATABASE_URL is not set');
   await Promise.all(moreThanConnections);
-  await expect.poll(() => first.ended).toBe(true);
+  await expect.poll(() => first.size).toBe(0);
 });
 
 test('servers of the managed provider are reached over TLS, whatever the connection string says', async () => {
@@ -70,7 +69,7 @@ test.each<[code: string, constraint: string | undefined, (db: Database) => Promi
     );
     expect(error).toMatchObject({ code, constraint });
     expect(inspect(error, { depth: null, showHidden: true })).not.toContain(secret);
-    expect(getPool().idleCount).toBe(1);
+    expect(getPool().size).toBe(1);
   },
 );
 
@@ -83,6 +82,23 @@ test('a transaction that swallowed a failed statement says that it stored nothin
       .catch(() => {});
   });
   await expect(work).rejects.toThrow('rolled back');
+  expect(await getDb().$count(grades)).toBe(0);
+});
+
+test('what a failed transaction leaves running stores nothing', async () => {
+  const failed = Promise.withResolvers<void>();
+  let late: Promise<unknown> | undefined;
+  const work = getDb().transaction(async db => {
+    const values = { tenantId, name: 'Late' };
+    late = Promise.allSettled([
+      db.insert(grades).values(values),
+      failed.promise.then(() => db.insert(grades).values(values)),
+    ]);
+    throw new Error('at once');
+  });
+  await expect(work).rejects.toThrow('at once');
+  failed.resolve();
+  expect(await late).toMatchObject([{ status: 'rejected' }, { status: 'rejected' }]);
   expect(await getDb().$count(grades)).toBe(0);
 });
 
@@ -106,22 +122,13 @@ test('a second connection is refused inside a transaction, but not to work that 
 });
 
 test('lost connections end neither the process nor the pool', async () => {
-  const pool = getPool();
-  const breakConnection = (client: PoolClient & { connection?: { stream: { destroy(): void } } }) =>
-    client.connection?.stream.destroy();
-  pool.on('acquire', breakConnection);
-  for (let i = 0; i < pool.options.max; i++) {
-    await expect(getDb().transaction(async () => {})).rejects.toThrow('Connection terminated');
-  }
-  pool.off('acquire', breakConnection);
-
   const killOthers = `select pg_terminate_backend(pid) from pg_stat_activity
     where datname = current_database() and pid <> pg_backend_pid()`;
-  await getDb()
-    .transaction(async () => {
-      await pool.query(killOthers);
-    })
-    .catch(() => {});
+  const work = getDb().transaction(async db => {
+    await getPool().query(killOthers);
+    await db.$count(tenants);
+  });
+  await expect(work).rejects.toMatchObject({ code: 'CONNECTION_LOST' });
   expect(await getDb().$count(tenants)).toBe(3);
 });
 
@@ -138,7 +145,7 @@ test('a line that falls silent fails its statements and keeps none of the connec
   relay.pause();
   const outcomes = await Promise.allSettled([db.transaction(async () => {}), count(), count()]);
   expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'rejected', 'rejected']);
-  await expect.poll(() => pool.totalCount).toBe(0);
+  await expect.poll(() => pool.size).toBe(0);
   relay.resume();
   await expect.poll(count).toBe(0);
 });

@@ -1,10 +1,9 @@
-import { once } from 'node:events';
-import type { Pool } from 'pg';
 import { openPool } from './connection.ts';
 import { type Database, Handle, refuseInsideTransaction } from './handle.ts';
+import type { Pool } from './pool.ts';
 
 export { connectionOptions } from './connection.ts';
-export { StatementError } from './errors.ts';
+export { ConnectionLostError, StatementError } from './errors.ts';
 export type { Database } from './handle.ts';
 export { OutcomeUnknownError } from './lost-answer.ts';
 export * as schema from './schema/index.ts';
@@ -28,13 +27,7 @@ export function getDb() {
 
 /** The next operation connects with what `DATABASE_URL` holds by then; what has begun finishes as it was. */
 export function resetPool() {
-  if (pool) end(pool).catch(() => {});
+  void pool?.end();
   pool = undefined;
   db = undefined;
-}
-
-async function end(pool: Pool) {
-  // Once it ends, a pool forgets the statements that still wait for a connection: they would never be answered.
-  while (pool.waitingCount > 0) await once(pool, 'release');
-  await pool.end();
 }

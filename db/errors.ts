@@ -28,11 +28,31 @@ export class StatementError extends Error {
 /** The one class of errors whose messages quote the offending value. */
 const isDataException = (refusal: DatabaseError) => refusal.code?.startsWith('22');
 
+/** The database is out of reach, in whatever words the system, the driver or the server says it. */
+export class ConnectionLostError extends Error {
+  readonly code = 'CONNECTION_LOST';
+  /** The statement may have been carried out all the same. */
+  readonly isUnanswered: boolean;
+
+  constructor(failure: unknown) {
+    // A host name with several addresses fails once for each, under an empty message.
+    super((failure instanceof AggregateError ? failure.errors[0] : (failure as Error)).message);
+    this.isUnanswered = isUnanswered(failure);
+  }
+}
+
+/** A pooler in front of the database says by a code of its own that its line broke. */
+const isUnanswered = (error: unknown) =>
+  !(error instanceof DatabaseError) || Boolean(error.code?.startsWith('08'));
+
+/** Full, shutting down, starting, or tired of a transaction that fell silent: such a connection serves nobody. */
+const HUNG_UP = /^(53300|57P0[1-3]|25P03)$/;
+
+export const isLostConnection = (error: unknown) =>
+  isUnanswered(error) || HUNG_UP.test((error as DatabaseError).code ?? '');
+
 /** The error behind the query builder's own, whose message lists the statement's values. */
 export function plainError(error: unknown): unknown {
   const cause = error instanceof DrizzleQueryError ? error.cause : error;
-  if (cause instanceof DatabaseError) return new StatementError(cause);
-  // A host name with several addresses fails once for each, under an empty message.
-  if (cause instanceof AggregateError) return cause.errors[0];
-  return cause;
+  return cause instanceof DatabaseError ? new StatementError(cause) : cause;
 }

@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
-import { createTableRelationsHelpers, extractTablesRelationalConfig, sql } from 'drizzle-orm';
+import { createTableRelationsHelpers, extractTablesRelationalConfig } from 'drizzle-orm';
 import {
   NodePgDatabase,
   type NodePgQueryResultHKT,
@@ -12,11 +12,24 @@ import {
   type PgTransactionConfig,
   type PreparedQueryConfig,
 } from 'drizzle-orm/pg-core';
-import { Pool, type PoolClient } from 'pg';
+import type { PoolClient, QueryResult } from 'pg';
 import { plainError } from './errors.ts';
-import { wasCommitted } from './lost-answer.ts';
+import { isRead, wasCommitted } from './lost-answer.ts';
+import { type Line, Pool } from './pool.ts';
 import * as schema from './schema/index.ts';
 import { assertAcceptable, guardColumns } from './values.ts';
+
+/*
+ * The way of one statement, from `db.select()…` to the server and back:
+ *
+ * 1. Drizzle writes it as SQL. Its columns check each value that they are given: `values.ts`.
+ * 2. `Session`, below, refuses what must not be sent, and keeps a transaction's changes behind its `begin`.
+ * 3. `Pool` picks the connection, or the transaction has its own: `pool.ts`. From there it goes out by `pg`.
+ * 4. A failure comes back as one of three errors: refused, out of reach (`errors.ts`), or perhaps stored, though
+ *    the answer is lost (`lost-answer.ts`).
+ *
+ * `Handle.transaction` is the one way to begin a transaction; inside it, `db.transaction` makes a savepoint.
+ */
 
 /** What a function that touches the database takes first: the query handle, or a transaction on it. */
 export type Database = PgDatabase<NodePgQueryResultHKT, typeof schema>;
@@ -50,14 +63,18 @@ async function runInsideTransaction<T>(pool: Pool, work: () => Promise<T>) {
   }
 }
 
-/** Drizzle's session, whose errors are the database's own. */
+/** Drizzle's session: of the pool, or of one transaction, whose `begin` is under way. */
 class Session extends NodePgSession<typeof schema, Tables> {
-  readonly #client: Pool | PoolClient;
-  #last: Promise<unknown> = Promise.resolve();
+  readonly #line: Pool | Line;
+  readonly #begun: Promise<unknown> | undefined;
+  #hasWritten = false;
+  /** What a failed transaction leaves running must store nothing, nor reach whoever has the connection next. */
+  hasEnded = false;
 
-  constructor(client: Pool | PoolClient) {
-    super(client, dialect, relations);
-    this.#client = client;
+  constructor(line: Pool | Line, begun?: Promise<unknown>) {
+    super(line as PoolClient, dialect, relations); // of which it only calls `query`
+    this.#line = line;
+    this.#begun = begun;
   }
 
   override prepareQuery<T extends PreparedQueryConfig>(
@@ -66,23 +83,19 @@ class Session extends NodePgSession<typeof schema, Tables> {
     const prepared = super.prepareQuery<T>(...query);
     const execute = prepared.execute.bind(prepared);
     prepared.execute = async values => {
-      if (this.#client instanceof Pool) refuseInsideTransaction(this.#client);
+      if (this.#line instanceof Pool) refuseInsideTransaction(this.#line);
       assertAcceptable(query[0].params);
+      this.#hasWritten ||= !isRead(query[0].sql);
       try {
-        return await this.#inTurn(() => execute(values));
+        // Without its transaction, a change would stay though the rest fails. Reading does no harm.
+        if (this.#hasWritten) await this.#begun;
+        if (this.hasEnded) throw new Error('The transaction has ended');
+        return await execute(values);
       } catch (error) {
         throw plainError(error);
       }
     };
     return prepared;
-  }
-
-  /** A transaction has one connection, and the driver wants its statements one after the other. */
-  #inTurn<T>(run: () => Promise<T>) {
-    if (this.#client instanceof Pool) return run();
-    const result = this.#last.then(run, run);
-    this.#last = result;
-    return result;
   }
 }
 
@@ -101,38 +114,47 @@ export class Handle extends NodePgDatabase<typeof schema> {
   ) {
     if (config) throw new Error('A transaction takes no settings: it has begun with a query');
     refuseInsideTransaction(this.#pool);
-    const connection = await this.#pool.connect().catch(error => {
+    const line = await this.#pool.take().catch(error => {
       throw plainError(error);
     });
-    const db = new NodePgTransaction<typeof schema, Tables>(dialect, new Session(connection), relations);
+    const begun = begin(line);
+    begun.catch(() => {}); // told below, or by the statements
+    const session = new Session(line, begun);
+    const db = new NodePgTransaction<typeof schema, Tables>(dialect, session, relations);
     let done: { id: string; result: T } | undefined;
     try {
-      const id = await begin(db);
-      done = { id, result: await runInsideTransaction(this.#pool, async () => work(db)) };
-      await commit(db);
-      connection.release();
-      return done.result;
+      const result = await runInsideTransaction(this.#pool, async () => work(db));
+      session.hasEnded = true;
+      done = { id: await begun, result };
+      await commit(line);
+      line.release(false);
+      return result;
     } catch (error) {
-      const isBroken = await db.execute(sql`rollback`).then(
+      session.hasEnded = true;
+      const isBroken = await line.query('rollback').then(
         () => false,
         () => true,
       );
-      connection.release(isBroken); // first: asking takes a connection
+      line.release(isBroken); // first: asking takes a connection
       if (isBroken && done && (await wasCommitted(this.#pool, done.id))) return done.result;
-      throw error;
+      throw plainError(error);
     }
   }
 }
 
-/** Answers the transaction's id. Without values the two statements travel as one message. */
-async function begin(db: Database) {
-  const results = await db.execute(sql`begin; select pg_current_xact_id()::text as id`);
-  const [, { rows }] = results as unknown as [unknown, { rows: [{ id: string }] }];
-  return rows[0].id;
+/**
+ * Answers the transaction's id. Without values the statements travel as one message, and the work's first follows
+ * at once. A computer that loses its line halfway soon gives its locks back.
+ */
+async function begin(line: Line) {
+  const results = await line.query(`begin;
+    set local idle_in_transaction_session_timeout = '10s';
+    select pg_current_xact_id()::text as id`);
+  return (results as unknown as QueryResult<{ id: string }>[])[2]?.rows[0]?.id as string;
 }
 
 /** A failed statement whose error was swallowed turns the commit into a rollback without an error. */
-async function commit(db: Database) {
-  const { command } = await db.execute(sql`commit`);
+async function commit(line: Line) {
+  const { command } = await line.query('commit');
   if (command !== 'COMMIT') throw new Error('The transaction was rolled back: a statement in it had failed');
 }

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Pool } from 'pg';
+import type { Pool } from './pool.ts';
 
 /*
  * When the line breaks after a change was sent off, only the answer may be lost. Told as a failure, the change would
@@ -17,6 +17,8 @@ export class OutcomeUnknownError extends Error {
 /** Of a statement outside a transaction. Any other does no harm when it is sent a second time. */
 export const addsRowsEachTime = (statement: string) =>
   statement.startsWith('insert ') && !statement.includes(' on conflict ');
+
+export const isRead = (statement: string) => /^\s*\(?\s*select\b/i.test(statement);
 
 /** How long a person is kept waiting for the line to come back. */
 const PATIENCE_MS = 10_000;

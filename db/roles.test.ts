@@ -1,12 +1,12 @@
 import { eq } from 'drizzle-orm';
 import type { PgTable } from 'drizzle-orm/pg-core';
-import type { Pool } from 'pg';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startDatabase, type TestDatabase } from '../tests/support/database.ts';
 import { fillTables, type Row } from '../tests/support/fill.ts';
 import { schema } from './client.ts';
 import { openPool } from './connection.ts';
 import { Handle } from './handle.ts';
+import type { Pool } from './pool.ts';
 import { createTenantLogin } from './roles.ts';
 
 let database: TestDatabase;

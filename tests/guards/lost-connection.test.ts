@@ -62,8 +62,16 @@ test.each([
 test('a commit that never arrives is a failure, and its locks don’t hold up the next try', async () => {
   ground.database.breakAt({ at: COMMIT, loses: 'message' });
   const { failure, changes } = await attempt(example('inventory.sell'));
-  expect([failure?.message, failure?.code, changes]).toEqual([expect.any(String), 'ECONNRESET', []]);
+  expect([failure?.message, failure?.code, changes]).toEqual([expect.any(String), 'CONNECTION_LOST', []]);
   expect((await attempt(example('inventory.sell'))).failure).toBeUndefined();
+});
+
+test('a save cut in the middle holds up a colleague’s for 15 seconds at most', async () => {
+  const { wasSprung } = ground.database.breakAt({ at: /insert into "subscriptions"/, loses: 'message' });
+  expect((await attempt(example('subscriptions.create'))).failure?.code).toBe('CONNECTION_LOST');
+  const start = performance.now();
+  expect((await attempt(example('subscriptions.create'))).failure).toBeUndefined();
+  expect([wasSprung(), performance.now() - start < 15_000]).toEqual([true, true]);
 });
 
 test.each([

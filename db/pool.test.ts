@@ -1,0 +1,67 @@
+import { escapeIdentifier } from 'pg';
+import { afterEach, beforeAll, expect, test } from 'vitest';
+import { startDatabase } from '../tests/support/database.ts';
+import { openPool } from './connection.ts';
+import type { Pool } from './pool.ts';
+import { createTenantLogin } from './roles.ts';
+
+let url: string;
+let ownerUrl: string;
+beforeAll(async () => {
+  const database = await startDatabase();
+  ownerUrl = database.url;
+  url = await createTenantLogin(ownerUrl, crypto.randomUUID(), 'a password');
+  return database.stop;
+});
+
+let pool: Pool;
+afterEach(() => pool.end());
+
+const times = <T>(count: number, work: () => Promise<T>) => Promise.all(Array.from({ length: count }, work));
+
+test('a page’s reads share two connections, and those stuck behind a slow one get another', async () => {
+  pool = openPool(url);
+  await times(20, () => pool.query('select 1'));
+  expect(pool.size).toBe(2);
+
+  const asleep = times(2, () => pool.query('select pg_sleep(2)')).then(() => 'slow');
+  const quick = times(20, () => pool.query('select 1')).then(() => 'quick');
+  expect(await Promise.race([asleep, quick])).toBe('quick');
+  await asleep;
+});
+
+test('a transaction has its connection for itself', async () => {
+  pool = openPool(url);
+  const line = await pool.take();
+  await line.query('begin; create temporary table mine ()');
+  const isThere = `select to_regclass('pg_temp.mine') is not null as found`;
+  const others = await times(10, () => pool.query(isThere));
+  expect(others.filter(({ rows }) => rows[0].found)).toEqual([]);
+  expect((await line.query(isThere)).rows).toEqual([{ found: true }]);
+  await line.query('rollback');
+  line.release(false);
+});
+
+test('a window that is refused a further connection waits for one of its own', async () => {
+  const owner = openPool(ownerUrl);
+  await owner.query(`alter role ${escapeIdentifier(new URL(url).username)} connection limit 1`);
+  await owner.end();
+  pool = openPool(url);
+  const transaction = async () => {
+    const line = await pool.take();
+    await line.query('begin');
+    await line.query('commit');
+    line.release(false);
+  };
+  await Promise.all([times(5, transaction), times(20, () => pool.query('select 1'))]);
+  expect(pool.size).toBe(1);
+});
+
+test('an insert whose answer a pooler lost is not told as failed', async () => {
+  pool = openPool(ownerUrl);
+  await pool.query(`create function lose_answer() returns text language plpgsql as $$ begin
+    raise exception 'server conn crashed?' using errcode = '08P01';
+  end $$`);
+  const insert = pool.query('insert into verification (id) select lose_answer()');
+  await expect(insert).rejects.toMatchObject({ code: 'OUTCOME_UNKNOWN' });
+});

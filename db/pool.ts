@@ -1,0 +1,225 @@
+import type { Socket } from 'node:net';
+import { Client, type ClientConfig, type QueryConfig, type QueryResult } from 'pg';
+import { ConnectionLostError, isLostConnection } from './errors.ts';
+import { addsRowsEachTime, isRead, OutcomeUnknownError } from './lost-answer.ts';
+
+/** Statements go out on it without waiting for each other's answers, and are answered in their order. */
+export interface Line {
+  query(statement: string | QueryConfig, values?: unknown[]): Promise<QueryResult>;
+}
+
+export interface Timeouts {
+  connectMs: number;
+  /** How long the database may leave a statement without a sign. */
+  silenceMs: number;
+}
+
+/** All windows share the server's hundred. A page's reads are as fast on two as on five. */
+const USUALLY_OPEN = 2;
+const MOST_OPEN = 5;
+
+/** A statement that takes longer holds up no others. Well above what a distant database's every answer takes. */
+const SLOW_MS = 500;
+
+/** A new connection costs several round trips. Under five minutes, after which an unused database may sleep. */
+const KEEP_MS = 4 * 60_000;
+const KEEP_SPARE_MS = 10_000;
+
+/** How long a window that was refused a further connection makes do with those it has. */
+const REFUSED_MS = 10_000;
+
+/** The driver's own pool lends a connection to one statement at a time, and so opens five where two will do. */
+export class Pool {
+  readonly #options: ClientConfig;
+  readonly #silenceMs: number;
+  readonly #open = new Set<Connection>();
+  #change = Promise.withResolvers<void>();
+  #refusedAt = Number.NEGATIVE_INFINITY;
+  #isEnding = false;
+
+  constructor(options: ClientConfig, { connectMs, silenceMs }: Timeouts) {
+    this.#options = { ...options, pipeline: true, connectionTimeoutMillis: connectMs };
+    this.#silenceMs = silenceMs;
+  }
+
+  /** How many connections are open. */
+  get size() {
+    return this.#open.size;
+  }
+
+  /** Runs a statement that belongs to no transaction. A read that is stuck behind a slow one is sent once more. */
+  async query(statement: string | QueryConfig, values?: unknown[]): Promise<QueryResult> {
+    const text = typeof statement === 'string' ? statement : statement.text;
+    const connection = await this.#borrow();
+    const elsewhere = Promise.withResolvers<QueryResult>();
+    const answer = connection
+      .query(statement, values, () => {
+        if (isRead(text)) elsewhere.resolve(this.query(statement, values).catch(() => answer));
+      })
+      .catch(error => {
+        const isLost = error instanceof ConnectionLostError;
+        throw isLost && error.isUnanswered && addsRowsEachTime(text) ? new OutcomeUnknownError() : error;
+      })
+      .finally(() => this.#giveBack(connection));
+    return Promise.race([answer, elsewhere.promise]);
+  }
+
+  /** Lends a connection to one transaction. What others have under way on it is answered first. */
+  async take() {
+    const connection = await this.#borrow({ alone: true });
+    return {
+      query: connection.query,
+      release: (isBroken: boolean) => {
+        if (isBroken) this.#drop(connection);
+        connection.isTaken = false;
+        this.#giveBack(connection);
+      },
+    };
+  }
+
+  /** From now on a connection closes as soon as nobody uses it. What has begun is answered. */
+  async end() {
+    this.#isEnding = true;
+    for (const connection of this.#open) if (!connection.users) this.#drop(connection);
+    while (this.#open.size) await this.#change.promise;
+  }
+
+  async #borrow({ alone = false } = {}): Promise<Connection> {
+    const connection = this.#choose();
+    if (!connection) {
+      await this.#change.promise;
+      return this.#borrow({ alone });
+    }
+    clearTimeout(connection.closing);
+    connection.users++;
+    connection.isTaken = alone; // nobody else has it: `#choose` passes by the taken ones
+    try {
+      await connection.opened;
+      return connection;
+    } catch (error) {
+      this.#drop(connection);
+      if (!this.#open.size) throw isLostConnection(error) ? new ConnectionLostError(error) : error;
+      this.#refusedAt = performance.now();
+      return this.#borrow({ alone });
+    }
+  }
+
+  /** The least busy one, a new one where that is worth it, or none for now. */
+  #choose() {
+    const [best] = [...this.#open]
+      .filter(({ isTaken, isSlow }) => !isTaken && !isSlow)
+      .sort((a, b) => a.users - b.users);
+    if (best && (!best.users || this.#open.size >= USUALLY_OPEN)) return best;
+    const most = performance.now() - this.#refusedAt < REFUSED_MS ? 1 : MOST_OPEN;
+    return this.#open.size < most ? this.#connect() : best;
+  }
+
+  #connect() {
+    const connection = new Connection(this.#options, this.#silenceMs, () => this.#drop(connection));
+    this.#open.add(connection);
+    return connection;
+  }
+
+  #giveBack(connection: Connection) {
+    if (--connection.users === 0) {
+      if (this.#isEnding) this.#drop(connection);
+      else if (this.#open.has(connection)) this.#keep(connection);
+    }
+    this.#tellWaiting();
+  }
+
+  #keep(connection: Connection) {
+    const isSpare = this.#open.size > USUALLY_OPEN;
+    const decide = () =>
+      isSpare && this.#open.size <= USUALLY_OPEN ? this.#keep(connection) : this.#drop(connection);
+    connection.closing = setTimeout(decide, isSpare ? KEEP_SPARE_MS : KEEP_MS);
+  }
+
+  #drop(connection: Connection) {
+    if (!this.#open.delete(connection)) return;
+    clearTimeout(connection.closing);
+    connection.close();
+    this.#tellWaiting();
+  }
+
+  #tellWaiting() {
+    this.#change.resolve();
+    this.#change = Promise.withResolvers();
+  }
+}
+
+class Connection implements Line {
+  readonly #client: Client;
+  readonly #silenceMs: number;
+  readonly #onLost: () => void;
+  readonly opened: Promise<void>;
+  /** Those who wait for an answer, or have it for themselves. */
+  users = 0;
+  isTaken = false;
+  closing: NodeJS.Timeout | undefined;
+  isSlow = false;
+  readonly #underWay: { onStuck?: () => void }[] = [];
+  #slow: NodeJS.Timeout | undefined;
+
+  constructor(options: ClientConfig, silenceMs: number, onLost: () => void) {
+    this.#client = new Client(options);
+    this.#silenceMs = silenceMs;
+    this.#onLost = onLost;
+    // Unheard, a connection that drops would end the process. The statements under way tell their callers.
+    this.#client.on('error', error => {
+      if (!this.users) console.warn('[db] an idle connection was lost:', error.message);
+      onLost();
+    });
+    this.#client.on('end', onLost);
+    this.opened = this.#client.connect().then(() => {
+      const socket = this.#socket;
+      socket.on('timeout', () => socket.destroy(new Error('The database did not answer in time')));
+    });
+  }
+
+  /** With TLS, another one from the handshake on. */
+  get #socket() {
+    return this.#client.connection.stream as Socket;
+  }
+
+  /** `onStuck` is called once if a statement before this one turns out to be slow. */
+  readonly query = async (
+    statement: string | QueryConfig,
+    values?: unknown[],
+    onStuck?: () => void,
+  ): Promise<QueryResult> => {
+    const turn = { onStuck };
+    this.#underWay.push(turn);
+    if (this.#underWay.length === 1) this.#awaitAnswer();
+    try {
+      return await this.#client.query(statement, values);
+    } catch (error) {
+      if (!isLostConnection(error)) throw error;
+      this.#onLost();
+      throw new ConnectionLostError(error);
+    } finally {
+      this.#underWay.splice(this.#underWay.indexOf(turn), 1);
+      this.#awaitAnswer();
+    }
+  };
+
+  /** The driver's own time-out fails the statement but keeps the connection, where the next would wait again. */
+  #awaitAnswer() {
+    clearTimeout(this.#slow);
+    this.isSlow = false;
+    this.#socket.setTimeout(this.#underWay.length ? this.#silenceMs : 0);
+    if (this.#underWay.length) this.#slow = setTimeout(() => this.#passBy(), SLOW_MS);
+  }
+
+  #passBy() {
+    this.isSlow = true;
+    for (const turn of this.#underWay.slice(1)) {
+      turn.onStuck?.();
+      turn.onStuck = undefined;
+    }
+  }
+
+  close() {
+    this.#client.end().catch(() => {});
+  }
+}
