@@ -24,10 +24,7 @@ test.each<[object | null, TextKey | undefined, string]>([
   [{ code: 'HTTP_502', message: 'x' }, 'login.err_login_failed', 'Login failed'],
   [{ message: 'Branch not found' }, undefined, 'Branch not found'],
   [{ name: 'NetworkError', message: 'x' }, 'login.err_login_failed', LOST],
-  [{ message: 'connect ECONNRESET 10.0.0.1:5432' }, undefined, LOST],
-  [{ message: 'Connection terminated unexpectedly' }, 'attendance.toast.delete_failed', LOST],
-  [{ message: 'The database did not answer in time' }, 'users.toast.reset_failed', LOST],
-  [{ code: '57P03', message: 'the database system is starting up' }, 'users.toast.reset_failed', LOST],
+  [{ code: 'CONNECTION_LOST', message: 'connect ECONNRESET' }, 'attendance.toast.delete_failed', LOST],
   [
     { code: 'OUTCOME_UNKNOWN', message: 'Connection terminated before' },
     'users.toast.reset_failed',

@@ -1,4 +1,10 @@
-import { type Database, getDb, OutcomeUnknownError, StatementError } from '../../../db/client.ts';
+import {
+  ConnectionLostError,
+  type Database,
+  getDb,
+  OutcomeUnknownError,
+  StatementError,
+} from '../../../db/client.ts';
 
 /** One row of a sheet: its cells by column key. */
 export type SheetRow = Record<string, unknown>;
@@ -6,7 +12,7 @@ export type SheetRow = Record<string, unknown>;
 export interface ImportResult {
   successCount: number;
   /** Rows count from 2, as under a sheet's row of headers. */
-  failures: { rowNum: number; message: string }[];
+  failures: { rowNum: number; message: string; code?: string }[];
 }
 
 export interface Importer<V> {
@@ -70,7 +76,12 @@ export async function importRows<V>(rows: SheetRow[], { read, insert }: Importer
     return { successCount: rows.length - failures.length, failures };
   } catch (error) {
     if (error instanceof OutcomeUnknownError) throw error; // "none imported" might be untrue
-    fail(queue[0].rowNum, (error as Error).message || 'Transaction failed');
+    const code = error instanceof ConnectionLostError ? error.code : undefined;
+    failures.push({
+      rowNum: queue[0].rowNum,
+      message: (error as Error).message || 'Transaction failed',
+      code,
+    });
     return { successCount: 0, failures };
   }
 }

@@ -16,18 +16,9 @@ const ERROR_CODE_KEYS: Record<string, TextKey> = {
   54000: 'errors.text_too_long',
 };
 
-/** How the system, the driver and the pool say that the database is out of reach. Nothing to show anybody. */
-const LOST_MESSAGES = [
-  /\bE(CONN[A-Z]+|(HOST|NET)UNREACH|NOTFOUND|AI_AGAIN|TIMEDOUT|PIPE)\b/,
-  /^(Connection terminated|Client has encountered a connection error)/,
-  /^(timeout exceeded when trying to connect|The database did not answer in time)/,
-];
-
-/** A database that hangs up, shuts down or is starting. */
-const LOST_CODES = /^(08...|57P0[1-3])$/;
-
-export const isLostConnection = ({ name, code = '', message = '' }: Partial<CallFailure>) =>
-  name === 'NetworkError' || LOST_CODES.test(code) || LOST_MESSAGES.some(lost => lost.test(message));
+/** Of the host to its database, to a service outside, or of the window to the host. */
+export const isLostConnection = ({ name, code }: Partial<CallFailure>) =>
+  code === 'CONNECTION_LOST' || name === 'NetworkError';
 
 /** `codes` for a call to the control service whose own text would blame the user: a gateway with nobody behind it. */
 export const SERVICE_AWAY: Record<string, TextKey> = {
@@ -48,7 +39,7 @@ export function errToMessage(
   const { code, message, name, details } = (error ?? {}) as Partial<CallFailure>;
   const key = ERROR_CODE_KEYS[String(code)] ?? `errors.${code}`.toLowerCase();
   if (code && isTextKey(key)) return t(key, details as TextParams | undefined);
-  if (isLostConnection({ name, code, message })) return t('toasts.network_error');
+  if (isLostConnection({ name, code })) return t('toasts.network_error');
   return fallback === 'common.error_generic' && message ? message : t(fallback);
 }
 
