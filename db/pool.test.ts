@@ -24,10 +24,10 @@ test('a page’s reads share two connections, and those stuck behind a slow one 
   await times(20, () => pool.query('select 1'));
   expect(pool.size).toBe(2);
 
-  const asleep = times(2, () => pool.query('select pg_sleep(2)')).then(() => 'slow');
-  const quick = times(20, () => pool.query('select 1')).then(() => 'quick');
-  expect(await Promise.race([asleep, quick])).toBe('quick');
-  await asleep;
+  const asleep = times(2, () => pool.query('select pg_sleep(60)').catch(error => error.code));
+  await times(20, () => pool.query('select 1'));
+  await pool.query(`select pg_cancel_backend(pid) from pg_stat_activity where query like '%sleep(60)'`);
+  expect(await asleep).toEqual(['57014', '57014']);
 });
 
 test('a transaction has its connection for itself', async () => {

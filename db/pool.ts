@@ -18,8 +18,8 @@ export interface Timeouts {
 const USUALLY_OPEN = 2;
 const MOST_OPEN = 5;
 
-/** A statement that takes longer holds up no others. Well above what a distant database's every answer takes. */
-const SLOW_MS = 500;
+/** A statement that takes so much longer than opening its connection, some five round trips, holds up no others. */
+const SLOW_MS = 300;
 
 /** A new connection costs several round trips. Under five minutes, after which an unused database may sleep. */
 const KEEP_MS = 4 * 60_000;
@@ -160,6 +160,7 @@ class Connection implements Line {
   isSlow = false;
   readonly #underWay: { onStuck?: () => void }[] = [];
   #slow: NodeJS.Timeout | undefined;
+  #slowMs = 0;
 
   constructor(options: ClientConfig, silenceMs: number, onLost: () => void) {
     this.#client = new Client(options);
@@ -171,7 +172,9 @@ class Connection implements Line {
       onLost();
     });
     this.#client.on('end', onLost);
+    const start = performance.now();
     this.opened = this.#client.connect().then(() => {
+      this.#slowMs = SLOW_MS + performance.now() - start;
       const socket = this.#socket;
       socket.on('timeout', () => socket.destroy(new Error('The database did not answer in time')));
     });
@@ -208,7 +211,7 @@ class Connection implements Line {
     clearTimeout(this.#slow);
     this.isSlow = false;
     this.#socket.setTimeout(this.#underWay.length ? this.#silenceMs : 0);
-    if (this.#underWay.length) this.#slow = setTimeout(() => this.#passBy(), SLOW_MS);
+    if (this.#underWay.length) this.#slow = setTimeout(() => this.#passBy(), this.#slowMs);
   }
 
   #passBy() {

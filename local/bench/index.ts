@@ -10,6 +10,7 @@ import { longList } from './long-list.ts';
 import type { Measure } from './measure.ts';
 import { pages } from './pages.ts';
 import { settle } from './settle.ts';
+import { trips } from './trips.ts';
 
 /** `npm run bench`: what people wait for. `-- idleSave` picks measures, `-- --json` prints only the figures. */
 const MEASURES: Record<string, Measure> = {
@@ -17,6 +18,7 @@ const MEASURES: Record<string, Measure> = {
   longList,
   pages,
   idleSave,
+  trips,
   bookingReview,
   settle,
   importStudents,

@@ -1,0 +1,86 @@
+import { schema } from '../../db/client.ts';
+import { type Measure, time } from './measure.ts';
+
+const ROUND_TRIP_MS = 200;
+const ROUNDS = 3;
+
+/** What a save at the desk costs on a distant database, told in round trips: those are the same on any line. */
+export const trips: Measure = async ground => {
+  const { make, database } = ground;
+  const host = await ground.startHost();
+  await host.signIn('admin@alpha.test'); // an owner's rights need no look-up
+  await ground.pointAtStandIns();
+  const { api } = host;
+
+  const student = () => make.student();
+  const saves = {
+    tripsApprove: {
+      aim: 10,
+      async prepare() {
+        const { id } = await make.row(schema.bookingRequests, {
+          requestedGroupId: (await make.group()).id,
+          studentName: `Applicant ${crypto.randomUUID()}`,
+          parentPhone: '01012345678',
+        });
+        return () => api.bookingRequests.approve(id);
+      },
+    },
+    tripsCancelLesson: {
+      aim: 8,
+      async prepare() {
+        const { groupId } = await make.enrolment();
+        const lesson = { groupId, originalDate: '2027-03-06', originalStartTime: '16:00' };
+        return () => api.lessons.cancel({ ...lesson, originalEndTime: '17:30' });
+      },
+    },
+    tripsSell: {
+      aim: 6,
+      async prepare() {
+        const product = await make.row(schema.products, { name: 'مذكرة', price: '50', currentStock: 9 });
+        const { id: studentId } = await student();
+        return () => api.inventory.sell({ productId: product.id, studentId, qty: 1 });
+      },
+    },
+    tripsEnrol: {
+      aim: 5,
+      async prepare() {
+        const [{ id: groupId }, { id: studentId }] = [await make.group(), await student()];
+        return () => api.subscriptions.create({ groupId, studentId });
+      },
+    },
+    tripsPay: {
+      aim: 6,
+      async prepare() {
+        const name = crypto.randomUUID();
+        const rank = Number.parseInt(name.slice(0, 7), 16);
+        const tier = await make.row(schema.membershipTiers, { name, rank, entryMode: 'paid' });
+        const { id: studentId } = await student();
+        const payment = { amountEgp: 200, method: 'cash' } as const;
+        return () => api.memberships.assignTier({ tierId: tier.id, studentId, payment });
+      },
+    },
+    tripsCheckIn: {
+      aim: 3,
+      async prepare() {
+        const { groupId, studentId } = await make.enrolment();
+        const session = await make.row(schema.attendanceSessions, { groupId });
+        return () => api.attendance.addCheckin(session.id, studentId, 'manual');
+      },
+    },
+  };
+
+  const figures: Record<string, number> = {};
+  const lines = ['round trips of a save'];
+  for (const [name, { aim, prepare }] of Object.entries(saves)) {
+    const taken = [];
+    for (let round = 0; round < ROUNDS; round++) {
+      const save = await prepare();
+      database.delay(ROUND_TRIP_MS);
+      taken.push((await time(save)) / ROUND_TRIP_MS);
+      database.delay(0);
+    }
+    figures[name] = Math.min(...taken); // whatever else the machine does only adds to it
+    lines.push(`${name.padEnd(24)}${figures[name]} (aim ${aim})`);
+  }
+  return { figures, lines };
+};
