@@ -1,7 +1,5 @@
-import { WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
+import type { SettingsRecord, WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
 import { digitsOnly, normalizePhone } from '../../../common/phone.ts';
-import { getDb } from '../../../db/client.ts';
-import { readSettings } from '../centre-settings.ts';
 import { type Reference, sendMail } from '../mail/send.ts';
 import { renderEmail } from './email-templates.ts';
 import type { ChannelNotice, ChannelResult, NotificationRecipient } from './notice.ts';
@@ -13,6 +11,8 @@ interface Delivery {
   recipient: NotificationRecipient;
   payload: ChannelNotice;
   reference: Reference | null;
+  /** The centre's gateway account, read once for all its families. */
+  whatsApp: SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>;
 }
 
 export const EmailChannel = channel('email', async ({ tenantId, recipient, payload, reference }) => {
@@ -23,13 +23,9 @@ export const EmailChannel = channel('email', async ({ tenantId, recipient, paylo
   return 'sent';
 });
 
-export const UltraMsgChannel = channel('whatsapp', async ({ tenantId, recipient, payload }) => {
+export const UltraMsgChannel = channel('whatsapp', async ({ recipient, payload, whatsApp }) => {
   if (!recipient.phone?.trim()) return 'skipped';
-  const { provider, instanceId, token, events } = await readSettings(
-    getDb(),
-    tenantId,
-    WHATSAPP_SETTINGS_KEY,
-  );
+  const { provider, instanceId, token, events } = whatsApp;
   const switches: Record<string, unknown> = events ?? {};
   if (switches[payload.event] === false) return 'skipped';
   // Another provider's token is not the gateway's to see.

@@ -25,26 +25,21 @@ export async function sendNotification({
   payload,
   reference = null,
 }: Request): Promise<SendResult> {
-  const [withWhatsApp, vertical] = await Promise.all([
-    isWhatsAppEnabled(tenantId).catch(() => false),
+  const [whatsApp, vertical] = await Promise.all([
+    readSettings(getDb(), tenantId, WHATSAPP_SETTINGS_KEY).catch(() => ({ enabled: false })),
     readVertical(tenantId).catch(() => undefined),
   ]);
-  const channels = withWhatsApp ? [EmailChannel, UltraMsgChannel] : [EmailChannel];
+  const channels = whatsApp.enabled ? [EmailChannel, UltraMsgChannel] : [EmailChannel];
   const worded = { ...payload, _vertical: vertical || 'school' };
 
   // One at a time: mail servers and the gateway take a burst for spam.
   const results: ChannelResult[] = [];
   for (const recipient of recipients) {
     for (const channel of channels) {
-      results.push(await channel.send({ tenantId, recipient, payload: worded, reference }));
+      results.push(await channel.send({ tenantId, recipient, payload: worded, reference, whatsApp }));
     }
   }
   return { results, anySent: results.some(({ status }) => status === 'sent') };
-}
-
-async function isWhatsAppEnabled(tenantId: string | null) {
-  const { enabled } = await readSettings(getDb(), tenantId, WHATSAPP_SETTINGS_KEY);
-  return Boolean(enabled);
 }
 
 async function readVertical(tenantId: string | null) {
