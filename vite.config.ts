@@ -22,8 +22,23 @@ const onlyWhatIsUsed: Plugin = {
   },
 };
 
+/** Each formula font is there in three formats, of which every browser that can show the window takes the first. */
+const smallestFonts: Plugin = {
+  name: 'smallest-fonts',
+  enforce: 'pre',
+  transform: {
+    filter: { id: /katex\.min\.css/ },
+    handler: code => code.replace(/,url\([^)]+\.(woff|ttf)\) format\("\w+"\)/g, ''),
+  },
+};
+
 export default defineConfig({
   root: 'ui',
-  plugins: [react(), tailwindcss(), hostSettings, onlyWhatIsUsed],
-  build: { outDir: '../dist/ui', emptyOutDir: true, chunkSizeWarningLimit: 1000 },
+  plugins: [react(), tailwindcss(), hostSettings, onlyWhatIsUsed, smallestFonts],
+  build: {
+    outDir: '../dist/ui',
+    emptyOutDir: true,
+    chunkSizeWarningLimit: 1000,
+    license: { fileName: 'licenses.md' },
+  },
 });

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import {
   createHash,
   createPrivateKey,
@@ -5,18 +6,26 @@ import {
   generateKeyPairSync,
   type KeyObject,
 } from 'node:crypto';
-import { createReadStream, createWriteStream } from 'node:fs';
+import { createReadStream, createWriteStream, globSync } from 'node:fs';
 import { cp, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { createGzip } from 'node:zlib';
+import { constants, createGzip, createZstdCompress } from 'node:zlib';
 import { packTar } from 'modern-tar/fs';
-import { build } from 'vite';
-import { PLATFORM, RELEASE_LIST, readReleaseList, signReleaseList } from '../host/update/feed.ts';
+import { build, normalizePath } from 'vite';
+import {
+  FIRST_PLATFORM,
+  PLATFORM,
+  RELEASE_LIST,
+  type Release,
+  readReleaseList,
+  signReleaseList,
+} from '../host/update/feed.ts';
+import { ensureProgram } from '../local/machine/debian.ts';
 import manifest from '../package.json' with { type: 'json' };
 
 const root = join(import.meta.dirname, '..');
-const manifestFile = join(root, 'package.json');
+const manifestFile = normalizePath(join(root, 'package.json')); // as the build names it
 const { name, productName } = manifest;
 
 interface Packaging {
@@ -24,6 +33,8 @@ interface Packaging {
   output: string;
   /** Signs the list of releases; the build trusts its public half. */
   key: KeyObject;
+  /** From 1, quick, to 19, small. */
+  compression?: number;
 }
 
 /**
@@ -43,16 +54,29 @@ export async function buildApplication({ version, output, key }: Packaging) {
 }
 
 /** Packs the application and puts it on the release feed, a folder that any web server can serve. */
-export async function publishRelease(application: string, { version, output, key }: Packaging) {
+export async function publishRelease(application: string, packaging: Packaging) {
+  const { version, output, key, compression = 19 } = packaging;
   const feed = join(output, 'releases');
-  const archive = join(feed, `${name}-${version}-${PLATFORM}.tar.gz`);
   await mkdir(feed, { recursive: true });
-  await pipeline(
-    packTar([{ type: 'directory', source: application, target: basename(application) }]),
-    createGzip(),
-    createWriteStream(archive),
+  const params = { [constants.ZSTD_c_compressionLevel]: compression };
+  const packings = [
+    { platform: PLATFORM, ending: 'zst', pack: createZstdCompress({ params }) },
+    { platform: FIRST_PLATFORM, ending: 'gz', pack: createGzip() },
+  ];
+  const date = new Date().toISOString();
+  const releases = await Promise.all(
+    packings.map(async ({ platform, ending, pack }) => {
+      const file = `${name}-${version}-${FIRST_PLATFORM}.tar.${ending}`;
+      const archive = join(feed, file);
+      const content = packTar([{ type: 'directory', source: application, target: basename(application) }]);
+      await pipeline(content, pack, createWriteStream(archive));
+      const hash = createHash('sha512');
+      await pipeline(createReadStream(archive), hash);
+      const { size } = await stat(archive);
+      return { version, date, platform, file, size, sha512: hash.digest('hex') };
+    }),
   );
-  await listRelease(archive, version, key);
+  await listReleases(join(feed, RELEASE_LIST), releases, key);
   return feed;
 }
 
@@ -77,6 +101,7 @@ async function buildVersion(folder: string, version: string, key: KeyObject) {
         ssr: 'host/main.ts',
         outDir: join(folder, 'host'),
         emptyOutDir: true,
+        license: { fileName: 'licenses.md' },
         target: 'node24',
         rolldownOptions: {
           external: [/^@napi-rs\//, 'pg-native', 'bufferutil', 'utf-8-validate'],
@@ -86,30 +111,41 @@ async function buildVersion(folder: string, version: string, key: KeyObject) {
     }),
     cp(join(root, 'dist/ui'), join(folder, 'dist/ui'), { recursive: true }),
     cp(join(root, 'node_modules/@napi-rs'), join(folder, 'node_modules/@napi-rs'), { recursive: true }),
-    cp(process.execPath, join(folder, basename(process.execPath))),
+    copyNode(folder),
   ]);
   await cp(join(root, 'host/desktop/icon.png'), join(folder, 'host/desktop/icon.png'));
+  await collectLicenses(folder);
+}
+
+/** Its symbols, of use to nobody there, are a seventh of it. Only on Linux does it carry them without being signed. */
+async function copyNode(folder: string) {
+  const program = join(folder, basename(process.execPath));
+  await cp(process.execPath, program);
+  if (process.platform === 'linux' && ensureProgram('strip', 'binutils')) execFileSync('strip', [program]);
+}
+
+/** Packages that are no JavaScript have theirs beside them. */
+async function collectLicenses(folder: string) {
+  const licenses = join(folder, 'licenses');
+  const [node = ''] = globSync('node_modules/node/node_modules/*/LICENSE', { cwd: root });
+  await mkdir(licenses);
+  await Promise.all([
+    cp(join(root, node), join(licenses, 'node.txt')),
+    cp(join(root, 'ui/styles/fonts/LICENSE.txt'), join(licenses, 'fonts.txt')),
+    rename(join(folder, 'host/licenses.md'), join(licenses, 'host.md')),
+    rename(join(folder, 'dist/ui/licenses.md'), join(licenses, 'screens.md')),
+  ]);
 }
 
 /** An earlier build of the same version gives way. */
-async function listRelease(archive: string, version: string, key: KeyObject) {
-  const listFile = join(dirname(archive), RELEASE_LIST);
-  const published = await readFile(listFile, 'utf8').catch(() => null);
-  const { releases } = published ? readReleaseList(published, createPublicKey(key)) : { releases: [] };
-
-  const hash = createHash('sha512');
-  await pipeline(createReadStream(archive), hash);
-  const date = new Date().toISOString();
-  const release = {
-    version,
-    date,
-    platform: PLATFORM,
-    file: basename(archive),
-    size: (await stat(archive)).size,
-    sha512: hash.digest('hex'),
-  };
-  const others = releases.filter(other => other.version !== version || other.platform !== PLATFORM);
-  await writeFile(`${listFile}.new`, signReleaseList({ date, releases: [release, ...others] }, key));
+async function listReleases(listFile: string, releases: Release[], key: KeyObject) {
+  const text = await readFile(listFile, 'utf8').catch(() => null);
+  const published = text ? readReleaseList(text, createPublicKey(key)) : { date: 0, releases: [] };
+  const replaced = releases.map(({ file }) => file);
+  const others = published.releases.filter(({ file }) => !replaced.includes(file));
+  // Never earlier than the list before, whatever this computer's clock says: the first installations would refuse it.
+  const date = new Date(Math.max(Date.now(), Number(new Date(published.date)) + 1)).toISOString();
+  await writeFile(`${listFile}.new`, signReleaseList({ date, releases: [...releases, ...others] }, key));
   await rename(`${listFile}.new`, listFile);
 }
 

@@ -24,13 +24,13 @@ let tampered = false;
 
 const feed = createServer(async (request, response) => {
   const content = await readFile(join(folder, 'next/releases', request.url ?? ''));
-  if (tampered && request.url?.endsWith('.gz')) content.fill(0, 100, 200);
+  if (tampered && request.url?.endsWith('.zst')) content.fill(0, 100, 200);
   response.end(content);
 });
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'morvelo-updates-'));
-  const next = { version: '1.10.0', output: join(folder, 'next'), key };
+  const next = { version: '1.10.0', output: join(folder, 'next'), key, compression: 1 };
   [ground, application] = await Promise.all([
     startGround({ ownLogins: true }),
     buildApplication({ version: '1.9.0', output: folder, key }),
@@ -80,6 +80,23 @@ test(
   3 * PATIENCE,
 );
 
+test(
+  'a host that is killed right after the download starts next time as the new version',
+  async () => {
+    await endApplication();
+    await writeFile(join(application, 'current'), '1.9.0');
+    const old = connectTo(`${await startApplication()}/?key=${KEY}`).api;
+    expect(await old.updates.appVersion()).toEqual({ version: '1.9.0' });
+    const downloaded = { status: 'downloaded' };
+    await vi.waitFor(async () => expect(await old.updates.getStatus()).toMatchObject(downloaded), PATIENCE);
+    await endApplication('SIGKILL');
+
+    const next = connectTo(`${await startApplication()}/?key=${KEY}`).api;
+    expect(await next.updates.appVersion()).toEqual({ version: '1.10.0' });
+  },
+  3 * PATIENCE,
+);
+
 /** As a user starts it, on a computer without Node.js. */
 async function startApplication() {
   const child = spawn(join(application, 'morvelo-pro'), {
@@ -96,9 +113,11 @@ async function startApplication() {
 }
 
 /** After its restart the application is no child of ours. */
-async function endApplication() {
+async function endApplication(signal?: NodeJS.Signals) {
   for (const id of await readdir('/proc')) {
-    const program = await readlink(`/proc/${id}/exe`).catch(() => '');
-    if (program.startsWith(folder)) process.kill(Number(id));
+    const program = () => readlink(`/proc/${id}/exe`).catch(() => '');
+    if (!(await program()).startsWith(folder)) continue;
+    process.kill(Number(id), signal);
+    await vi.waitUntil(async () => !(await program()), PATIENCE);
   }
 }

@@ -4,7 +4,7 @@ export interface Release {
   version: string;
   /** When it was packaged, as an ISO instant. */
   date: string;
-  /** As `PLATFORM` names it. */
+  /** As `PLATFORM` or `FIRST_PLATFORM` names it. */
   platform: string;
   /** The archive's address, relative to the feed's. */
   file: string;
@@ -14,12 +14,15 @@ export interface Release {
 }
 
 interface ReleaseList {
-  /** When it was signed, as an ISO instant. A list older than one already seen is a replay. */
+  /** When it was signed, as an ISO instant. The first installations refuse a list older than one already seen. */
   date: string;
   releases: Release[];
 }
 
-export const PLATFORM = `${process.platform}-${process.arch}`;
+/** What an installation can take: its system, its processor, and how the archive is packed. */
+export const PLATFORM = `${process.platform}-${process.arch}-zstd`;
+/** The same for the first installations, which unpack gzip. */
+export const FIRST_PLATFORM = `${process.platform}-${process.arch}`;
 /** The name of the list in the feed's folder. */
 export const RELEASE_LIST = 'releases.json';
 
@@ -31,13 +34,26 @@ export function signReleaseList(list: ReleaseList, privateKey: KeyLike): string 
 }
 
 export function readReleaseList(envelope: string, publicKey: KeyLike): ReleaseList {
-  const { signed, signature } = JSON.parse(envelope);
-  if (!verify(null, Buffer.from(signed), publicKey, Buffer.from(signature, 'base64')))
-    throw new Error('The list of releases does not carry the right signature');
-  return JSON.parse(signed);
+  try {
+    const { signed, signature } = JSON.parse(envelope);
+    if (verify(null, Buffer.from(signed), publicKey, Buffer.from(signature, 'base64')))
+      return JSON.parse(signed);
+  } catch {
+    // Some networks answer every request with a page of their own.
+  }
+  throw new UpdateError('UPDATE_LIST_REFUSED', 'The list of releases does not carry the right signature');
 }
 
 /** Versions are three numbers with dots between; positive when `a` is the newer one. */
 export function compareVersions(a: string, b: string): number {
   return a.localeCompare(b, 'en', { numeric: true });
+}
+
+/** A reason of our own; the screens have a text for each code. */
+export class UpdateError extends Error {
+  readonly code: string;
+  constructor(code: string, message: string, options?: ErrorOptions) {
+    super(message, options);
+    this.code = code;
+  }
 }

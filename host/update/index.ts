@@ -1,18 +1,25 @@
 import { spawn } from 'node:child_process';
-import { createHash } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
 import { EventEmitter } from 'node:events';
-import { createReadStream, createWriteStream, renameSync, writeFileSync } from 'node:fs';
-import { access, open, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { createReadStream, createWriteStream, readFileSync } from 'node:fs';
+import { access, mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
-import { createGunzip } from 'node:zlib';
-import { compareVersions, PLATFORM, RELEASE_LIST, type Release, readReleaseList } from './feed.ts';
+import { createZstdDecompress } from 'node:zlib';
+import {
+  compareVersions,
+  PLATFORM,
+  RELEASE_LIST,
+  type Release,
+  readReleaseList,
+  UpdateError,
+} from './feed.ts';
 
 interface UpdaterOptions {
   /**
    * The installation's folder. It holds the installed versions side by side in `versions`, and the file
-   * `current` with the name of the one that the launcher starts.
+   * `current` with the name of the folder that the launcher starts.
    */
   installation: string;
   /** The running version. */
@@ -46,19 +53,21 @@ interface UpdaterEvents {
 /** In the streams' own small pieces, each of which waits its turn, a busy computer takes three times as long. */
 const PIECE = 1024 * 1024;
 
+/** The folder of the running version. */
+const RUNNING = basename(dirname(process.execPath));
+
 // As it was at the start: what the application adds while it runs, secrets among them, is not for the next version.
 const environment = { ...process.env };
 
 /**
  * Keeps an installation current from a folder of signed releases. Everything new lies beside the running version
- * until one rename switches over, so whatever breaks off before leaves the installation as it was.
- * What fails is told by the event `error`; no method rejects.
+ * until one rename makes it the one that starts next, so whatever breaks off before leaves the installation as it
+ * was, and nothing after it is lost. Several users of a computer can share an installation, each with an updater.
+ * What fails is told by the event `error`, with a code where the reason is our own; no method rejects.
  */
 export class Updater extends EventEmitter<UpdaterEvents> {
   /** Download what a check finds. */
   autoDownload = true;
-  /** Switch to a downloaded version when the application quits. */
-  installOnQuit = true;
 
   readonly #options: UpdaterOptions;
   #offered: Release | null = null;
@@ -69,7 +78,8 @@ export class Updater extends EventEmitter<UpdaterEvents> {
   constructor(options: UpdaterOptions) {
     super();
     this.#options = options;
-    process.once('exit', () => this.#install());
+    // Not before: the next version needs our lock and our port.
+    process.once('exit', () => this.#restart && this.#startCurrent());
   }
 
   /** Settles when the feed has answered; an automatic download then goes on by itself. */
@@ -95,7 +105,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     return this.#downloading;
   }
 
-  /** Ends the application, switches to the downloaded version and starts it. */
+  /** Ends the application and starts the downloaded version. */
   quitAndInstall() {
     if (!this.#ready) return;
     this.#restart = true;
@@ -104,52 +114,65 @@ export class Updater extends EventEmitter<UpdaterEvents> {
 
   async #findUpdate(): Promise<Release | null> {
     const { installation, version, feed, publicKey } = this.#options;
-    const list = await text(await get(`${feed}/${RELEASE_LIST}`, AbortSignal.timeout(30_000)));
-    const { date, releases } = readReleaseList(list, publicKey);
+    const list = await get(`${feed}/${RELEASE_LIST}`, AbortSignal.timeout(30_000))
+      .then(text)
+      .catch(cause => {
+        throw new UpdateError('UPDATE_FEED_AWAY', 'The release feed cannot be reached', { cause });
+      });
+    const [newest] = readReleaseList(list, publicKey)
+      .releases.filter(release => release.platform === PLATFORM)
+      .sort((a, b) => compareVersions(b.version, a.version));
+    if (!newest || compareVersions(newest.version, version) <= 0) return null;
 
     // Without this, an old list with its good signature could offer a version whose faults are known.
-    const seenFile = join(installation, 'feed-date');
+    const seenFile = join(installation, 'newest-seen');
     const seen = await readFile(seenFile, 'utf8').catch(() => '');
-    if (date < seen) throw new Error('The list of releases is older than one seen before');
-    if (date > seen) await writeFile(seenFile, date);
-
-    const [newest] = releases
-      .filter(release => release.platform === PLATFORM)
-      .sort((a, b) => compareVersions(b.version, a.version));
-    return newest && compareVersions(newest.version, version) > 0 ? newest : null;
+    const change = compareVersions(newest.version, seen);
+    if (change < 0)
+      throw new UpdateError('UPDATE_LIST_REFUSED', 'The list of releases is older than one seen before');
+    if (change > 0) await writeFile(seenFile, newest.version);
+    return newest;
   }
 
   async #download() {
     const release = this.#offered;
     if (!release) return;
-    if (release.version !== this.#ready?.version) await this.#fetchVersion(release);
+    const current = await this.#current();
+    // Another user of this computer may have been faster.
+    if (!current.startsWith(`${release.version}-`)) await this.#install(release, [RUNNING, current]);
     this.#ready = release;
     this.emit('downloaded', release);
   }
 
-  async #fetchVersion(release: Release) {
-    const { installation, version, program } = this.#options;
-    const versions = join(installation, 'versions');
-    const folder = join(versions, release.version);
-    const archive = `${folder}.tar.gz`;
-    const inUse = [version, this.#ready?.version];
-    for (const name of await readdir(versions))
-      if (!inUse.includes(name)) await rm(join(versions, name), { recursive: true });
+  #current() {
+    return readFile(join(this.#options.installation, 'current'), 'utf8');
+  }
 
+  async #install(release: Release, inUse: string[]) {
+    const { installation, program } = this.#options;
+    const versions = join(installation, 'versions');
+    for (const name of await readdir(versions))
+      if (!inUse.includes(name)) await discard(join(versions, name));
+
+    const folder = join(versions, `${release.version}-${randomBytes(4).toString('hex')}`);
     try {
+      await mkdir(folder);
+      const archive = join(folder, 'archive');
       await this.#fetchArchive(release, archive);
       await unpack(archive, release.version, folder);
+      await rm(archive);
       await access(join(folder, program));
+      const current = join(installation, 'current');
+      await writeFile(`${current}.new`, basename(folder), { flush: true });
+      await rename(`${current}.new`, current);
     } catch (error) {
-      await rm(folder, { recursive: true, force: true });
-      throw error;
-    } finally {
-      await rm(archive, { force: true });
+      await discard(folder);
+      if (error instanceof UpdateError) throw error;
+      throw new UpdateError('UPDATE_NOT_SAVED', (error as Error).message, { cause: error });
     }
   }
 
   async #fetchArchive({ file, size, sha512 }: Release, archive: string) {
-    const content = await get(`${this.#options.feed}/${file}`);
     const hash = createHash('sha512');
     const report = this.#progressReport(size);
     const examine = async function* (chunks: AsyncIterable<Uint8Array>) {
@@ -162,11 +185,14 @@ export class Updater extends EventEmitter<UpdaterEvents> {
         yield chunk;
       }
     };
-    await pipeline(content, examine, createWriteStream(archive, { highWaterMark: PIECE })).catch(cause => {
-      throw cause instanceof TypeError ? new Error('The download broke off', { cause }) : cause; // else the disk failed
-    });
+    await get(`${this.#options.feed}/${file}`)
+      .then(content => pipeline(content, examine, createWriteStream(archive, { highWaterMark: PIECE })))
+      .catch(cause => {
+        if (cause.syscall) throw cause; // the disk failed
+        throw new UpdateError('UPDATE_DOWNLOAD_FAILED', 'The download broke off', { cause });
+      });
     if (hash.digest('hex') !== sha512)
-      throw new Error('The downloaded update is damaged or was tampered with');
+      throw new UpdateError('UPDATE_DAMAGED', 'The downloaded update is damaged or was tampered with');
   }
 
   /** Tells the progress once for every percent. */
@@ -187,22 +213,10 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     };
   }
 
-  /** Runs as the process ends, when nothing uses the running version any more. */
-  #install() {
-    const { installation, version, program } = this.#options;
-    let next = version;
-    if (this.#ready && (this.#restart || this.installOnQuit)) {
-      const current = join(installation, 'current');
-      try {
-        writeFileSync(`${current}.new`, this.#ready.version, { flush: true });
-        renameSync(`${current}.new`, current);
-        next = this.#ready.version;
-      } catch (error) {
-        console.error('[updater]', error);
-      }
-    }
-    if (!this.#restart) return;
-    const folder = join(installation, 'versions', next);
+  #startCurrent() {
+    const { installation, program } = this.#options;
+    const current = readFileSync(join(installation, 'current'), 'utf8');
+    const folder = join(installation, 'versions', current);
     spawn(join(folder, basename(process.execPath)), [join(folder, program)], {
       detached: true,
       stdio: 'ignore',
@@ -213,11 +227,20 @@ export class Updater extends EventEmitter<UpdaterEvents> {
 }
 
 async function get(url: string, signal?: AbortSignal) {
-  const response = await fetch(url, { signal }).catch(cause => {
-    throw new Error('The release feed cannot be reached', { cause });
-  });
-  if (!response.ok || !response.body) throw new Error(`The release feed answered ${response.status}`);
+  const response = await fetch(url, { signal });
+  if (!response.ok || !response.body) throw new Error(`${url} answered ${response.status}`);
   return response.body;
+}
+
+/** Set aside first: where another user of the computer still runs that version, Windows refuses, and it stays whole. */
+async function discard(folder: string) {
+  const aside = `${folder}.old`;
+  try {
+    await rename(folder, aside);
+    await rm(aside, { recursive: true });
+  } catch {
+    // The next update tries again.
+  }
 }
 
 async function unpack(archive: string, version: string, folder: string) {
@@ -228,7 +251,7 @@ async function unpack(archive: string, version: string, folder: string) {
   });
   await pipeline(
     createReadStream(archive, { highWaterMark: PIECE }),
-    createGunzip({ chunkSize: PIECE }),
+    createZstdDecompress({ chunkSize: PIECE }),
     content,
   );
   for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {

@@ -1,9 +1,9 @@
 import { createHash, generateKeyPairSync } from 'node:crypto';
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { gzipSync } from 'node:zlib';
+import { zstdCompressSync } from 'node:zlib';
 import { packTar } from 'modern-tar';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { listen } from '../../local/stand-ins/listen.ts';
@@ -12,15 +12,16 @@ import { Updater } from './index.ts';
 
 const maker = generateKeyPairSync('ed25519');
 const stranger = generateKeyPairSync('ed25519');
-const signed = (date: string, releases: Release[], { privateKey } = maker) =>
-  signReleaseList({ date, releases }, privateKey);
+const signed = (releases: Release[], { privateKey } = maker) =>
+  signReleaseList({ date: '', releases }, privateKey);
 
 const files = new Map<string, string | Buffer>();
 const server = createServer((request, response) => {
   const content = files.get(request.url?.slice(1) ?? '');
   response.writeHead(content ? 200 : 404).end(content);
 });
-const archive = async (name: string) => gzipSync(await packTar([{ header: { name, size: 3 }, body: 'new' }]));
+const archive = async (name: string) =>
+  zstdCompressSync(await packTar([{ header: { name, size: 3 }, body: 'new' }]));
 
 let installation: string;
 let good: Buffer;
@@ -40,7 +41,6 @@ beforeAll(async () => {
     publicKey: maker.publicKey.export({ type: 'spki', format: 'pem' }).toString(),
     quit() {},
   });
-  updater.installOnQuit = false;
 });
 afterAll(async () => {
   server.close();
@@ -80,16 +80,17 @@ const refusals: Record<string, () => Offer | Promise<Offer>> = {
     told: /^not-available$/,
   }),
   'a list signed by someone else': () => ({
-    list: signed('1', [release(good)], stranger),
+    list: signed([release(good)], stranger),
     told: /signature/,
   }),
   'a list changed after signing': () => ({
-    list: signed('1', [release(good)]).replace('1.10.0', '1.11.0'),
+    list: signed([release(good)]).replace('1.10.0', '1.11.0'),
     told: /signature/,
   }),
   'an archive changed on its way': () => ({ content: Buffer.from(good).fill(0, 20), told: /tampered/ }),
   'an archive cut short': () => ({ content: good.subarray(0, -9), told: /tampered/ }),
   'an archive that goes on': () => ({ content: Buffer.concat([good, good]), told: /tampered/ }),
+  'a list older than one seen before': () => ({ releases: [release(good, '1.9.1')], told: /older than one/ }),
   'an archive without the program': async () => {
     const content = await archive('application/versions/1.10.0/another');
     return { releases: [release(content)], content, told: /ENOENT/ };
@@ -101,15 +102,18 @@ const refusals: Record<string, () => Offer | Promise<Offer>> = {
 };
 
 test.each(Object.entries(refusals))('%s changes nothing', async (_, offer) => {
-  const { releases = [release(good)], list = signed('1', releases), content, told } = await offer();
+  const { releases = [release(good)], list = signed(releases), content, told } = await offer();
   expect(await outcome(list, content)).toMatch(told);
   expect(await installed('current')).toBe('1.9.0');
   expect(await installed('versions/1.9.0/program')).toBe('old');
 });
 
-test('a newer version lies ready beside the running one, and an older list is refused from then on', async () => {
-  expect(await outcome(signed('2', [release(good, '1.2.0'), release(good)]))).toBe('1.10.0');
-  expect(await installed('versions/1.10.0/program')).toBe('new');
-  expect(await installed('current')).toBe('1.9.0');
-  expect(await outcome(signed('1', [release(good)]))).toMatch('older than one seen before');
+test('a newer version is the one that starts next, and is downloaded once', async () => {
+  expect(await outcome(signed([release(good, '1.2.0'), release(good)]))).toBe('1.10.0');
+  const current = await installed('current');
+  expect(await installed(`versions/${current}/program`)).toBe('new');
+  expect(await readdir(join(installation, 'versions'))).toEqual([current, '1.9.0']);
+
+  files.delete('archive'); // what is there already is not asked for again
+  expect(await outcome(signed([release(good)]))).toBe('1.10.0');
 });

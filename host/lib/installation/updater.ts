@@ -15,6 +15,8 @@ export interface UpdateState {
   available: { version: string; releaseDate: string } | null;
   progress: Progress | null;
   error: string | null;
+  /** Of the same failure, where it has one: the screens tell it in their own words. */
+  errorCode: string | null;
   checkedAt: string | null;
 }
 
@@ -23,6 +25,7 @@ let state: Omit<UpdateState, 'current'> = {
   available: null,
   progress: null,
   error: null,
+  errorCode: null,
   checkedAt: null,
 };
 let push: (state: UpdateState) => void = () => {};
@@ -88,7 +91,7 @@ function prepareUpdater() {
 function connect(updater: Updater) {
   const checkedAt = () => now().toISOString();
   return updater
-    .on('checking', () => change({ status: 'checking', error: null }))
+    .on('checking', () => change({ status: 'checking', error: null, errorCode: null }))
     .on('available', ({ version, date }) =>
       change({ status: 'available', available: { version, releaseDate: date }, checkedAt: checkedAt() }),
     )
@@ -97,8 +100,8 @@ function connect(updater: Updater) {
     .on('downloaded', ({ version, date }) =>
       change({ status: 'downloaded', available: { version, releaseDate: date }, progress: null }),
     )
-    .on('error', error => {
+    .on('error', (error: NodeJS.ErrnoException) => {
       console.error('[updater]', error);
-      change({ status: 'error', error: error.message, progress: null });
+      change({ status: 'error', error: error.message, errorCode: error.code ?? null, progress: null });
     });
 }

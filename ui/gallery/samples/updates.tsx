@@ -8,7 +8,8 @@ const STATE: UpdateState = {
   current: '1.0.0',
   available: { version: '1.1.0', releaseDate: '2026-10-12T09:00:00Z' },
   progress: { percent: 42, bytesPerSecond: 1_500_000, transferred: 20_000_000, total: 47_600_000 },
-  error: 'The release feed cannot be reached',
+  error: 'The download broke off',
+  errorCode: 'UPDATE_DOWNLOAD_FAILED',
   checkedAt: null,
 };
 const STATUSES = ['idle', 'not-available', 'available', 'downloading', 'downloaded', 'error'] as const;

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import type { UpdateState } from '../../../host/lib/installation/updater.ts';
 import { type Translate, useLanguage } from '../contexts/language.tsx';
 import { api, subscribe } from '../data/api.ts';
+import { errToMessage } from '../data/errors.ts';
 import { useAction } from '../data/operations.ts';
 import { formatDateTime } from '../display/instants.ts';
 import { Button, Card, Details, FillBar, IconButton, Ltr } from '../kit/index.ts';
@@ -114,12 +115,15 @@ export function UpdateStatusLine({ state, t }: StatusLineProps) {
       );
     case 'downloaded':
       return <p>{t('update.downloaded_inline', { version })}</p>;
-    case 'error':
+    case 'error': {
+      const { error: message, errorCode: code } = state;
       return (
         <p>
-          {t('update.error_prefix')} <bdi>{state.error ?? 'Unknown error.'}</bdi>
+          {t('update.error_prefix')}{' '}
+          <bdi>{message ? errToMessage({ code, message }, t) : 'Unknown error.'}</bdi>
         </p>
       );
+    }
   }
 }
 
