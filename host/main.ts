@@ -1,8 +1,9 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { parseEnv } from 'node:util';
 import manifest from '../package.json' with { type: 'json' };
 import { createDesktop } from './desktop/create.ts';
-import { hasDisplay } from './desktop/system.ts';
+import { hasDisplay, lacksRuntime } from './desktop/system.ts';
 import { setDesktop } from './lib/installation/desktop.ts';
 import { openPort } from './port.ts';
 
@@ -14,21 +15,26 @@ process.on('unhandledRejection', error =>
   console.error('[unhandled]', error instanceof Error ? error.stack : 'failed without an error'),
 );
 
-start().catch(error => {
+start().catch(async error => {
   console.error('[start]', error);
-  process.exit(1);
+  try {
+    if (!isWindowless()) await (await import('./start-messages.ts')).tellFailedStart(error);
+  } finally {
+    process.exit(1);
+  }
 });
 
 /** The browser takes longest to start: it is on its way before the rest of the application is loaded. */
 async function start() {
-  const resources = process.env.MORVELO_RESOURCES ?? root;
+  const packaged = process.env.UPDATE_PUBLIC_KEY !== undefined; // only packaging sets it
+  const resources = packaged ? join(root, '../../resources') : root;
   loadSettingsFile(new Set([join(resources, '.env'), join(root, '.env')]));
 
   const desktop = createDesktop({
     name: manifest.productName,
     version: manifest.version,
     icon: join(root, 'host/desktop/icon.png'),
-    packaged: process.env.MORVELO_RESOURCES !== undefined,
+    packaged,
     resources,
     userData: process.env.MORVELO_USER_DATA,
   });
@@ -37,18 +43,24 @@ async function start() {
   const isFirst = await desktop.acquireSingleInstanceLock(async () => (await application()).focusWindow());
   if (!isFirst) process.exit(0);
 
-  // Tests and a computer without a display have no window: they open the page in a browser of their own.
-  const windowless = process.env.MORVELO_WINDOW === 'none' || !hasDisplay();
+  const windowless = isWindowless();
   const port = await openPort(join(desktop.userData, 'port'));
   if (!windowless) desktop.warmUp(port.blankPage);
   const { run } = await application();
   await run(port, { windowless });
+  if (!windowless && lacksRuntime()) await (await import('./start-messages.ts')).tellLackingRuntime();
+}
+
+/** Tests and a computer without a display have no window: they open the page in a browser of their own. */
+function isWindowless() {
+  return process.env.MORVELO_WINDOW === 'none' || !hasDisplay();
 }
 
 /** Values that the environment already holds win over the file. */
 function loadSettingsFile(candidates: Set<string>) {
   const file = [...candidates].find(existsSync);
   if (!file) return console.warn('[env] no .env file found in:', [...candidates].join(', '));
-  process.loadEnvFile(file);
+  const text = readFileSync(file, 'utf8').replace(/^\uFEFF/, ''); // Windows' own editor can put this mark before it
+  for (const [name, value] of Object.entries(parseEnv(text))) process.env[name] ??= value;
   console.log('[env] loaded from', file);
 }

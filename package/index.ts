@@ -6,7 +6,7 @@ import {
   generateKeyPairSync,
   type KeyObject,
 } from 'node:crypto';
-import { createReadStream, createWriteStream, globSync } from 'node:fs';
+import { createReadStream, createWriteStream } from 'node:fs';
 import { cp, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
@@ -124,13 +124,11 @@ async function copyNode(folder: string) {
   if (process.platform === 'linux' && ensureProgram('strip', 'binutils')) execFileSync('strip', [program]);
 }
 
-/** Packages that are no JavaScript have theirs beside them. */
+/** Node.js's own lies in this folder, as not every system's package of it has one. */
 async function collectLicenses(folder: string) {
   const licenses = join(folder, 'licenses');
-  const [node = ''] = globSync('node_modules/node/node_modules/*/LICENSE', { cwd: root });
-  await mkdir(licenses);
+  await cp(join(import.meta.dirname, 'licenses'), licenses, { recursive: true });
   await Promise.all([
-    cp(join(root, node), join(licenses, 'node.txt')),
     cp(join(root, 'ui/styles/fonts/LICENSE.txt'), join(licenses, 'fonts.txt')),
     rename(join(folder, 'host/licenses.md'), join(licenses, 'host.md')),
     rename(join(folder, 'dist/ui/licenses.md'), join(licenses, 'screens.md')),

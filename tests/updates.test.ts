@@ -42,7 +42,7 @@ beforeAll(async () => {
     UPDATE_FEED_URL: `http://127.0.0.1:${await listen(feed)}`,
   };
   const lines = Object.entries(settings).map(([name, value]) => `${name}=${value}\n`);
-  await writeFile(join(application, 'resources/.env'), lines.join(''));
+  await writeFile(join(application, 'resources/.env'), `\uFEFF${lines.join('')}`); // as some editors write it
 }, 2 * PATIENCE);
 
 afterAll(async () => {

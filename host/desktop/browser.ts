@@ -18,11 +18,19 @@ interface BrowserOptions {
   blankPage?: string;
 }
 
-/** Starts the browser with one blank app window that nobody sees yet. */
-export async function startBrowser({ name, profile, blankPage = 'data:text/html,' }: BrowserOptions) {
-  writePreferences(profile);
+/**
+ * Starts the browser with one blank app window that nobody sees yet. With an update pending, Chrome ends to start
+ * itself in its new version, which knows nothing of us: then it is started once more.
+ */
+export async function startBrowser(options: BrowserOptions) {
+  const executable = requireBrowser();
+  writePreferences(options.profile);
+  return launch(executable, options).catch(() => launch(executable, options));
+}
+
+async function launch(executable: string, { name, profile, blankPage = 'data:text/html,' }: BrowserOptions) {
   const child = spawn(
-    requireBrowser(),
+    executable,
     [...browserFlags(name), `--app=${blankPage}`, `--user-data-dir=${profile}`],
     {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
@@ -34,7 +42,8 @@ export async function startBrowser({ name, profile, blankPage = 'data:text/html,
     child.once('error', () => resolve());
   });
   const pipe = connectPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
-  const targetId = await firstPage(pipe);
+  const targetId = await Promise.race([ended, firstPage(pipe).catch(() => ended)]);
+  if (!targetId) throw startError('BROWSER_ENDED', `${executable} ended before it showed a window`);
   const window = await findWindow(pipe, targetId);
   await window.hide();
   const { sessionId } = await pipe.send<{ sessionId: string }>('Target.attachToTarget', {
@@ -101,10 +110,14 @@ export interface Target {
 function requireBrowser() {
   const executable = findBrowser();
   if (executable) return executable;
-  throw new Error(
-    'No browser for the window: install Google Chrome, Microsoft Edge or Chromium, or name one in MORVELO_BROWSER',
+  throw startError(
+    'NO_BROWSER',
+    'Install Google Chrome, Microsoft Edge or Chromium: one of them shows the window',
   );
 }
+
+/** The code leads to a text for whoever tried to open the application. */
+const startError = (code: string, message: string) => Object.assign(new Error(message), { code });
 
 /** The browser that the setting names, else the first that is installed. */
 export function findBrowser(): string | undefined {

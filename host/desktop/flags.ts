@@ -45,12 +45,15 @@ const FLAGS = [
  * that could crash, drawing needs no process of its own, nor the one that starts it.
  */
 const WITHOUT_GRAPHICS_DEVICE = ['--disable-gpu', '--in-process-gpu', '--no-unsandboxed-zygote'];
+/** With these, a browser that doesn't like how it was started doesn't start itself anew and lose the pipe to us. */
+const ON_WINDOWS = ['--edge-skip-compat-layer-relaunch', '--do-not-de-elevate'];
 
 export function browserFlags(name: string) {
   const flags = [...FLAGS, `--class=${name.toLowerCase().replaceAll(' ', '-')}`];
   if (!hasDisplay()) flags.push('--headless');
   // Wayland lets no program restore or raise its own window; its X server does.
   else if (process.platform === 'linux' && process.env.DISPLAY) flags.push('--ozone-platform=x11');
+  if (process.platform === 'win32') flags.push(...ON_WINDOWS);
   // One process less to start. On macOS that process is a sandbox, and stays.
   if (process.platform !== 'darwin') flags.push('--enable-features=NetworkServiceInProcess2');
   if (process.platform === 'linux' && !existsSync('/dev/dri')) flags.push(...WITHOUT_GRAPHICS_DEVICE);

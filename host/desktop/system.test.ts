@@ -19,8 +19,10 @@ test.runIf(process.platform === 'linux')(
 
     writeFileSync(opener, `#!/bin/sh\necho "$# $1$DATABASE_URL$INTEGRATION_TOKEN_KEY" > ${opened}`);
     chmodSync(opener, 0o755);
-    await openInBrowser('HTTPS://Example.com/a?b=$(id)&c="d e"');
-    expect(readFileSync(opened, 'utf8')).toBe('1 HTTPS://Example.com/a?b=$(id)&c=%22d%20e%22\n');
+    await openInBrowser('HTTPS://Example.com/a?b=$(id)&c="d e"&m=مركز');
+    expect(readFileSync(opened, 'utf8')).toBe(
+      '1 HTTPS://Example.com/a?b=$(id)&c=%22d%20e%22&m=%D9%85%D8%B1%D9%83%D8%B2\n',
+    );
 
     writeFileSync(opener, '#!/bin/sh\nexit 3');
     await expect(openInBrowser('https://example.com')).rejects.toThrow('could not be opened');

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 
@@ -20,7 +21,8 @@ export function environmentForOthers() {
 /** Without a shell in between, and only for what can be nothing but an address. */
 export async function openInBrowser(url: string) {
   if (!URL.canParse(url) || !/^https?:\/\//i.test(url)) throw new Error('only http/https URLs are allowed');
-  const address = url.replace(/[\s"]/g, encodeURIComponent); // nothing in it can end the argument
+  // Nothing in it can end the argument, and some openers lose what isn't ASCII.
+  const address = url.toWellFormed().replace(/[^\x21-\x7e]|"/gu, encodeURIComponent);
   const [command, ...options] = OPENERS[process.platform] ?? ['xdg-open'];
   const opener = spawn(command as string, [...options, address], {
     stdio: 'ignore',
@@ -42,6 +44,42 @@ const OPENERS: Record<string, string[]> = {
   win32: ['rundll32.exe', 'url.dll,FileProtocolHandler'],
   darwin: ['open'],
 };
+
+/** Shows a message outside of any window of ours, and waits until it is closed. */
+export async function showMessage(title: string, text: string) {
+  for (const [command = '', ...args] of messageBoxes(title, text)) {
+    const box = spawn(command, args, {
+      stdio: 'ignore',
+      env: { ...environmentForOthers(), MESSAGE_TITLE: title, MESSAGE_TEXT: text },
+    });
+    const shown = await once(box, 'exit').catch(() => null); // the next one, where this one isn't installed
+    if (shown) return;
+  }
+}
+
+function messageBoxes(title: string, text: string) {
+  if (process.platform === 'win32') {
+    // The text would have to be quoted for two programs, but not in the environment. 4112: an error, above all windows.
+    const popup =
+      '(New-Object -ComObject WScript.Shell).Popup($env:MESSAGE_TEXT, 0, $env:MESSAGE_TITLE, 4112)';
+    return [['powershell.exe', '-NoProfile', '-WindowStyle', 'Hidden', '-Command', popup]];
+  }
+  if (process.platform === 'darwin') {
+    const alert = 'display alert (item 1 of argv) message (item 2 of argv) as critical';
+    return [['osascript', '-e', 'on run argv', '-e', alert, '-e', 'end run', title, text]];
+  }
+  return [
+    ['zenity', '--error', '--no-markup', `--title=${title}`, `--text=${text}`],
+    ['kdialog', '--title', title, '--error', text],
+    ['notify-send', title, text],
+  ];
+}
+
+/** A new Windows comes without the C++ runtime that the key store is built on. */
+export function lacksRuntime() {
+  const { SystemRoot = 'C:/Windows' } = process.env;
+  return process.platform === 'win32' && !existsSync(join(SystemRoot, 'System32/vcruntime140.dll'));
+}
 
 export function hasDisplay() {
   return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);

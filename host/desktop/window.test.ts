@@ -1,13 +1,13 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { createServer, type ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { listen } from '../../local/stand-ins/listen.ts';
-import { type Browser, startBrowser } from './browser.ts';
+import { type Browser, findBrowser, startBrowser } from './browser.ts';
 import { openWindow } from './window.ts';
 
 const PAGE = `<!doctype html>
@@ -103,6 +103,29 @@ test("a link under the pointer has no address for the window's corner, and still
   for (const type of ['mousePressed', 'mouseReleased']) await mouse(type, { button: 'left', clickCount: 1 });
   await expect.poll(() => evaluate('location.hash')).toBe('#/students');
 });
+
+test.runIf(process.platform === 'linux')(
+  'a browser that ends before it answers is started once more',
+  async () => {
+    const browser = findBrowser();
+    const standIn = join(folder, 'browser');
+    const started = join(folder, 'started');
+    vi.stubEnv('MORVELO_BROWSER', standIn);
+    onTestFinished(() => void vi.stubEnv('MORVELO_BROWSER', browser));
+    const script = (rest: string) => `#!/bin/sh\necho >> '${started}'\n${rest}`;
+
+    const isSecond = `[ "$(wc -l < '${started}')" = 2 ]`;
+    writeFileSync(standIn, script(`${isSecond} && exec '${browser}' "$@"`), { mode: 0o755 });
+    const second = await startBrowser({ name: 'Test', profile: join(folder, 'second') });
+    expect(await second.sendPage('Runtime.evaluate', { expression: '1' })).toBeTruthy();
+    await second.close();
+
+    writeFileSync(standIn, script(''));
+    const never = startBrowser({ name: 'Test', profile: join(folder, 'never') });
+    await expect(never).rejects.toMatchObject({ code: 'BROWSER_ENDED' });
+    expect(readFileSync(started, 'utf8')).toHaveLength(4);
+  },
+);
 
 test('the browser ends when the program that opened it is killed', async () => {
   const program = `

@@ -1,0 +1,34 @@
+import { writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { now } from '../common/clock.ts';
+import { isTextKey, type Language, type TextKey, translate } from '../common/texts.ts';
+import manifest from '../package.json' with { type: 'json' };
+import { showMessage } from './desktop/system.ts';
+import { desktop } from './lib/installation/desktop.ts';
+
+/** Who opens the application by its icon sees no console: a failure would look as if nothing had happened. */
+export async function tellFailedStart(error: NodeJS.ErrnoException) {
+  const file = join(desktop?.userData ?? tmpdir(), 'start-failure.txt');
+  try {
+    writeFileSync(file, `${now().toISOString()}, version ${manifest.version}\n${error.stack}\n`);
+  } catch {
+    // That may be why the start failed.
+  }
+  await desktop?.close(); // the next attempt need not wait until the message is closed
+  const key = `errors.${error.code}`.toLowerCase();
+  const reason = (language: Language) => (isTextKey(key) ? translate(language, key) : error.message);
+  await tell('errors.start_failed', language => ({ reason: reason(language), file }));
+}
+
+/** Without it users sign in at every start. */
+export const tellLackingRuntime = () => tell('errors.no_runtime');
+
+/** In both languages: which one the user reads, only the screens know. */
+function tell(key: TextKey, params?: (language: Language) => Record<string, string>) {
+  const [arabic = '', english] = (['ar', 'en'] as const).map(language =>
+    translate(language, key, params?.(language)),
+  );
+  // Windows would order the words of an Arabic line as those of an English one.
+  return showMessage(manifest.productName, `${arabic.replace(/^/gm, '\u202b')}\n\n${english}`);
+}
