@@ -17,7 +17,17 @@ const userData = join(data, 'user');
 
 // A signal to npm ends only the shell between us; when we end, so does everything that we have started.
 const shell = process.ppid;
-setInterval(() => process.ppid === shell || process.exit(), 500).unref();
+setInterval(() => shellRuns() || process.exit(), 500).unref();
+
+/** Elsewhere a process whose parent has ended gets another; on Windows it keeps the number. */
+function shellRuns() {
+  try {
+    process.kill(shell, 0);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ESRCH') return false;
+  }
+  return process.ppid === shell;
+}
 
 if (hasDisplay()) ensureBrowser();
 const [services] = await inTurn(() => Promise.all([startServices(data), buildScreens()]));

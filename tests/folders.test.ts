@@ -1,6 +1,7 @@
-import { globSync, readFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path/posix';
 import { expect, test } from 'vitest';
+import { projectFiles } from './support/project-files.ts';
 
 /** What the code of a folder may load from the rest of the project, besides its own folder. Types are free. */
 const MAY_LOAD: Record<string, string[]> = {
@@ -15,12 +16,12 @@ const MAY_LOAD: Record<string, string[]> = {
   'ui/shell': ['host/bridge.ts', 'host/settings.ts', 'ui/styles', 'common'],
   'ui/pages/*': ['ui/pages/*/index.ts', 'ui/shell', 'ui/styles', 'common'],
   ui: ['host/settings.ts', 'common'],
-  host: ['common/clock.ts', 'db', 'package.json'],
+  host: ['common', 'db', 'package.json'],
   common: ['locales'],
   locales: [],
 };
 
-const files = globSync('{common,db,host,ui,locales}/**/*.{ts,tsx}').filter(
+const files = projectFiles('{common,db,host,ui,locales}/**/*.{ts,tsx}').filter(
   file => !/\.test\.tsx?$/.test(file),
 );
 

@@ -1,9 +1,10 @@
-import { globSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { parseSync, Visitor } from 'vite';
 import { describe, expect, test } from 'vitest';
 import * as arIndex from '../locales/ar/index.ts';
 import * as enIndex from '../locales/en/index.ts';
+import { projectFiles } from './support/project-files.ts';
 
 type Texts = Record<string, string>;
 const read = (file: string) => readFileSync(file, 'utf8');
@@ -15,7 +16,7 @@ function readTexts(language: string): Texts {
     if (typeof value === 'string') texts[key] = value;
     else for (const [name, inner] of Object.entries(value)) collect(inner, `${key}.${name}`);
   };
-  for (const file of globSync(`locales/${language}/*.json`)) {
+  for (const file of projectFiles(`locales/${language}/*.json`)) {
     collect(JSON.parse(read(file)), basename(file, '.json'));
   }
   return texts;
@@ -31,7 +32,7 @@ describe('text tables', () => {
   });
 
   test('are all listed in the index of their language', () => {
-    const namespaces = globSync('locales/en/[!_]*.json').map(file => basename(file, '.json'));
+    const namespaces = projectFiles('locales/en/[!_]*.json').map(file => basename(file, '.json'));
     expect(Object.keys(enIndex).sort()).toEqual(namespaces.sort());
     expect(Object.keys(arIndex).sort()).toEqual(namespaces);
   });
@@ -51,10 +52,10 @@ describe('text tables', () => {
   });
 });
 
-const SCREENS = globSync('ui/**/*.{ts,tsx}').filter(file => !/^ui\/gallery|\.test\./.test(file));
+const SCREENS = projectFiles('ui/**/*.{ts,tsx}').filter(file => !/^ui\/gallery|\.test\./.test(file));
 
 test('no digits but 0 to 9 are written anywhere', () => {
-  const files = [...SCREENS, ...globSync('locales/*/*.json')];
+  const files = [...SCREENS, ...projectFiles('locales/*/*.json')];
   // The example of pasted questions shows that a teacher may write options so.
   const written = (file: string) => read(file).replace(/\\n[ab]\) [\u0663\u0664]/g, '');
   expect(files.filter(file => /[\u0660-\u0669\u06F0-\u06F9]/.test(written(file)))).toEqual([]);
