@@ -1,3 +1,4 @@
+import { globSync, readFileSync } from 'node:fs';
 import axe from 'axe-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { fillCentre } from '../local/sample/centre.ts';
@@ -15,6 +16,17 @@ await open('/profile', { theme: 'dark' });
 const GAP = /NaN|undefined|Invalid Date|\[object|(?<!\S)\{[a-z]\w+\}/;
 
 const paths = Object.values(await samplePaths(query)).flat();
+
+test('the sample has an address of every page', () => {
+  const routes = globSync('ui/pages/*/routes.ts').flatMap(file =>
+    [...readFileSync(file, 'utf8').matchAll(/path: '([^']+)'/g)].map(([, path = '']) =>
+      path.replace(/:\w+$/, ':id'),
+    ),
+  );
+  expect(routes.length).toBeGreaterThan(30);
+  const known = paths.map(routeOf);
+  expect(routes.filter(route => !known.includes(route))).toEqual([]);
+});
 
 test.each(paths.map(path => [routeOf(path), path]))(
   '%s shows the sample centre without a failure, a gap in its words or a barrier',

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { startCentre } from '../../tests/support/centre.ts';
+import { ROLE_DEFAULTS } from '../lib/identity/permission-catalog.ts';
 
 const { ground, host: owner } = await startCentre();
 const [teacher, betaAdmin] = await Promise.all([ground.startHost(), ground.startHost()]);
@@ -16,7 +17,7 @@ test('the owner may do everything, others what their role is granted', async () 
   expect(await owner.call('authz.getMine')).toEqual({ role: 'super_admin', permissions: ['*'] });
   const { role, permissions } = await teacher.call('authz.getMine');
   expect(role).toBe('teacher');
-  expect(permissions).toHaveLength(17);
+  expect(permissions).toHaveLength(ROLE_DEFAULTS.teacher.length);
   await expect(createSemester()).rejects.toEqual({
     message: 'Permission required: semesters.create',
     code: 'PERMISSION_DENIED',

@@ -2,11 +2,22 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { resetPool } from '../../../db/client.ts';
 import { ALPHA, BETA } from '../../../local/sample/index.ts';
 import { type Ground, startGround } from '../../../tests/support/ground.ts';
+import { PERMISSION_CATALOG, ROLE_BACKFILLS, ROLE_DEFAULTS } from './permission-catalog.ts';
 import { ensureTenantPermissions, migratePermissionsCatalog } from './permission-seed.ts';
 import { setActiveTenant } from './tenant.ts';
 
-const DEFAULTS = { admin: 69, moderator: 65, teacher: 17, staff: 17 };
-const STANDING = { ...DEFAULTS, teacher: 5, staff: 6 };
+const { admin, moderator, teacher, staff } = ROLE_DEFAULTS;
+const STANDING = {
+  admin: admin.length,
+  moderator: moderator.length,
+  teacher: ROLE_BACKFILLS.teacher.length,
+  staff: ROLE_BACKFILLS.staff.length,
+};
+const DEFAULTS = {
+  ...STANDING,
+  teacher: new Set([...teacher, ...ROLE_BACKFILLS.teacher]).size,
+  staff: new Set([...staff, ...ROLE_BACKFILLS.staff]).size,
+};
 
 let ground: Ground;
 let query: Ground['database']['query'];
@@ -21,7 +32,9 @@ test('two installations that start together fill an empty database once', async 
   const env = { TENANT_ID: ALPHA };
   const hosts = await Promise.all([ground.startHost({ env }), ground.startHost({ env })]);
   for (const { log } of hosts) expect(log).not.toMatch(/failed|error/i);
-  expect(await query('select count(*)::int as keys from permissions')).toEqual([{ keys: 69 }]);
+  expect(await query('select count(*)::int as keys from permissions')).toEqual([
+    { keys: PERMISSION_CATALOG.length },
+  ]);
   expect(countByRole(await grantsOf(ALPHA))).toEqual(DEFAULTS);
 });
 
@@ -38,13 +51,13 @@ describe.each(['the shared login', "the centre's own login"])('through %s', logi
       "an owner's own choice",
       '2027-01-01',
       ['teacher students.edit', 'admin groups.view'],
-      { ...STANDING, teacher: 6 },
+      { ...STANDING, teacher: STANDING.teacher + 1 },
     ],
     [
       'an old centre whose teachers never got their defaults',
       '2026-10-04',
       ['teacher exams.view', 'teacher banks.view', 'staff exams.view', 'staff students.view'],
-      { ...STANDING, teacher: 17, staff: 7 },
+      { ...STANDING, teacher: DEFAULTS.teacher, staff: STANDING.staff + 1 },
     ],
     [
       'the same in a newer centre',
@@ -52,7 +65,12 @@ describe.each(['the shared login', "the centre's own login"])('through %s', logi
       ['teacher exams.view', 'teacher banks.view'],
       STANDING,
     ],
-    ['retired keys', '2027-01-01', ['staff users.write', 'staff forms.edit'], { ...STANDING, staff: 10 }],
+    [
+      'retired keys',
+      '2027-01-01',
+      ['staff users.write', 'staff forms.edit'],
+      { ...STANDING, staff: STANDING.staff + 4 },
+    ],
   ])('grants are completed: %s', async (_, createdAt, grants, counts) => {
     await startFrom(ALPHA, grants, createdAt);
     await upgrade();

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { translate } from '../../../common/texts.ts';
+import { isTextKey, translate } from '../../../common/texts.ts';
+import { PERMISSION_CATALOG } from '../../../host/lib/identity/permission-catalog.ts';
 import { buildMatrix } from './matrix.ts';
 
 const catalogue = [
@@ -17,6 +18,13 @@ test('keys become pages by actions, also those that a newer program has added', 
     ['النظام', ['الصلاحيات', { manage: 'page.access_control.manage' }], ['Audit', { manage: 'audit' }]],
     ['Transport', ['Bus Routes', { manage: 'bus_routes.drive' }]],
   ]);
+});
+
+test('the pages and categories of our own catalogue have their words', () => {
+  const texts = buildMatrix(PERMISSION_CATALOG, '', key => translate('ar', key)).flatMap(
+    ({ category, rows }) => [`categories.${category}`, ...rows.map(({ page }) => `page_labels.${page}`)],
+  );
+  expect(texts.filter(text => !isTextKey(`permissions.${text}`))).toEqual([]);
 });
 
 test.each([

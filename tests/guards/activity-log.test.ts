@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { translate } from '../../common/texts.ts';
+import { activitySubject, describeActivity } from '../../ui/shell/display/activity.ts';
+import { startCentres } from './centres.ts';
+
+const { ours, operations, attempt } = await startCentres();
+
+const NAME = /alpha-[\w-]+|\S+@\S+/g;
+const wordsOf = (text: string): string[] => text.match(/[a-z]+/gi) ?? [];
+
+/** What an Arabic screen makes of an entry that the host wrote in English. */
+const tell = (action: string, description: string) =>
+  [
+    describeActivity(action, description, (key, params) => translate('ar', key, params)),
+    activitySubject(action, description),
+  ].join(' ');
+
+test('the log tells in Arabic what was done, and to whom', async () => {
+  const actions = new Set<string>();
+  for (const { name, value } of operations) {
+    const { changes } = await attempt({ name, value });
+    const given = wordsOf(JSON.stringify(value) ?? '');
+    for (const { row } of changes.filter(({ table }) => table === 'activity_log')) {
+      const { action, description } = JSON.parse(row);
+      const told = tell(action, description);
+      const english = wordsOf(told.replace(NAME, '')).filter(word => !given.includes(word));
+      expect.soft(english, `${name}: ${told}`).toEqual([]);
+      const [whom] = description.replace(ours.ownerEmail, '').match(NAME) ?? [''];
+      expect.soft(told, name).toContain(whom);
+      actions.add(action);
+    }
+  }
+  expect(actions.size).toBeGreaterThan(20);
+});
