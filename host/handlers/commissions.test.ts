@@ -28,7 +28,7 @@ async function settledEntry() {
 const amounts = async () =>
   (await commissions.listEntries(JUNE)).map(entry => [entry.teacherName, entry.computedAmount]);
 
-test('a transfer is paid by the day, with or without a reason', async () => {
+test('a transfer is paid by the day, with or without a reason, and who was enrolled again is paid once', async () => {
   const [left, joined] = [await teach('Amr'), await teach('Mona')];
   const status = 'cancelled';
   await left.enrol({ status, endDate: '2026-06-05' });
@@ -36,10 +36,12 @@ test('a transfer is paid by the day, with or without a reason', async () => {
   const moved = await left.enrol({ status, endDate: '2026-06-15' });
   await joined.enrol({ startDate: '2026-06-15', transferredFromSubscriptionId: moved.id });
   await left.enrol({ startDate: null });
+  const { studentId } = await left.enrol({ status, endDate: '2026-06-12' });
+  await left.enrol({ studentId, startDate: '2026-06-12' });
 
   await commissions.settle(JUNE);
   expect(await amounts()).toEqual([
-    ['Amr', 141.67], // 50 × (1 + 1 + 10/30 + 15/30)
+    ['Amr', 191.67], // 50 × (1 + 1 + 10/30 + 15/30 + 1)
     ['Mona', 100],
   ]);
 });

@@ -94,6 +94,30 @@ test('the end date follows a cancellation and its undoing', async () => {
   });
 });
 
+test('who comes back after months away earns his teacher nothing for them, and the months before stay earned', async () => {
+  const teacher = await make.teacher({ commissionType: 'percent', commission: '10' });
+  const group = await make.group({ teacherId: teacher.id, monthlyFeeEgp: 500 });
+  const left = await make.enrolment({
+    groupId: group.id,
+    startDate: '2025-10-01',
+    endDate: '2025-11-20',
+    status: 'cancelled',
+    transferReason: 'School hours',
+  });
+  const earned = () =>
+    Promise.all(
+      ['2025-10-31', '2025-11-30', '2025-12-31', '2026-01-31', '2026-03-31'].map(async periodEnd => {
+        const month = { periodStart: `${periodEnd.slice(0, 7)}-01`, periodEnd };
+        return (await api.commissions.settle(month)).results[0]?.computedAmount;
+      }),
+    );
+  expect(await earned()).toEqual([50, 33.33, 0, 0, 0]);
+  const { id, attendanceCode } = left;
+  const back = await api.subscriptions.updateStatus(id, 'active');
+  expect(back).toMatchObject({ id, attendanceCode, startDate: TODAY, endDate: null });
+  expect(await earned()).toEqual([50, 33.33, 0, 0, 50]);
+});
+
 test('of two transfers at once one moves the student, with a new code', async () => {
   const source = await make.enrolment();
   const targets = [await make.group(), await make.group()];

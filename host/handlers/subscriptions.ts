@@ -1,9 +1,11 @@
 import { and, eq, getTableColumns } from 'drizzle-orm';
-import { todayUtc } from '../../common/day.ts';
+import { now } from '../../common/clock.ts';
+import { addDays, todayUtc } from '../../common/day.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Subscription } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { admitStudent, admitTransfer } from '../lib/enrolment/admission.ts';
+import { generateUniqueAttendanceCode } from '../lib/enrolment/attendance-code.ts';
 import { type EnrolmentWithRelations, listEnrolments } from '../lib/enrolment/list.ts';
 import { takeSeat } from '../lib/enrolment/seats.ts';
 import { register } from '../lib/handlers.ts';
@@ -67,8 +69,9 @@ export const subscriptionOperations = {
     assertGiven({ status });
     const { from, changed } = await getDb().transaction(async db => {
       const before = await rows.lock(db, ctx, id);
+      const anew = isBackAfterDays(status, before) ? await beginAnew(db, ctx, before) : {};
       const endDate = endDateOn(status, before);
-      return { from: before.status, changed: await rows.update(db, ctx, id, { status, endDate }) };
+      return { from: before.status, changed: await rows.update(db, ctx, id, { status, endDate, ...anew }) };
     });
     await recordActivity(ctx, 'booking.status_change', `Booking status: ${from} → ${status}`, {
       ...about(changed),
@@ -126,6 +129,27 @@ function endDateOn(status: Status, { status: from, endDate }: { status?: Status;
   if (status === 'cancelled') return endDate ?? todayUtc();
   // Also on the way to `pending`, or one confirmed from there would stay ended.
   return from === 'cancelled' && endDate && endDate <= todayUtc() ? null : endDate;
+}
+
+const isBackAfterDays = (status: Status, { status: from, endDate }: Subscription) =>
+  from === 'cancelled' && status !== from && endDate !== null && addDays(endDate, 1) < todayUtc();
+
+/**
+ * Keeps the stay that had ended as an enrolment of its own, with the transfers that belong to it: its months stay
+ * earned, and the days away earn nothing. Answers with what the enrolment begins again.
+ */
+async function beginAnew(db: Database, ctx: SessionContext, { id, ...ended }: Subscription) {
+  const attendanceCode = await generateUniqueAttendanceCode(db, ended.tenantId);
+  const [stay] = await db
+    .insert(subscriptions)
+    .values({ ...ended, attendanceCode })
+    .returning();
+  await db
+    .update(subscriptions)
+    .set({ transferredFromSubscriptionId: stay?.id })
+    .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.transferredFromSubscriptionId, id)));
+  const startDate = [todayUtc(), ended.startDate ?? ''].sort().at(-1);
+  return { startDate, createdAt: now(), transferredFromSubscriptionId: null, transferReason: null };
 }
 
 async function findStudent(db: Database, ctx: SessionContext, id: string) {

@@ -1,14 +1,15 @@
 import { expect, test } from 'vitest';
 import { computeTeacherCommission } from './compute.ts';
 import { daysInCalendarMonth, monthsInPeriod } from './months.ts';
-import type { TaughtGroup } from './taught.ts';
+import type { Stay, TaughtGroup } from './taught.ts';
 
-const cohort = (endDate: string | null = null, transferred = false) => ({
-  startDate: '2026-05-01',
-  endDate,
+const stay = (startDate: string, endDate: string | null = null, transferred = false): Stay => ({
+  startDate: `2026-${startDate}`,
+  endDate: endDate && `2026-${endDate}`,
   transferred,
-  students: 1,
 });
+
+const student = (...stays: Stay[]) => ({ stays, students: 1 });
 
 const group = (values: Partial<TaughtGroup> = {}): TaughtGroup => ({
   id: 'g',
@@ -16,7 +17,7 @@ const group = (values: Partial<TaughtGroup> = {}): TaughtGroup => ({
   monthlyFeeEgp: 500,
   archivedAt: null,
   archivedForVerticalSwitchAt: null,
-  cohorts: [cohort()],
+  cohorts: [student(stay('05-01'))],
   sessionCount: 3,
   ...values,
 });
@@ -47,15 +48,36 @@ test.each([
   ['06-16', '07-31', [0.5, 1], 75],
   ['04-01', '04-30', [], 0],
 ])('from %s to %s, %j students earn %d', (from, to, headcounts, computedAmount) => {
-  const cohorts = [cohort(), cohort('2026-06-05'), cohort('2026-06-10', true)];
+  const cohorts = [stay('05-01'), stay('05-01', '06-05'), stay('05-01', '06-10', true)].map(one =>
+    student(one),
+  );
   expect(compute([group({ cohorts })], from, to)).toMatchObject({
     computedAmount,
     lineItems: headcounts.map(headcount => ({ headcount })),
   });
 });
 
+test.each<[string, Stay[], number]>([
+  ['cancelled and enrolled again on one day', [stay('05-01', '06-10'), stay('06-10')], 1],
+  ['cancelled and enrolled again later', [stay('05-01', '06-05'), stay('06-20')], 1],
+  ['transferred by mistake and back', [stay('05-01', '06-10', true), stay('06-10')], 1],
+  [
+    'transferred, back, and transferred again',
+    [stay('05-01', '06-10', true), stay('06-10', '06-12', true)],
+    0.4,
+  ],
+  ['two enrolments at once', [stay('05-01', '06-20'), stay('06-10')], 2],
+  ['received from another group', [stay('06-20')], 1],
+])('one student: %s', (_, stays, headcount) => {
+  const groups = [group({ cohorts: [student(...stays)] })];
+  expect(compute(groups, '06-01', '06-30')).toMatchObject({
+    computedAmount: 50 * headcount,
+    lineItems: [{ headcount }],
+  });
+});
+
 test('contributions are added unrounded', () => {
-  const third = group({ cohorts: [cohort('2026-06-10', true)] });
+  const third = group({ cohorts: [student(stay('05-01', '06-10', true))] });
   const { computedAmount, lineItems } = compute([third, third, third], '06-01', '06-30');
   expect(lineItems.map(item => item.contribution)).toEqual([16.67, 16.67, 16.67]);
   expect(computedAmount).toBe(50);

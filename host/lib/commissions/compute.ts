@@ -1,9 +1,9 @@
-import { daysBetween, toDay } from '../../../common/day.ts';
+import { addDays, daysBetween, toDay } from '../../../common/day.ts';
 import { round2 } from '../../../common/money.ts';
 import { sumOf } from '../../../common/sum.ts';
 import type { CommissionLineItem, CommissionWarning } from '../../../db/schema/index.ts';
 import { daysInCalendarMonth, type MonthSlice, monthsInPeriod, type Period } from './months.ts';
-import type { Cohort, TaughtGroup } from './taught.ts';
+import type { Cohort, Stay, TaughtGroup } from './taught.ts';
 
 interface Commission {
   computedAmount: number;
@@ -41,7 +41,9 @@ function computePercent(groups: TaughtGroup[], percent: number, period: Period):
         warnings.push({ message: 'no_monthly_fee', ...place });
         continue;
       }
-      const studentDays = cohorts.reduce((sum, cohort) => sum + cohort.students * paidDays(slice, cohort), 0);
+      const studentDays = cohorts
+        .flatMap(placesOf)
+        .reduce((sum, { stays, students }) => sum + students * paidDays(slice, stays), 0);
       const contribution = (monthlyFeeEgp * studentDays * percent) / (monthLength * 100);
       if (contribution <= 0) continue;
       total += contribution;
@@ -61,12 +63,31 @@ function computePercent(groups: TaughtGroup[], percent: number, period: Period):
 const earnsIn = (slice: MonthSlice, { archivedAt, archivedForVerticalSwitchAt }: TaughtGroup) =>
   !archivedForVerticalSwitchAt && (!archivedAt || slice.start <= toDay(archivedAt.getTime()));
 
+/** Who leaves and comes back has one place in the group; stays that overlap are places of their own. */
+function placesOf({ stays, students }: Cohort) {
+  const places: Cohort[] = [];
+  for (const stay of stays) {
+    const left = places.find(place => (place.stays.at(-1)?.endDate ?? '9999') <= stay.startDate);
+    if (left) left.stays.push(stay);
+    else places.push({ stays: [stay], students });
+  }
+  return places;
+}
+
 /** Whoever was in the group at all has paid for the month; only who moved to another is counted by the day. */
-function paidDays(slice: MonthSlice, { startDate, endDate, transferred }: Cohort) {
-  if (startDate > slice.end || (endDate && endDate < slice.start)) return 0;
-  const from = transferred && startDate > slice.start ? startDate : slice.start;
-  const to = transferred && endDate && endDate < slice.end ? endDate : slice.end;
-  return Math.max(0, daysBetween(from, to) + 1);
+function paidDays(slice: MonthSlice, stays: Stay[]) {
+  const present = stays.filter(
+    ({ startDate, endDate }) => startDate <= slice.end && (!endDate || endDate >= slice.start),
+  );
+  if (present.some(({ transferred }) => !transferred)) return daysBetween(slice.start, slice.end) + 1;
+  let [days, from] = [0, slice.start];
+  for (const { startDate, endDate } of present) {
+    if (startDate > from) from = startDate;
+    const to = endDate && endDate < slice.end ? endDate : slice.end;
+    days += Math.max(0, daysBetween(from, to) + 1);
+    from = addDays(to, 1); // who came back on the day he left is paid for it once
+  }
+  return days;
 }
 
 function computeFixedPerLesson(groups: TaughtGroup[], ratePerLesson: number): Commission {

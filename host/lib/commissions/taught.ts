@@ -6,11 +6,18 @@ import type { Period } from './months.ts';
 
 const { attendanceSessions, groups, subscriptions } = schema;
 
-/** The enrolments of a group that began on one day and ended on one day, in the same way. */
-export interface Cohort {
+/** From one enrolment of a student in a group to its end. */
+export interface Stay {
   startDate: string;
   endDate: string | null;
+  /** It ended with a move to another group. */
   transferred: boolean;
+}
+
+/** The students of a group who came and went on the same days. */
+export interface Cohort {
+  /** The earliest first. */
+  stays: Stay[];
   students: number;
 }
 
@@ -47,20 +54,20 @@ export async function readTaughtGroups(db: Database, ctx: Caller, period: Period
 }
 
 function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
-  const { id, groupId, startDate, endDate, transferReason, transferredFromSubscriptionId } = subscriptions;
+  const { id, groupId, studentId, startDate, endDate, transferReason, transferredFromSubscriptionId } =
+    subscriptions;
   // A transfer's reason is optional, but its successor always names it, mostly from another teacher's group.
   const succeeded = db
     .select({ id: transferredFromSubscriptionId })
     .from(subscriptions)
     .where(and(ofTenant(ctx, subscriptions), isNotNull(transferredFromSubscriptionId)));
-  const transferred = sql<boolean>`coalesce(${transferReason}, '') <> '' or ${inArray(id, succeeded)}`;
-  return db
+  const transferred = sql`coalesce(${transferReason}, '') <> '' or ${inArray(id, succeeded)}`;
+  const stay = sql`jsonb_build_object(
+    'startDate', ${startDate}, 'endDate', ${endDate}, 'transferred', ${transferred})`;
+  const perStudent = db
     .select({
       groupId,
-      startDate: sql<string>`${startDate}::text`,
-      endDate,
-      transferred: transferred.as('transferred'),
-      students: count(),
+      stays: sql<Stay[]>`jsonb_agg(${stay} order by ${startDate}, ${endDate})`.as('stays'),
     })
     .from(subscriptions)
     .where(
@@ -70,7 +77,12 @@ function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Peri
         or(isNull(endDate), gte(endDate, periodStart)),
       ),
     )
-    .groupBy(groupId, startDate, endDate, sql`transferred`);
+    .groupBy(groupId, studentId)
+    .as('per_student');
+  return db
+    .select({ groupId: perStudent.groupId, stays: perStudent.stays, students: count() })
+    .from(perStudent)
+    .groupBy(perStudent.groupId, perStudent.stays);
 }
 
 /** A lesson belongs to its day in UTC, so that every computer settles the same amount. */
