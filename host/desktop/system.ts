@@ -52,8 +52,8 @@ export async function showMessage(title: string, text: string) {
       stdio: 'ignore',
       env: { ...environmentForOthers(), MESSAGE_TITLE: title, MESSAGE_TEXT: text },
     });
-    const shown = await once(box, 'exit').catch(() => null); // the next one, where this one isn't installed
-    if (shown) return;
+    const [code] = await once(box, 'exit').catch(() => [127]); // not installed
+    if (code <= 1) return; // 1: closed without pressing its button
   }
 }
 
