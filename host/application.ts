@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { getPool } from '../db/client.ts';
+import { getPool, resetPool } from '../db/client.ts';
 import { bootWithinTimeout, startBackgroundWork } from './boot.ts';
 import type { AppWindow, KeyPress } from './desktop/index.ts';
 import { registerAllHandlers } from './handlers/index.ts';
@@ -14,9 +14,13 @@ const root = join(import.meta.dirname, '..');
 const development = process.env.MORVELO_MODE === 'development';
 
 let window: AppWindow | undefined;
+/** On macOS, while the application runs without its window. */
+let reopenWindow: (() => Promise<void>) | undefined;
 
-export function focusWindow() {
-  window?.focus();
+export async function focusWindow() {
+  const reopen = reopenWindow;
+  reopenWindow = undefined;
+  await (reopen ? reopen() : window?.focus());
 }
 
 export async function run(port: Port, { windowless }: { windowless: boolean }) {
@@ -28,20 +32,17 @@ export async function run(port: Port, { windowless }: { windowless: boolean }) {
     developmentOrigin: development ? `http://localhost:${process.env.MORVELO_DEV_PORT || 5173}` : undefined,
   });
   // The boot step waits for the network and the page for the processor: they go side by side.
-  [window] = await Promise.all([windowless ? undefined : openWindow(server, booted), booted]);
+  await Promise.all([windowless || showWindow(server, booted), booted]);
   void pruneOldActivity();
   startBackgroundWork(server);
-  // Without a window nothing could be shown, and the entries would count as seen all the same.
-  if (window)
-    startDesktopPushPolling({ window, navigate: link => server.push('desktopPush.onNavigate', { link }) });
   process.once('exit', server.close); // an update starts the next version then, which needs the port
   process.once('SIGTERM', quit);
   process.once('disconnect', quit); // whoever started the host has ended
   process.send?.({ ready: true, origin: server.origin, url: windowless ? server.createOneTimeUrl() : null });
 }
 
-function openWindow(server: Server, booted: Promise<void>) {
-  return desktop.openWindow({
+async function showWindow(server: Server, booted: Promise<void>) {
+  window = await desktop.openWindow({
     url: server.windowUrl,
     width: 1400,
     height: 900,
@@ -55,7 +56,15 @@ function openWindow(server: Server, booted: Promise<void>) {
     },
     interceptKey: key => (development ? 'page' : interceptKey(key)),
     onClosed: quit,
+    onLeft() {
+      stopDesktopPushPolling();
+      resetPool();
+      reopenWindow = () => showWindow(server, booted);
+    },
+    onWantedBack: focusWindow,
   });
+  // Without a window nothing could be shown, and the entries would count as seen all the same.
+  startDesktopPushPolling({ window, navigate: link => server.push('desktopPush.onNavigate', { link }) });
 }
 
 function isInternal(url: string, origin: string) {

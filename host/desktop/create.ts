@@ -32,6 +32,12 @@ export function createDesktop(options: DesktopOptions): Desktop {
     return starting;
   }
 
+  async function endBrowser() {
+    const running = await starting?.catch(() => undefined); // it may never have started
+    starting = undefined;
+    await running?.close();
+  }
+
   return {
     name,
     version,
@@ -48,7 +54,12 @@ export function createDesktop(options: DesktopOptions): Desktop {
       browser(blankPage).catch(() => {}); // whoever opens the window hears of it
     },
     async openWindow(windowOptions) {
-      window = await openWindow(await browser(), windowOptions);
+      if (window) await endBrowser(); // it makes one such window, when it starts
+      const current = browser();
+      window = await openWindow(await current, {
+        ...windowOptions,
+        onClosed: () => starting === current && windowOptions.onClosed(), // else it was we who ended it
+      });
       return window;
     },
     openExternal: openInBrowser,
@@ -59,8 +70,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
     isScreenLocked: () => window?.isScreenLocked() ?? false,
 
     async close() {
-      const running = await starting?.catch(() => undefined); // it may never have started
-      await running?.close();
+      await endBrowser();
       releaseLock?.();
       releaseLock = null;
     },

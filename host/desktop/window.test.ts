@@ -8,6 +8,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { listen } from '../../local/stand-ins/listen.ts';
 import { type Browser, findBrowser, startBrowser } from './browser.ts';
+import type { WindowOptions } from './index.ts';
 import { openWindow } from './window.ts';
 
 const PAGE = `<!doctype html>
@@ -37,15 +38,7 @@ beforeAll(async () => {
   vi.stubEnv('WAYLAND_DISPLAY', '');
   url = `http://127.0.0.1:${await listen(server)}/`;
   browser = await startBrowser({ name: 'Test', profile: join(folder, 'window') });
-  await openWindow(browser, {
-    url,
-    width: 1400,
-    height: 900,
-    isInternal: address => address.startsWith(url),
-    onBlocked: blocked,
-    interceptKey: ({ key, ctrl }) => (key === 'F5' || (ctrl && key === 'r') ? 'swallow' : 'page'),
-    onClosed: closed.resolve,
-  });
+  await openWindow(browser, options());
 });
 
 afterAll(async () => {
@@ -53,6 +46,18 @@ afterAll(async () => {
   server.closeAllConnections();
   server.close();
   await rm(folder, { recursive: true, maxRetries: 10 }); // the helpers of a crashed browser write a moment longer
+});
+
+const options = (): WindowOptions => ({
+  url,
+  width: 1400,
+  height: 900,
+  isInternal: address => address.startsWith(url),
+  onBlocked: blocked,
+  interceptKey: ({ key, ctrl }) => (key === 'F5' || (ctrl && key === 'r') ? 'swallow' : 'page'),
+  onClosed: closed.resolve,
+  onLeft() {},
+  onWantedBack() {},
 });
 
 async function evaluate(expression: string) {
@@ -126,6 +131,27 @@ test.runIf(process.platform === 'linux')(
     expect(readFileSync(started, 'utf8')).toHaveLength(4);
   },
 );
+
+test('on macOS the application goes on without its window, until it is wanted back or quit', async () => {
+  const browser = await startBrowser({ name: 'Test', profile: join(folder, 'mac') });
+  const { platform } = process;
+  const pretend = (value: string) => Object.defineProperty(process, 'platform', { value });
+  onTestFinished(() => void pretend(platform));
+  pretend('darwin');
+  const told: string[] = [];
+  const window = await openWindow(browser, {
+    ...options(),
+    onLeft: () => told.push('left'),
+    onWantedBack: () => told.push('wanted back'),
+    onClosed: () => told.push('closed'),
+  });
+
+  await window.close();
+  await browser.send('Target.createTarget', { url: 'about:blank' }); // as a click on the icon does
+  await expect.poll(() => told).toEqual(['left', 'wanted back']);
+  await browser.close();
+  expect(told).toEqual(['left', 'wanted back', 'closed']);
+});
 
 test('the browser ends when the program that opened it is killed', async () => {
   const program = `

@@ -35,7 +35,8 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   vetoWindows(browser);
   browser.on('Inspector.targetCrashed', () => attempt(sendPage('Page.reload')));
   const closed = hasClosed(browser);
-  closed.then(options.onClosed);
+  if (process.platform === 'darwin') outliveWindow(browser, closed, options);
+  else closed.then(options.onClosed);
 
   await prepare(browser, options);
   await sendPage('Page.navigate', { url: options.url });
@@ -100,6 +101,16 @@ function hasClosed({ on, ended, targetId }: Browser) {
       if (target.targetId === targetId) resolve();
     });
     ended.then(resolve);
+  });
+}
+
+/** There the browser stays without its window too, and a click on its icon opens another. */
+async function outliveWindow({ on, ended }: Browser, closed: Promise<void>, options: WindowOptions) {
+  ended.then(options.onClosed);
+  await closed;
+  options.onLeft();
+  on<Target>('Target.targetCreated', ({ targetInfo: { type } }) => {
+    if (type === 'page') options.onWantedBack();
   });
 }
 
