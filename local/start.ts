@@ -15,9 +15,9 @@ const forNewCentre = values['new-centre'];
 const data = resolve(values.data ?? (forNewCentre ? join(DATA, 'new-centre') : DATA));
 const userData = join(data, 'user');
 
-// A signal to npm ends only the shell between us; when we end, so does everything that we have started.
+// A signal to npm ends only the shell between us: we follow, in order if everything runs already.
 const shell = process.ppid;
-setInterval(() => shellRuns() || process.exit(), 500).unref();
+setInterval(() => shellRuns() || process.emit('SIGTERM') || process.exit(), 500).unref();
 
 /** Elsewhere a process whose parent has ended gets another; on Windows it keeps the number. */
 function shellRuns() {
