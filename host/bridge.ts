@@ -55,6 +55,8 @@ export interface CallFailure {
   code?: string;
   name: string;
   details?: unknown;
+  /** Names the text in `errors` that tells a person why. */
+  reason?: string;
 }
 
 /** `send` carries one request and settles with its reply. */
@@ -79,6 +81,7 @@ export function unwrap(reply: unknown): unknown {
     ...(error.code !== undefined && { code: error.code }),
     name: error.name ?? 'Error',
     ...(error.details !== undefined && { details: error.details }),
+    ...(error.reason && { reason: error.reason }),
   } satisfies CallFailure;
 }
 

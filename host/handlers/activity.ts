@@ -3,6 +3,7 @@ import { getDb, schema } from '../../db/client.ts';
 import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
+import { refused } from '../lib/reasons.ts';
 import { ofTenant } from '../lib/rows.ts';
 
 const { activityLog } = schema;
@@ -33,7 +34,7 @@ export function registerActivityHandlers() {
 
 function ensureCanView({ user: { role } }: SessionContext) {
   if (role !== 'admin' && role !== 'super_admin') {
-    throw new Error('You do not have permission to view activity log');
+    throw refused('permission_denied', 'You do not have permission to view activity log');
   }
 }
 

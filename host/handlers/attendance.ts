@@ -12,6 +12,7 @@ import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { checkAndApplyAutoPromotion } from '../lib/memberships/promotion.ts';
+import { refused } from '../lib/reasons.ts';
 import { byId, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 const {
@@ -77,7 +78,7 @@ export const attendanceOperations = {
     await requirePermission(ctx, 'attendance.edit');
     const db = getDb();
     const [, count] = await Promise.all([rows.find(db, ctx, id), db.$count(checkins, checkinsOf(ctx, id))]);
-    if (count) throw new Error('Cannot delete session with check-ins');
+    if (count) throw refused('session_has_checkins', 'Cannot delete session with check-ins');
     // A check-in that arrives at this moment holds the session by its foreign key.
     await rows.remove(db, ctx, id);
     return { ok: true };
@@ -162,7 +163,7 @@ async function listSessions(ctx: SessionContext, condition: SQL) {
 
 function findSession(ctx: SessionContext, id: string) {
   requireTenant(ctx);
-  if (!id) throw new Error('sessionId is required');
+  if (!id) throw refused('invalid_value', 'sessionId is required');
   return rows.find(getDb(), ctx, id);
 }
 

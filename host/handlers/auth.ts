@@ -32,6 +32,7 @@ import {
   requireTenant,
   setActiveTenant,
 } from '../lib/identity/tenant.ts';
+import { refused } from '../lib/reasons.ts';
 import { fieldsOf, ofTenant } from '../lib/rows.ts';
 
 const { tenants, user: users } = schema;
@@ -43,7 +44,7 @@ export const authOperations = {
   async signIn({ email, password }: { email: string; password: string }) {
     announceSessionChange();
     const { token, user } = (await appSignInRemote({ email, password })) ?? {};
-    if (!token || !user) throw new Error('No session token returned');
+    if (!token || !user) throw refused('service_failed', 'No session token returned');
     try {
       await bindInstallation(user);
     } catch (error) {
@@ -57,7 +58,7 @@ export const authOperations = {
 
   /** Creates the owner of a centre that has no users yet. */
   async createFirstAdmin({ email, password, name }: { email: string; password: string; name?: string }) {
-    if (!email || typeof email !== 'string') throw new Error('Email is required');
+    if (!email || typeof email !== 'string') throw refused('invalid_email', 'Email is required');
     checkLength('Password', password);
     const tenantId = requireTenant();
 
@@ -98,7 +99,7 @@ export const authOperations = {
   },
 
   async forgetPassword({ email, locale }: { email: string; locale?: string }) {
-    if (!email || typeof email !== 'string') throw new Error('Email is required');
+    if (!email || typeof email !== 'string') throw refused('invalid_email', 'Email is required');
     return appForgotPasswordRemote({ email, locale });
   },
 
@@ -121,7 +122,7 @@ export const authOperations = {
     ctx: SessionContext,
     { currentPassword, newPassword }: { currentPassword: string; newPassword: string },
   ) {
-    if (!currentPassword) throw new Error('Current password is required');
+    if (!currentPassword) throw refused('invalid_value', 'Current password is required');
     checkLength('New password', newPassword);
     await appChangePasswordRemote({ token: ctx.token, currentPassword, newPassword });
     return { ok: true };
@@ -142,7 +143,10 @@ export const authOperations = {
 /** From now on this installation works for the user's centre, unless it works for another one already. */
 async function bindInstallation(user: SessionUser) {
   if (isOfOtherTenant(user)) {
-    throw new Error('This account belongs to a different organization than this installation.');
+    throw refused(
+      'other_center_account',
+      'This account belongs to a different organization than this installation.',
+    );
   }
   const { tenantId } = user;
   if (!tenantId) throw codedError('USER_HAS_NO_TENANT', 'This account is not linked to any tenant.');
@@ -180,7 +184,9 @@ async function readFirstAdminStatus(tenantId: string) {
 
 function checkLength(label: string, password: string | null | undefined) {
   if (!password || password.length < MIN_PASSWORD_LENGTH) {
-    throw new Error(`${label} must be at least ${MIN_PASSWORD_LENGTH} characters`);
+    throw refused('password_too_short', `${label} must be at least ${MIN_PASSWORD_LENGTH} characters`, {
+      min: MIN_PASSWORD_LENGTH,
+    });
   }
 }
 

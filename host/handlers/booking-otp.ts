@@ -7,6 +7,7 @@ import { codedError, register } from '../lib/handlers.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { OTP_VALID_MINUTES, sendOtpEmail } from '../lib/mail/booking-otp.ts';
 import { loadCenterName } from '../lib/notifications/audience.ts';
+import { refused } from '../lib/reasons.ts';
 
 const { bookingOtps: otps } = schema;
 const VERIFIED_TOKEN_VALID_MINUTES = 30;
@@ -43,7 +44,7 @@ export const bookingOtpOperations = {
 
   async verify({ otpId, code: typed }: { otpId: string; code: string }) {
     const tenantId = requireTenant();
-    if (!otpId) throw new Error('otpId is required');
+    if (!otpId) throw refused('invalid_value', 'otpId is required');
     const code = String(typed ?? '').trim();
     if (!code) throw codedError('OTP_CODE_REQUIRED', 'Code is required');
 

@@ -7,6 +7,7 @@ import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
+import { refused } from '../lib/reasons.ts';
 import { assertOwnReferences, ofTenant, ownedRows } from '../lib/rows.ts';
 
 const { branches, user: users } = schema;
@@ -64,7 +65,7 @@ export const branchOperations = {
     await getDb().transaction(async db => {
       // Locked, here and in `archive`: promoted and archived at once, it would end up as an archived default.
       const branch = await rows.lock(db, ctx, id);
-      if (branch.isArchived) throw new Error('Cannot make an archived branch the default');
+      if (branch.isArchived) throw refused('branch_archived', 'Cannot make an archived branch the default');
       if (branch.isDefault) return;
       // The old one first: the index admits no second default, not even for a moment.
       await db
@@ -83,7 +84,10 @@ export const branchOperations = {
     await getDb().transaction(async db => {
       const branch = await rows.lock(db, ctx, id);
       if (branch.isDefault) {
-        throw new Error('Cannot archive the default branch. Promote another branch to default first.');
+        throw refused(
+          'branch_is_default',
+          'Cannot archive the default branch. Promote another branch to default first.',
+        );
       }
       await rows.update(db, ctx, id, { isArchived: true });
     });
@@ -124,7 +128,7 @@ const assertOwnManager = (ctx: SessionContext, { managerUserId }: Details) =>
   assertOwnReferences(getDb(), ctx, { User: [users, managerUserId] });
 
 function requireName(name: unknown) {
-  if (typeof name !== 'string' || !name.trim()) throw new Error('Branch name is required');
+  if (typeof name !== 'string' || !name.trim()) throw refused('name_required', 'Branch name is required');
   return name.trim();
 }
 

@@ -13,6 +13,7 @@ import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { refused } from '../lib/reasons.ts';
 import { ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, teachers } = schema;
@@ -60,7 +61,7 @@ export const commissionOperations = {
   async dashboardSummary(ctx: SessionContext, range: { rangeStart: string; rangeEnd: string }) {
     const { rangeStart, rangeEnd } = range;
     assertDates(rangeStart, rangeEnd);
-    if (ctx.user.role === 'teacher') throw new Error('Forbidden');
+    if (ctx.user.role === 'teacher') throw refused('forbidden', 'Forbidden');
     requireTenant(ctx);
     const overlapping = and(lte(entries.periodStart, rangeEnd), gte(entries.periodEnd, rangeStart));
     return { ...(await summarize(ctx, overlapping)), rangeStart, rangeEnd };
@@ -113,7 +114,7 @@ export function registerCommissionsHandlers() {
 
 function assertDates(periodStart: string, periodEnd: string) {
   for (const [name, day] of Object.entries({ periodStart, periodEnd })) {
-    if (!isIsoDate(day)) throw new Error(`${name} must be YYYY-MM-DD`);
+    if (!isIsoDate(day)) throw refused('invalid_value', `${name} must be YYYY-MM-DD`);
   }
   if (periodEnd < periodStart) {
     throw codedError('PERIOD_REVERSED', 'periodEnd must be on or after periodStart');

@@ -9,6 +9,7 @@ import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { assertTenantOwns } from '../lib/identity/tenant.ts';
 import { examQuestionStore } from '../lib/questions/store.ts';
+import { refused } from '../lib/reasons.ts';
 import { ownedRows, referredBy } from '../lib/rows.ts';
 
 const { examAttempts, exams, groups, students } = schema;
@@ -38,8 +39,8 @@ export const examAttemptOperations = {
     { attemptId, grades }: { attemptId: string; grades: Record<string, number> },
   ) {
     await requirePermission(ctx, 'exams.grade');
-    if (!nonEmpty(attemptId)) throw new Error('attemptId is required');
-    if (!grades || typeof grades !== 'object') throw new Error('grades object is required');
+    if (!nonEmpty(attemptId)) throw refused('invalid_value', 'attemptId is required');
+    if (!grades || typeof grades !== 'object') throw refused('invalid_value', 'grades object is required');
     const { attempt } = (await findAttempt(ctx, attemptId)) ?? attemptMissing();
     const questions = await examQuestionStore.list(getDb(), attempt.examId);
     const [graded] = await getDb()
@@ -96,5 +97,5 @@ const isAttempt = ({ id, examId }: { id: string; examId: string }) =>
   and(eq(examAttempts.id, id), eq(examAttempts.examId, examId));
 
 function attemptMissing(): never {
-  throw new Error('Attempt not found');
+  throw refused('gone', 'Attempt not found');
 }

@@ -11,6 +11,7 @@ import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { createMeetingIfDue } from '../lib/meetings/automatic-meeting.ts';
+import { refused } from '../lib/reasons.ts';
 import { assertOwnReferences, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 const { branches, groups, semesters, subjects, subjectTeachers, subscriptions, teachers } = schema;
@@ -95,7 +96,8 @@ export const groupOperations = {
         .where(and(eq(subscriptions.groupId, id), ofTenant(ctx, subscriptions)))
         .for('update');
       await rows.lock(db, ctx, id);
-      if (await countSeated(db, ctx, id)) throw new Error('Cannot delete: group has active students');
+      if (await countSeated(db, ctx, id))
+        throw refused('group_has_students', 'Cannot delete: group has active students');
       await rows.remove(db, ctx, id);
       return { ok: true };
     });
@@ -150,7 +152,7 @@ async function getWithRelations(ctx: SessionContext, id: string) {
 
 async function findWithRelations(ctx: SessionContext, id: string) {
   const group = await getWithRelations(ctx, id);
-  if (!group) throw new Error('Group not found');
+  if (!group) throw refused('gone', 'Group not found');
   return group;
 }
 

@@ -17,6 +17,7 @@ import {
   loadGroupForOverride,
   readSlot,
 } from '../lib/lessons/slot.ts';
+import { refused } from '../lib/reasons.ts';
 import { ofTenant, ownedRows } from '../lib/rows.ts';
 
 const { lessonScheduleOverrides: overrides } = schema;
@@ -102,10 +103,10 @@ export const lessonOperations = {
   /** Nothing is deleted: the undone row and the row that undid it point at each other. */
   async revertOverride(ctx: SessionContext, input: { overrideId: string; reason?: string | null }) {
     await requirePermission(ctx, 'schedule.manage');
-    if (!input.overrideId) throw new Error('overrideId is required');
+    if (!input.overrideId) throw refused('invalid_value', 'overrideId is required');
     const reverted = await getDb().transaction(async db => {
       const undone = await rows.lock(db, ctx, input.overrideId);
-      if (undone.supersedesId) throw new Error('This override has already been superseded');
+      if (undone.supersedesId) throw refused('already_undone', 'This override has already been superseded');
       const [row] = (await db
         .insert(overrides)
         .values({

@@ -97,6 +97,8 @@ test('only the owner changes grants, and only those of the own centre', async ()
 
   const refused = { message: 'Only super_admin can manage role permissions', name: 'Error' };
   const change = { role: 'staff', permissionKey: 'users.edit', granted: true };
-  await expect(betaAdmin.call('permissions.setRolePermission', change)).rejects.toEqual(refused);
-  await expect(betaAdmin.call('permissions.saveRolePermissions', { role: 'staff' })).rejects.toEqual(refused);
+  await expect(betaAdmin.call('permissions.setRolePermission', change)).rejects.toMatchObject(refused);
+  await expect(betaAdmin.call('permissions.saveRolePermissions', { role: 'staff' })).rejects.toMatchObject(
+    refused,
+  );
 });

@@ -6,6 +6,7 @@ import { loadAccess } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { invalidValue } from '../lib/input.ts';
+import { refused } from '../lib/reasons.ts';
 import { ofTenant } from '../lib/rows.ts';
 
 const { permissions, rolePermissions, tenants } = schema;
@@ -32,7 +33,7 @@ export const permissionOperations = {
     { role, permissionKey, granted }: { role: GrantedRole; permissionKey: PermissionKey; granted: boolean },
   ) {
     const tenantId = tenantOfOwner(ctx);
-    if (typeof granted !== 'boolean') throw new Error('granted must be true or false');
+    if (typeof granted !== 'boolean') throw refused('invalid_value', 'granted must be true or false');
     const db = getDb();
     if (granted)
       await db.insert(rolePermissions).values({ tenantId, role, permissionKey }).onConflictDoNothing();
@@ -69,7 +70,8 @@ export function registerPermissionHandlers() {
 }
 
 function tenantOfOwner(ctx: SessionContext) {
-  if (ctx.user.role !== 'super_admin') throw new Error('Only super_admin can manage role permissions');
+  if (ctx.user.role !== 'super_admin')
+    throw refused('owner_only', 'Only super_admin can manage role permissions');
   return requireTenant(ctx);
 }
 

@@ -11,6 +11,7 @@ import { invalidValue, optionalText } from '../lib/input.ts';
 import { toChanges, toContent } from '../lib/questions/content.ts';
 import { deleteOrphanedImages } from '../lib/questions/images.ts';
 import { bankQuestionStore as store } from '../lib/questions/store.ts';
+import { refused } from '../lib/reasons.ts';
 import { assertOwnReferences, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 const { questionBanks, subjects } = schema;
@@ -37,7 +38,7 @@ export const questionBankOperations = {
     const tenantId = requireTenant(ctx);
     const fields = toBankFields(input);
     const name = fields.name ?? fields.nameAr;
-    if (!name) throw new Error('Bank name is required (English or Arabic)');
+    if (!name) throw refused('name_required', 'Bank name is required (English or Arabic)');
     await assertOwnReferences(getDb(), ctx, { Subject: [subjects, fields.subjectId] });
     const [bank] = await getDb()
       .insert(questionBanks)

@@ -5,6 +5,7 @@ import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { refused } from '../lib/reasons.ts';
 import { fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
 
 const { groups, semesters } = schema;
@@ -50,7 +51,8 @@ export const semesterOperations = {
     return getDb().transaction(async db => {
       // Locked first: a group that is being linked at this moment is either counted below or refused.
       await rows.lock(db, ctx, id);
-      if (await countGroups(db, ctx, id)) throw new Error('Cannot delete: semester has groups linked to it');
+      if (await countGroups(db, ctx, id))
+        throw refused('semester_has_groups', 'Cannot delete: semester has groups linked to it');
       await rows.remove(db, ctx, id);
       return { ok: true };
     });

@@ -17,6 +17,7 @@ import { assertGiven } from '../lib/input.ts';
 import { sendMail } from '../lib/mail/send.ts';
 import { renderSmtpTest } from '../lib/mail/smtp-test.ts';
 import { postChatMessage } from '../lib/notifications/whatsapp-gateway.ts';
+import { refused } from '../lib/reasons.ts';
 
 type Stored = Record<string, unknown>;
 
@@ -49,7 +50,7 @@ export const settingsOperations = {
   async sendSmtpTest(ctx: SessionContext, input: { to?: string }) {
     await requirePermission(ctx, 'settings.manage');
     const to = String(input?.to ?? '').trim() || ctx.user.email;
-    if (!to) throw new Error('No recipient email provided');
+    if (!to) throw refused('invalid_email', 'No recipient email provided');
     const tenantId = tenantIdFor(ctx);
     const centerName = tenantId && (await readTenantName(tenantId).catch(() => null));
     await sendMail({ ...renderSmtpTest(to, centerName), to, tenantId, logKind: 'smtp_test' });

@@ -67,7 +67,7 @@ test.each([
   const upload = () => host.call('storage.uploadTeacherAvatar', { teacherId, ...photo });
   const { teacher } = await upload();
   ground.control.answer('storage-presign', reply);
-  await expect(upload()).rejects.toEqual({ name: 'Error', ...failure });
+  await expect(upload()).rejects.toMatchObject({ name: 'Error', ...failure });
   ground.control.answer('storage-presign', null);
   expect(await imageOf('teachers', teacherId)).toBe(teacher.imagePath);
   expect(stored()).toEqual([teacher.imagePath]);

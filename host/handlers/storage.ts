@@ -13,6 +13,7 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { deleteOrphanedImages } from '../lib/questions/images.ts';
 import { bankQuestionStore, examQuestionStore, type QuestionStore } from '../lib/questions/store.ts';
+import { refused } from '../lib/reasons.ts';
 import { ownedRows } from '../lib/rows.ts';
 
 const teachers = ownedRows(schema.teachers, 'Teacher');
@@ -49,8 +50,8 @@ export const storageOperations = {
 
   async uploadTeacherAvatar(ctx: SessionContext, { teacherId, ...file }: ImageFile & { teacherId: string }) {
     await requirePermission(ctx, 'teachers.edit');
-    if (!teacherId) throw new Error('teacherId is required');
-    if (!(file.bytes instanceof Uint8Array)) throw new Error('file bytes are required');
+    if (!teacherId) throw refused('invalid_value', 'teacherId is required');
+    if (!(file.bytes instanceof Uint8Array)) throw refused('invalid_value', 'file bytes are required');
     const { tenantId, imagePath: old } = await teachers.find(getDb(), ctx, teacherId);
     const { key, url } = await storeImage(tenantId, `teachers/${teacherId}`, file);
     const teacher = await teachers.update(getDb(), ctx, teacherId, { imagePath: key });
@@ -67,12 +68,12 @@ export const storageOperations = {
   },
 
   async uploadQuestionImage(ctx: SessionContext, { source, questionId, ...file }: ImageFile & QuestionRef) {
-    if (!questionId) throw new Error('questionId is required');
-    if (!(file.bytes instanceof Uint8Array)) throw new Error('file bytes are required');
+    if (!questionId) throw refused('invalid_value', 'questionId is required');
+    if (!(file.bytes instanceof Uint8Array)) throw refused('invalid_value', 'file bytes are required');
     const { permission, folder, store } = sourceOf(source);
     await requirePermission(ctx, permission);
     const question = await store.get(getDb(), ctx, questionId);
-    if (!question) throw new Error('Question not found');
+    if (!question) throw refused('gone', 'Question not found');
     const { key, url } = await storeImage(requireTenant(ctx), `${folder}/${questionId}`, file);
     await store.update(getDb(), question, { imagePath: key });
     await deleteOrphanedImages(ctx, [question], 'old question image');
@@ -110,6 +111,6 @@ function extensionOf(fileName = '', contentType = '') {
 }
 
 function sourceOf(source: QuestionRef['source']) {
-  if (!Object.hasOwn(SOURCES, source)) throw new Error('source must be "exam" or "bank"');
+  if (!Object.hasOwn(SOURCES, source)) throw refused('invalid_value', 'source must be "exam" or "bank"');
   return SOURCES[source];
 }

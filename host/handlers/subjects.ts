@@ -7,6 +7,7 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { assertGiven } from '../lib/input.ts';
 import { listOfferedGroups, listOfferedSubjects, loadOfferTree } from '../lib/public-offer.ts';
+import { refused } from '../lib/reasons.ts';
 import { assertOwnReferences, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 const { groups, subjects, subjectTeachers, teachers } = schema;
@@ -172,5 +173,6 @@ async function linkTeachers(
 /** Locked before it counts: a group that is being linked at this moment is either counted or has to wait. */
 async function lockUnused(db: Database, ctx: SessionContext, id: string, refusal: string) {
   await rows.lock(db, ctx, id);
-  if (await db.$count(groups, and(ofTenant(ctx, groups), eq(groups.subjectId, id)))) throw new Error(refusal);
+  if (await db.$count(groups, and(ofTenant(ctx, groups), eq(groups.subjectId, id))))
+    throw refused('subject_has_groups', refusal);
 }

@@ -15,6 +15,7 @@ import { requireTenant } from '../lib/identity/tenant.ts';
 import { assertGiven } from '../lib/input.ts';
 import { MANAGING_ROLES, notifyByRoles } from '../lib/notifications/inbox.ts';
 import { limitOf } from '../lib/paging.ts';
+import { refused } from '../lib/reasons.ts';
 import { fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 /* A subscription is a student's enrolment in a group, a "booking" to the staff. It has nothing to do with payment. */
@@ -94,8 +95,8 @@ export const subscriptionOperations = {
     await requirePermission(ctx, 'bookings.edit');
     requireTenant(ctx);
     const { subscriptionId, targetGroupId } = input;
-    if (!subscriptionId) throw new Error('subscriptionId is required');
-    if (!targetGroupId) throw new Error('targetGroupId is required');
+    if (!subscriptionId) throw refused('invalid_value', 'subscriptionId is required');
+    if (!targetGroupId) throw refused('invalid_value', 'targetGroupId is required');
     const reason = (typeof input.reason === 'string' && input.reason.trim().slice(0, REASON_LENGTH)) || null;
     const { source, enrolment, group } = await getDb().transaction(db =>
       move(db, ctx, { subscriptionId, targetGroupId, reason }),
@@ -184,9 +185,11 @@ async function move(db: Database, ctx: SessionContext, { subscriptionId, targetG
     .leftJoin(groups, referredBy(ctx, groups, subscriptions.groupId))
     .where(and(eq(subscriptions.id, subscriptionId), ofTenant(ctx, subscriptions)))
     .for('update', { of: subscriptions });
-  if (!source) throw new Error('Subscription not found');
-  if (source.status !== 'active') throw new Error('Only active subscriptions can be transferred');
-  if (source.groupId === targetGroupId) throw new Error('Target group is the same as the current group');
+  if (!source) throw refused('gone', 'Subscription not found');
+  if (source.status !== 'active')
+    throw refused('enrolment_ended', 'Only active subscriptions can be transferred');
+  if (source.groupId === targetGroupId)
+    throw refused('same_group', 'Target group is the same as the current group');
 
   const wanted = {
     studentId: source.studentId,

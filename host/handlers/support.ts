@@ -5,6 +5,7 @@ import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { tenantIdFor } from '../lib/identity/tenant.ts';
 import { asText } from '../lib/input.ts';
+import { refused } from '../lib/reasons.ts';
 
 /* Tickets live on the control service. Who asks is taken from the session, never from the screens' record. */
 
@@ -63,9 +64,9 @@ export function registerSupportHandlers() {
 
 function identityFromCtx(ctx: SessionContext) {
   const tenantId = tenantIdFor(ctx);
-  if (!tenantId) throw new Error('Tenant not active on this device');
+  if (!tenantId) throw refused('no_tenant', 'Tenant not active on this device');
   const submitterEmail = normalizeEmail(ctx.user.email);
-  if (!submitterEmail) throw new Error('Signed-in user has no email');
+  if (!submitterEmail) throw refused('invalid_email', 'Signed-in user has no email');
   return { tenantId, submitterEmail, machineFingerprint: deviceIdentifier() };
 }
 

@@ -7,6 +7,7 @@ import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { type DashboardAccess, provisionTeacherDashboardAccess } from '../lib/identity/teacher-access.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { refused } from '../lib/reasons.ts';
 import { fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
 
 const { groups, teachers } = schema;
@@ -88,7 +89,8 @@ export const teacherOperations = {
     return getDb().transaction(async db => {
       // Locked first: a group that is being linked at this moment is either counted below or refused.
       await rows.lock(db, ctx, id);
-      if (await countGroups(db, ctx, id)) throw new Error('Cannot delete: teacher has groups');
+      if (await countGroups(db, ctx, id))
+        throw refused('teacher_has_groups', 'Cannot delete: teacher has groups');
       await rows.remove(db, ctx, id);
       return { ok: true };
     });
@@ -129,7 +131,7 @@ function countGroups(db: Database, ctx: SessionContext, id: string) {
 }
 
 function checkedCommissionType(type: CommissionType) {
-  if (!COMMISSION_TYPES.includes(type)) throw new Error('Invalid commission_type');
+  if (!COMMISSION_TYPES.includes(type)) throw refused('invalid_value', 'Invalid commission_type');
   return type;
 }
 

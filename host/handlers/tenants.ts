@@ -6,6 +6,7 @@ import { codedError, ForbiddenError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
+import { refused } from '../lib/reasons.ts';
 import { ofTenant } from '../lib/rows.ts';
 import { validateTenantSlug } from '../lib/tenant-slug.ts';
 import {
@@ -36,7 +37,7 @@ export const tenantOperations = {
     const tenantId = requireTenant(ctx);
 
     const before = await readTenant(tenantId);
-    if (!before) throw new Error('Tenant not found');
+    if (!before) throw refused('no_tenant', 'Tenant not found');
     if (before.slug === slug) return { ok: true, slug, unchanged: true };
 
     await claimSlug(tenantId, slug);
@@ -82,7 +83,7 @@ export const tenantOperations = {
     const to = String(request?.newVertical ?? '')
       .trim()
       .toLowerCase();
-    if (!isVertical(to)) throw new Error('newVertical must be "school" or "academic"');
+    if (!isVertical(to)) throw refused('invalid_value', 'newVertical must be "school" or "academic"');
 
     const switched = await getDb().transaction(async db => {
       const eligibility = await lockForVerticalSwitch(db, tenantId);

@@ -11,6 +11,7 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { assertGiven } from '../lib/input.ts';
 import { notifyByRoles } from '../lib/notifications/inbox.ts';
+import { refused } from '../lib/reasons.ts';
 import { ofTenant, ownedRows } from '../lib/rows.ts';
 
 const { branches, user: users } = schema;
@@ -43,7 +44,7 @@ export const userOperations = {
     await requirePermission(ctx, 'users.create');
     const role = input?.role || 'staff';
     ensureCanManage(ctx, role, 'You do not have permission to create this user');
-    if (typeof role !== 'string') throw new Error('You cannot assign this role');
+    if (typeof role !== 'string') throw refused('invalid_value', 'You cannot assign this role');
     const { email, password } = requireCredentials(input);
     const tenantId = requireTenant(ctx);
 
@@ -76,7 +77,7 @@ export const userOperations = {
   async setActive(ctx: SessionContext, { id, isActive }: { id: string; isActive: boolean }) {
     await requirePermission(ctx, isActive ? 'users.edit' : 'users.delete');
     // The database would read the text "false" as false, which was let through above as enabling.
-    if (typeof isActive !== 'boolean') throw new Error('isActive must be true or false');
+    if (typeof isActive !== 'boolean') throw refused('invalid_value', 'isActive must be true or false');
     const { role, email } = await rows.find(getDb(), ctx, id);
     ensureCanManage(ctx, role, 'You do not have permission to change this user');
 
@@ -90,10 +91,11 @@ export const userOperations = {
     await requirePermission(ctx, 'users.edit');
     requireTenant(ctx);
     const { id, role, email } = await rows.find(getDb(), ctx, input.id);
-    if (role === 'super_admin') throw new Error('The tenant owner cannot be scoped to a branch.');
+    if (role === 'super_admin')
+      throw refused('owner_has_all_branches', 'The tenant owner cannot be scoped to a branch.');
     ensureCanManage(ctx, role, 'You do not have permission to scope this user');
     const branchId = input.branchId || null;
-    if (branchId && !(await isOwnBranch(ctx, branchId))) throw new Error('Branch not found');
+    if (branchId && !(await isOwnBranch(ctx, branchId))) throw refused('gone', 'Branch not found');
 
     const user = await rows.update(getDb(), ctx, id, { branchId });
     const description = branchId ? `Pinned ${email} to a branch` : `Unpinned ${email} from branch scope`;
@@ -105,7 +107,7 @@ export const userOperations = {
     const { role, email } = await rows.find(getDb(), ctx, id);
     ensureCanManage(ctx, role, 'You do not have permission to reset this user');
     const { mailed, reason } = await mailPasswordLinkRemote({ tenantId: requireTenant(ctx), email });
-    if (!mailed) throw new Error(`The reset email was not sent (${reason ?? 'unknown'})`);
+    if (!mailed) throw refused('mail_not_sent', `The reset email was not sent (${reason ?? 'unknown'})`);
     return { ok: true, email };
   },
 };
@@ -120,15 +122,17 @@ export function registerUsersHandlers() {
  */
 function ensureCanManage({ user: caller }: SessionContext, role: StaffRole, refusal: string) {
   const senior = caller.role === 'super_admin' || (caller.role === 'admin' && role !== 'admin');
-  if (role === 'super_admin' || !senior) throw new Error(refusal);
+  if (role === 'super_admin' || !senior) throw refused('role_out_of_reach', refusal);
 }
 
 function requireCredentials(input: NewUser) {
   const email = input?.email?.trim().toLowerCase();
-  if (!email) throw new Error('Email is required');
+  if (!email) throw refused('invalid_email', 'Email is required');
   const { password } = input;
   if (typeof password !== 'string' || password.length < MIN_PASSWORD_LENGTH) {
-    throw new Error(`Password is required (min ${MIN_PASSWORD_LENGTH} chars)`);
+    throw refused('password_too_short', `Password is required (min ${MIN_PASSWORD_LENGTH} chars)`, {
+      min: MIN_PASSWORD_LENGTH,
+    });
   }
   return { email, password };
 }

@@ -1,5 +1,6 @@
 import type { Operations } from '../operations.ts';
 import { getCurrentSession, type SessionContext } from './identity/session.ts';
+import { type Reason, reasonOf } from './reasons.ts';
 
 /** What the screens get in place of an error. Nothing else of an error leaves the host. */
 export interface ErrorReply {
@@ -8,6 +9,8 @@ export interface ErrorReply {
   code?: string;
   name?: string;
   details?: unknown;
+  /** Names the text in `errors` that tells a person why. */
+  reason?: string;
 }
 
 export class AuthError extends Error {
@@ -19,6 +22,7 @@ export class AuthError extends Error {
 
 export class ForbiddenError extends Error {
   readonly code = 'FORBIDDEN';
+  readonly reason: Reason = 'owner_only';
   constructor(message = 'Forbidden') {
     super(message);
   }
@@ -86,11 +90,13 @@ export async function answer(name: string, value: unknown): Promise<unknown> {
 
 export function serializeError(error: unknown): ErrorReply {
   const { message, code, name, details } = (error ?? {}) as Partial<ErrorReply>;
+  const reason = reasonOf(error);
   return {
     __error: true,
     message: typeof message === 'string' && message ? message : 'Unknown error',
     ...(code !== undefined && { code }),
     ...(name !== undefined && { name }),
     ...(details !== undefined && { details }),
+    ...(reason && { reason }),
   };
 }

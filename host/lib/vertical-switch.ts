@@ -4,6 +4,7 @@ import { DAY_MS } from '../../common/day.ts';
 import { type Database, schema } from '../../db/client.ts';
 import type { Tenant, Vertical } from '../../db/schema/tenancy.ts';
 import { codedError } from './handlers.ts';
+import { refused } from './reasons.ts';
 
 /*
  * Each wording keeps its own data: a switch hides the rows that are visible under a stamp, and brings back those
@@ -33,7 +34,7 @@ export async function getVerticalSwitchEligibility(db: Database, tenantId: strin
     .select({ tenant: tenants, archivePreview: countRows(isNull), restoreCounts: countRows(isNotNull) })
     .from(tenants)
     .where(eq(tenants.id, tenantId));
-  if (!found) throw new Error('Tenant not found');
+  if (!found) throw refused('no_tenant', 'Tenant not found');
 
   const { tenant, archivePreview, restoreCounts } = found;
   return {

@@ -4,6 +4,7 @@ import type { AttendanceCheckin, AttendanceSession } from '../../../db/schema/in
 import { readSettings } from '../centre-settings.ts';
 import { codedError } from '../handlers.ts';
 import type { Caller } from '../identity/tenant.ts';
+import { refused } from '../reasons.ts';
 import { ofTenant, ownedRows } from '../rows.ts';
 
 const { attendanceCheckins: checkins, students, subscriptions } = schema;
@@ -27,7 +28,8 @@ export async function insertCheckin(
   session: AttendanceSession,
   input: CheckinInput,
 ) {
-  if (session.status !== 'open') throw new Error('Session is closed — cannot accept new check-ins');
+  if (session.status !== 'open')
+    throw refused('session_closed', 'Session is closed — cannot accept new check-ins');
   const studentId = await resolveStudent(db, ctx, session, input);
   const deviceFingerprint = input.deviceFingerprint || null;
   if (deviceFingerprint) await assertDeviceIsFree(db, session, studentId, deviceFingerprint);
@@ -43,15 +45,16 @@ export async function insertCheckin(
     })
     .onConflictDoNothing()
     .returning();
-  if (!checkin) throw new Error('Already checked in');
+  if (!checkin) throw refused('already_checked_in', 'Already checked in');
   return checkin;
 }
 
 async function resolveStudent(db: Database, ctx: Caller, session: AttendanceSession, input: CheckinInput) {
   if (input.studentId) return (await studentRows.find(db, ctx, input.studentId)).id;
-  if (!input.studentAttendanceCode) throw new Error('studentId or studentAttendanceCode is required');
+  if (!input.studentAttendanceCode)
+    throw refused('invalid_value', 'studentId or studentAttendanceCode is required');
   const code = String(input.studentAttendanceCode).trim().toUpperCase();
-  if (!code) throw new Error('Student attendance code is required');
+  if (!code) throw refused('invalid_attendance_code', 'Student attendance code is required');
 
   const [enrolment] = await db
     .select({ studentId: subscriptions.studentId, groupId: subscriptions.groupId })

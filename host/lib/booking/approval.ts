@@ -7,6 +7,7 @@ import type { SessionContext } from '../identity/session.ts';
 import { assertTenantOwns } from '../identity/tenant.ts';
 import { sendBookingConfirmationEmail } from '../mail/booking-confirmation.ts';
 import { MANAGING_ROLES, notifyByRoles } from '../notifications/inbox.ts';
+import { refused } from '../reasons.ts';
 import { referredBy } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
 import { buildPublicCancelUrl } from './cancellation.ts';
@@ -61,7 +62,7 @@ export async function approveRequest(ctx: SessionContext, id: string, note?: str
 async function approve(transaction: Database, ctx: SessionContext, id: string, note?: string | null) {
   const request = await lockRequest(transaction, eq(requests.id, id));
   assertTenantOwns(ctx, request, 'Booking request');
-  if (request.status !== 'pending') throw new Error('Booking request already processed');
+  if (request.status !== 'pending') throw refused('request_decided', 'Booking request already processed');
 
   const { requestedGroupId: groupId, parentEmail: email } = request;
   const group = groupId ? await lockGroup(transaction, ctx, groupId) : undefined;
@@ -84,7 +85,7 @@ async function enrol(
     .select()
     .from(subscriptions)
     .where(and(seatedIn(ctx, booking.groupId), eq(subscriptions.studentId, booking.studentId)));
-  const groupGone = () => new Error('Requested group no longer exists');
+  const groupGone = () => refused('group_not_found', 'Requested group no longer exists');
   const enrolment = seated ?? (await bookSeat(transaction, ctx, { ...booking, groupGone }));
   await disableGroupIfFull(transaction, ctx, booking.groupId);
   return enrolment;

@@ -9,6 +9,7 @@ import { lockGroup, seatedIn } from '../enrolment/seats.ts';
 import { codedError } from '../handlers.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { CANCEL_WINDOW_HOURS } from '../mail/booking-confirmation.ts';
+import { refused } from '../reasons.ts';
 import { ofTenant } from '../rows.ts';
 import { matchStudent } from '../students/match.ts';
 import {
@@ -45,7 +46,7 @@ function maskPhone(phone: string) {
 
 /** What whoever holds the link may see: no payment, and no whole phone. */
 export async function summarizeRequest(token: string) {
-  if (!token) throw new Error('Token is required');
+  if (!token) throw refused('cancel_token_not_found', 'Token is required');
   const which = withToken(token);
   const [request] = await selectRequests(getDb(), null).where(which);
   if (!request) throw codedError('CANCEL_TOKEN_NOT_FOUND', 'Cancel link not found or expired');
@@ -94,10 +95,11 @@ export async function cancelRequest(proof: CancelProof): Promise<{ ok: true; alr
 async function lockProvenRequest(transaction: Database, { token, id, parentPhone }: CancelProof) {
   const byId = id && parentPhone && and(ofTenant(null, requests), eq(requests.id, id));
   const which = token ? withToken(token) : byId;
-  if (!which) throw new Error('Cancel token or (id + parentPhone) is required');
+  if (!which) throw refused('cancel_token_not_found', 'Cancel token or (id + parentPhone) is required');
   const request = await lockRequest(transaction, which);
-  if (!request) throw new Error('Request not found');
-  if (!token && request.parentPhone !== parentPhone) throw new Error('Parent phone does not match');
+  if (!request) throw refused('gone', 'Request not found');
+  if (!token && request.parentPhone !== parentPhone)
+    throw refused('booking_phone_differs', 'Parent phone does not match');
   return request;
 }
 

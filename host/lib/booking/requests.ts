@@ -2,6 +2,7 @@ import { and, eq, getTableColumns, type SQL, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { BookingRequest } from '../../../db/schema/index.ts';
 import { assertTenantOwns, type Caller } from '../identity/tenant.ts';
+import { refused } from '../reasons.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 
 /* A receipt's photo lies in its request's row and weighs megabytes: nothing here reads it unless told to. */
@@ -46,7 +47,7 @@ export async function changeRequest(db: Database, ctx: Caller, id: string, chang
     .set(changes)
     .where(and(eq(requests.id, id), ofTenant(ctx, requests)))
     .returning(COLUMNS);
-  if (!request) throw new Error('Booking request not found');
+  if (!request) throw refused('gone', 'Booking request not found');
   return request;
 }
 

@@ -1,6 +1,7 @@
 import { now } from '../../../common/clock.ts';
 import type { TeacherCommissionEntry } from '../../../db/schema/index.ts';
 import { invalidValue } from '../input.ts';
+import { refused } from '../reasons.ts';
 import type { Step } from './audit.ts';
 
 export interface EntryPatch {
@@ -21,7 +22,8 @@ const REMARKS = [
 ] as const;
 
 export function changesOf({ adjustment, notes, paidMethod, paidReference, paid }: EntryPatch): Changes {
-  if (adjustment !== undefined && !Number.isFinite(Number(adjustment))) throw new Error('Invalid adjustment');
+  if (adjustment !== undefined && !Number.isFinite(Number(adjustment)))
+    throw refused('invalid_value', 'Invalid adjustment');
   if (paid !== undefined && typeof paid !== 'boolean') throw invalidValue('paid must be true or false');
   return {
     notes,

@@ -5,15 +5,18 @@ import { addressSetting } from '../../settings.ts';
 import type { SessionUser } from '../identity/session.ts';
 import { readText, replaceFile, userFile } from '../installation/user-files.ts';
 import { exchange, parseJson } from '../outside.ts';
+import type { Reason } from '../reasons.ts';
 
 /** A refusal of the control service. */
 export class ControlError extends Error {
   readonly code: string;
   readonly status: number;
+  readonly reason?: Reason;
   constructor(message: string, code: string, status: number) {
     super(message);
     this.code = code;
     this.status = status;
+    if (status >= 500) this.reason = 'service_failed';
   }
 }
 

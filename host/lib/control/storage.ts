@@ -1,5 +1,6 @@
 import { addressSetting } from '../../settings.ts';
 import { exchange } from '../outside.ts';
+import { refused } from '../reasons.ts';
 import { postForTenant } from './client.ts';
 
 /*
@@ -15,7 +16,8 @@ const UPLOAD_TIMEOUT_MS = 60_000;
  * have said where they can be read.
  */
 export function getPublicBaseUrl() {
-  if (!process.env.R2_PUBLIC_URL?.trim()) throw new Error('R2_PUBLIC_URL not configured in .env');
+  if (!process.env.R2_PUBLIC_URL?.trim())
+    throw refused('upload_failed', 'R2_PUBLIC_URL not configured in .env');
   return addressSetting('R2_PUBLIC_URL');
 }
 
@@ -36,12 +38,12 @@ export async function putObject(key: string, body: Uint8Array<ArrayBuffer>, cont
   const type = contentType || 'application/octet-stream';
   const fields = { key, contentType: type };
   const upload = await postForTenant<{ url?: string }>('storage-presign', tenantId, fields, REQUEST);
-  if (!upload?.url) throw new Error('The control service returned no upload address');
+  if (!upload?.url) throw refused('upload_failed', 'The control service returned no upload address');
 
   // The address is signed for exactly this content type.
   const request = { method: 'PUT', headers: { 'Content-Type': type }, body };
   const { ok, status, text } = await exchange(upload.url, request, UPLOAD_TIMEOUT_MS);
-  if (!ok) throw new Error(`R2 upload failed: HTTP ${status} ${text.trim()}`);
+  if (!ok) throw refused('upload_failed', `R2 upload failed: HTTP ${status} ${text.trim()}`);
   return key;
 }
 

@@ -1,6 +1,7 @@
 import { hasSeat } from '../../../common/group-state.ts';
 import type { Group, Student } from '../../../db/schema/index.ts';
 import { codedError } from '../handlers.ts';
+import { refused } from '../reasons.ts';
 import type { Seating } from './seats.ts';
 
 /* Whom staff may put into a group. Priority seats are for families' own bookings and play no part here. */
@@ -10,10 +11,10 @@ const singleGender = (group?: Pick<Group, 'gender'> | null) =>
 
 /** A new enrolment, of whatever status. */
 export function admitStudent(student: Student | undefined, { group, taken, isSeated }: Seating) {
-  if (!group) throw new Error('Group not found');
-  if (!student) throw new Error('Student not found');
-  if (isSeated) throw new Error('Student is already active in this group');
-  if (group.status !== 'active') throw new Error('Group is not active');
+  if (!group) throw refused('group_not_found', 'Group not found');
+  if (!student) throw refused('student_not_found', 'Student not found');
+  if (isSeated) throw refused('student_already_enrolled', 'Student is already active in this group');
+  if (group.status !== 'active') throw refused('group_takes_nobody', 'Group is not active');
   const only = singleGender(group);
   if (only && student.gender && student.gender !== only) {
     const message = `Cannot enrol: this group is ${only}-only and the student is ${student.gender}.`;
@@ -25,12 +26,15 @@ export function admitStudent(student: Student | undefined, { group, taken, isSea
 
 /** A move from `source`. Unlike above, the two groups' genders are compared, and a capacity of 0 is full. */
 export function admitTransfer(source: Pick<Group, 'gender'> | null, { group, taken, isSeated }: Seating) {
-  if (!group) throw new Error('Target group not found');
-  if (group.status !== 'active') throw new Error('Target group is not active');
+  if (!group) throw refused('group_not_found', 'Target group not found');
+  if (group.status !== 'active') throw refused('group_takes_nobody', 'Target group is not active');
   const [from, to] = [singleGender(source), singleGender(group)];
   if (from && to && from !== to) {
-    throw new Error(`Cannot transfer: source group is ${from}-only, target is ${to}-only.`);
+    throw refused(
+      'group_gender_mismatch',
+      `Cannot transfer: source group is ${from}-only, target is ${to}-only.`,
+    );
   }
-  if (taken >= group.capacity) throw new Error('Target group is full');
-  if (isSeated) throw new Error('Student is already active in the target group');
+  if (taken >= group.capacity) throw refused('group_full', 'Target group is full');
+  if (isSeated) throw refused('student_already_enrolled', 'Student is already active in the target group');
 }

@@ -3,6 +3,7 @@ import { todayUtc } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group, Subscription } from '../../../db/schema/index.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
+import { refused } from '../reasons.ts';
 import { ofTenant } from '../rows.ts';
 import { generateUniqueAttendanceCode } from './attendance-code.ts';
 
@@ -55,7 +56,7 @@ export async function takeSeat<Admitted>(
   // A statement of its own: one that had to wait for the lock would still count as of before the wait.
   const seats = await readSeats(transaction, ctx, wanted);
   const admitted = await admit({ group, ...seats });
-  if (!group) throw new Error('Group not found');
+  if (!group) throw refused('group_not_found', 'Group not found');
 
   const [enrolment] = await transaction
     .insert(subscriptions)

@@ -1,6 +1,7 @@
 import { round2 } from '../../../common/money.ts';
 import { isAnswerCorrect, sumOfMarks } from '../../../common/questions.ts';
 import type { ExamAttempt, ExamQuestion } from '../../../db/schema/index.ts';
+import { refused } from '../reasons.ts';
 
 /** Marks an attempt anew by the questions as they are now. `grades` replace all earlier ones. */
 export function gradeAttempt(
@@ -15,9 +16,13 @@ export function gradeAttempt(
   for (const [id, given] of Object.entries(grades)) {
     const essay = essays.find(question => question.id === id);
     const marks = Number(given);
-    if (!essay) throw new Error(`Question ${id} is not an essay on this exam`);
-    if (!Number.isFinite(marks) || marks < 0) throw new Error('Essay marks must be a non-negative number');
-    if (marks > essay.marks) throw new Error(`Essay marks cannot exceed the question's max (${essay.marks})`);
+    if (!essay) throw refused('changed_meanwhile', `Question ${id} is not an essay on this exam`);
+    if (!Number.isFinite(marks) || marks < 0)
+      throw refused('invalid_value', 'Essay marks must be a non-negative number');
+    if (marks > essay.marks)
+      throw refused('marks_above_most', `Essay marks cannot exceed the question's max (${essay.marks})`, {
+        most: essay.marks,
+      });
     manualGrades[id] = marks;
     score += marks;
   }

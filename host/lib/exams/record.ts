@@ -5,6 +5,7 @@ import { type Database, schema } from '../../../db/client.ts';
 import type { Exam } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { optionalText } from '../input.ts';
+import { refused } from '../reasons.ts';
 import { assertOwnReferences, ownedRows } from '../rows.ts';
 
 const { exams, groups, semesters, subjects } = schema;
@@ -65,9 +66,10 @@ export function assertValidExam(
   exam: ExamFields,
 ): asserts exam is ExamFields & Pick<Exam, 'openAt' | 'closeAt'> {
   const { title, titleAr, openAt, closeAt } = exam;
-  if (!nonEmpty(title) && !nonEmpty(titleAr)) throw new Error('Exam title is required (English or Arabic)');
-  if (!openAt || !closeAt) throw new Error('Open and close dates are required');
-  if (closeAt <= openAt) throw new Error('Close date must be after open date');
+  if (!nonEmpty(title) && !nonEmpty(titleAr))
+    throw refused('name_required', 'Exam title is required (English or Arabic)');
+  if (!openAt || !closeAt) throw refused('exam_dates_missing', 'Open and close dates are required');
+  if (closeAt <= openAt) throw refused('exam_dates_reversed', 'Close date must be after open date');
 }
 
 export const assertOwnScope = (db: Database, ctx: Caller, exam: ExamFields) =>

@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm';
 import { getDb, schema } from '../../../db/client.ts';
 import { readText, replaceFile, userFile } from '../installation/user-files.ts';
+import { refused } from '../reasons.ts';
 import type { SessionUser } from './session.ts';
 
 /*
@@ -85,7 +86,7 @@ export function tenantIdFor(ctx?: Caller) {
 /** The same, for operations that can do nothing without one. */
 export function requireTenant(ctx?: Caller) {
   const tenantId = tenantIdFor(ctx);
-  if (!tenantId) throw new Error('No active tenant');
+  if (!tenantId) throw refused('no_tenant', 'No active tenant');
   return tenantId;
 }
 
@@ -96,6 +97,6 @@ export function assertTenantOwns<T extends { tenantId: string | null }>(
   label = 'resource',
 ): asserts row is T {
   const tenantId = tenantIdFor(ctx);
-  if (!row || !tenantId) throw new Error(`${label} not found`);
-  if (row.tenantId !== tenantId) throw new Error(`${label} does not belong to your tenant`);
+  if (!row || !tenantId) throw refused('gone', `${label} not found`);
+  if (row.tenantId !== tenantId) throw refused('gone', `${label} does not belong to your tenant`);
 }

@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm';
 import { isIsoDate, isTime } from '../../../common/schedule.ts';
 import { type Database, schema } from '../../../db/client.ts';
+import { refused } from '../reasons.ts';
 
 const { groups } = schema;
 
@@ -16,7 +17,7 @@ export type CheckedSlot = ReturnType<typeof readSlot>;
 
 export function readSlot(tenantId: string, input: LessonSlot) {
   const { groupId, originalDate, originalStartTime, originalEndTime } = input;
-  if (!groupId) throw new Error('groupId is required');
+  if (!groupId) throw refused('invalid_value', 'groupId is required');
   assertIsoDate(originalDate, 'originalDate');
   assertHHmm(originalStartTime, 'originalStartTime');
   if (originalEndTime) assertHHmm(originalEndTime, 'originalEndTime');
@@ -25,11 +26,12 @@ export function readSlot(tenantId: string, input: LessonSlot) {
 
 export function assertIsoDate(value: unknown, field: string) {
   if (typeof value !== 'string' || !isIsoDate(value))
-    throw new Error(`${field} must be a 'YYYY-MM-DD' string`);
+    throw refused('invalid_value', `${field} must be a 'YYYY-MM-DD' string`);
 }
 
 export function assertHHmm(value: unknown, field: string) {
-  if (typeof value !== 'string' || !isTime(value)) throw new Error(`${field} must be 'HH:mm' (24h)`);
+  if (typeof value !== 'string' || !isTime(value))
+    throw refused('invalid_value', `${field} must be 'HH:mm' (24h)`);
 }
 
 export async function loadGroupForOverride(db: Database, tenantId: string, groupId: string) {
@@ -37,7 +39,7 @@ export async function loadGroupForOverride(db: Database, tenantId: string, group
     .select({ name: groups.name, tenantId: groups.tenantId, deliveryMode: groups.deliveryMode })
     .from(groups)
     .where(eq(groups.id, groupId));
-  if (!group) throw new Error('Group not found');
-  if (group.tenantId !== tenantId) throw new Error('Group does not belong to this tenant');
+  if (!group) throw refused('gone', 'Group not found');
+  if (group.tenantId !== tenantId) throw refused('gone', 'Group does not belong to this tenant');
   return group;
 }

@@ -60,7 +60,9 @@ async function deliver(tenantId: string | null, { to, subject, text, html }: Mai
 function withoutPassword(error: Error, { smtpUsername, smtpPassword = '' }: SettingsRecord) {
   const spellings = [base64(`\0${smtpUsername}\0${smtpPassword}`), base64(smtpPassword), smtpPassword];
   const message = withoutSecrets(error.message, spellings);
-  return message === error.message ? error : new Error(message);
+  return message === error.message
+    ? error
+    : Object.assign(new Error(message), { code: (error as { code?: string }).code });
 }
 
 const base64 = (text: string) => Buffer.from(text).toString('base64');

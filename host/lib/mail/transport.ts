@@ -4,6 +4,7 @@ import { getDb } from '../../../db/client.ts';
 import { readSettings } from '../centre-settings.ts';
 import { getCurrentSession } from '../identity/session.ts';
 import { tenantIdFor } from '../identity/tenant.ts';
+import { refused } from '../reasons.ts';
 
 let client: { key: string; transporter: Transporter } | undefined;
 
@@ -16,7 +17,7 @@ const loadSmtpSettings = (tenantId: string | null) => readSettings(getDb(), tena
 export async function getTransporter(tenantId = mailTenantId()) {
   const settings = await loadSmtpSettings(tenantId);
   const refusal = whyUnusable(settings);
-  if (refusal) throw new Error(refusal);
+  if (refusal) throw refused('mail_not_set_up', refusal);
 
   const { createTransport } = await import('nodemailer');
   const key = settingsKey(settings);

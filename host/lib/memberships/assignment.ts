@@ -8,6 +8,7 @@ import type { MembershipTier, StudentMembership } from '../../../db/schema/index
 import { codedError } from '../handlers.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
+import { refused } from '../reasons.ts';
 import { ofTenant, ownedRows } from '../rows.ts';
 import { cut, type PaymentInput, readPayment, requireId } from './input.ts';
 import { actionOf, activeIn, expireMemberships, placeOnTier, type Terms } from './ledger.ts';
@@ -65,7 +66,7 @@ export async function assignMany(db: Database, ctx: SessionContext, input: BulkA
   const tenantId = requireTenant(ctx);
   const tierId = requireId(input.tierId, 'tierId');
   const listed = Array.isArray(input.studentIds) ? input.studentIds.flatMap(id => textOrNull(id) ?? []) : [];
-  if (listed.length === 0) throw new Error('studentIds is required');
+  if (listed.length === 0) throw refused('nobody_chosen', 'studentIds is required');
   const [tier, own] = await Promise.all([findOpenTier(db, ctx, tierId), findOwnStudents(db, ctx, listed)]);
   const terms = usualTerms(ctx, tier, input.notes);
 

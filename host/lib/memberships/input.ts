@@ -3,6 +3,7 @@ import { textOrNull } from '../../../common/input.ts';
 import { PAYMENT_METHODS, REFERENCE_LENGTH } from '../../../common/memberships.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
 import { asText } from '../input.ts';
+import { refused } from '../reasons.ts';
 
 type Numeric = number | string | null;
 export type TierSettings = Omit<MembershipTier, 'id' | 'tenantId' | 'archived' | 'createdAt' | 'updatedAt'>;
@@ -37,14 +38,14 @@ export const cut = (text: string | null | undefined, length: number) =>
 
 export function requireId(value: unknown, name: string) {
   const id = textOrNull(value);
-  if (!id) throw new Error(`${name} is required`);
+  if (!id) throw refused('invalid_value', `${name} is required`);
   return id;
 }
 
 /** A tier keeps nothing of the other ways into it: no price unless it is bought, no thresholds unless it is earned. */
 export function sanitizeTierInput(input: TierInput): TierSettings {
   const name = asText(input.name).trim();
-  if (!name) throw new Error('Tier name is required');
+  if (!name) throw refused('name_required', 'Tier name is required');
   const entryMode = oneOf(['auto', 'paid'], input.entryMode) ?? 'manual';
   const priorityBooking = input.priorityBooking === true;
   return {

@@ -6,18 +6,20 @@ import {
   VALID_QUESTION_TYPES,
 } from '../../../common/questions.ts';
 import { codedError } from '../handlers.ts';
+import { refused } from '../reasons.ts';
 
 /** Lenient, because cards save themselves while the teacher types: only what no later edit could make right. */
 export function validateQuestion(question: QuestionInput) {
-  if (!question || typeof question !== 'object') throw new Error('Question payload missing');
+  if (!question || typeof question !== 'object') throw refused('invalid_value', 'Question payload missing');
   const { questionType, options, correctAnswer } = question;
-  if (!VALID_QUESTION_TYPES.includes(questionType)) throw new Error(`Unknown question type: ${questionType}`);
+  if (!VALID_QUESTION_TYPES.includes(questionType))
+    throw refused('invalid_value', `Unknown question type: ${questionType}`);
   if (questionType === 'mcq' && Array.isArray(options)) {
     const keys = new Set(options.map(option => String(option?.key)));
-    if (keys.size < options.length) throw new Error('MCQ option keys must be unique');
+    if (keys.size < options.length) throw refused('invalid_value', 'MCQ option keys must be unique');
   }
   if (questionType === 'true_false' && !/^[tf]?$/i.test(String(correctAnswer ?? ''))) {
-    throw new Error("True/False answer must be 't' or 'f'");
+    throw refused('invalid_value', "True/False answer must be 't' or 'f'");
   }
 }
 

@@ -2,6 +2,7 @@ import { and, eq, gt, inArray, type SQL, sql } from 'drizzle-orm';
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core';
 import { type Database, schema } from '../../../db/client.ts';
 import { assertTenantOwns, type Caller } from '../identity/tenant.ts';
+import { refused } from '../reasons.ts';
 
 type QuestionTable = typeof schema.examQuestions | typeof schema.bankQuestions;
 
@@ -55,7 +56,7 @@ function questionStore<T extends QuestionTable>({ questions, parents, parentKey,
 
   async function lockExisting(transaction: Database, ctx: Caller, id: string) {
     const question = await lock(transaction, ctx, id);
-    if (!question) throw new Error('Question not found');
+    if (!question) throw refused('gone', 'Question not found');
     return question;
   }
 
@@ -72,7 +73,7 @@ function questionStore<T extends QuestionTable>({ questions, parents, parentKey,
   async function update(db: Database, question: Row, changes: Partial<NewRow>) {
     if (Object.keys(changes).length === 0) return question;
     const [updated] = await db.update(table).set(changes).where(eq(questions.id, question.id)).returning();
-    if (!updated) throw new Error('Question not found');
+    if (!updated) throw refused('gone', 'Question not found');
     return updated as Row;
   }
 

@@ -1,4 +1,5 @@
 import { codedError } from '../handlers.ts';
+import { refused } from '../reasons.ts';
 
 export type Amount = number | string | null | undefined;
 
@@ -15,20 +16,20 @@ export function toNumeric(value: Amount) {
 
 function toInt(value: Amount) {
   const units = Number(value ?? 0);
-  if (!Number.isInteger(units)) throw new Error('Quantity must be a whole number');
+  if (!Number.isInteger(units)) throw refused('quantity_not_whole', 'Quantity must be a whole number');
   return units;
 }
 
 /** What is sold, received or written off. */
 export function toQuantity(value: Amount) {
   const units = toInt(value);
-  if (units <= 0) throw new Error('Quantity must be greater than zero');
+  if (units <= 0) throw refused('quantity_not_positive', 'Quantity must be greater than zero');
   return units;
 }
 
 /** An opening stock or an alert level. */
 export function toStockLevel(value: Amount) {
   const units = toInt(value);
-  if (units < 0) throw new Error('Quantity cannot be negative');
+  if (units < 0) throw refused('quantity_negative', 'Quantity cannot be negative');
   return units;
 }

@@ -5,6 +5,7 @@ import { codedError } from '../handlers.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { optionalText } from '../input.ts';
+import { refused } from '../reasons.ts';
 import { assertOwnReferences, ofTenant, ownedRows } from '../rows.ts';
 import { type Amount, isAbsent, toNumeric, toStockLevel } from './amounts.ts';
 
@@ -59,7 +60,7 @@ export async function updateProduct(db: Database, ctx: SessionContext, id: strin
 
 function assertNamed({ name, nameAr }: ProductPatch) {
   if (!optionalText(name) && !optionalText(nameAr))
-    throw new Error('Product name is required (English or Arabic)');
+    throw refused('name_required', 'Product name is required (English or Arabic)');
 }
 
 /** The code is free, and the branch is the centre's own. */

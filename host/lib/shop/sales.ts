@@ -8,6 +8,7 @@ import { requireTenant } from '../identity/tenant.ts';
 import { optionalText } from '../input.ts';
 import { getActiveMembership } from '../memberships/active.ts';
 import { checkAndApplyAutoPromotion } from '../memberships/promotion.ts';
+import { refused } from '../reasons.ts';
 import { assertOwnReferences, ownedRows } from '../rows.ts';
 import { type Amount, isAbsent, toNumeric, toQuantity } from './amounts.ts';
 import { ownProducts } from './products.ts';
@@ -29,7 +30,7 @@ export interface SaleInput {
 
 export async function sell(db: Database, ctx: SessionContext, input: SaleInput) {
   const tenantId = requireTenant(ctx);
-  if (!input.productId) throw new Error('Product is required');
+  if (!input.productId) throw refused('product_missing', 'Product is required');
   const qty = toQuantity(input.qty);
   const product = await ownProducts.find(db, ctx, input.productId);
   if (product.archived) throw codedError('PRODUCT_ARCHIVED', 'Cannot sell an archived product');
@@ -94,7 +95,7 @@ export async function voidSale(db: Database, ctx: SessionContext, id: string) {
   const sale = await ownSales.get(db, ctx, id);
   if (!sale) return;
   const product = await ownProducts.get(db, ctx, sale.productId);
-  if (!product) throw new Error('Underlying product missing — cannot void');
+  if (!product) throw refused('gone', 'Underlying product missing — cannot void');
 
   await db.transaction(async transaction => {
     // Of two voids at once, only one deletes the row.

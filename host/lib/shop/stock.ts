@@ -4,6 +4,7 @@ import { codedError } from '../handlers.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { optionalText } from '../input.ts';
+import { refused } from '../reasons.ts';
 import { ofTenant } from '../rows.ts';
 import { type Amount, toQuantity } from './amounts.ts';
 import { ownProducts } from './products.ts';
@@ -41,7 +42,7 @@ export interface StockChange {
 export async function adjustStock(db: Database, ctx: SessionContext, change: StockChange) {
   requireTenant(ctx);
   const { productId, type } = change;
-  if (!productId) throw new Error('Product is required');
+  if (!productId) throw refused('product_missing', 'Product is required');
   const qty = signedQuantity(change);
   const { trackStock, currentStock } = await ownProducts.find(db, ctx, productId);
   if (!trackStock) {
@@ -66,10 +67,11 @@ export async function adjustStock(db: Database, ctx: SessionContext, change: Sto
 }
 
 function signedQuantity({ type, direction, qty }: StockChange) {
-  if (type === 'sale') throw new Error('Use inventory:sell to record a sale, not adjustStock');
-  if (!['restock', 'adjustment', 'initial'].includes(type)) throw new Error('Invalid movement type');
+  if (type === 'sale') throw refused('invalid_value', 'Use inventory:sell to record a sale, not adjustStock');
+  if (!['restock', 'adjustment', 'initial'].includes(type))
+    throw refused('invalid_value', 'Invalid movement type');
   const units = toQuantity(qty);
   if (type !== 'adjustment' || direction === 'in') return units;
   if (direction === 'out') return -units;
-  throw new Error('Adjustment direction must be "in" or "out"');
+  throw refused('invalid_value', 'Adjustment direction must be "in" or "out"');
 }

@@ -1,11 +1,10 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { toast } from 'sonner';
 import { ROTATION } from '../../../common/attendance.ts';
 import { now } from '../../../common/clock.ts';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { errToMessage } from '../../shell/data/errors.ts';
+import { errToMessage, toastMessage } from '../../shell/data/errors.ts';
 
 const SECOND_MS = 1000;
 
@@ -21,7 +20,7 @@ export function useSessionCode({ id, rotationSeconds }: SessionWithGroup) {
   const t = useVerticalT();
   const [state, setState] = useState<SessionCodeState>();
   const tellFailure = useEffectEvent((error: unknown) =>
-    toast.error(errToMessage(error, t, 'attendance.toast.session_code_unavailable')),
+    toastMessage(errToMessage(error, t, 'attendance.toast.session_code_unavailable')),
   );
 
   useEffect(() => {

@@ -2,6 +2,7 @@ import { Award, Plus, RotateCcw } from 'lucide-react';
 import { useState } from 'react';
 import { toast } from 'sonner';
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { toastMessage } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { Banner, Button, Card, Table, useConfirm } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
@@ -38,7 +39,7 @@ function LadderEditor({ ladder: saved, save, resetToDefault }: ReturnType<typeof
     done: 'settings.grade_ladder.saved',
     tell(message) {
       setRefusal(message);
-      toast.error(message);
+      toastMessage(message);
     },
     after: () => edit(),
   });

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useParams } from 'react-router-dom';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { BookingSummary } from '../../../host/lib/booking/cancellation.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { Banner, Button, LoadingState } from '../../shell/kit/index.ts';
@@ -9,7 +10,7 @@ import { BookingSummaryCard } from './BookingSummaryCard.tsx';
 import { CancelStep } from './CancelStep.tsx';
 import { Outcome } from './Outcome.tsx';
 import { PublicFrame } from './PublicFrame.tsx';
-import { messageOr, useCancelTexts } from './texts.ts';
+import { reasonOr, useCancelTexts } from './texts.ts';
 
 export default function CancelBookingPage() {
   const { token = '' } = useParams();
@@ -28,6 +29,7 @@ const lookUp = (token: string): Promise<{ summary?: BookingSummary; failure?: Ca
 
 function Cancellation({ token }: { token: string }) {
   const texts = useCancelTexts();
+  const { language } = useLanguage();
   const [outcome, setOutcome] = useState<{ alreadyCancelled?: boolean }>();
   const { data, loading, reload } = useOperation(() => lookUp(token), [token], { perLanguage: true });
 
@@ -41,7 +43,11 @@ function Cancellation({ token }: { token: string }) {
   if (!summary) {
     return (
       <>
-        <Outcome failed title={texts.loadFailedTitle} text={messageOr(failure, texts.errLoadFailed)} />
+        <Outcome
+          failed
+          title={texts.loadFailedTitle}
+          text={reasonOr(language, failure, texts.errLoadFailed)}
+        />
         <Button size="lg" variant="primary" onClick={reload}>
           {texts.retry}
         </Button>

@@ -1,7 +1,7 @@
-import { interpolate, type Language, type TextParams } from '../../../common/texts.ts';
+import { interpolate, type Language, type TextParams, translate } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { isLostConnection } from '../../shell/data/errors.ts';
+import { errToMessage, isLostConnection } from '../../shell/data/errors.ts';
 import CANCEL_PAGE_TEXTS from './cancel-texts.json' with { type: 'json' };
 import BOOKING_ERROR_TEXTS from './error-texts.json' with { type: 'json' };
 import BOOKING_FORM_TEXTS from './form-texts.json' with { type: 'json' };
@@ -22,9 +22,11 @@ interface Details {
 
 const detailsOf = ({ details }: CallFailure) => (details ?? {}) as Details;
 
-/** The failure's own words, unless they are about the connection: those name the centre's server and help nobody. */
-export const messageOr = (failure: CallFailure | undefined, fallback: string) =>
-  failure?.message && !isLostConnection(failure) ? failure.message : fallback;
+/** Why it failed, unless that is the connection: what to do about it is the centre's affair and helps nobody. */
+export const reasonOr = (language: Language, failure: CallFailure | undefined, fallback: string) =>
+  failure && !isLostConnection(failure)
+    ? errToMessage(failure, (key, params) => translate(language, key, params))
+    : fallback;
 
 /** Why a submission was refused. */
 export function bookingErrorText(language: Language, failure: CallFailure) {
@@ -37,7 +39,7 @@ export function bookingErrorText(language: Language, failure: CallFailure) {
       group: name ? say('inGroup', { name }) : '',
     }),
   };
-  return texts[failure.code ?? ''] ?? messageOr(failure, say('submitFailed'));
+  return texts[failure.code ?? ''] ?? reasonOr(language, failure, say('submitFailed'));
 }
 
 /** Why a code was not sent, or not accepted. */
@@ -55,5 +57,5 @@ export function otpErrorText(language: Language, failure: CallFailure) {
     OTP_CONSUMED: say('codeExpired'),
     OTP_TOO_MANY_ATTEMPTS: say('codeExpired'),
   };
-  return texts[failure.code ?? ''] ?? messageOr(failure, say('emailFailed'));
+  return texts[failure.code ?? ''] ?? reasonOr(language, failure, say('emailFailed'));
 }

@@ -1,3 +1,4 @@
+import { toast } from 'sonner';
 import { isTextKey, type TextKey, type TextParams } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { Translate } from '../contexts/language.tsx';
@@ -7,6 +8,7 @@ const ERROR_CODE_KEYS: Record<string, TextKey> = {
   USER_HAS_NO_TENANT: 'errors.no_tenant',
   RATE_LIMIT_EXCEEDED: 'errors.rate_limited',
   BOOKING_CODE_GROUP_MISMATCH: 'errors.code_group_mismatch',
+  STUDENT_ALREADY_ENROLLED_IN_GROUP: 'errors.student_already_enrolled',
   OTP_NOT_FOUND: 'errors.otp_invalid',
   INVALID_OTP_CODE: 'errors.otp_invalid',
   OTP_TOKEN_INVALID: 'errors.otp_invalid',
@@ -29,23 +31,33 @@ export const SERVICE_AWAY: Record<string, TextKey> = {
 
 /**
  * What to tell the user: the text of the error's code, filled from its details, else the screen's own text, else
- * the error's message. A lost connection is told as that: many a screen's text guesses at another cause.
+ * the error's message. A lost connection is told as that: many a screen's text guesses at another cause. Why the
+ * host refused stands on a second line, or alone where neither code nor screen have a text.
  */
 export function errToMessage(
   error: unknown,
   t: Translate,
   fallback: TextKey = 'common.error_generic',
 ): string {
-  const { code, message, name, details } = (error ?? {}) as Partial<CallFailure>;
-  const key = ERROR_CODE_KEYS[String(code)] ?? `errors.${code}`.toLowerCase();
-  if (code && isTextKey(key)) return t(key, details as TextParams | undefined);
-  if (isLostConnection({ name, code })) return t('toasts.network_error');
-  return fallback === 'common.error_generic' && message ? message : t(fallback);
+  const { code, message, name, details, reason } = (error ?? {}) as Partial<CallFailure>;
+  const tell = (key: string) => (isTextKey(key) ? t(key, details as TextParams | undefined) : undefined);
+  const ofCode = code && tell(ERROR_CODE_KEYS[code] ?? `errors.${code}`.toLowerCase());
+  if (!ofCode && isLostConnection({ name, code })) return t('toasts.network_error');
+  const ofScreen = fallback === 'common.error_generic' ? undefined : t(fallback);
+  const why = reason && tell(`errors.${reason}`);
+  return [ofCode ?? ofScreen, why].filter(Boolean).join('\n') || message || t(fallback);
 }
 
+/** The toast of a message that may have a second line. */
+export function toastMessage(message: string, tone: Tone = 'error') {
+  const [text, ...lines] = message.split('\n');
+  toast[tone](text, { description: lines.join('\n') || undefined });
+}
+
+type Tone = 'success' | 'info' | 'warning' | 'error';
+
 /** Something to tell the user: a text, or a text with its values and the tone of its toast. */
-export type Message =
-  TextKey | { key: TextKey; params?: TextParams; tone?: 'success' | 'info' | 'warning' | 'error' };
+export type Message = TextKey | { key: TextKey; params?: TextParams; tone?: Tone };
 
 export function toNotice(message: Message, t: Translate) {
   const { key, params, tone }: Exclude<Message, string> =

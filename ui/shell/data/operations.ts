@@ -11,7 +11,7 @@ import { toast } from 'sonner';
 import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
-import { errToMessage, type Message, Refusal, toNotice } from './errors.ts';
+import { errToMessage, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
 
 export { refuse } from './errors.ts';
 
@@ -97,7 +97,7 @@ export function useOperation<T>(
       if (awaited.current !== call || isPoll) return;
       const error = errToMessage(failure, t, failed);
       setOutcome(({ answer }) => ({ answer, failure: { question, error }, asking: false }));
-      if (!silent) toast.error(error);
+      if (!silent) toastMessage(error);
       onFailed?.();
     } finally {
       if (awaited.current === call) awaited.current = undefined;
@@ -229,8 +229,9 @@ export function useTellFailure({ failed, codes, verbatim, tell }: FailureOptions
   };
 
   return (error: unknown) => {
-    const { text, tone = 'error' } = wordFailure(error);
-    (tell && isShown() ? tell : toast[tone])(text); // a form that was left has no place to show it
+    const { text, tone } = wordFailure(error);
+    if (tell && isShown()) tell(text);
+    else toastMessage(text, tone); // also for a form that was left, and has no place to show it
   };
 }
 

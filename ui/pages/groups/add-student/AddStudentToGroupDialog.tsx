@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react';
-import { toast } from 'sonner';
 import { todayUtc } from '../../../../common/day.ts';
 import type { Group, Student } from '../../../../db/schema/index.ts';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
+import { toastMessage } from '../../../shell/data/errors.ts';
 import { fieldsOver } from '../../../shell/data/form.ts';
 import { refuse, useAction } from '../../../shell/data/operations.ts';
 import {
@@ -50,7 +50,7 @@ export function AddStudentToGroupDialog({ group, grades, onAdded, onClose }: Add
   const outcome = {
     tell(message: string) {
       setError(message);
-      toast.error(message);
+      toastMessage(message);
     },
     close: onClose,
     after: onAdded,

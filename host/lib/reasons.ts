@@ -1,0 +1,37 @@
+import type texts from '../../locales/en/errors.json';
+
+/** Why something was refused: the name of a text in `errors`, which the screens show below their own. */
+export type Reason = keyof typeof texts;
+
+/** A refusal that a person can meet. `details` fill the text of its reason. */
+export const refused = (reason: Reason, message: string, details?: Record<string, string | number>) =>
+  Object.assign(new Error(message), { reason }, details && { details });
+
+/** Refusals of the database and the mail server, by constraint or else by code. Mostly two people saved at once. */
+const FOREIGN_REASONS: Record<string, Reason> = {
+  uniq_active_subscription_per_student_group: 'student_already_enrolled',
+  uniq_booking_codes_per_tenant: 'booking_code_taken',
+  uniq_membership_tiers_name: 'tier_name_taken',
+  uniq_membership_tiers_rank: 'tier_rank_taken',
+  uniq_products_tenant_sku: 'product_code_taken',
+  uniq_teachers_email_per_tenant: 'teacher_email_taken',
+  '23505': 'changed_meanwhile',
+  '40001': 'changed_meanwhile',
+  '40P01': 'changed_meanwhile',
+  EAUTH: 'mail_login_refused',
+  EENVELOPE: 'mail_address_refused',
+};
+
+type Refusal = { reason?: Reason; code?: string; constraint?: string; table?: string; detail?: string };
+
+export function reasonOf(error: unknown): Reason | undefined {
+  const { reason, code = '', constraint = '', table, detail } = (error ?? {}) as Refusal;
+  if (code === '23503') return whyLinked(table, detail);
+  return reason ?? FOREIGN_REASONS[constraint] ?? FOREIGN_REASONS[code];
+}
+
+/** A foreign key refuses two things: to delete a row that others need, and to refer to one that is gone. */
+function whyLinked(table?: string, detail?: string): Reason {
+  if (detail?.includes('not present')) return 'gone';
+  return table === 'attendance_sessions' ? 'group_has_sessions' : 'still_linked';
+}

@@ -1,0 +1,66 @@
+import { randomUUID } from 'node:crypto';
+import { globSync, readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { translate } from '../../common/texts.ts';
+import type { CallFailure } from '../../host/bridge.ts';
+import { errToMessage } from '../../ui/shell/data/errors.ts';
+import { type Operation, startCentres } from './centres.ts';
+import type { Rows } from './rows.ts';
+import { variantsOf } from './variants.ts';
+
+const { ours, operations, journal, signInAs, send, attempt } = await startCentres();
+
+/** Here the control service refuses in its own words, and the screens have theirs. */
+const REFUSED_OUTSIDE = /^(support\.|auth\.createFirstAdmin)/;
+
+/** On a screen that has no text of its own for the failure. */
+function expectArabic(failure: CallFailure, label: string) {
+  const text = errToMessage(failure, (key, params) => translate('ar', key, params));
+  expect.soft(text, label).toMatch(/\p{Script=Arabic}/u);
+}
+
+function expectReason({ name }: Operation, failure: CallFailure | undefined, how: string) {
+  if (failure && !REFUSED_OUTSIDE.test(name)) expectArabic(failure, `${name} ${how}`);
+}
+
+/** The row in use in the place of the spare one, and the other way round. */
+const twins = new Map(
+  Object.entries(ours).flatMap(([name, id]) => {
+    const twin = name.replace(/^(spare|next)(.)/, (_, __, letter) => letter.toLowerCase()) as keyof Rows;
+    return twin === name ? [] : [[id, ours[twin]] as const, [ours[twin], id] as const];
+  }),
+);
+
+test('who may not, comes too late, or asks for a row that is gone or in use is told why in Arabic', async () => {
+  for (const operation of operations) {
+    const { name, value: valid } = operation;
+    await send(name, valid);
+    const again = await send(name, valid);
+    await journal.undo();
+    expectReason(operation, again.failure, 'a second time');
+
+    const otherRows = (part: unknown) =>
+      typeof part === 'string' && /^[\da-f-]{36}$/.test(part)
+        ? { gone: randomUUID(), ...(twins.has(part) && { twin: twins.get(part) }) }
+        : {};
+    for (const { path, how, value } of variantsOf(valid, otherRows)) {
+      expectReason(operation, (await attempt({ name, value })).failure, `${path}, ${how}`);
+    }
+  }
+  await signInAs('staff@alpha.test');
+  for (const operation of operations) expectReason(operation, (await attempt(operation)).failure, 'by staff');
+});
+
+/** They name questions, and the exams' own pages put that into words. */
+const TOLD_BY_PAGES = /^(EXAM|QUESTION)_/;
+
+test('handlers refuse with a reason, or with a code that has a text', () => {
+  for (const file of globSync('host/{handlers,lib}/**/*.ts', { exclude: ['**/*.test.ts'] })) {
+    const source = readFileSync(file, 'utf8');
+    if (file.startsWith('host/handlers')) expect.soft(source, file).not.toContain('new Error(');
+    for (const [, code = ''] of source.matchAll(/(?:throw|[?:]|=>) codedError\(\s*'(\w+)'/g)) {
+      if (!TOLD_BY_PAGES.test(code))
+        expectArabic({ code, message: 'In English', name: 'Error' }, `${file} ${code}`);
+    }
+  }
+});
