@@ -8,10 +8,12 @@ import { type Operation, startCentres } from './centres.ts';
 import type { Rows } from './rows.ts';
 import { variantsOf } from './variants.ts';
 
-const { ours, operations, journal, signInAs, send, attempt } = await startCentres();
+const { ours, operations: all, journal, signInAs, send, attempt } = await startCentres();
+/** Whoever has signed out would be told nothing but that. */
+const operations = all.filter(({ name }) => name !== 'auth.signOut');
 
 /** Here the control service refuses in its own words, and the screens have theirs. */
-const REFUSED_OUTSIDE = /^(support\.|auth\.createFirstAdmin)/;
+const REFUSED_OUTSIDE = /^(support\..*|auth\.(createFirstAdmin|changePassword))$/;
 
 /** On a screen that has no text of its own for the failure. */
 function expectArabic(failure: CallFailure, label: string) {
@@ -51,15 +53,15 @@ test('who may not, comes too late, or asks for a row that is gone or in use is t
   for (const operation of operations) expectReason(operation, (await attempt(operation)).failure, 'by staff');
 });
 
-/** They name questions, and the exams' own pages put that into words. */
-const TOLD_BY_PAGES = /^(EXAM|QUESTION)_/;
+/** The exams' pages put theirs into words, which name the questions; the other one no page can meet. */
+const TOLD_ELSEWHERE = /^(EXAM|QUESTION)_|^UNKNOWN_OPERATION$/;
 
 test('handlers refuse with a reason, or with a code that has a text', () => {
   for (const file of globSync('host/{handlers,lib}/**/*.ts', { exclude: ['**/*.test.ts'] })) {
     const source = readFileSync(file, 'utf8');
     if (file.startsWith('host/handlers')) expect.soft(source, file).not.toContain('new Error(');
     for (const [, code = ''] of source.matchAll(/(?:throw|[?:]|=>) codedError\(\s*'(\w+)'/g)) {
-      if (!TOLD_BY_PAGES.test(code))
+      if (!TOLD_ELSEWHERE.test(code))
         expectArabic({ code, message: 'In English', name: 'Error' }, `${file} ${code}`);
     }
   }

@@ -92,7 +92,11 @@ export function Layers() {
         >
           {say('إشعار نجاح', 'Success toast')}
         </Button>
-        <Button onClick={() => toast.error(t('errors.permission_denied'))}>
+        <Button
+          onClick={() =>
+            toast.error(t('archive.delete_failed'), { description: t('errors.group_has_sessions') })
+          }
+        >
           {say('إشعار خطأ', 'Error toast')}
         </Button>
         <Button
