@@ -53,6 +53,20 @@ test('who may not, comes too late, or asks for a row that is gone or in use is t
   for (const operation of operations) expectReason(operation, (await attempt(operation)).failure, 'by staff');
 });
 
+test.each([
+  ['teachers.create', { name: 'Samir', email: 'samir@example.test' }, /^teacher_email_taken$/],
+  ['bookingCodes.create', { code: 'SAME' }, /^booking_code_taken$/],
+  ['inventory.createProduct', { name: 'Notes', sku: 'N-1' }, /^(sku|product_code)_taken$/],
+  ['memberships.createTier', { name: 'Gold', rank: 30 }, /^tier_(name|rank)_taken$/],
+] as const)('%s tells the slower of two what is taken', async (name, value, taken) => {
+  await signInAs(ours.ownerEmail);
+  const answers = await Promise.all([send(name, value), send(name, value)]);
+  await journal.undo();
+  const [refusal, ...others] = answers.flatMap(({ failure }) => failure ?? []);
+  expect(others).toEqual([]);
+  expect((refusal?.reason ?? refusal?.code)?.toLowerCase()).toMatch(taken);
+});
+
 /** The exams' pages put theirs into words, which name the questions; the other one no page can meet. */
 const TOLD_ELSEWHERE = /^(EXAM|QUESTION)_|^UNKNOWN_OPERATION$/;
 

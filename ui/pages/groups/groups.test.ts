@@ -109,6 +109,20 @@ test('students are found page by page or by search, and one who is refused a sea
   expect(await query(`select phone from students where full_name = 'عمر حسام'`)).toEqual([{ phone: null }]);
 });
 
+test('a refusal says why, in the form and in its toast', async () => {
+  await make.group({ name: 'جبر' });
+  await make.student({ fullName: 'سلمى' });
+  await open('/groups');
+  await choose(card('جبر'), 'إضافة طالب');
+  await dialog.getByText('سلمى').waitFor();
+  await query(`update groups set status = 'inactive'`); // at another desk
+  await dialog.getByRole('listitem').getByRole('button').click();
+  for (const place of [dialog.getByRole('alert'), page.locator('.toast')]) {
+    await place.getByText('معرفناش نضيف الطالب').waitFor();
+    await place.getByText('المجموعة دي مش بتقبل طلاب جداد').waitFor();
+  }
+});
+
 test('sending the link tells how many students it reached, and none is a failure', async () => {
   await ground.pointAtStandIns();
   for (const name of ['أولى', 'ثانية']) {
