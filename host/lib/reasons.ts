@@ -7,7 +7,7 @@ export type Reason = keyof typeof texts;
 export const refused = (reason: Reason, message: string, details?: Record<string, string | number>) =>
   Object.assign(new Error(message), { reason }, details && { details });
 
-/** Refusals of the database and the mail server, by constraint or else by code. Mostly two people saved at once. */
+/** What the database and the mail server refuse, by constraint or else by code. Mostly two people saved at once. */
 const FOREIGN_REASONS: Record<string, Reason> = {
   uniq_active_subscription_per_student_group: 'student_already_enrolled',
   uniq_booking_codes_per_tenant: 'booking_code_taken',
@@ -15,6 +15,8 @@ const FOREIGN_REASONS: Record<string, Reason> = {
   uniq_membership_tiers_rank: 'tier_rank_taken',
   uniq_products_tenant_sku: 'product_code_taken',
   uniq_teachers_email_per_tenant: 'teacher_email_taken',
+  '22P02': 'invalid_value',
+  '23502': 'field_missing',
   '23505': 'changed_meanwhile',
   '40001': 'changed_meanwhile',
   '40P01': 'changed_meanwhile',

@@ -157,7 +157,7 @@ export interface ActionOptions<A extends unknown[], R> {
   failed?: TextKey;
   /** The screen's own words for error codes: `{ GROUP_FULL: 'groups.toast.full' }`. */
   codes?: Record<string, TextKey | ((failure: CallFailure) => Message)>;
-  /** A failure whose code has no text is told in the host's own words, and as `failed` only if it has none. */
+  /** A failure whose code has no text is told by its reason or the host's own words, and as `failed` without both. */
   verbatim?: boolean;
   /** Where a screen shows failures itself instead of as a toast. */
   tell?: (message: string) => void;
