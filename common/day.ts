@@ -1,5 +1,5 @@
 import { now } from './clock.ts';
-import { latinDigits } from './digits.ts';
+import { plain } from './search.ts';
 
 /* Days are texts, YYYY-MM-DD, and reckoned in UTC, so that no time zone or summer time can shift them. */
 
@@ -30,11 +30,25 @@ export const todayUtc = () => toDay(+now());
 /** A picked day as the timestamp that is stored for it; null where none was picked. */
 export const startOfDayUtc = (day: string) => (day ? `${day}T00:00:00.000Z` : null);
 
-/** Reads 2026-10-12, 12/10/2026 and 12-10-2026, in Arabic digits too; null when the text names no real day. */
+const MONTHS =
+  'jan يناي,feb فبرا,mar مارس,apr ابري,may مايو,jun يوني,jul يولي,aug اغسط,sep سبتم,oct اكتو,nov نوفم,dec ديسم'
+    .split(',')
+    .map(beginnings => beginnings.split(' '));
+
+const monthNamed = (name: string) =>
+  String(MONTHS.findIndex(beginnings => beginnings.some(begin => name.startsWith(begin))) + 1);
+
+/**
+ * Reads 2026-10-12, 12/10/2026, 12-10-26, Oct 12, 2026 and 12 October 2026, in Arabic too; null when the text names
+ * no real day.
+ */
 export function parseDay(text: string) {
-  const typed = latinDigits(text).trim();
+  const typed = plain(text)
+    .replace(/^(\p{L}+)\s*(\d+)/u, '$2 $1')
+    .replace(/\p{L}+/u, monthNamed);
   const [, first = '', month = '', last = ''] = typed.match(/^(\d+)\D+(\d+)\D+(\d+)$/) ?? [];
-  const [year, date] = first.length === 4 ? [first, last] : [last, first];
+  const [writtenYear, date] = first.length === 4 ? [first, last] : [last, first];
+  const year = writtenYear.length === 2 ? `20${writtenYear}` : writtenYear;
   const day = `${year}-${month.padStart(2, '0')}-${date.padStart(2, '0')}`;
   const time = Date.parse(`${day}T00:00Z`);
   return year.length === 4 && time && toDay(time) === day ? day : null;

@@ -10,7 +10,8 @@ const familyOf = new Map(FAMILIES.flatMap(family => [...family].map(member => [m
 const MARKS = '\u0300-\u036F\u0610-\u061A\u0640\u064B-\u065F\u0670\u200B-\u200F\u202A-\u202E\u2066-\u2069';
 const marks = new RegExp(`[${MARKS}]`, 'g');
 
-const plain = (text: string) =>
+/** A text without what people write differently, or copy along unseen. */
+export const plain = (text: string) =>
   text
     .toLowerCase()
     .replace(marks, '')

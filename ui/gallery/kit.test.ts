@@ -189,14 +189,65 @@ test('in a dialog too the calendar opens on its day, and its arrows can be press
   expect(await dialog.getByLabel('تاريخ الدفع').inputValue()).toBe('2027-09-15');
 });
 
-test('a typed day is taken in the ways people write it, and what is no day is dropped', async () => {
-  const input = page.getByLabel('تاريخ', { exact: true });
-  await input.fill('5/1/2027');
-  await input.blur();
-  expect(await input.inputValue()).toBe('2027-01-05');
-  await input.fill('31/2/2027');
-  await input.blur();
-  expect(await input.inputValue()).toBe('');
+test.each([
+  [
+    'ar',
+    [
+      ['تاريخ', '٣١/١/٢٧', '2027-01-31'],
+      ['تاريخ', '31/2/2027', '31/2/2027', 'التاريخ ده مش مفهوم. اكتبه زي 31/1/2027'],
+      ['البداية', '2:15 مساءً', '14:15'],
+      ['البداية', 'العصر', 'العصر', 'الوقت ده مش مفهوم. اكتبه زي 4:30 م'],
+      ['مبلغ', '١٢٫٥', '12.5'],
+      ['مبلغ', '-5', '-5', 'لازم يكون 0 أو أكتر'],
+    ],
+  ],
+  [
+    'en',
+    [
+      ['Date', 'Jan 5, 2027', '2027-01-05'],
+      ['Date', 'soon', 'soon', 'This is not a date. Write it like 31/1/2027'],
+      ['Start', '2:15 PM', '14:15'],
+      ['Start', '25:00', '25:00', 'This is not a time. Write it like 4:30 PM'],
+      ['Amount', '1,250.5', '1250.5'],
+      ['Amount', '-', '-', 'This number is not finished'],
+    ],
+  ],
+])('in %s a field shows what it has read, or says why it could not', async (language, cases) => {
+  await page.goto(`${server.resolvedUrls?.local[0]}gallery/?lang=${language}`);
+  for (const [label = '', text = '', shown, reason = ''] of cases) {
+    const input = page.getByLabel(label, { exact: true });
+    await input.fill(text);
+    await input.blur();
+    expect([await input.inputValue(), await notesOf(label)]).toEqual([shown, reason]);
+  }
+});
+
+test('a form is not sent while one of its fields is not read', async () => {
+  const dialog = page.getByRole('dialog');
+  const day = dialog.getByLabel('تاريخ الدفع');
+  await button('نافذة').click();
+  await day.fill('31/1/277');
+  await dialog.getByLabel('المبلغ').press('Enter');
+  await expect.poll(() => day.evaluate(element => element === document.activeElement)).toBe(true);
+  await day.press('Enter');
+  await dialog.getByRole('button', { name: 'حفظ' }).click();
+  expect(await day.inputValue()).toBe('31/1/277');
+  await day.fill('31/1/27');
+  await day.press('Enter');
+  await dialog.waitFor({ state: 'detached' });
+});
+
+test('a key that is held answers no question', async () => {
+  await button('قائمة').click();
+  await page.getByRole('menuitem', { name: 'حذف' }).focus();
+  for (const _ of ['pressed', 'held']) {
+    await page.keyboard.down('Enter');
+    await focusIsOn('تأكيد');
+  }
+  await page.keyboard.up('Enter');
+  await page.getByRole('alertdialog').waitFor();
+  await page.keyboard.press('Enter');
+  await answered('true');
 });
 
 test('only the paper is printed, once', async () => {
@@ -204,26 +255,25 @@ test('only the paper is printed, once', async () => {
   expect(pdf.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(1);
 });
 
-const hintOf = (label: string) =>
-  page
-    .locator('.field', { has: page.getByLabel(label) })
-    .locator('.hint')
-    .textContent();
+const fieldOf = (label: string) => page.locator('.field', { has: page.getByLabel(label, { exact: true }) });
+const hintOf = (label: string) => fieldOf(label).locator('> .hint').textContent();
+const notesOf = (label: string) => fieldOf(label).locator('> .notes').textContent();
 
-test('a number keeps its bounds on leaving, not on every key', async () => {
+test('a number that will not be saved as typed says so while it is typed', async () => {
   const input = page.getByLabel('المهلة');
-  const shownAndHeld = async () => [await input.inputValue(), await hintOf('المهلة')];
+  const seen = async () => [await input.inputValue(), await notesOf('المهلة'), await hintOf('المهلة')];
   await input.fill('');
-  expect(await shownAndHeld()).toEqual(['', 'null']);
+  expect(await seen()).toEqual(['', '', 'null']);
   await input.pressSequentially('1x');
-  expect(await shownAndHeld()).toEqual(['1', '15']);
+  expect(await seen()).toEqual(['1', 'هيتحفظ 15', '15']);
   await input.pressSequentially('20');
-  expect(await shownAndHeld()).toEqual(['120', '120']);
+  expect(await seen()).toEqual(['120', '', '120']);
   await input.fill('٣٠٠');
-  await input.blur();
-  expect(await shownAndHeld()).toEqual(['240', '240']);
+  expect(await seen()).toEqual(['٣٠٠', 'هيتحفظ 240', '240']);
+  await input.press('Enter');
+  expect(await seen()).toEqual(['240', '', '240']);
   await input.press('ArrowDown');
-  expect(await shownAndHeld()).toEqual(['235', '235']);
+  expect(await seen()).toEqual(['235', '', '235']);
 });
 
 test('the time of a moment outlasts the retyping of its day', async () => {

@@ -134,6 +134,7 @@ export function Settings() {
             <NumberInput
               value={lead}
               onChange={setLead}
+              held
               min={15}
               max={240}
               step={5}

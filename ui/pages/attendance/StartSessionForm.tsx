@@ -43,7 +43,7 @@ export function StartSessionForm({ open, onStarted, onClose }: StartSessionFormP
       api.attendance.createSession({
         groupId: values.groupId,
         method: methodOf(values),
-        rotationSeconds: heldRotation(values.rotationSeconds || null),
+        rotationSeconds: heldRotation(values.rotationSeconds),
       }),
     done: 'attendance.toast.session_started',
     failed: 'attendance.toast.start_failed',
@@ -88,11 +88,12 @@ export function StartSessionForm({ open, onStarted, onClose }: StartSessionFormP
           label={t('attendance.create_dialog.rotation_label')}
           hint={t('attendance.create_dialog.rotation_help')}
         >
-          {/* No lower bound while it is typed: 0 means the usual period, not the shortest. */}
           <NumberInput
             {...form.bind('rotationSeconds')}
+            held
+            min={ROTATION.min}
             max={ROTATION.max}
-            onBlur={() => form.set({ rotationSeconds: heldRotation(form.values.rotationSeconds || null) })}
+            empty={ROTATION.usual}
           />
         </Field>
       )}

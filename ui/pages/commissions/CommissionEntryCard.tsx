@@ -110,11 +110,13 @@ function AdjustmentField({ stored, onCommit }: { stored: number; onCommit: (amou
   return (
     <NumberInput
       aria-label={t('reports.commissions.adjustment')}
+      held
+      empty={0}
       decimals={2}
       value={amount}
       onChange={typed => setDraft({ over: stored, amount: typed })}
       onKeyUp={event => event.key === 'Enter' && event.currentTarget.blur()}
-      onBlur={() => (amount ?? 0) !== stored && onCommit(amount ?? 0)}
+      onLeave={() => (amount ?? 0) !== stored && onCommit(amount ?? 0)}
     />
   );
 }

@@ -12,6 +12,7 @@ import {
   EmptyState,
   Field,
   LoadingState,
+  sendOnceRead,
   useConfirm,
   useSelection,
 } from '../../shell/kit/index.ts';
@@ -73,7 +74,7 @@ export function CommissionsTab() {
               icon={Play}
               busy={settle.busy}
               disabled={!settle.busy && isUnknown}
-              onClick={() => settle()}
+              onClick={event => sendOnceRead(event.currentTarget.closest('.card'), settle)}
             >
               {t('reports.commissions.settle')}
             </Button>

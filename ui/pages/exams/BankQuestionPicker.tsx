@@ -138,7 +138,13 @@ function SampleFields({
     <>
       <FieldRow>
         <Field label={t('exams.questions.bank_random_count')}>
-          <NumberInput value={sample.count} onChange={count => onChange({ ...sample, count })} min={1} />
+          <NumberInput
+            value={sample.count}
+            onChange={count => onChange({ ...sample, count })}
+            held
+            min={1}
+            empty={1}
+          />
         </Field>
         <Field label={t('exams.questions.bank_random_type')}>
           <Select

@@ -80,7 +80,7 @@ export function ExamFields({ form, exam }: ExamFieldsProps) {
           />
         </Field>
         <Field label={t('exams.form.duration_minutes')}>
-          <NumberInput {...bind('durationMinutes')} min={0} />
+          <NumberInput {...bind('durationMinutes')} held min={1} empty={60} />
         </Field>
       </FieldRow>
       <FieldRow>

@@ -4,7 +4,7 @@ import { toast } from 'sonner';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { toastMessage } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
-import { Banner, Button, Card, Table, useConfirm } from '../../shell/kit/index.ts';
+import { Banner, Button, Card, sendOnceRead, Table, useConfirm } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { addTier, isSameLadder, removeTier } from './editing.ts';
 import { GradeBadge } from './GradeBadge.tsx';
@@ -106,7 +106,7 @@ function LadderEditor({ ladder: saved, save, resetToDefault }: ReturnType<typeof
             variant="primary"
             busy={store.busy}
             disabled={!!fault || isSameLadder(ladder, saved)}
-            onClick={() => store()}
+            onClick={event => sendOnceRead(event.currentTarget.closest('.card'), store)}
           >
             {t('settings.grade_ladder.save')}
           </Button>

@@ -37,6 +37,8 @@ export function TierRow({ tier, onChange, onRemove }: TierRowProps) {
           <NumberInput
             {...named(bound)}
             className="w-20"
+            held
+            empty={0}
             min={0}
             max={100}
             value={tier[bound]}

@@ -80,7 +80,7 @@ export function TierForm({ tier, nextRank, onSaved, onClose }: TierFormProps) {
       </Field>
       <FieldRow>
         <Field label={t('memberships.form.rank')} hint={t('memberships.form.rank_hint')}>
-          <NumberInput {...form.bind('rank')} />
+          <NumberInput {...form.bind('rank')} held empty={1} />
         </Field>
         <Swatches {...form.bind('color')} />
       </FieldRow>
@@ -125,10 +125,10 @@ function EntryFields({ form }: { form: FormState<Values> }) {
       {entryMode === 'paid' && (
         <FieldRow>
           <Field label={t('memberships.form.price_egp')}>
-            <NumberInput {...form.bind('priceEgp')} min={0} />
+            <NumberInput {...form.bind('priceEgp')} held min={0} />
           </Field>
           <Field label={t('memberships.form.duration_days')}>
-            <NumberInput {...form.bind('durationDays')} min={0} />
+            <NumberInput {...form.bind('durationDays')} held min={0} />
           </Field>
         </FieldRow>
       )}
@@ -138,10 +138,10 @@ function EntryFields({ form }: { form: FormState<Values> }) {
             label={t('memberships.form.auto_min_spend')}
             hint={t('memberships.form.auto_threshold_hint')}
           >
-            <NumberInput {...form.bind('autoMinSpendEgp')} min={0} />
+            <NumberInput {...form.bind('autoMinSpendEgp')} held min={0} />
           </Field>
           <Field label={t('memberships.form.auto_min_attendance')}>
-            <NumberInput {...form.bind('autoMinAttendance')} min={0} />
+            <NumberInput {...form.bind('autoMinAttendance')} held min={0} />
           </Field>
         </FieldRow>
       )}
@@ -156,10 +156,10 @@ function BenefitFields({ form }: { form: FormState<Values> }) {
       <h3 className="font-semibold">{t('memberships.form.benefits')}</h3>
       <FieldRow>
         <Field label={t('memberships.form.discount_groups')}>
-          <NumberInput {...form.bind('discountGroupsPercent')} min={0} max={100} />
+          <NumberInput {...form.bind('discountGroupsPercent')} held min={0} max={100} empty={0} />
         </Field>
         <Field label={t('memberships.form.discount_products')}>
-          <NumberInput {...form.bind('discountProductsPercent')} min={0} max={100} />
+          <NumberInput {...form.bind('discountProductsPercent')} held min={0} max={100} empty={0} />
         </Field>
       </FieldRow>
       <SwitchRow
@@ -170,11 +170,11 @@ function BenefitFields({ form }: { form: FormState<Values> }) {
       <FieldRow>
         {form.values.priorityBooking && (
           <Field label={t('memberships.form.priority_extra_seats')}>
-            <NumberInput {...form.bind('priorityBookingExtraSeats')} min={0} />
+            <NumberInput {...form.bind('priorityBookingExtraSeats')} held min={0} empty={0} />
           </Field>
         )}
         <Field label={t('memberships.form.free_lessons')}>
-          <NumberInput {...form.bind('freeLessonsPerMonth')} min={0} />
+          <NumberInput {...form.bind('freeLessonsPerMonth')} held min={0} empty={0} />
         </Field>
       </FieldRow>
     </section>

@@ -65,7 +65,7 @@ export const QuestionEditorCard = memo((props: CardProps) => {
           </span>
         )}
         <Field label={t('exams.questions.marks')}>
-          <NumberInput {...bind('marks')} min={1} max={10_000} size="sm" className="w-16" />
+          <NumberInput {...bind('marks')} held min={1} max={10_000} empty={1} size="sm" className="w-16" />
         </Field>
         <Button
           size="sm"

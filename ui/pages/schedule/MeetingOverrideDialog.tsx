@@ -23,8 +23,7 @@ export function MeetingOverrideDialog({ occurrence, onChanged, onClose }: Lesson
     api.lessons.setMeetingOverride({
       ...scheduledSlot(occurrence),
       meetingUrlOverride: textOrNull(link),
-      leadTimeOverrideMinutes:
-        leadTime === null ? null : Math.min(LEAD_TIME.max, Math.max(LEAD_TIME.min, leadTime)),
+      leadTimeOverrideMinutes: leadTime,
     });
   const ending = {
     failed: 'schedule.meeting_override.toast.save_failed',
@@ -82,6 +81,7 @@ export function MeetingOverrideDialog({ occurrence, onChanged, onClose }: Lesson
           <NumberInput
             {...form.bind('leadTime')}
             {...LEAD_TIME}
+            held
             placeholder="60"
             affix={t('schedule.meeting_override.lead_time_unit')}
           />

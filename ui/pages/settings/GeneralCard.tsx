@@ -116,6 +116,8 @@ function Reminders({ draft: { values, set } }: Props) {
       <FieldRow>
         <NumberInput
           {...LEAD_TIME}
+          held
+          empty={LEAD_TIME.min}
           aria-label={t('settings.general.online_reminder_lead')}
           affix={t('settings.general.online_reminder_lead_unit')}
           value={values.onlineReminderLeadTimeMinutes ?? SETTINGS_DEFAULTS.onlineReminderLeadTimeMinutes}

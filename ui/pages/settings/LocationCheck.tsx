@@ -50,10 +50,10 @@ export function LocationCheck({ draft }: { draft: SettingsDraft }) {
           </div>
           <FieldRow>
             <Field label={t('settings.general.attendance_geofence_lat')}>
-              <NumberInput {...draft.bind('attendanceGeofenceLat')} decimals={DECIMALS} />
+              <NumberInput {...draft.bind('attendanceGeofenceLat')} held decimals={DECIMALS} />
             </Field>
             <Field label={t('settings.general.attendance_geofence_lng')}>
-              <NumberInput {...draft.bind('attendanceGeofenceLng')} decimals={DECIMALS} />
+              <NumberInput {...draft.bind('attendanceGeofenceLng')} held decimals={DECIMALS} />
             </Field>
             <Field label={t('settings.general.attendance_geofence_radius')}>
               <NumberSetting draft={draft} name="attendanceGeofenceRadiusMeters" range="30–5000" />

@@ -13,7 +13,9 @@ interface NumberSettingProps {
 export const NumberSetting = ({ draft, name, range, disabled }: NumberSettingProps) => (
   <NumberInput
     value={draft.values[name] ?? SETTINGS_DEFAULTS[name]}
-    onChange={number => draft.set({ [name]: number ?? 0 })}
+    held
+    empty={0}
+    onChange={number => draft.set({ [name]: number })}
     disabled={disabled}
     affix={
       range && (

@@ -1,7 +1,7 @@
 import { Save, Settings } from 'lucide-react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useAction } from '../../shell/data/operations.ts';
-import { Button, PageHeader, Tabs } from '../../shell/kit/index.ts';
+import { Button, PageHeader, sendOnceRead, Tabs } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { UpdatesCard } from '../../shell/layout/updates.tsx';
 import { useTabInAddress } from '../../shell/layout/useTabInAddress.ts';
@@ -37,7 +37,13 @@ export default function SettingsPage() {
         icon={Settings}
         tone="neutral"
         actions={
-          <Button variant="primary" icon={Save} busy={save.busy} disabled={!draft.current} onClick={save}>
+          <Button
+            variant="primary"
+            icon={Save}
+            busy={save.busy}
+            disabled={!draft.current}
+            onClick={event => sendOnceRead(event.currentTarget.closest('main'), save)}
+          >
             {t(draft.loading ? 'common.loading' : save.busy ? 'settings.saving' : 'settings.save_btn')}
           </Button>
         }

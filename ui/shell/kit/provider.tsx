@@ -4,10 +4,12 @@ import type { ReactNode } from 'react';
 import { Toaster, type ToastT, useSonner } from 'sonner';
 import { useLanguage } from '../contexts/language.tsx';
 import { ConfirmProvider } from './layers/confirm.tsx';
+import { useStrayPresses } from './stray-presses.ts';
 
 /** What the controls need around them. Mounted once, inside the language's provider. */
 export function KitProvider({ children }: { children: ReactNode }) {
   const { dir } = useLanguage();
+  useStrayPresses();
   return (
     <LucideProvider className="icon">
       <Direction.Provider dir={dir}>

@@ -89,11 +89,12 @@ export function GroupFormDialog({
           required
           hint={edited && t('groups.form.current_students_help', { count: edited.occupancyCount })}
         >
-          <NumberInput {...form.bind('capacity')} min={0} />
+          <NumberInput {...form.bind('capacity')} min={1} />
         </Field>
         <Field label={t('groups.form.monthly_fee_label')} hint={t('groups.form.monthly_fee_help')}>
           <NumberInput
             {...form.bind('monthlyFeeEgp')}
+            held
             min={0}
             placeholder={t('groups.form.monthly_fee_placeholder')}
           />

@@ -66,6 +66,7 @@ export function MeetingFields({ form: { values, bind, set } }: { form: FormState
           <NumberInput
             {...bind('leadTimeOverrideMinutes')}
             {...LEAD_TIME}
+            held
             className="w-23 flex-none"
             placeholder={t('groups.form.lead_time_override_placeholder')}
           />

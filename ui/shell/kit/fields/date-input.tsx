@@ -2,11 +2,13 @@ import { Calendar, ChevronLeft, ChevronRight } from 'lucide-react';
 import { Popover as Radix } from 'radix-ui';
 import { type KeyboardEvent, type RefObject, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { addDays, addMonths, parseDay, today } from '../../../../common/day.ts';
+import { addDays, addMonths, today } from '../../../../common/day.ts';
 import { useLanguage } from '../../contexts/language.tsx';
 import { numberLocale } from '../../display/format.ts';
 import { IconButton } from '../button.tsx';
 import { useField } from './field.tsx';
+import { readDay } from './typed.ts';
+import { useTypedText } from './typed-text.tsx';
 
 interface DateInputProps {
   /** A day as YYYY-MM-DD, or the empty text. */
@@ -16,11 +18,11 @@ interface DateInputProps {
   'aria-label'?: string;
 }
 
-/** A day, typed or picked. A text that names no day counts as none, and goes when the field is left. */
+/** A day, typed or picked. */
 export function DateInput({ value, onChange, disabled, ...rest }: DateInputProps) {
   const { t, dir } = useLanguage();
   const link = useField();
-  const [typed, setTyped] = useState<string | null>(null);
+  const typed = useTypedText({ value, onChange, show: day => day, read: readDay });
   const [open, setOpen] = useState(false);
   const focusedButton = useRef<HTMLButtonElement>(null);
 
@@ -30,21 +32,20 @@ export function DateInput({ value, onChange, disabled, ...rest }: DateInputProps
         <input
           {...link}
           {...rest}
-          dir={value || typed ? 'ltr' : undefined}
+          {...typed.input}
+          dir={typed.input.value ? 'ltr' : undefined}
           className="num"
           placeholder={t('common.date_input.placeholder')}
           disabled={disabled}
-          value={typed ?? value}
-          onChange={event => {
-            setTyped(event.target.value);
-            onChange(parseDay(event.target.value) ?? '');
-          }}
-          onBlur={() => setTyped(null)}
+          onChange={event => typed.type(event.target.value)}
+          onKeyDown={typed.leaveOnEnter}
+          onBlur={typed.leave}
         />
         <Radix.Trigger aria-label={t('common.date_input.choose')} disabled={disabled}>
           <Calendar />
         </Radix.Trigger>
       </Radix.Anchor>
+      {typed.note}
       <Radix.Portal>
         <Radix.Content
           dir={dir}
@@ -64,6 +65,7 @@ export function DateInput({ value, onChange, disabled, ...rest }: DateInputProps
             focusedButton={focusedButton}
             onChoose={day => {
               setOpen(false);
+              typed.forget();
               onChange(day);
             }}
           />

@@ -1,5 +1,5 @@
 import { CircleAlert } from 'lucide-react';
-import { createContext, type ReactNode, useContext, useId } from 'react';
+import { createContext, type ReactNode, type RefObject, useContext, useId, useRef } from 'react';
 import { cx } from '../cx.ts';
 
 interface FieldProps {
@@ -22,10 +22,14 @@ const FieldContext = createContext<FieldLink>({});
 /** What ties a control to the `Field` around it: every control of the kit spreads this first. */
 export const useField = () => useContext(FieldContext);
 
+/** Where the control itself says something about what is typed. */
+export const NotesContext = createContext<RefObject<HTMLElement | null> | null>(null);
+
 /** A label above one control, and its error or hint below. */
 export function Field({ label, required, hint, error, children }: FieldProps) {
   const id = useId();
   const noteId = `${id}-note`;
+  const notes = useRef<HTMLDivElement>(null);
   const link: FieldLink = {
     id,
     'aria-describedby': error || hint ? noteId : undefined,
@@ -37,7 +41,10 @@ export function Field({ label, required, hint, error, children }: FieldProps) {
       <label className={cx('label', required && 'required')} htmlFor={id}>
         {label}
       </label>
-      <FieldContext value={link}>{children}</FieldContext>
+      <NotesContext value={notes}>
+        <FieldContext value={link}>{children}</FieldContext>
+      </NotesContext>
+      <div className="notes" ref={notes} />
       {error ? (
         <p className="error" id={noteId} role="alert">
           <CircleAlert />

@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react';
+import { sendOnceRead } from './typed-text.tsx';
 
 interface FormProps extends Pick<ComponentProps<'form'>, 'ref' | 'className' | 'children' | 'onFocus'> {
   onSubmit: () => void;
@@ -13,7 +14,7 @@ export const Form = ({ onSubmit, className = 'form', ...rest }: FormProps) => (
     onSubmit={event => {
       event.preventDefault();
       event.stopPropagation(); // a dialog may stand inside another form
-      onSubmit();
+      sendOnceRead(event.currentTarget, onSubmit);
     }}
   />
 );

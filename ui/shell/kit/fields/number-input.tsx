@@ -1,66 +1,67 @@
-import { type KeyboardEvent, useState } from 'react';
+import type { KeyboardEvent } from 'react';
 import { Input, type InputProps } from './input.tsx';
-import { parseNumber } from './typed.ts';
+import { type NumberRules, nearest, parseNumber, readNumber } from './typed.ts';
+import { useTypedText } from './typed-text.tsx';
 
-interface NumberInputProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'onKeyDown'> {
+interface NumberInputProps
+  extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'min' | 'max' | 'onKeyDown' | 'onBlur'>,
+    NumberRules {
   /** Null is the empty field. */
   value: number | null;
   onChange: (value: number | null) => void;
-  min?: number;
-  max?: number;
-  /** How many digits may follow the point: none unless told, 2 for money. */
-  decimals?: number;
   /** What the arrow keys add and take away. */
   step?: number;
+  /** The field was left, and holds no text that means nothing. */
+  onLeave?: () => void;
 }
 
-/**
- * Answers only with numbers inside its bounds, but shows what was typed until it is left: on the way to 120
- * the 1 is not turned into the minimum under the typist's fingers.
- */
+/** Refuses a number that doesn't fit, or says before it is saved what will be. */
 export function NumberInput({
   value,
   onChange,
-  min = -Infinity,
-  max = Infinity,
-  decimals = 0,
+  min,
+  max,
+  decimals,
+  held,
+  empty,
   step = 1,
-  onBlur,
+  onLeave,
   ...rest
 }: NumberInputProps) {
-  const [typed, setTyped] = useState<string | null>(null);
-  const bounded = (number: number) => Math.min(max, Math.max(min, Number(number.toFixed(decimals)) || 0));
-
-  function type(text: string) {
-    const number = parseNumber(text);
-    if (number === undefined) return;
-    setTyped(text);
-    onChange(number === null ? null : bounded(number));
-  }
+  const rules = { min, max, decimals, held, empty };
+  const typed = useTypedText({
+    value,
+    onChange,
+    show: number => String(number ?? ''),
+    read: text => readNumber(text, rules),
+  });
 
   function press(event: KeyboardEvent) {
-    if (event.key === 'Enter') setTyped(null);
+    typed.leaveOnEnter(event);
     const change = { ArrowUp: step, ArrowDown: -step }[event.key];
     if (!change || rest.readOnly) return;
     event.preventDefault();
-    setTyped(null);
-    onChange(bounded((value ?? 0) + change));
+    typed.forget();
+    onChange(nearest((value ?? 0) + change, rules));
   }
 
   return (
-    <Input
-      dir="ltr"
-      inputMode={decimals ? 'decimal' : 'numeric'}
-      autoComplete="off"
-      maxLength={20}
-      {...rest}
-      value={typed ?? String(value ?? '')}
-      onChange={type}
-      onKeyDown={press}
-      onBlur={event => {
-        setTyped(null);
-        onBlur?.(event);
-      }}
-    />
+    <>
+      <Input
+        dir="ltr"
+        inputMode={decimals ? 'decimal' : 'numeric'}
+        autoComplete="off"
+        maxLength={20}
+        {...rest}
+        {...typed.input}
+        onChange={text => parseNumber(text) !== undefined && typed.type(text)}
+        onKeyDown={press}
+        onBlur={() => {
+          typed.leave();
+          if (typed.isRead) onLeave?.();
+        }}
+      />
+      {typed.note}
+    </>
   );
 }

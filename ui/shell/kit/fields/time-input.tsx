@@ -3,44 +3,42 @@ import { type KeyboardEvent, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { DateInput } from './date-input.tsx';
 import { Input, type InputProps } from './input.tsx';
-import { parseTime, stepTime } from './typed.ts';
+import { readTime, stepTime } from './typed.ts';
+import { useTypedText } from './typed-text.tsx';
 
 type TimeInputProps = Pick<
   InputProps,
   'value' | 'onChange' | 'id' | 'disabled' | 'size' | 'className' | 'aria-label'
 >;
 
-/**
- * A time as HH:mm, or the empty text. The browser's own field would show AM and PM on some computers.
- * A text that names no time counts as none, and goes when the field is left.
- */
+/** A time as HH:mm, or the empty text. The browser's own field would show AM and PM on some computers. */
 export function TimeInput({ value, onChange, ...rest }: TimeInputProps) {
-  const [typed, setTyped] = useState<string | null>(null);
+  const typed = useTypedText({ value, onChange, show: time => time.slice(0, 5), read: readTime });
 
   function press(event: KeyboardEvent) {
-    if (event.key === 'Enter') setTyped(null);
+    typed.leaveOnEnter(event);
     const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key];
     if (!direction) return;
     event.preventDefault();
-    setTyped(null);
+    typed.forget();
     onChange(value ? stepTime(value, direction) : '12:00');
   }
 
   return (
-    <Input
-      {...rest}
-      dir="ltr"
-      autoComplete="off"
-      placeholder="--:--"
-      affix={<Clock />}
-      value={typed ?? value.slice(0, 5)}
-      onChange={text => {
-        setTyped(text);
-        onChange(parseTime(text) ?? '');
-      }}
-      onKeyDown={press}
-      onBlur={() => setTyped(null)}
-    />
+    <>
+      <Input
+        {...rest}
+        {...typed.input}
+        dir="ltr"
+        autoComplete="off"
+        placeholder="--:--"
+        affix={<Clock />}
+        onChange={typed.type}
+        onKeyDown={press}
+        onBlur={typed.leave}
+      />
+      {typed.note}
+    </>
   );
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseNumber, parseTime, stepTime } from './typed.ts';
+import { parseNumber, parseTime, readNumber, stepTime } from './typed.ts';
 
 test.each([
   ['1,250.5', 1250.5],
@@ -23,6 +23,13 @@ test.each([
   ['4:30 م', '16:30'],
   ['12am', '00:00'],
   ['12 pm', '12:00'],
+  ['2:15 PM', '14:15'],
+  ['2:15 مساءً', '14:15'],
+  ['٢:١٥ مساءا', '14:15'],
+  ['9:30 صباحًا', '09:30'],
+  ['4:30\u202fp.m.', '16:30'],
+  ['16:30 م', null],
+  ['بعد العصر', null],
   ['24:00', null],
   ['9:60', null],
   ['', null],
@@ -34,4 +41,26 @@ test('times step to whole quarters, round the clock', () => {
     '16:00',
     '23:45',
   ]);
+});
+
+const LEAD = { held: true, min: 15, max: 240 };
+const MARKS = { held: true, min: 1, empty: 1 };
+test.each([
+  ['٢٠٠', { min: 1, max: 200 }, 200],
+  ['201', { min: 1, max: 200 }, 'between'],
+  ['0', { min: 1 }, 'at_least'],
+  ['-', {}, 'unfinished'],
+  ['2.5', {}, 'whole'],
+  ['٢٫٥', { decimals: 2 }, 2.5],
+  ['2.555', { decimals: 2 }, 'decimals'],
+  ['', { min: 1 }, null],
+  ['5', LEAD, 15],
+  ['', LEAD, null],
+  ['-', LEAD, 'unfinished'],
+  ['12.7', MARKS, 12],
+  ['', MARKS, 1],
+  ['0', { ...LEAD, empty: 30 }, 30],
+])('%j in a field with %j means %j', (text, rules, meaning) => {
+  const reading = readNumber(text, rules);
+  expect('value' in reading ? reading.value : reading.refusal.key.split('.').pop()).toBe(meaning);
 });

@@ -1,4 +1,57 @@
+import { parseDay } from '../../../../common/day.ts';
 import { latinDigits } from '../../../../common/digits.ts';
+import { plain } from '../../../../common/search.ts';
+import type { TextKey, TextParams } from '../../../../common/texts.ts';
+
+/** What a typed text means, or why it means nothing. */
+export type Reading<V> =
+  { value: V; isAsTyped: boolean } | { refusal: { key: TextKey; params?: TextParams } };
+
+const refuse = (key: TextKey, params?: TextParams) => ({ refusal: { key, params } });
+
+export interface NumberRules {
+  min?: number;
+  max?: number;
+  /** How many digits may follow the point: none unless told, 2 for money. */
+  decimals?: number;
+  /** Refuses no number: one that doesn't fit is saved as the nearest that does. */
+  held?: boolean;
+  /** What a held field saves when it is empty, and for a 0 below its bounds. */
+  empty?: number;
+}
+
+export function readNumber(text: string, rules: NumberRules): Reading<number | null> {
+  const { min = -Infinity, max = Infinity, decimals = 0, held, empty = null } = rules;
+  const typed = parseNumber(text) ?? null;
+  if (typed === null && text.trim()) return refuse('common.number_input.unfinished');
+
+  if (held) {
+    const value = typed === null || (typed === 0 && min > 0) ? (empty ?? typed) : typed;
+    const fitting = value === null ? null : nearest(value, rules);
+    return { value: fitting, isAsTyped: fitting === typed };
+  }
+  if (typed !== null && shorten(typed, decimals) !== typed)
+    return refuse(`common.number_input.${decimals ? 'decimals' : 'whole'}`, { max: decimals });
+  if (typed !== null && (typed < min || typed > max)) {
+    const bounds = max === Infinity ? 'at_least' : min === -Infinity ? 'at_most' : 'between';
+    return refuse(`common.number_input.${bounds}`, { min, max });
+  }
+  return { value: typed, isAsTyped: true };
+}
+
+/** The nearest number that the rules allow. */
+export const nearest = (number: number, { min = -Infinity, max = Infinity, decimals }: NumberRules) =>
+  Math.min(max, Math.max(min, shorten(number, decimals)));
+
+const shorten = (number: number, decimals = 0) =>
+  decimals ? Number(number.toFixed(decimals)) : Math.trunc(number);
+
+const reading =
+  (parse: (text: string) => string | null, unread: TextKey) =>
+  (text: string): Reading<string> => {
+    const value = text.trim() && parse(text);
+    return value === null ? refuse(unread) : { value, isAsTyped: true };
+  };
 
 /**
  * Reads 1250.5, 1,250.5 and 1250,5, in Arabic digits and marks too. Null for a number that is only begun
@@ -15,16 +68,20 @@ export function parseNumber(text: string) {
   return /\d/.test(plain) ? Number(plain) : null;
 }
 
-const TIME = /^(\d{1,2}?)(?:[:.,\s](\d{0,2})|(\d{2}))?\s*(?:(am?|\u0635)|(pm?|\u0645))?$/i;
+const TIME =
+  /^(\d{1,2}?)(?:[:.,\s](\d{0,2})|(\d{2}))?\s*(?:(a\.?m?\.?|\u0635(?:\u0628\u0627\u062D\u0627?)?)|(p\.?m?\.?|\u0645(?:\u0633\u0627(?:\u0621\u0627?)?)?))?$/;
 
-/** Reads 16:30, 1630, 16.30, 16 and 4:30 pm, in Arabic too, as HH:mm; null when the text names no time. */
+/** Reads 16:30, 1630, 16.30, 16, 4:30 pm and 4:30 مساءً, in Arabic digits too, as HH:mm; null when it is no time. */
 export function parseTime(text: string) {
-  const [, hours, afterMark, joined, morning, evening] = latinDigits(text).trim().match(TIME) ?? [];
+  const [, hours, afterMark, joined, morning, evening] = plain(text).match(TIME) ?? [];
   const minute = Number(afterMark ?? joined ?? 0);
   const hour = Number(hours);
   if (!hours || minute > 59 || hour > (morning || evening ? 12 : 23)) return null;
   return timeOfMinute((morning || evening ? (hour % 12) + (evening ? 12 : 0) : hour) * 60 + minute);
 }
+
+export const readDay = reading(parseDay, 'common.date_input.unread');
+export const readTime = reading(parseTime, 'common.time_input.unread');
 
 const DAY_MINUTES = 24 * 60;
 
