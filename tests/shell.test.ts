@@ -96,6 +96,39 @@ test('the login tells what went wrong, and sends a reset link', async () => {
   expect(await field(page, 'البريد الإلكتروني').inputValue()).toBe('owner@alpha.test');
 });
 
+test('a half-filled form is not lost unasked, and the search opens over it', async () => {
+  await host.signIn('owner@alpha.test');
+  const page = await openWindow(host);
+  const name = page.getByLabel('اسم الفصل الدراسي');
+  const hasFocus = () => name.and(page.locator(':focus')).waitFor();
+  const question = page.getByRole('alertdialog', { name: 'تخرج من غير حفظ؟' });
+  await link(page, 'المجموعات').click();
+  await page.goto(`${host.origin}/#/semesters`);
+  await button(page, 'إضافة فصل دراسي').click();
+  await page.goBack();
+  await page.waitForURL(/#\/groups$/);
+  await page.goForward();
+  await button(page, 'إضافة فصل دراسي').click();
+  await name.fill('ترم أول');
+
+  await page.goBack();
+  await button(page, 'كمّل كتابة').click();
+  await hasFocus();
+  expect(await name.inputValue()).toBe('ترم أول');
+
+  await page.keyboard.press('Control+k');
+  await page.keyboard.type('سلمى');
+  await page.getByRole('option', { name: /سلمى/ }).waitFor();
+  await page.keyboard.press('Escape');
+  await hasFocus();
+  await page.keyboard.press('Control+k');
+  await page.keyboard.type('الاعدادات');
+  await page.getByRole('option', { name: 'الإعدادات' }).click();
+  await question.getByRole('button', { name: 'اخرج من غير حفظ' }).click();
+  await page.waitForURL(/#\/settings$/);
+  await name.waitFor({ state: 'detached' });
+});
+
 test('an expired session ends at the login, which says so', async () => {
   await host.signIn('owner@alpha.test');
   const page = await openWindow(host);

@@ -1,11 +1,12 @@
-import { lazy, type ReactNode, useEffect } from 'react';
-import { HashRouter, Navigate, Route, Routes, useNavigate } from 'react-router-dom';
+import { lazy, type ReactNode, useEffect, useState } from 'react';
+import { createHashRouter, Navigate, Route, RouterProvider, Routes, useNavigate } from 'react-router-dom';
 import type { PermissionKey } from '../host/lib/identity/permission-catalog.ts';
 import { routes, slots } from './families.ts';
 import { useAuthz, useUser } from './shell/contexts/session.tsx';
 import { subscribe } from './shell/data/api.ts';
 import { AppLayout } from './shell/layout/AppLayout.tsx';
 import type { PageRoute } from './shell/layout/family.ts';
+import { LeavingGuard } from './shell/layout/LeavingGuard.tsx';
 import { PageBoundary } from './shell/layout/PageBoundary.tsx';
 
 const LoginPage = lazy(() => import('./pages/sign-in/LoginPage.tsx'));
@@ -13,10 +14,17 @@ const LoginPage = lazy(() => import('./pages/sign-in/LoginPage.tsx'));
 const publicRoutes = routes.filter(route => route.public).map(toRoute);
 const signedInRoutes = routes.filter(route => !route.public).map(toRoute);
 
+/** The router is one that can hold a way back until the user has agreed to it. */
 export function AppRoutes() {
+  const [router] = useState(() => createHashRouter([{ path: '*', Component: Pages }]));
+  return <RouterProvider router={router} />;
+}
+
+function Pages() {
   const user = useUser();
   return (
-    <HashRouter>
+    <>
+      <LeavingGuard />
       <DesktopPushNavigator />
       <PageBoundary>
         <Routes>
@@ -26,7 +34,7 @@ export function AppRoutes() {
           <Route path="*" element={<Navigate to={user ? '/' : '/login'} replace />} />
         </Routes>
       </PageBoundary>
-    </HashRouter>
+    </>
   );
 }
 

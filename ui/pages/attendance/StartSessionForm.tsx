@@ -37,6 +37,7 @@ export function StartSessionForm({ open, onStarted, onClose }: StartSessionFormP
   const methodOf = (values: Values) => (meetsOnline(values) ? 'manual' : values.method);
 
   const form = useForm({
+    open,
     initial: INITIAL,
     rules: ({ groupId }) => [!groupId && 'attendance.toast.select_group_required'],
     save: (values: Values) =>

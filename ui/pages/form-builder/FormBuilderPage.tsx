@@ -4,6 +4,7 @@ import { now } from '../../../common/clock.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
+import { useUnsaved } from '../../shell/data/unsaved.ts';
 import { bookingPageUrl } from '../../shell/display/links.ts';
 import { Button, Card, CopyButton, cx, IconTile, PageHeader, ReorderList } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -26,6 +27,7 @@ export default function FormBuilderPage() {
   const t = useVerticalT();
   const [previewing, setPreviewing] = useState(false);
   const [edited, setEdited] = useState<BookingFormConfig>();
+  const markSaved = useUnsaved(edited);
   const [savedAt, setSavedAt] = useState(0);
 
   const stored = useOperation(fetchFormConfig, [], { failed: 'form_builder.load_failed', silent: true });
@@ -44,7 +46,10 @@ export default function FormBuilderPage() {
     {
       done: 'form_builder.save_success',
       failed: 'form_builder.save_failed',
-      after: () => setSavedAt(+now()),
+      after() {
+        markSaved(edited);
+        setSavedAt(+now());
+      },
     },
   );
   useEffect(() => {

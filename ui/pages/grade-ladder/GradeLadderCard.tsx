@@ -4,6 +4,7 @@ import { toast } from 'sonner';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { toastMessage } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
+import { useUnsaved } from '../../shell/data/unsaved.ts';
 import { Banner, Button, Card, sendOnceRead, Table, useConfirm } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { addTier, isSameLadder, removeTier } from './editing.ts';
@@ -25,6 +26,7 @@ function LadderEditor({ ladder: saved, save, resetToDefault }: ReturnType<typeof
   const { t } = useLanguage();
   const confirm = useConfirm();
   const [edits, setEdits] = useState<Ladder>();
+  useUnsaved(edits);
   const [refusal, setRefusal] = useState<string>();
   const ladder = edits ?? saved;
   const fault = validateGradeLadder(ladder);

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { type CenterSettings, LEAD_TIME, SETTINGS_DEFAULTS } from '../../../common/centre-settings.ts';
 import { saveCenterSettings, useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
+import { useUnsaved } from '../../shell/data/unsaved.ts';
 
 export type SettingsDraft = ReturnType<typeof useSettingsDraft>;
 
@@ -9,11 +10,13 @@ export type SettingsDraft = ReturnType<typeof useSettingsDraft>;
 export function useSettingsDraft() {
   const { settings, ...load } = useCenterSettings();
   const [changes, setChanges] = useState<Partial<CenterSettings>>({});
+  const markSaved = useUnsaved(changes);
   const fields = fieldsOver({ ...settings, ...changes }, more => setChanges(last => ({ ...last, ...more })));
 
-  function save() {
+  async function save() {
     const onlineReminderLeadTimeMinutes = heldLeadTime(fields.values.onlineReminderLeadTimeMinutes);
-    return saveCenterSettings({ ...fields.values, onlineReminderLeadTimeMinutes });
+    await saveCenterSettings({ ...fields.values, onlineReminderLeadTimeMinutes });
+    markSaved(changes);
   }
 
   return { ...load, ...fields, save };

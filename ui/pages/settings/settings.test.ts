@@ -59,6 +59,7 @@ test('what could not be loaded cannot be saved, and what could not be saved is n
   expect(await cached()).toMatchObject({ smtpHost: '127.0.0.1' });
 
   await follow('nav.permissions');
+  await button('common.leaving.leave').click();
   await follow('nav.settings');
   await told('settings.not_loaded');
   await chooseTab('settings.tabs.emails');

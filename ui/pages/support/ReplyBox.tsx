@@ -3,12 +3,14 @@ import { useState } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction } from '../../shell/data/operations.ts';
+import { useUnsaved } from '../../shell/data/unsaved.ts';
 import { Button, Form, Textarea } from '../../shell/kit/index.ts';
 import { MESSAGE_LENGTH } from './message-length.ts';
 
 export function ReplyBox({ ticketId, onSent }: { ticketId: string; onSent: () => Promise<void> }) {
   const { t, language } = useLanguage();
   const [reply, setReply] = useState('');
+  useUnsaved(reply);
   const send = useAction(() => api.support.reply({ ticketId, body: reply.trim(), locale: language }), {
     failed: 'support.reply_failed',
     close: () => setReply(''),

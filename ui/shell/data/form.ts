@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useVerticalT } from '../contexts/language.tsx';
 import { type Message, Refusal, toNotice } from './errors.ts';
 import { type ActionOptions, useAction } from './operations.ts';
+import { useUnsaved } from './unsaved.ts';
 
 /** What a rule says when it is broken: `!name.trim() && 'groups.validation.name_required'`. */
 type Verdict = Message | false | '' | 0 | null | undefined;
@@ -15,6 +16,8 @@ interface FormOptions<V, R> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tell'>
   save: (values: V) => Promise<R | false>;
   /** Broken `rules` and failures become `error`, which a `FormDialog` shows above its buttons, and no toast. */
   inline?: boolean;
+  /** For a form that stays while its dialog is closed. */
+  open?: boolean;
 }
 
 /** Parts of a long form take it as a property: `form: FormState<GroupValues>`. */
@@ -24,17 +27,19 @@ type FlagOf<V> = { [K in keyof V]: V[K] extends boolean ? K : never }[keyof V];
 
 /**
  * The values of a form, its rules, and the action that saves it; `done`, `failed`, `codes`, `close` and `after`
- * are those of `useAction`. A form is drawn only while it is open, and so always begins at `initial`.
+ * are those of `useAction`.
+ * A form is drawn only while it is open, and so always begins at `initial`; half-filled, it is not left unasked.
  *
  *     <Input {...form.bind('name')} />
  *     <Switch {...form.bindChecked('active')} />
  */
 export function useForm<V extends object, R>(options: FormOptions<V, R>) {
-  const { initial, rules, fieldRules, save, inline, close } = options;
+  const { initial, rules, fieldRules, save, inline, open, close } = options;
   const t = useVerticalT();
   const [values, setValues] = useState(initial);
   const [attempted, setAttempted] = useState(false);
   const [error, setError] = useState<string>();
+  const markSaved = useUnsaved(values, open);
 
   const brokenFields = Object.entries<Verdict>(fieldRules?.(values) ?? {}).flatMap(([name, verdict]) =>
     verdict ? [[name, toNotice(verdict, t).text]] : [],
@@ -46,7 +51,10 @@ export function useForm<V extends object, R>(options: FormOptions<V, R>) {
       setError(undefined);
       const broken = rules?.(sent).find(Boolean);
       if (broken) throw new Refusal(broken);
-      return brokenFields.length === 0 && save(sent);
+      if (brokenFields.length > 0) return false;
+      const answer = await save(sent);
+      if (answer !== false) markSaved(sent);
+      return answer;
     },
     { ...options, tell: inline ? setError : undefined },
   );

@@ -9,12 +9,12 @@ import { useAction } from '../data/operations.ts';
 import { store } from '../data/storage.ts';
 import { Avatar, Menu, MenuItem, MenuLine } from '../kit/index.ts';
 import type { Slots } from './family.ts';
-import { GlobalSearch } from './GlobalSearch.tsx';
+import { HeaderSearch } from './HeaderSearch.tsx';
 
 /** Keeps its order from left to right in both languages. */
 export const AppHeader = ({ BranchSwitcher, SupportButton, NotificationsBell }: Slots) => (
   <header className="header">
-    <GlobalSearch />
+    <HeaderSearch />
     <span className="push" />
     {BranchSwitcher && <BranchSwitcher />}
     {SupportButton && <SupportButton />}

@@ -1,26 +1,21 @@
 import { LoaderCircle, Search } from 'lucide-react';
-import {
-  type KeyboardEvent,
-  type RefObject,
-  useEffect,
-  useEffectEvent,
-  useId,
-  useRef,
-  useState,
-} from 'react';
+import { type KeyboardEvent, type Ref, useEffect, useEffectEvent, useId, useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
 import { cx } from '../kit/index.ts';
 import { type SearchResult, useSearchResults } from './search-results.ts';
 
+interface GlobalSearchProps {
+  field?: Ref<HTMLInputElement>;
+  onChosen?: () => void;
+}
+
 /** Finds pages by their names, and the centre's people, subjects and groups. */
-export function GlobalSearch() {
+export function GlobalSearch({ field, onChosen }: GlobalSearchProps) {
   const { t, dir } = useLanguage();
   const navigate = useNavigate();
-  const field = useRef<HTMLInputElement>(null);
   const listId = useId();
   const optionId = (index: number) => `${listId}-${index}`;
-  useShortcut(field);
 
   const [text, setText] = useState('');
   const [open, setOpen] = useState(false);
@@ -36,6 +31,7 @@ export function GlobalSearch() {
     if (!result) return;
     setOpen(false);
     setText('');
+    onChosen?.();
     navigate(result.to);
   };
 
@@ -58,11 +54,11 @@ export function GlobalSearch() {
     document.getElementById(optionId(index))?.scrollIntoView({ block: 'nearest' });
   };
 
-  const onKeyDown = (event: KeyboardEvent) => {
+  const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     if (event.key === 'ArrowDown') moveTo(highlighted + 1);
     else if (event.key === 'ArrowUp') moveTo(highlighted - 1);
     else if (event.key === 'Enter') enter();
-    else if (event.key === 'Escape') field.current?.blur();
+    else if (event.key === 'Escape') event.currentTarget.blur();
     else return;
     event.preventDefault();
   };
@@ -157,18 +153,4 @@ export function GlobalSearch() {
       )}
     </div>
   );
-}
-
-/** Ctrl+K or Cmd+K, wherever the user is, and also while the keyboard writes Arabic. */
-function useShortcut(field: RefObject<HTMLInputElement | null>) {
-  useEffect(() => {
-    const onKeyDown = (event: globalThis.KeyboardEvent) => {
-      const isK = event.key.toLowerCase() === 'k' || event.code === 'KeyK';
-      if (!isK || !(event.ctrlKey || event.metaKey)) return;
-      event.preventDefault();
-      field.current?.focus();
-    };
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
-  }, [field]);
 }

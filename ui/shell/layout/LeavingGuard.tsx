@@ -1,0 +1,30 @@
+import { useEffect, useEffectEvent } from 'react';
+import { useBlocker } from 'react-router-dom';
+import { useLanguage } from '../contexts/language.tsx';
+import { giveUpUnsaved, hasUnsaved } from '../data/unsaved.ts';
+import { useConfirm } from '../kit/index.ts';
+
+/** Asks before a half-filled form is lost with its page: by a link, the search, or the window's way back. */
+export function LeavingGuard() {
+  const { t } = useLanguage();
+  const confirm = useConfirm();
+  const blocker = useBlocker(
+    ({ currentLocation, nextLocation }) => currentLocation.pathname !== nextLocation.pathname && hasUnsaved(),
+  );
+  const ask = useEffectEvent(async () => {
+    const leaves = await confirm({
+      title: t('common.leaving.title'),
+      body: t('common.leaving.body'),
+      confirmText: t('common.leaving.leave'),
+      cancelText: t('common.leaving.stay'),
+      dangerous: true,
+    });
+    if (!leaves) return blocker.reset?.();
+    giveUpUnsaved();
+    blocker.proceed?.();
+  });
+  useEffect(() => {
+    if (blocker.state === 'blocked') ask();
+  }, [blocker.state]);
+  return null;
+}
