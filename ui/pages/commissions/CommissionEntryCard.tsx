@@ -97,7 +97,9 @@ function Earner({ teacherName, warnings, commissionType, commissionValue }: Comm
 const Amount = ({ label, children }: { label: string; children: ReactNode }) => (
   <div className="w-28">
     <p className="muted text-xs">{label}</p>
-    <div className="num flex h-9 items-center whitespace-nowrap">{children}</div>
+    <div className="num flex min-h-9 flex-wrap items-center [&>:not(.hint)]:whitespace-nowrap">
+      {children}
+    </div>
   </div>
 );
 

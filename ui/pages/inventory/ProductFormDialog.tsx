@@ -88,7 +88,7 @@ export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDial
           <NumberInput {...form.bind('price')} decimals={2} />
         </Field>
         <Field label={t('inventory.form.cost')} hint={t('inventory.form.cost_hint')}>
-          <NumberInput {...form.bind('cost')} decimals={2} />
+          <NumberInput {...form.bind('cost')} min={0} decimals={2} />
         </Field>
       </FieldRow>
       <Field label={t('inventory.form.description')}>
@@ -106,11 +106,11 @@ export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDial
         <FieldRow>
           {!product && (
             <Field label={t('inventory.form.current_stock')} hint={t('inventory.form.current_stock_hint')}>
-              <NumberInput {...form.bind('currentStock')} min={0} />
+              <NumberInput {...form.bind('currentStock')} min={0} empty={0} />
             </Field>
           )}
           <Field label={t('inventory.form.min_stock_alert')} hint={t('inventory.form.min_stock_alert_hint')}>
-            <NumberInput {...form.bind('minStockAlert')} min={0} />
+            <NumberInput {...form.bind('minStockAlert')} min={0} empty={0} />
           </Field>
         </FieldRow>
       )}

@@ -89,7 +89,7 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
           <NumberInput {...form.bind('qty')} min={0} decimals={2} />
         </Field>
         <Field label={t('inventory.sell.unit_price')} hint={t('inventory.sell.unit_price_hint')}>
-          <NumberInput {...form.bind('unitPrice')} decimals={2} placeholder={product?.price} />
+          <NumberInput {...form.bind('unitPrice')} min={0} decimals={2} placeholder={product?.price} />
         </Field>
       </FieldRow>
       <Preview

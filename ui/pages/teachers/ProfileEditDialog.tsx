@@ -52,7 +52,7 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
         photo={<PhotoField {...form.bind('photo')} storedPath={teacher.imagePath} texts={PHOTO_TEXTS} />}
         commission={
           <Field label={t(perLesson ? 'teachers.form.commission_fixed' : 'teachers.form.commission')}>
-            <NumberInput {...form.bind('commission')} decimals={2} />
+            <NumberInput {...form.bind('commission')} empty={0} decimals={2} />
           </Field>
         }
       />

@@ -16,7 +16,7 @@ export interface NumberRules {
   decimals?: number;
   /** Refuses no number: one that doesn't fit is saved as the nearest that does. */
   held?: boolean;
-  /** What a held field saves when it is empty, and for a 0 below its bounds. */
+  /** What an emptied field saves, and a held one for a 0 below its bounds. */
   empty?: number;
 }
 
@@ -25,14 +25,14 @@ export function readNumber(text: string, rules: NumberRules): Reading<number | n
   const typed = parseNumber(text) ?? null;
   if (typed === null && text.trim()) return refuse('common.number_input.unfinished');
 
+  if (typed === null) return { value: empty, isAsTyped: empty === null };
   if (held) {
-    const value = typed === null || (typed === 0 && min > 0) ? (empty ?? typed) : typed;
-    const fitting = value === null ? null : nearest(value, rules);
-    return { value: fitting, isAsTyped: fitting === typed };
+    const value = nearest(typed === 0 && min > 0 ? (empty ?? 0) : typed, rules);
+    return { value, isAsTyped: value === typed };
   }
-  if (typed !== null && shorten(typed, decimals) !== typed)
+  if (shorten(typed, decimals) !== typed)
     return refuse(`common.number_input.${decimals ? 'decimals' : 'whole'}`, { max: decimals });
-  if (typed !== null && (typed < min || typed > max)) {
+  if (typed < min || typed > max) {
     const bounds = max === Infinity ? 'at_least' : min === -Infinity ? 'at_most' : 'between';
     return refuse(`common.number_input.${bounds}`, { min, max });
   }
