@@ -27,7 +27,7 @@ export default function FormBuilderPage() {
   const t = useVerticalT();
   const [previewing, setPreviewing] = useState(false);
   const [edited, setEdited] = useState<BookingFormConfig>();
-  const markSaved = useUnsaved(edited);
+  const saved = useUnsaved(edited);
   const [savedAt, setSavedAt] = useState(0);
 
   const stored = useOperation(fetchFormConfig, [], { failed: 'form_builder.load_failed', silent: true });
@@ -47,7 +47,7 @@ export default function FormBuilderPage() {
       done: 'form_builder.save_success',
       failed: 'form_builder.save_failed',
       after() {
-        markSaved(edited);
+        saved.current = edited;
         setSavedAt(+now());
       },
     },

@@ -10,13 +10,13 @@ export type SettingsDraft = ReturnType<typeof useSettingsDraft>;
 export function useSettingsDraft() {
   const { settings, ...load } = useCenterSettings();
   const [changes, setChanges] = useState<Partial<CenterSettings>>({});
-  const markSaved = useUnsaved(changes);
+  const saved = useUnsaved(changes);
   const fields = fieldsOver({ ...settings, ...changes }, more => setChanges(last => ({ ...last, ...more })));
 
   async function save() {
     const onlineReminderLeadTimeMinutes = heldLeadTime(fields.values.onlineReminderLeadTimeMinutes);
     await saveCenterSettings({ ...fields.values, onlineReminderLeadTimeMinutes });
-    markSaved(changes);
+    saved.current = changes;
   }
 
   return { ...load, ...fields, save };

@@ -39,7 +39,7 @@ export function useForm<V extends object, R>(options: FormOptions<V, R>) {
   const [values, setValues] = useState(initial);
   const [attempted, setAttempted] = useState(false);
   const [error, setError] = useState<string>();
-  const markSaved = useUnsaved(values, open);
+  const stored = useUnsaved(values, open);
 
   const brokenFields = Object.entries<Verdict>(fieldRules?.(values) ?? {}).flatMap(([name, verdict]) =>
     verdict ? [[name, toNotice(verdict, t).text]] : [],
@@ -53,7 +53,7 @@ export function useForm<V extends object, R>(options: FormOptions<V, R>) {
       if (broken) throw new Refusal(broken);
       if (brokenFields.length > 0) return false;
       const answer = await save(sent);
-      if (answer !== false) markSaved(sent);
+      if (answer !== false) stored.current = sent;
       return answer;
     },
     { ...options, tell: inline ? setError : undefined },

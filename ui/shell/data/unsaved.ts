@@ -9,8 +9,8 @@ export const hasUnsaved = () => [...drafts].some(isUnsaved => isUnsaved());
 export const giveUpUnsaved = () => drafts.clear();
 
 /**
- * Whoever leaves the page is asked first when `values` are not as they were, or as the answered function was last
- * told that they are stored.
+ * Whoever leaves the page is asked first while `values` differ from what is stored: the answered ref's, which begins
+ * as the first values and is set when they have been saved.
  */
 export function useUnsaved<V>(values: V, isShown = true) {
   const stored = useRef(values);
@@ -22,7 +22,5 @@ export function useUnsaved<V>(values: V, isShown = true) {
       drafts.delete(isUnsaved);
     };
   }, []);
-  return (saved: V) => {
-    stored.current = saved;
-  };
+  return stored;
 }
