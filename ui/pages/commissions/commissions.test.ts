@@ -56,7 +56,8 @@ test('the file is named after the entries in it, whatever the date fields say', 
   await entry.waitFor();
   const end = page.getByRole('textbox', { name: 'إلى' });
   await end.fill('2026-0');
-  await expect.poll(() => button('احتساب').isDisabled()).toBe(true);
+  await button('احتساب').click(); // leads back to the day that is no day yet
+  await end.and(page.locator(':focus')).waitFor();
   await end.fill('2026-05-31');
   await page.getByText('نهاية الفترة مينفعش تكون قبل بدايتها.').waitFor();
   expect(await page.getByText('YYYY-MM-DD').count()).toBe(0);
