@@ -16,7 +16,8 @@ export function BranchForm({ branch, onSaved, onClose }: BranchFormProps) {
   const form = useForm({
     initial: { name: branch?.name ?? '', address: branch?.address ?? '', phone: branch?.phone ?? '' },
     rules: ({ name }) => [!name.trim() && 'branches.validation.name_required'],
-    save: values => (branch ? api.branches.update(branch.id, values) : api.branches.create(values)),
+    save: (record, changes) =>
+      branch ? api.branches.update(branch.id, changes) : api.branches.create(record),
     done: branch ? 'branches.toast.saved' : 'branches.toast.created',
     close: onClose,
     after: onSaved,

@@ -50,14 +50,14 @@ export function ExamSettingsTab({ exam, onSaved }: { exam: OpenExam; onSaved: ()
   const form = useForm({
     initial: toValues(exam),
     rules: examRules,
-    save: async ({ freeNavigation, ...values }) =>
-      (await sendDrafts(exam.questions)) &&
-      api.exams.update(exam.id, {
-        ...toExamInput(values),
-        description: values.description.trim(),
-        navigationMode: freeNavigation ? 'free' : 'locked',
-        totalMarks: typedTotal,
-      }),
+    record: ({ freeNavigation, ...values }) => ({
+      ...toExamInput(values),
+      description: values.description.trim(),
+      navigationMode: freeNavigation ? ('free' as const) : ('locked' as const),
+    }),
+    together: [['subjectId', 'groupId']],
+    save: async (_, changes) =>
+      (await sendDrafts(exam.questions)) && api.exams.update(exam.id, { ...changes, totalMarks: typedTotal }),
     done: 'exams.toast.saved',
     after: () => onSaved().then(() => setTypedTotal(undefined)),
   });

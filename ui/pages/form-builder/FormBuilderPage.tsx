@@ -4,13 +4,12 @@ import { now } from '../../../common/clock.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
-import { useUnsaved } from '../../shell/data/unsaved.ts';
+import { useRecordDraft } from '../../shell/data/record-draft.ts';
 import { bookingPageUrl } from '../../shell/display/links.ts';
 import { Button, Card, CopyButton, cx, IconTile, PageHeader, ReorderList } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import {
-  type BookingFormConfig,
   type FormField,
   fetchFormConfig,
   readCachedFormConfig,
@@ -26,8 +25,6 @@ const SAVED_SHOWN_MS = 3000;
 export default function FormBuilderPage() {
   const t = useVerticalT();
   const [previewing, setPreviewing] = useState(false);
-  const [edited, setEdited] = useState<BookingFormConfig>();
-  const saved = useUnsaved(edited);
   const [savedAt, setSavedAt] = useState(0);
 
   const stored = useOperation(fetchFormConfig, [], { failed: 'form_builder.load_failed', silent: true });
@@ -35,21 +32,22 @@ export default function FormBuilderPage() {
   // What is shown until then is only good to look at: saved, it would replace the centre's own form.
   const isLoaded = stored.data !== undefined;
   const initial = useMemo(() => toDraft(stored.data ?? readCachedFormConfig()), [stored.data]);
-  const draft = edited ?? initial;
-  const editing: Editing = { draft, change: changes => setEdited({ ...draft, ...changes }) };
+  const record = useRecordDraft(initial, {
+    read: () => fetchFormConfig().then(toDraft),
+    async write(config) {
+      await saveFormConfig(config);
+      stored.setData(() => config);
+    },
+  });
+  const { values: draft, set: change } = record;
+  const editing: Editing = { draft, change };
 
   const save = useAction(
-    () =>
-      draft.fields.some(lacksOptions)
-        ? refuse('form_builder.custom_select_validation')
-        : saveFormConfig(draft),
+    () => (draft.fields.some(lacksOptions) ? refuse('form_builder.custom_select_validation') : record.save()),
     {
       done: 'form_builder.save_success',
       failed: 'form_builder.save_failed',
-      after() {
-        saved.current = edited;
-        setSavedAt(+now());
-      },
+      after: () => setSavedAt(+now()),
     },
   );
   useEffect(() => {

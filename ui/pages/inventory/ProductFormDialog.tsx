@@ -44,10 +44,9 @@ export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDial
       Number(price) < 0 && 'inventory.validation.price_invalid',
     ],
     // Blank texts are sent too: that is how a name, code or description is taken away.
-    save: ({ currentStock, ...fields }) =>
-      product
-        ? api.inventory.updateProduct(product.id, fields)
-        : api.inventory.createProduct({ ...fields, currentStock }),
+    together: [['name', 'nameAr']], // one of them must stay
+    save: (record, { currentStock, ...changes }) =>
+      product ? api.inventory.updateProduct(product.id, changes) : api.inventory.createProduct(record),
     done: product ? 'inventory.toast.saved' : 'inventory.toast.created',
     close: onClose,
     after: onSaved,

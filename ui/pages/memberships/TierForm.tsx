@@ -45,10 +45,10 @@ export function TierForm({ tier, nextRank, onSaved, onClose }: TierFormProps) {
   const form = useForm({
     initial,
     rules: ({ name }) => [!name.trim() && 'memberships.form.name_required'],
-    save(values) {
-      const input = { ...values, rank: values.rank ?? 1 };
-      return tier ? api.memberships.updateTier({ ...input, id: tier.id }) : api.memberships.createTier(input);
-    },
+    record: values => ({ ...values, rank: values.rank ?? 1 }),
+    together: [['entryMode', 'priceEgp', 'durationDays', 'autoMinSpendEgp', 'autoMinAttendance']],
+    save: (record, changes) =>
+      tier ? api.memberships.updateTier({ ...changes, id: tier.id }) : api.memberships.createTier(record),
     done: tier ? 'memberships.toast.updated' : 'memberships.toast.created',
     failed: 'memberships.errors.save_failed',
     close: onClose,

@@ -135,9 +135,11 @@ function useQuestionCard({ source, question, setQuestions }: CardProps) {
     id,
     initial: () => toDraft(question),
     delayMs: AUTO_SAVE_DELAY_MS,
-    async save(values) {
+    record: toPatch,
+    together: [['questionType', 'options', 'correctAnswer', 'acceptableAnswers']],
+    async save(changes) {
       // The image has its own operations, whose answer may be the newer one.
-      const { imagePath, ...saved } = await calls.update(id, toPatch(values));
+      const { imagePath, ...saved } = await calls.update(id, changes);
       show(saved);
     },
   });

@@ -3,13 +3,15 @@ import { toast } from 'sonner';
 import { now } from '../../../common/clock.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { errToMessage } from '../../shell/data/errors.ts';
-import { fieldsOver } from '../../shell/data/form.ts';
+import { fieldsOver, recordAndChanges, type Sending } from '../../shell/data/form.ts';
 
 /** What is typed and not yet stored, by its record's id. It outlives its card, so a failure loses nothing. */
 const unsaved = new Map<string, Draft<unknown>>();
 
 class Draft<V> {
   state: { values: V; dirty: boolean; saving: boolean; savedAt?: number };
+  /** How the record may be stored: a save that failed has perhaps arrived all the same. */
+  known: V[];
   /** Answers whether it was stored. The card that shows the draft, or showed it last, provides it. */
   store = async (_values: V) => false;
   running?: Promise<boolean>;
@@ -19,6 +21,7 @@ class Draft<V> {
 
   constructor(id: string, values: V) {
     this.#id = id;
+    this.known = [values];
     this.state = { values, dirty: false, saving: false };
   }
 
@@ -54,7 +57,9 @@ class Draft<V> {
     let stored = true;
     while (stored && this.state.dirty) {
       const sent = this.state.values;
+      this.known.push(sent);
       stored = await this.store(sent);
+      if (stored) this.known = [sent];
       if (stored && this.state.values === sent) this.discard();
     }
     this.#show({ saving: false, savedAt: stored ? +now() : undefined });
@@ -77,21 +82,28 @@ export async function sendDrafts(records: readonly { id: string }[]) {
 /** Before loading: what a page sent as it was left must have arrived, or its old texts would come back. */
 export const savesUnderWay = () => Promise.all([...unsaved.values()].map(draft => draft.running));
 
-interface AutoSaveOptions<V> {
+interface AutoSaveOptions<V, S> extends Sending<V, S> {
   id: string;
   initial: () => V;
   delayMs: number;
-  save: (values: V) => Promise<unknown>;
+  /** With what was changed: the rest may be older than what colleagues have saved since. */
+  save: (changes: Partial<S>) => Promise<unknown>;
 }
 
 /** Fields that save themselves after a pause in typing, and when they are left. */
-export function useAutoSave<V extends object>({ id, initial, delayMs, save }: AutoSaveOptions<V>) {
+export function useAutoSave<V extends object, S extends object = V>({
+  id,
+  initial,
+  delayMs,
+  save,
+  ...sending
+}: AutoSaveOptions<V, S>) {
   const { t } = useLanguage();
   const [draft] = useState(() => (unsaved.get(id) as Draft<V> | undefined) ?? new Draft(id, initial()));
   const { values, ...status } = useSyncExternalStore(draft.subscribe, () => draft.state);
 
   draft.store = sent =>
-    save(sent).then(
+    save(recordAndChanges(draft.known, sent, sending)[1]).then(
       () => true,
       error => {
         toast.error(errToMessage(error, t), { id: 'auto-save' }); // one toast, however many pauses fail

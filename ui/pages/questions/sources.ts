@@ -12,7 +12,7 @@ export type SetQuestions = (change: (questions: Question[]) => Question[]) => vo
 interface Calls {
   list: (parentId: string) => Promise<Question[]>;
   add: (parentId: string, question: QuestionInput) => Promise<Question>;
-  update: (id: string, patch: QuestionInput) => Promise<Question>;
+  update: (id: string, patch: Partial<QuestionInput>) => Promise<Question>;
   duplicate: (id: string) => Promise<Question>;
   remove: (id: string) => Promise<unknown>;
   reorder: (parentId: string, orderedIds: string[]) => Promise<unknown>;

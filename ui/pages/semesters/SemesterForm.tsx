@@ -28,7 +28,9 @@ export function SemesterForm({ semester, onSaved, onClose }: SemesterFormProps) 
       startDate: !startDate && 'common.required',
       endDate: !endDate && 'common.required',
     }),
-    save: values => (semester ? api.semesters.update(semester.id, values) : api.semesters.create(values)),
+    together: [['startDate', 'endDate']],
+    save: (record, changes) =>
+      semester ? api.semesters.update(semester.id, changes) : api.semesters.create(record),
     done: semester ? 'semesters.toast.updated' : 'semesters.toast.created',
     failed: 'semesters.toast.save_failed',
     close: onClose,

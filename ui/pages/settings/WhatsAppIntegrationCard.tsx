@@ -6,8 +6,8 @@ import {
 } from '../../../common/centre-settings.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { fieldsOver } from '../../shell/data/form.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
+import { useRecordDraft } from '../../shell/data/record-draft.ts';
 import {
   Button,
   Card,
@@ -36,14 +36,19 @@ const toCardRecord = (stored: SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>): Wha
   },
 });
 
+const NO_RECORD = toCardRecord({});
+const load = () => api.settings.get(WHATSAPP_SETTINGS_KEY).then(toCardRecord);
+
 export function WhatsAppIntegrationCard() {
   const t = useVerticalT();
-  const record = useOperation(() => api.settings.get(WHATSAPP_SETTINGS_KEY).then(toCardRecord), [], {
-    silent: true,
+  const record = useOperation(load, [], { silent: true });
+  const { values, set, bind, bindChecked, ...draft } = useRecordDraft(record.data ?? NO_RECORD, {
+    read: load,
+    async write(value) {
+      await api.settings.save({ key: WHATSAPP_SETTINGS_KEY, value });
+      record.setData(() => value);
+    },
   });
-  const { values, set, bind, bindChecked } = fieldsOver(record.data ?? toCardRecord({}), changes =>
-    record.setData(last => ({ ...last, ...changes })),
-  );
   // Saving what was never loaded would overwrite the centre's token.
   const disabled = !record.data;
   const hasCredentials = Boolean(values.instanceId.trim() && values.token.trim());
@@ -51,7 +56,7 @@ export function WhatsAppIntegrationCard() {
   const save = useAction(
     async () => {
       if (values.enabled && !hasCredentials) refuse('settings.integrations.whatsapp.err_creds_required');
-      await api.settings.save({ key: WHATSAPP_SETTINGS_KEY, value: values });
+      await draft.save();
     },
     { done: 'settings.integrations.whatsapp.toast_saved', failed: 'settings.integrations.whatsapp.err_save' },
   );

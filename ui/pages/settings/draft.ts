@@ -1,25 +1,27 @@
-import { useState } from 'react';
 import { type CenterSettings, LEAD_TIME, SETTINGS_DEFAULTS } from '../../../common/centre-settings.ts';
-import { saveCenterSettings, useCenterSettings } from '../../shell/data/centre-settings.ts';
-import { fieldsOver } from '../../shell/data/form.ts';
-import { useUnsaved } from '../../shell/data/unsaved.ts';
+import {
+  loadCenterSettings,
+  overDefaults,
+  saveCenterSettings,
+  useCenterSettings,
+} from '../../shell/data/centre-settings.ts';
+import { useRecordDraft } from '../../shell/data/record-draft.ts';
 
 export type SettingsDraft = ReturnType<typeof useSettingsDraft>;
 
-/** The centre's main record with what was changed on any of the tabs, saved whole. */
+/** The centre's main record with what was changed on any of the tabs. */
 export function useSettingsDraft() {
   const { settings, ...load } = useCenterSettings();
-  const [changes, setChanges] = useState<Partial<CenterSettings>>({});
-  const saved = useUnsaved(changes);
-  const fields = fieldsOver({ ...settings, ...changes }, more => setChanges(last => ({ ...last, ...more })));
-
-  async function save() {
-    const onlineReminderLeadTimeMinutes = heldLeadTime(fields.values.onlineReminderLeadTimeMinutes);
-    await saveCenterSettings({ ...fields.values, onlineReminderLeadTimeMinutes });
-    saved.current = changes;
-  }
-
-  return { ...load, ...fields, save };
+  const draft = useRecordDraft(settings, {
+    read: () => loadCenterSettings().then(overDefaults),
+    async write(record) {
+      const minutes = heldLeadTime(record.onlineReminderLeadTimeMinutes);
+      const value: CenterSettings = { ...record, onlineReminderLeadTimeMinutes: minutes };
+      await saveCenterSettings(value);
+      load.setData(() => value);
+    },
+  });
+  return { ...load, ...draft };
 }
 
 /** Other programs write the record too, so the field's own bounds are not enough. */

@@ -10,7 +10,7 @@ import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { Field, FieldRow, FormDialog, Input, PhoneInput, Select, Textarea } from '../../shell/kit/index.ts';
 import { DuplicatePanel } from './DuplicatePanel.tsx';
-import { faultsOf, recordOf, type StudentValues, valuesOf } from './student-values.ts';
+import { faultsOf, recordOf, type StudentRecord, valuesOf } from './student-values.ts';
 
 interface StudentFormDialogProps {
   /** The one to edit; none to add one. */
@@ -29,20 +29,24 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
   const [matches, setMatches] = useState<DuplicateMatch[]>();
   const isWarning = Boolean(matches?.length);
 
-  async function save(values: StudentValues) {
-    const record = { ...recordOf(values), ...(activeBranchId && { branchId: activeBranchId }) };
-    if (student) return api.students.update(student.id, record);
+  async function save(record: StudentRecord, changes: Partial<StudentRecord>) {
+    const { phone, parentPhone, faculty, academicYear } = record;
+    const branch = activeBranchId ? { branchId: activeBranchId } : {};
+    if (student) {
+      const hidden = isAcademic ? {} : { faculty, academicYear };
+      return api.students.update(student.id, { ...changes, ...hidden, ...branch });
+    }
 
-    const { phone, parentPhone } = record;
     const asks = !matches && (phone || parentPhone);
     const found = asks ? (await api.students.checkDuplicate({ phone, parentPhone })).matches : [];
     setMatches(found);
-    return found.length === 0 && api.students.create(record);
+    return found.length === 0 && api.students.create({ ...record, ...branch });
   }
 
   const form = useForm({
     initial: valuesOf(student),
     rules: values => faultsOf(values, settings, t),
+    record: recordOf,
     save,
     inline: true,
     verbatim: true,

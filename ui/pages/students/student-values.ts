@@ -9,6 +9,7 @@ import type { Message } from '../../shell/data/errors.ts';
 /* What the student form holds, what it refuses, and what it sends. */
 
 export type StudentValues = ReturnType<typeof valuesOf>;
+export type StudentRecord = ReturnType<typeof recordOf>;
 type PhoneLimits = Pick<CenterSettings, 'phoneMinLength' | 'phoneMaxLength'>;
 
 export const valuesOf = (student?: Student) => ({

@@ -33,17 +33,14 @@ export function SubjectForm({ subject, grades, teachers, onSaved, onClose }: Sub
       teacherIds: subject?.assignedTeachers.map(teacher => teacher.id) ?? [],
     },
     rules: ({ name }) => [!name.trim() && 'subjects.validation.name_required'],
-    save({ name, level, courseCode, status, teacherIds }) {
-      const values = {
-        name: name.trim(),
-        level: level || null,
-        courseCode: textOrNull(courseCode),
-        status,
-      };
-      return subject
-        ? api.subjects.update(subject.id, values, teacherIds)
-        : api.subjects.create({ ...values, teacherIds });
-    },
+    record: values => ({
+      ...values,
+      name: values.name.trim(),
+      level: values.level || null,
+      courseCode: textOrNull(values.courseCode),
+    }),
+    save: (record, { teacherIds, ...changes }) =>
+      subject ? api.subjects.update(subject.id, changes, teacherIds) : api.subjects.create(record),
     done: subject ? 'subjects.toast.updated' : 'subjects.toast.created',
     failed: 'subjects.toast.save_failed',
     close: onClose,

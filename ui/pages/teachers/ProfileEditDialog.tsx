@@ -26,12 +26,13 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
   const form = useForm({
     initial: valuesOf(teacher),
     rules: values => validateTeacherForm(perLesson ? values : { ...values, commissionType: 'percent' }),
-    async save(values) {
-      await api.teachers.update(teacher.id, basicsOf(values)).catch(error => {
+    record: basicsOf,
+    async save(_, changes, { photo }) {
+      await api.teachers.update(teacher.id, changes).catch(error => {
         console.error('TEACHER_EDIT_ERROR', error);
         throw error;
       });
-      await uploadPhoto(teacher.id, values.photo, t);
+      await uploadPhoto(teacher.id, photo, t);
     },
     done: 'teachers.toast.updated',
     failed: 'teachers.profile.update_failed',

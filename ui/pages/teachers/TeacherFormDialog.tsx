@@ -26,9 +26,11 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
   const form = useForm({
     initial: valuesOf(teacher),
     rules: validateTeacherForm,
-    save: async (values: TeacherValues) => {
-      const saved = await saveTeacher(teacher, values);
-      await uploadPhoto(saved.id, values.photo, t);
+    record: recordOf,
+    together: [['commission', 'commissionType']],
+    save: async (record, changes, { photo }) => {
+      const saved = await saveTeacher(teacher, record, changes);
+      await uploadPhoto(saved.id, photo, t);
       return saved;
     },
     done: teacher ? 'teachers.toast.updated' : 'teachers.toast.created',
@@ -76,17 +78,20 @@ const PHOTO_TEXTS = {
   button: 'common.upload_image',
 } as const;
 
+const recordOf = (values: TeacherValues) => ({
+  ...basicsOf(values),
+  academicTitle: textOrNull(values.academicTitle),
+  commissionType: values.commissionType,
+});
+type TeacherRecord = ReturnType<typeof recordOf>;
+
 function saveTeacher(
   teacher: Teacher | undefined,
-  values: TeacherValues,
+  record: TeacherRecord,
+  changes: Partial<TeacherRecord>,
 ): Promise<Teacher & { dashboardAccess?: DashboardAccess }> {
-  const record = {
-    ...basicsOf(values),
-    academicTitle: textOrNull(values.academicTitle),
-    commissionType: values.commissionType,
-  };
   const saving = teacher
-    ? api.teachers.update(teacher.id, record)
+    ? api.teachers.update(teacher.id, changes)
     : api.teachers.create({ ...record, locale: INVITATION_LOCALE });
   return saving.catch(error => {
     console.error('SAVE_TEACHER_ERROR', error);

@@ -20,7 +20,7 @@ export function EditUserDialog({ user, onChanged, onSaved, onClose }: EditUserDi
   const { enabled, branches } = useBranch();
   const form = useForm({
     initial: { role: user.role, isActive: user.isActive, branchId: user.branchId ?? '' },
-    async save({ role, isActive, branchId }) {
+    async save(_, { role = user.role, isActive = user.isActive, branchId = user.branchId }) {
       const pin = branchId || null;
       if (role !== user.role) onChanged(await api.users.updateRole(user.id, role));
       if (isActive !== user.isActive) onChanged(await api.users.setActive(user.id, isActive));

@@ -18,14 +18,13 @@ const CACHE = 'morvelo_settings';
  */
 export function useCenterSettings() {
   const { data, ...load } = useOperation(loadCenterSettings, [], { silent: true });
-  const settings = useMemo(
-    (): CenterSettings => ({ ...SETTINGS_DEFAULTS, ...(data ?? readCache()) }),
-    [data],
-  );
+  const settings = useMemo(() => overDefaults(data ?? readCache()), [data]);
   return { settings, current: data !== undefined, ...load };
 }
 
-async function loadCenterSettings(): Promise<SettingsRecord> {
+export const overDefaults = (record: SettingsRecord): CenterSettings => ({ ...SETTINGS_DEFAULTS, ...record });
+
+export async function loadCenterSettings(): Promise<SettingsRecord> {
   const record = await api.settings.get();
   if (!isRecord(record)) return readCache();
   writeCache(record);

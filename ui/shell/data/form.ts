@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useVerticalT } from '../contexts/language.tsx';
 import { type Message, Refusal, toNotice } from './errors.ts';
 import { type ActionOptions, useAction } from './operations.ts';
@@ -7,13 +7,25 @@ import { useUnsaved } from './unsaved.ts';
 /** What a rule says when it is broken: `!name.trim() && 'groups.validation.name_required'`. */
 type Verdict = Message | false | '' | 0 | null | undefined;
 
-interface FormOptions<V, R> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tell'> {
+/** How the values of a form become what an operation takes. */
+export interface Sending<V, S> {
+  /** Without it, the values are sent as they are. */
+  record?: (values: V) => S;
+  /** Fields of the record that mean nothing apart, a commission and its kind: a change of one sends them all. */
+  together?: NoInfer<keyof S>[][];
+}
+
+interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tell'>, Sending<V, S> {
   initial: V;
   /** The first that is broken is told like a failure. */
   rules?: (values: V) => Verdict[];
   /** Shown under their fields from the first attempt on: `<Field error={form.errors.name}>`. */
   fieldRules?: (values: V) => { [K in keyof V]?: Verdict };
-  save: (values: V) => Promise<R | false>;
+  /**
+   * A new row takes the whole record, a stored one the `changes`: what the person has changed since the form showed
+   * it. The rest may be hours old, and would undo what colleagues have saved since.
+   */
+  save: (record: S, changes: Partial<S>, values: V) => Promise<R | false>;
   /** Broken `rules` and failures become `error`, which a `FormDialog` shows above its buttons, and no toast. */
   inline?: boolean;
   /** For a form that stays while its dialog is closed. */
@@ -33,13 +45,15 @@ type FlagOf<V> = { [K in keyof V]: V[K] extends boolean ? K : never }[keyof V];
  *     <Input {...form.bind('name')} />
  *     <Switch {...form.bindChecked('active')} />
  */
-export function useForm<V extends object, R>(options: FormOptions<V, R>) {
+export function useForm<V extends object, R, S extends object = V>(options: FormOptions<V, R, S>) {
   const { initial, rules, fieldRules, save, inline, open, close } = options;
   const t = useVerticalT();
   const [values, setValues] = useState(initial);
   const [attempted, setAttempted] = useState(false);
   const [error, setError] = useState<string>();
   const stored = useUnsaved(values, open);
+  /** What was sent by saves that failed, and has perhaps arrived all the same. */
+  const attempts = useRef<V[]>([]);
 
   const brokenFields = Object.entries<Verdict>(fieldRules?.(values) ?? {}).flatMap(([name, verdict]) =>
     verdict ? [[name, toNotice(verdict, t).text]] : [],
@@ -52,8 +66,11 @@ export function useForm<V extends object, R>(options: FormOptions<V, R>) {
       const broken = rules?.(sent).find(Boolean);
       if (broken) throw new Refusal(broken);
       if (brokenFields.length > 0) return false;
-      const answer = await save(sent);
-      if (answer !== false) stored.current = sent;
+      const known = [stored.current, ...attempts.current];
+      attempts.current.push(sent);
+      const answer = await save(...recordAndChanges(known, sent, options), sent);
+      if (answer === false) attempts.current.pop();
+      else [stored.current, attempts.current] = [sent, []];
       return answer;
     },
     { ...options, tell: inline ? setError : undefined },
@@ -69,6 +86,22 @@ export function useForm<V extends object, R>(options: FormOptions<V, R>) {
     },
     close,
   };
+}
+
+/** What is sent of `now`, and what of that is not the same in every one of the `known` values. */
+export function recordAndChanges<V, S extends object>(
+  known: V[],
+  now: V,
+  { record: recordOf = values => values as unknown as S, together = [] }: Sending<V, S>,
+): [record: S, changes: Partial<S>] {
+  const record = recordOf(now);
+  const stored = known.map(recordOf);
+  const differs = (name: keyof S) =>
+    stored.some(last => JSON.stringify(last[name]) !== JSON.stringify(record[name]));
+  const isSent = (name: keyof S) =>
+    differs(name) || together.some(set => set.includes(name) && set.some(differs));
+  const changes = Object.entries(record).filter(([name]) => isSent(name as keyof S));
+  return [record, Object.fromEntries(changes) as Partial<S>];
 }
 
 /** Ties controls to values, also to such as are kept outside a form: a loaded record that is edited in place. */

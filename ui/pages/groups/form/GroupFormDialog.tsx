@@ -15,7 +15,7 @@ import {
 import { DeliveryModeSection } from './DeliveryModeSection.tsx';
 import { tellConflicts, tellFault } from './refusals.ts';
 import { ScheduleSection } from './ScheduleSection.tsx';
-import { type GroupRecord, nextDuplicateName, toRecord, valuesOf } from './values.ts';
+import { type GroupRecord, nextDuplicateName, RECORD_PARTS, toRecord, valuesOf } from './values.ts';
 
 interface GroupFormDialogProps {
   /** The group that the form is filled from; none for an empty form. */
@@ -42,7 +42,7 @@ export function GroupFormDialog({
   const { branchFilter } = useBranch();
   const edited = asCopy ? undefined : source;
 
-  async function save(record: GroupRecord) {
+  async function save(record: GroupRecord, changes: Partial<GroupRecord>) {
     const fault = validateBasics(record) ?? checkCapacityAgainstOccupancy(record, edited?.occupancyCount);
     if (fault) {
       tellFault(fault, t);
@@ -54,8 +54,10 @@ export function GroupFormDialog({
       tellConflicts(conflicts, t);
       return false;
     }
-    const sent = { ...record, ...(branchFilter && { branchId: branchFilter }) };
-    return edited ? api.groups.update(edited.id, sent) : api.groups.create(sent);
+    const branch = branchFilter ? { branchId: branchFilter } : {};
+    return edited
+      ? api.groups.update(edited.id, { ...changes, ...branch })
+      : api.groups.create({ ...record, ...branch });
   }
 
   const form = useForm({
@@ -64,7 +66,9 @@ export function GroupFormDialog({
         ? { ...source, name: nextDuplicateName(source.name, groups), status: 'active' }
         : source,
     ),
-    save: values => save(toRecord(values)),
+    record: toRecord,
+    together: RECORD_PARTS,
+    save,
     done: edited ? 'groups.toast.updated' : 'groups.toast.created',
     failed: 'groups.toast.save_failed',
     close: onClose,

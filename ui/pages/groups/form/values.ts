@@ -75,6 +75,20 @@ export function toRecord(values: GroupValues) {
   };
 }
 
+/** What is saved whole, or two people's changes would make a group that neither of them wanted. */
+export const RECORD_PARTS: (keyof GroupRecord)[][] = [
+  ['subjectId', 'teacherId'],
+  ['scheduleJson', 'hybridDaySettings'],
+  [
+    'deliveryMode',
+    'meetingProvider',
+    'meetingUrl',
+    'meetingId',
+    'meetingPassword',
+    'leadTimeOverrideMinutes',
+  ],
+];
+
 /** Only a hybrid group's rows show a link or a room; one that is hidden must not overrule the group's. */
 function toDaySettings({ days, entries, deliveryMode }: Week): HybridDaySettings {
   const isHybrid = deliveryMode === 'hybrid';

@@ -1,0 +1,117 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { type TextKey, translate } from '../common/texts.ts';
+import { startScreens } from './support/centre.ts';
+import { controlsOf } from './support/controls.ts';
+
+const { ground, host, page, api, make, hostOf } = await startScreens();
+const otherHost = await hostOf('owner@alpha.test');
+const desks = [
+  { page, address: host.pageUrl },
+  { page: await ground.openWindow(otherHost), address: otherHost.pageUrl },
+];
+
+const t = (key: TextKey) => translate('ar', key);
+
+type Change = [label: TextKey, text: string, stored: object];
+
+interface Case {
+  path: string;
+  /** Opens the form, where the page isn't one. */
+  edit?: (page: Page) => Promise<void>;
+  /** One for each desk. */
+  changes: Change[];
+  save?: (page: Page) => Promise<void>;
+  stored: () => Promise<unknown>;
+}
+
+const editRow = (name: string) => async (at: Page) => {
+  await controlsOf(at)
+    .row(name)
+    .getByRole('button', { name: t('common.actions') })
+    .click();
+  await at.getByRole('menuitem', { name: t('common.edit'), exact: true }).click();
+};
+
+const CASES: Record<string, () => Promise<Case>> = {
+  async student() {
+    const { id } = await make.student({ fullName: 'مريم طارق' });
+    return {
+      path: '/students',
+      edit: editRow('مريم طارق'),
+      changes: [
+        ['students.form.parent_email', 'tarek@example.test', { email: 'tarek@example.test' }],
+        ['students.form.full_name', 'مريم طارق علي', { fullName: 'مريم طارق علي' }],
+      ],
+      stored: () => api.students.get(id),
+    };
+  },
+  async group() {
+    const { id } = await make.group({ name: 'فيزياء', capacity: 20 });
+    return {
+      path: `/groups?edit=${id}`,
+      changes: [
+        ['groups.form.capacity_label', '12', { capacity: 12 }],
+        ['groups.form.name_label', 'فيزياء السبت', { name: 'فيزياء السبت' }],
+      ],
+      stored: () => api.groups.get(id),
+    };
+  },
+  async product() {
+    const { id } = await api.inventory.createProduct({ name: 'ملزمة', price: 50 });
+    return {
+      path: '/inventory',
+      edit: editRow('ملزمة'),
+      changes: [
+        ['inventory.form.price', '65', { price: '65.00' }],
+        ['inventory.form.sku', 'PHY-1', { sku: 'PHY-1' }],
+      ],
+      stored: () => api.inventory.getProduct(id),
+    };
+  },
+  async question() {
+    const bank = await api.questionBanks.create({ name: 'الكهربية' });
+    await api.bankQuestions.create(bank.id, { questionType: 'essay', questionTextAr: 'ما هو الأوم؟' });
+    return {
+      path: `/question-banks/${bank.id}`,
+      changes: [
+        ['exams.questions.marks', '5', { marks: 5 }],
+        ['question_banks.q.tags', 'مهم', { tags: ['مهم'] }],
+      ],
+      stored: async () => (await api.bankQuestions.list(bank.id))[0],
+    };
+  },
+  settings: async () => ({
+    path: '/settings',
+    changes: [
+      ['settings.general.phone_min', '8', { phoneMinLength: 8 }],
+      ['settings.general.phone_max', '13', { phoneMaxLength: 13 }],
+    ],
+    save: at => controlsOf(at).button(t('settings.save_btn')).click(),
+    stored: () => api.settings.get(),
+  }),
+};
+
+test.each(Object.entries(CASES))(
+  'two desks open the same %s, and what both change stands',
+  async (_, prepare) => {
+    const { path, edit, changes, save, stored } = await prepare();
+    const opened = desks.map(async ({ page, address }, desk) => {
+      const [label, text, change] = changes[desk] as Change;
+      await page.goto('about:blank');
+      await page.goto(`${address}#${path}`);
+      await edit?.(page);
+      const field = page.getByLabel(t(label), { exact: true }).and(page.locator('input'));
+      await field.waitFor();
+      return { page, field, text, change };
+    });
+
+    const expected = {};
+    for (const { page, field, text, change } of await Promise.all(opened)) {
+      await field.fill(text);
+      await (save ? save(page) : field.press('Enter'));
+      Object.assign(expected, change);
+      await expect.poll(stored).toMatchObject(expected);
+    }
+  },
+);
