@@ -4,6 +4,7 @@ import { now } from '../../../common/clock.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { errToMessage } from '../../shell/data/errors.ts';
 import { fieldsOver, recordAndChanges, type Sending } from '../../shell/data/form.ts';
+import { refreshIfOutdated } from '../../shell/data/outdated.ts';
 
 /** What is typed and not yet stored, by its record's id. It outlives its card, so a failure loses nothing. */
 const unsaved = new Map<string, Draft<unknown>>();
@@ -106,6 +107,7 @@ export function useAutoSave<V extends object, S extends object = V>({
     save(recordAndChanges(draft.known, sent, sending)[1]).then(
       () => true,
       error => {
+        refreshIfOutdated(error);
         toast.error(errToMessage(error, t), { id: 'auto-save' }); // one toast, however many pauses fail
         return false;
       },

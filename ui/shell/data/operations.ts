@@ -12,6 +12,7 @@ import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { errToMessage, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
+import { refreshIfOutdated, useRefreshOnceOutdated } from './outdated.ts';
 
 export { refuse } from './errors.ts';
 
@@ -112,6 +113,7 @@ export function useOperation<T>(
     };
   }, [question]);
   usePolling(() => ask(true), pollMs, pollInFocus);
+  useRefreshOnceOutdated(useCallback(() => ask(true), [ask]));
 
   const isShown = useIsShown();
   const reload = useCallback(async () => {
@@ -229,6 +231,7 @@ export function useTellFailure({ failed, codes, verbatim, tell }: FailureOptions
   };
 
   return (error: unknown) => {
+    refreshIfOutdated(error);
     const { text, tone } = wordFailure(error);
     if (tell && isShown()) tell(text);
     else toastMessage(text, tone); // also for a form that was left, and has no place to show it
