@@ -2,8 +2,9 @@ import { useEffect, useState, useSyncExternalStore } from 'react';
 import { toast } from 'sonner';
 import { now } from '../../../common/clock.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { recordAndChanges, type Sending } from '../../shell/data/changes.ts';
 import { errToMessage } from '../../shell/data/errors.ts';
-import { fieldsOver, recordAndChanges, type Sending } from '../../shell/data/form.ts';
+import { fieldsOver } from '../../shell/data/form.ts';
 import { refreshIfOutdated } from '../../shell/data/outdated.ts';
 
 /** What is typed and not yet stored, by its record's id. It outlives its card, so a failure loses nothing. */

@@ -19,19 +19,25 @@ export function MeetingOverrideDialog({ occurrence, onChanged, onClose }: Lesson
     leadTime: override?.leadTimeOverrideMinutes ?? null,
   };
 
-  const save = ({ link, leadTime }: typeof stored) =>
-    api.lessons.setMeetingOverride({
-      ...scheduledSlot(occurrence),
-      meetingUrlOverride: textOrNull(link),
-      leadTimeOverrideMinutes: leadTime,
-    });
+  const record = ({ link, leadTime }: typeof stored) => ({
+    meetingUrlOverride: textOrNull(link),
+    leadTimeOverrideMinutes: leadTime,
+  });
+  const save = (changes: Partial<ReturnType<typeof record>>) =>
+    api.lessons.setMeetingOverride({ ...scheduledSlot(occurrence), ...changes });
   const ending = {
     failed: 'schedule.meeting_override.toast.save_failed',
     close: onClose,
     after: onChanged,
   } as const;
-  const form = useForm({ initial: stored, save, done: 'schedule.meeting_override.toast.saved', ...ending });
-  const clear = useAction(() => save({ link: '', leadTime: null }), {
+  const form = useForm({
+    initial: stored,
+    record,
+    save: (_, changes) => save(changes),
+    done: 'schedule.meeting_override.toast.saved',
+    ...ending,
+  });
+  const clear = useAction(() => save(record({ link: '', leadTime: null })), {
     done: 'schedule.meeting_override.toast.cleared',
     ...ending,
   });

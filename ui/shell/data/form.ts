@@ -1,19 +1,12 @@
 import { useRef, useState } from 'react';
 import { useVerticalT } from '../contexts/language.tsx';
+import { recordAndChanges, type Sending } from './changes.ts';
 import { type Message, Refusal, toNotice } from './errors.ts';
 import { type ActionOptions, useAction } from './operations.ts';
 import { useUnsaved } from './unsaved.ts';
 
 /** What a rule says when it is broken: `!name.trim() && 'groups.validation.name_required'`. */
 type Verdict = Message | false | '' | 0 | null | undefined;
-
-/** How the values of a form become what an operation takes. */
-export interface Sending<V, S> {
-  /** Without it, the values are sent as they are. */
-  record?: (values: V) => S;
-  /** Fields of the record that mean nothing apart, a commission and its kind: a change of one sends them all. */
-  together?: NoInfer<keyof S>[][];
-}
 
 interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tell'>, Sending<V, S> {
   initial: V;
@@ -86,22 +79,6 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
     },
     close,
   };
-}
-
-/** What is sent of `now`, and what of that is not the same in every one of the `known` values. */
-export function recordAndChanges<V, S extends object>(
-  known: V[],
-  now: V,
-  { record: recordOf = values => values as unknown as S, together = [] }: Sending<V, S>,
-): [record: S, changes: Partial<S>] {
-  const record = recordOf(now);
-  const stored = known.map(recordOf);
-  const differs = (name: keyof S) =>
-    stored.some(last => JSON.stringify(last[name]) !== JSON.stringify(record[name]));
-  const isSent = (name: keyof S) =>
-    differs(name) || together.some(set => set.includes(name) && set.some(differs));
-  const changes = Object.entries(record).filter(([name]) => isSent(name as keyof S));
-  return [record, Object.fromEntries(changes) as Partial<S>];
 }
 
 /** Ties controls to values, also to such as are kept outside a form: a loaded record that is edited in place. */

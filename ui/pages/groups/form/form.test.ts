@@ -1,8 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import type { Group, Weekday } from '../../../../db/schema/index.ts';
+import { recordAndChanges } from '../../../shell/data/changes.ts';
 import { detectScheduleConflicts, validateBasics } from './checks.ts';
 import { minutesUntilNextLesson, withLink } from './meeting.ts';
-import { nextDuplicateName, toRecord, valuesOf } from './values.ts';
+import { type GroupValues, nextDuplicateName, RECORD_PARTS, toRecord, valuesOf } from './values.ts';
 import { editDay, toggleDay } from './week.ts';
 
 const meets = (days: Weekday[], start_time: string, end_time: string, location = 'Room 1') => ({
@@ -52,6 +53,35 @@ describe('the week', () => {
       );
     },
   );
+});
+
+const SCHEDULE = { scheduleJson: expect.anything(), hybridDaySettings: expect.anything() };
+
+test.each<[string, Partial<GroupValues>, object]>([
+  ['name', { name: 'Maths ' }, { name: 'Maths' }],
+  ['room', { location: 'Lab' }, SCHEDULE],
+  [
+    'way of meeting',
+    { deliveryMode: 'online' },
+    {
+      ...SCHEDULE,
+      deliveryMode: 'online',
+      meetingProvider: 'zoom',
+      meetingUrl: 'https://group',
+      meetingId: null,
+      meetingPassword: null,
+      leadTimeOverrideMinutes: null,
+    },
+  ],
+])('a changed %s is sent with what belongs to it, and nothing else', (_, edit, sent) => {
+  const shown = opened({ deliveryMode: 'hybrid', meetingProvider: 'zoom', meetingUrl: 'https://group' });
+  const sending = { record: toRecord, together: RECORD_PARTS };
+  expect(recordAndChanges([shown], { ...shown, ...edit }, sending)[1]).toEqual(sent);
+});
+
+test('a change that may have been stored, though its save failed, can be taken back', () => {
+  const shown = { price: 50, sku: 'PHY' };
+  expect(recordAndChanges([shown, { ...shown, price: 65 }], shown, {})[1]).toEqual({ price: 50 });
 });
 
 const semesters = [
