@@ -26,7 +26,7 @@ export const App = () =>
 
 /** Draws nothing until it is known who is signed in, so that no login page flashes up before the application. */
 function Session() {
-  const { data: start, reload } = useOperation(loadStart, []);
+  const { data: start, reload } = useOperation(loadStart, [], { lasting: true });
   const user = start?.user ?? null;
 
   useEffect(() => {

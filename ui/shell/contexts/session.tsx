@@ -66,6 +66,6 @@ export function useSessionData<T>(load: () => Promise<T>, failure: string) {
       return answer;
     },
     [user, load, failure],
-    { pollMs: failed ? RETRY_MS : undefined },
+    { pollMs: failed ? RETRY_MS : undefined, lasting: true },
   );
 }

@@ -31,6 +31,8 @@ interface OperationOptions {
   pollMs?: number;
   /** Polls only while the window has the focus, and at once when it gets it. */
   pollInFocus?: boolean;
+  /** Who is signed in, and what the whole window rests on: no row that is gone makes it ask again. */
+  lasting?: boolean;
 }
 
 /** What has come of an operation's questions. Each change of the dependencies is a new one. */
@@ -72,7 +74,16 @@ function standing<T>({ answer, failure, asking }: Outcome<T>, question: object, 
 export function useOperation<T>(
   load: () => Promise<T> | undefined,
   deps: DependencyList,
-  { failed, silent, onFailed, keepPrevious, perLanguage, pollMs, pollInFocus }: OperationOptions = {},
+  {
+    failed,
+    silent,
+    onFailed,
+    keepPrevious,
+    perLanguage,
+    pollMs,
+    pollInFocus,
+    lasting,
+  }: OperationOptions = {},
 ) {
   const t = useVerticalT();
   const { language } = useLanguage();
@@ -113,7 +124,7 @@ export function useOperation<T>(
     };
   }, [question]);
   usePolling(() => ask(true), pollMs, pollInFocus);
-  useRefreshOnceOutdated(useCallback(() => ask(true), [ask]));
+  useRefreshOnceOutdated(useCallback(() => !lasting && ask(true), [ask, lasting]));
 
   const isShown = useIsShown();
   const reload = useCallback(async () => {

@@ -4,10 +4,10 @@ import type { CallFailure } from '../../../host/bridge.ts';
 /** How the host names refusals that are about a stored row, not about what was typed or who may. */
 const OF_A_ROW = /gone|not_found|changed|taken|decided|undone|ended|closed|archived|full|exists|_has_|stock/i;
 
-const shown = new Set<() => void>();
+const shown = new Set<() => unknown>();
 
 /** Asks for what the screen shows anew when an action finds that somebody has deleted or changed a row meanwhile. */
-export function useRefreshOnceOutdated(refresh: () => void) {
+export function useRefreshOnceOutdated(refresh: () => unknown) {
   useEffect(() => {
     shown.add(refresh);
     return () => {
