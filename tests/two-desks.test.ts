@@ -4,7 +4,7 @@ import { type TextKey, translate } from '../common/texts.ts';
 import { startScreens } from './support/centre.ts';
 import { controlsOf } from './support/controls.ts';
 
-const { ground, host, page, api, make, hostOf } = await startScreens();
+const { ground, host, page, open, api, make, hostOf, button, choose } = await startScreens();
 const otherHost = await hostOf('owner@alpha.test');
 const desks = [
   { page, address: host.pageUrl },
@@ -115,3 +115,29 @@ test.each(Object.entries(CASES))(
     }
   },
 );
+
+test('what a colleague has deleted is told as gone, and leaves the page', async () => {
+  const semester = await make.semester({ name: 'الترم الأول' });
+  const bank = await api.questionBanks.create({ name: 'الضوء' });
+  const question = await api.bankQuestions.create(bank.id, {
+    questionType: 'essay',
+    questionTextAr: 'ما الضوء؟',
+  });
+  const toldGone = () => page.getByRole('listitem').getByText(t('errors.gone')).waitFor();
+
+  await open('/semesters');
+  const card = page.getByRole('article').filter({ hasText: semester.name });
+  await choose(card, t('common.edit'));
+  await api.semesters.delete(semester.id);
+  await button(t('common.save')).click();
+  await toldGone();
+  await card.waitFor({ state: 'detached' });
+
+  await open(`/question-banks/${bank.id}`);
+  const marks = page.getByLabel(t('exams.questions.marks'));
+  await marks.waitFor();
+  await api.bankQuestions.delete(question.id);
+  await marks.fill('3');
+  await toldGone();
+  await marks.waitFor({ state: 'detached' });
+});
