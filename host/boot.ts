@@ -1,5 +1,6 @@
 import { ensureDbCredential } from './lib/control/credential.ts';
 import {
+  arePermissionsCurrent,
   migratePermissionsCatalog,
   reconcileExplicitRoleBackfills,
   reconcileRoleDefaults,
@@ -23,6 +24,7 @@ async function boot() {
 
 async function seedPermissions() {
   try {
+    if (await arePermissionsCurrent()) return;
     await seedPermissionsIfEmpty();
     await migratePermissionsCatalog();
     await seedTenantRoleDefaultsIfEmpty();

@@ -2,7 +2,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { findBrowser, startBrowser } from '../../host/desktop/browser.ts';
-import type { Host } from '../../tests/support/ground.ts';
+import type { Ground, Host } from '../../tests/support/ground.ts';
 import { startDisplay } from '../machine/display.ts';
 import { fillCentre } from '../sample/centre.ts';
 import { ALPHA } from '../sample/index.ts';
@@ -12,11 +12,13 @@ export const launch: Measure = async ground => {
   await fillCentre(ground.database.db, ALPHA);
   const display = await startDisplay();
   Object.assign(process.env, display.settings);
-  const figures = await measureStart(await startNearHost(ground, { ...display.settings })).finally(
-    display.stop,
-  );
+  const host = await startNearHost(ground, { ...display.settings });
+  const figures = await measureStart(host)
+    .then(async near => ({ ...near, startFarMs: await measureFarStart(ground, host) }))
+    .finally(display.stop);
   const lines = [
     `first page after launch: ${figures.startMs} ms (aim 1200; the browser alone: ${figures.browserStartMs})`,
+    `the same with the database 50 ms away: ${figures.startFarMs} ms (aim 1100)`,
     `memory of all processes: ${figures.memoryMb} MB (aim 400)`,
   ];
   return { figures, lines };
@@ -48,6 +50,20 @@ async function measureStart(host: Host) {
     );
   }
   return { startMs: middle(starts), browserStartMs: middle(browserStarts), memoryMb: middle(memory) };
+}
+
+async function measureFarStart({ database }: Ground, host: Host) {
+  await host.stop();
+  await host.restart({ env: { MORVELO_WINDOW: 'none', DATABASE_URL: '' } }); // from now on through the relay
+  await host.signIn('owner@alpha.test');
+  database.delay(50);
+  const starts: number[] = [];
+  for (let i = 0; i < 5; i++) {
+    await host.stop();
+    starts.push(await time(() => host.restart({ env: { MORVELO_WINDOW: '' } })));
+  }
+  database.delay(0);
+  return middle(starts);
 }
 
 /** What a process and all that it started take, memory that they share counted once. */

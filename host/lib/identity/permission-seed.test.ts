@@ -1,11 +1,17 @@
+import { isDeepStrictEqual } from 'node:util';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { resetPool } from '../../../db/client.ts';
 import { ALPHA, BETA } from '../../../local/sample/index.ts';
 import { type Ground, startGround } from '../../../tests/support/ground.ts';
 import { PERMISSION_CATALOG, ROLE_BACKFILLS, ROLE_DEFAULTS } from './permission-catalog.ts';
-import { ensureTenantPermissions, migratePermissionsCatalog } from './permission-seed.ts';
+import {
+  arePermissionsCurrent,
+  ensureTenantPermissions,
+  migratePermissionsCatalog,
+} from './permission-seed.ts';
 import { setActiveTenant } from './tenant.ts';
 
+const TABLES = ['permissions', 'role_permissions', 'user_permissions', 'center_settings'];
 const { admin, moderator, teacher, staff } = ROLE_DEFAULTS;
 const STANDING = {
   admin: admin.length,
@@ -104,6 +110,28 @@ describe.each(['the shared login', "the centre's own login"])('through %s', logi
   });
 });
 
+test('a start runs the passes whenever any of them has something to do', async () => {
+  process.env.DATABASE_URL = ground.database.url;
+  setActiveTenant(ALPHA, 'Alpha');
+  await startFrom(ALPHA, ['teacher exams.view'], '2026-10-04');
+  await upgrade();
+  const retiredKey = `insert into permissions (key, label, category) values ('users.write', 'Old', 'old');`;
+  for (const outdated of [
+    `delete from permissions where key = 'students.edit'`,
+    retiredKey,
+    `${retiredKey} insert into role_permissions values ('${BETA}', 'staff', 'users.write')`,
+    `${retiredKey} insert into user_permissions (user_id, permission_key, allowed) select id, 'users.write', true from "user" limit 1`,
+    `delete from role_permissions where role = 'moderator' and permission_key = 'students.edit'`,
+    `delete from role_permissions where role = 'teacher' and permission_key = 'exams.view'`,
+    'delete from center_settings',
+  ]) {
+    await query(outdated);
+    expect(await arePermissionsCurrent(), outdated).toBe(false);
+    await upgrade();
+  }
+  resetPool();
+});
+
 test('the retired keys of all centres are replaced, each in its own', async () => {
   process.env.DATABASE_URL = ground.database.url;
   await startFrom(BETA, ['staff users.write']);
@@ -116,14 +144,20 @@ test('the retired keys of all centres are replaced, each in its own', async () =
   resetPool();
 });
 
+/** Runs the passes, and sees that the question whether they are needed agrees with them, before and after. */
 async function upgrade() {
+  const read = () => Promise.all(TABLES.map(table => query(`select * from ${table} order by ${table}`)));
+  const before = await read();
+  const isCurrent = await arePermissionsCurrent();
   await migratePermissionsCatalog();
   await ensureTenantPermissions();
+  expect(isCurrent).toBe(isDeepStrictEqual(await read(), before));
+  expect(await arePermissionsCurrent()).toBe(true);
 }
 
-/** The tables as an earlier version has left them; a grant is written `role key`. */
+/** As an earlier version has left them; a grant is written `role key`. */
 async function startFrom(tenantId: string, grants: string[], createdAt = '2027-01-01') {
-  await query('truncate permissions, role_permissions, user_permissions, center_settings');
+  await query(`truncate ${TABLES}`);
   await query('update tenants set created_at = $1', [createdAt]);
   for (const [role, key] of grants.map(grant => grant.split(' '))) {
     await query('insert into permissions (key, label, category) values ($1, $1, $1) on conflict do nothing', [

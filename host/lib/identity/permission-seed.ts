@@ -1,4 +1,4 @@
-import { and, eq, inArray, lt } from 'drizzle-orm';
+import { and, eq, inArray, lt, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { type Database, getDb, type StatementError, schema } from '../../../db/client.ts';
 import {
@@ -23,8 +23,38 @@ type Grant = typeof rolePermissions.$inferInsert;
 type Override = typeof userPermissions.$inferInsert;
 
 const RETIRED_KEYS = Object.keys(LEGACY_KEY_MAP);
+/** Administrators and moderators hold their defaults whatever the owner took away. */
+const ALWAYS_HELD = { admin: ROLE_DEFAULTS.admin, moderator: ROLE_DEFAULTS.moderator };
 const TOP_UP = 'role_defaults_topup_2026_10';
 const TOP_UP_BEFORE = new Date('2026-10-05T00:00:00Z');
+
+/**
+ * Whether none of the passes below would change anything: on a distant database, a usual start asks this once in
+ * place of their twelve round trips. What a pass looks for is restated here.
+ */
+export async function arePermissionsCurrent() {
+  const tenantId = await resolveActiveTenant();
+  if (!tenantId) return false;
+  const due = [...grantRows(tenantId, ALWAYS_HELD), ...grantRows(tenantId, ROLE_BACKFILLS)];
+  const list = (texts: string[]) => sql`${sql.param(texts)}::text[]`;
+  const catalogue = list(PERMISSION_CATALOG.map(({ key }) => key));
+  const retired = list(RETIRED_KEYS);
+  const roles = list(due.map(({ role }) => role));
+  const keys = list(due.map(({ permissionKey }) => permissionKey));
+
+  const { rows } = await getDb().execute<{ isCurrent: boolean }>(sql`
+    select not exists (select unnest(${catalogue}) except select key from permissions)
+      and not exists (select from role_permissions where permission_key = any (${retired}))
+      and not exists (select from user_permissions where permission_key = any (${retired}))
+      and not (exists (select from permissions where key = any (${retired}))
+        and has_table_privilege('permissions', 'delete'))
+      and not exists (select * from unnest(${roles}, ${keys})
+        except select role, permission_key from role_permissions where tenant_id = ${tenantId})
+      and (exists (select from center_settings where tenant_id = ${tenantId} and key = ${TOP_UP})
+        or not exists (select from tenants where id = ${tenantId} and created_at < ${TOP_UP_BEFORE.toISOString()}))
+      as "isCurrent"`);
+  return Boolean(rows[0]?.isCurrent);
+}
 
 /** Fills an empty database. */
 export async function seedPermissionsIfEmpty() {
@@ -110,11 +140,9 @@ async function topUpUnseededRoles(db: Database, tenantId: string) {
   await db.insert(centerSettings).values({ tenantId, key: TOP_UP, value }).onConflictDoNothing();
 }
 
-/** Administrators and moderators hold their defaults always, whatever the owner took away. */
 export async function reconcileRoleDefaults() {
   const tenantId = await resolveActiveTenant();
-  const { admin, moderator } = ROLE_DEFAULTS;
-  if (tenantId) await insertGrants(getDb(), grantRows(tenantId, { admin, moderator }));
+  if (tenantId) await insertGrants(getDb(), grantRows(tenantId, ALWAYS_HELD));
 }
 
 export async function reconcileExplicitRoleBackfills() {
