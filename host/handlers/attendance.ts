@@ -11,6 +11,7 @@ import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { keepLongList } from '../lib/kept-lists.ts';
 import { checkAndApplyAutoPromotion } from '../lib/memberships/promotion.ts';
 import { refused } from '../lib/reasons.ts';
 import { byId, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
@@ -32,8 +33,12 @@ export type SessionWithGroup = Awaited<ReturnType<typeof listSessions>>[number];
 export type RosterEntry = Awaited<ReturnType<typeof attendanceOperations.rosterFor>>[number];
 
 export const attendanceOperations = {
-  listSessions: (ctx: SessionContext) => listSessions(ctx, isNull(sessions.archivedAt)),
-  listArchivedSessions: (ctx: SessionContext) => listSessions(ctx, isNotNull(sessions.archivedAt)),
+  listSessions: (ctx: SessionContext) =>
+    keepLongList(ctx, 'sessions', [sessions, groups], () => listSessions(ctx, isNull(sessions.archivedAt))),
+  listArchivedSessions: (ctx: SessionContext) =>
+    keepLongList(ctx, 'archived sessions', [sessions, groups], () =>
+      listSessions(ctx, isNotNull(sessions.archivedAt)),
+    ),
 
   async getSession(ctx: SessionContext, id: string) {
     const [session] = await listSessions(ctx, eq(sessions.id, id));

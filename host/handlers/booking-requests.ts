@@ -10,9 +10,10 @@ import { submitRequest } from '../lib/booking/submission.ts';
 import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
+import { keepLongList } from '../lib/kept-lists.ts';
 import { ofTenant, ownedRows } from '../lib/rows.ts';
 
-const { bookingRequests: requests } = schema;
+const { bookingRequests: requests, groups, subjects } = schema;
 const rows = ownedRows(requests, 'Booking request');
 
 const ALLOWED_PAYMENT_STATUSES: PaymentStatus[] = [
@@ -36,7 +37,9 @@ export const bookingRequestOperations = {
 
   async list(ctx: SessionContext) {
     await requirePermission(ctx, 'booking_requests.view');
-    return selectRequests(getDb(), ctx).where(ofTenant(ctx, requests)).orderBy(desc(requests.createdAt));
+    return keepLongList(ctx, 'booking requests', [requests, subjects, groups], () =>
+      selectRequests(getDb(), ctx).where(ofTenant(ctx, requests)).orderBy(desc(requests.createdAt)),
+    );
   },
 
   /** Unlike the list, with the receipt's photo. */

@@ -8,6 +8,7 @@ import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { asText } from '../lib/input.ts';
+import { keepLongList } from '../lib/kept-lists.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
 import { assertOwnReferences, fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
 import { holds } from '../lib/search.ts';
@@ -38,7 +39,9 @@ export type StudentInput = Pick<Student, 'fullName'> & Partial<Pick<Student, (ty
 
 export const studentOperations = {
   list: async (ctx: SessionContext, { branchId }: { branchId?: string | null } = {}) =>
-    newestFirst(ctx, and(unparked, branchId ? eq(students.branchId, branchId) : undefined)),
+    keepLongList(ctx, `students ${branchId || ''}`, [students], () =>
+      newestFirst(ctx, and(unparked, branchId ? eq(students.branchId, branchId) : undefined)),
+    ),
 
   listRecent: async (ctx: SessionContext, page?: { limit?: number; offset?: number }) =>
     newestFirst(ctx, unparked).limit(limitOf(page?.limit, 8)).offset(offsetOf(page?.offset)),

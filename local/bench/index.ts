@@ -9,6 +9,7 @@ import { launch } from './launch.ts';
 import { longList } from './long-list.ts';
 import type { Measure } from './measure.ts';
 import { pages } from './pages.ts';
+import { repeatVisits } from './repeat-visits.ts';
 import { settle } from './settle.ts';
 import { trips } from './trips.ts';
 
@@ -17,6 +18,7 @@ const MEASURES: Record<string, Measure> = {
   launch,
   longList,
   pages,
+  repeatVisits,
   idleSave,
   trips,
   bookingReview,

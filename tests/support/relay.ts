@@ -16,6 +16,8 @@ export async function startRelay(port: number) {
   const sockets = new Set<Socket>();
   let state: 'open' | 'paused' | 'cut' = 'open';
   let oneWayMs = 0;
+  let bytesPerMs = Number.POSITIVE_INFINITY;
+  let busyUntil = 0;
   let trap: Trap | undefined;
 
   const server = createServer({ noDelay: true }, client => {
@@ -49,12 +51,15 @@ export async function startRelay(port: number) {
   function join(from: Socket, to: Socket, intercept?: (message: Buffer) => boolean) {
     sockets.add(from);
     let underWay = Promise.resolve();
-    /** Everything takes its own time on the line, and nothing overtakes. */
-    function send(arrive: () => void) {
-      const travelled = oneWayMs ? sleep(oneWayMs) : undefined;
+    /** Everything takes its own time on the line, which all connections share, and nothing overtakes. */
+    function send(arrive: () => void, bytes = 0) {
+      const now = performance.now();
+      busyUntil = Math.max(now, busyUntil) + bytes / bytesPerMs;
+      const ms = busyUntil - now + oneWayMs;
+      const travelled = ms ? sleep(ms) : undefined;
       underWay = underWay.then(() => travelled).then(arrive);
     }
-    from.on('data', (data: Buffer) => intercept?.(data) || send(() => to.write(data)));
+    from.on('data', (data: Buffer) => intercept?.(data) || send(() => to.write(data), data.length));
     if (state === 'paused') from.pause();
     from.on('error', () => {});
     from.on('close', () => {
@@ -68,6 +73,10 @@ export async function startRelay(port: number) {
     /** As far away as a real centre's database is; 0: next door again. */
     delay(roundTripMs: number) {
       oneWayMs = roundTripMs / 2;
+    },
+    /** As a centre's line to the internet; Infinity: as this machine's own. */
+    throttle(megabitsPerSecond: number) {
+      bytesPerMs = megabitsPerSecond * 125;
     },
     /** Nothing gets through any more, and nobody is told. */
     pause() {
