@@ -39,12 +39,14 @@ export const groupOperations = {
       .insert(groups)
       .values({ ...values, tenantId, branchId })
       .returning()) as [Group];
-    await createMeetingIfDue(db, group, ctx.user.id);
+    /** Why a group that was to get a meeting has none. */
+    const withoutMeeting = await createMeetingIfDue(db, group, ctx.user.id);
     // The group is stored: told as a failure, it would be entered a second time.
-    return findWithRelations(ctx, group.id).catch((error): GroupWithRelations => {
+    const created = await findWithRelations(ctx, group.id).catch((error): GroupWithRelations => {
       console.warn('[groups:create] the new group could not be read again:', error.message);
       return { ...group, subject: null, teacher: null, semester: null, occupancyCount: 0 };
     });
+    return { ...created, ...(withoutMeeting && { withoutMeeting }) };
   },
 
   async update(ctx: SessionContext, { id, patch }: { id: string; patch: GroupPatch }) {

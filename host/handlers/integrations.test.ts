@@ -87,15 +87,83 @@ test('a token is used until shortly before it expires, and never for another acc
   expect(ground.zoom.meetings.at(-1)?.account).toBe('second');
 });
 
-test('when Zoom refuses, the group stays and the connection says why', async () => {
+test('when Zoom refuses, the group stays, and both it and the connection say why', async () => {
   await connectZoom(WITHOUT_CONSENT);
-  expect(await createZoomGroup()).toMatchObject({ name: 'Physics', meetingUrl: null });
+  expect(await createZoomGroup()).toMatchObject({
+    name: 'Physics',
+    meetingUrl: null,
+    withoutMeeting: 'zoom_refused',
+  });
   expect(await stored('zoom')).toMatchObject({
     status: 'active',
     last_error: expect.stringMatching(
       /^ZOOM_CREATE_FAILED: Zoom create-meeting failed \(403\): .*permission/,
     ),
   });
+});
+
+test('a group learns why it has no meeting, and a right that is granted meanwhile helps the next one', async () => {
+  const CREATE = 'POST /v2/users/me/meetings';
+  await connectZoom('first');
+  for (const [status, reason] of [
+    [401, 'zoom_login_refused'],
+    [400, 'zoom_refused'],
+    [429, 'provider_busy'],
+  ] as const) {
+    ground.zoom.answer(call => (call === CREATE ? { status } : undefined));
+    expect(await createZoomGroup()).toMatchObject({ meetingUrl: null, withoutMeeting: reason });
+    expect(await stored('zoom')).toMatchObject({ access_token_enc: null });
+  }
+  ground.zoom.answer(null);
+  expect(await createZoomGroup()).not.toHaveProperty('withoutMeeting');
+  expect(await stored('zoom')).toMatchObject({ last_error: null });
+
+  ground.zoom.answer({ status: 503 });
+  await expect(connectZoom('first')).rejects.toMatchObject({
+    code: 'ZOOM_AUTH_FAILED',
+    reason: 'provider_busy',
+  });
+});
+
+test('a slow Zoom does not replace the link that a colleague has typed meanwhile', async () => {
+  await connectZoom('first');
+  const typed = 'https://meet.example/typed';
+  ground.zoom.answer(async () => {
+    await query("update groups set meeting_url = $1 where name = 'Slow'", [typed]);
+    return undefined;
+  });
+  expect(await createZoomGroup({ name: 'Slow' })).toMatchObject({ meetingUrl: typed, meetingId: null });
+});
+
+test('of two Teams connections made at once, the one that is stored is heard', async () => {
+  const { api: colleague } = await hostOf('owner@alpha.test');
+  let second: Promise<unknown> | undefined;
+  ground.microsoft.answer(async call => {
+    if (call !== 'POST /v1.0/subscriptions' || second) return undefined;
+    second = colleague.integrations.teamsConnect({ azureTenantId: 'second', ...APP });
+    await second;
+    return undefined;
+  });
+  await expect(connectTeams('first')).rejects.toMatchObject({ reason: 'changed_meanwhile' });
+  await second;
+  const [[id, subscription], ...others] = [...ground.microsoft.subscriptions] as [[string, object]];
+  expect([others, subscription]).toEqual([[], expect.objectContaining({ account: 'second' })]);
+  expect(await stored('teams')).toMatchObject({
+    account_id: 'second',
+    status: 'active',
+    subscription_id: id,
+  });
+
+  // A refusal that comes late leaves the colleague's connection as it is.
+  second = undefined;
+  ground.microsoft.answer(async call => {
+    if (call !== 'POST /v1.0/subscriptions' || second) return undefined;
+    second = colleague.integrations.teamsConnect({ azureTenantId: 'third', ...APP });
+    await second;
+    return { status: 403 };
+  });
+  await expect(connectTeams('first')).rejects.toMatchObject({ code: 'TEAMS_SUBSCRIPTION_FAILED' });
+  expect(await stored('teams')).toMatchObject({ account_id: 'third', status: 'active', last_error: null });
 });
 
 test('Teams has one subscription, of the account that is connected now', async () => {

@@ -19,6 +19,7 @@ import {
 import type { Credentials } from '../lib/meetings/provider.ts';
 import * as teams from '../lib/meetings/teams.ts';
 import * as zoom from '../lib/meetings/zoom.ts';
+import { refused } from '../lib/reasons.ts';
 import { ofTenant } from '../lib/rows.ts';
 import { addressSetting } from '../settings.ts';
 
@@ -117,7 +118,11 @@ async function requireIntegrationKey() {
   );
 }
 
-/** After a refusal the credentials stay stored: the centre grants the missing consent and connects again. */
+/**
+ * After a refusal the credentials stay stored: the centre grants the missing consent and connects again. Where a
+ * colleague has connected meanwhile, the control service knows only the state of that connection, and this
+ * subscription would be of no use.
+ */
 async function subscribe(db: Database, connection: Connection, clientState: string) {
   const address = webhookUrl(addressSetting('CONTROL_SERVICE_URL'), 'teams', connection.tenantId);
   try {
@@ -127,10 +132,10 @@ async function subscribe(db: Database, connection: Connection, clientState: stri
       address,
       clientState,
     );
-    await changeConnection(db, connection, {
-      subscriptionId: id,
-      subscriptionExpiresAt: new Date(expirationDateTime),
-    });
+    const subscribed = { subscriptionId: id, subscriptionExpiresAt: new Date(expirationDateTime) };
+    if (await changeConnection(db, connection, subscribed)) return;
+    await teams.deleteSubscription(db, connection, id);
+    throw refused('changed_meanwhile', 'Teams was connected or disconnected by somebody else meanwhile');
   } catch (error) {
     await changeConnection(db, connection, { status: 'error', lastError: describeFailure(error) });
     throw error;

@@ -38,6 +38,20 @@ const isOfType = (request: IncomingMessage, type: string) =>
 const readJson = async <T>(request: IncomingMessage) =>
   (isOfType(request, 'application/json') ? await json(request) : {}) as Partial<T>;
 
+type Answerer = Reply | ((call: string) => Reply | undefined | Promise<Reply | undefined>);
+
+/** Lets a test answer in the service's place, or hold its answer back. */
+function substitute() {
+  let answerer: Answerer | null = null;
+  return {
+    ask: async (call: string) => (typeof answerer === 'function' ? answerer(call) : answerer),
+    /** With null the service answers as usual again. */
+    answer(reply: Answerer | null) {
+      answerer = reply;
+    },
+  };
+}
+
 interface MeetingRequest {
   topic: string;
   type: number;
@@ -47,6 +61,7 @@ interface MeetingRequest {
 
 export async function startZoom({ print }: Place) {
   const meetings: (Partial<MeetingRequest> & { account: string; token: string })[] = [];
+  const { ask, answer } = substitute();
 
   function signIn(request: IncomingMessage, query: URLSearchParams) {
     if (query.get('grant_type') !== 'account_credentials') return refuse(400, 'unsupported_grant_type');
@@ -69,12 +84,14 @@ export async function startZoom({ print }: Place) {
   const { url, stop } = await serveJson(async request => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://zoom');
     const call = `${request.method} ${pathname}`;
+    const reply = await ask(call);
+    if (reply) return reply;
     if (call === 'POST /oauth/token') return signIn(request, searchParams);
     if (call !== 'POST /v2/users/me/meetings') return refuse(404, 'No such call');
     return authorized(request, (account, token) => createMeeting(request, account, token));
   });
 
-  return { meetings, settings: { ZOOM_OAUTH_URL: url, ZOOM_API_URL: `${url}/v2` }, stop };
+  return { meetings, answer, settings: { ZOOM_OAUTH_URL: url, ZOOM_API_URL: `${url}/v2` }, stop };
 }
 
 type SubscriptionRequest = Record<
@@ -85,6 +102,7 @@ type SubscriptionRequest = Record<
 export async function startMicrosoft({ print }: Place) {
   /** Those in force, by id. */
   const subscriptions = new Map<string, Partial<SubscriptionRequest> & { account: string }>();
+  const { ask, answer } = substitute();
 
   async function signIn(request: IncomingMessage, account: string) {
     const form = isOfType(request, 'application/x-www-form-urlencoded') ? await text(request) : '';
@@ -117,6 +135,8 @@ export async function startMicrosoft({ print }: Place) {
 
   const { url, stop } = await serveJson(async request => {
     const call = `${request.method} ${request.url}`;
+    const reply = await ask(call);
+    if (reply) return reply;
     const directory = /^POST \/([^/]+)\/oauth2\/v2\.0\/token$/.exec(call)?.[1];
     const deleted = /^DELETE \/v1\.0\/subscriptions\/([^/]+)$/.exec(call)?.[1];
     if (directory) return signIn(request, directory);
@@ -126,5 +146,10 @@ export async function startMicrosoft({ print }: Place) {
     return refuse(404, 'No such call');
   });
 
-  return { subscriptions, settings: { MICROSOFT_LOGIN_URL: url, MICROSOFT_GRAPH_URL: `${url}/v1.0` }, stop };
+  return {
+    subscriptions,
+    answer,
+    settings: { MICROSOFT_LOGIN_URL: url, MICROSOFT_GRAPH_URL: `${url}/v1.0` },
+    stop,
+  };
 }

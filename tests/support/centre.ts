@@ -21,6 +21,8 @@ export async function startCentre({ user = 'owner@alpha.test', clock, ...options
     ground.database.delay(0);
     ground.mail.refuse(null);
     ground.whatsApp.answer(null);
+    ground.zoom.answer(null);
+    ground.microsoft.answer(null);
   });
 
   /** A further computer. Its login sees every centre, so that only the operations keep them apart. */

@@ -1,47 +1,83 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, isNull, or } from 'drizzle-orm';
+import type { PgColumn } from 'drizzle-orm/pg-core';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
 import { ensureIntegrationKey } from '../control/credential.ts';
 import { recordLinkChange } from '../groups/meeting-link.ts';
-import { changeConnection, describeFailure, findConnection } from './connection.ts';
+import type { Reason } from '../reasons.ts';
+import { type Connection, changeConnection, describeFailure, findConnection } from './connection.ts';
+import type { ProviderError } from './provider.ts';
 import { createRecurringMeeting } from './zoom.ts';
 
 const { groups } = schema;
 
 /**
  * Gives a new Zoom group that has no meeting yet one of the centre's own account. Never fails: the group stays
- * without a link then, and the connection's card says why.
+ * without a link then, and the answer says why.
  */
-export async function createMeetingIfDue(db: Database, group: Group, userId?: string) {
-  const { id, tenantId, deliveryMode, meetingProvider, meetingUrl, meetingId } = group;
+export async function createMeetingIfDue(
+  db: Database,
+  group: Group,
+  userId: string,
+): Promise<Reason | undefined> {
+  const { tenantId, deliveryMode, meetingProvider, meetingUrl, meetingId } = group;
   if (deliveryMode === 'offline' || meetingProvider !== 'zoom' || meetingUrl || meetingId) return;
-  const key = { tenantId, provider: meetingProvider };
+  let connection: Connection | undefined;
   try {
-    const connection = await findConnection(db, key);
-    if (connection?.status !== 'active') return;
+    connection = await findConnection(db, { tenantId, provider: meetingProvider });
+    if (connection?.status !== 'active') return 'zoom_not_connected';
     if (!(await ensureIntegrationKey())) {
       console.warn('[groups] Zoom auto-create skipped — integration key unavailable');
-      return;
+      return 'integration_key_unavailable';
     }
     const meeting = await createRecurringMeeting(db, connection, {
       topic: group.name,
       password: group.meetingPassword,
     });
-    const link = {
+    await giveMeeting(db, group, userId, {
       meetingId: meeting.id,
       meetingUrl: meeting.joinUrl,
       meetingPassword: meeting.password ?? group.meetingPassword,
-    };
-    await db
-      .update(groups)
-      .set(link)
-      .where(and(eq(groups.id, id), eq(groups.tenantId, tenantId)));
-    await recordLinkChange(db, { ...group, ...link }, null, userId || 'system:zoom-auto-create').catch(
-      error => console.error('[groups:create] auto-create meeting audit log failed:', error.message),
-    );
+    });
   } catch (error) {
     const lastError = describeFailure(error);
     console.error('[groups:create] auto-create meeting failed:', lastError);
-    await changeConnection(db, key, { lastError }).catch(() => {});
+    if (connection) await changeConnection(db, connection, { lastError }).catch(() => {});
+    return whyNone(error);
   }
+}
+
+/** Zoom can be slow, and a colleague quicker: what the group has been given meanwhile stays. */
+async function giveMeeting(
+  db: Database,
+  group: Group,
+  userId: string,
+  meeting: Pick<Group, 'meetingId' | 'meetingUrl' | 'meetingPassword'>,
+) {
+  const isEmpty = (column: PgColumn) => or(isNull(column), eq(column, ''));
+  const [given] = await db
+    .update(groups)
+    .set(meeting)
+    .where(
+      and(
+        eq(groups.id, group.id),
+        eq(groups.tenantId, group.tenantId),
+        eq(groups.meetingProvider, 'zoom'),
+        isEmpty(groups.meetingUrl),
+        isEmpty(groups.meetingId),
+      ),
+    )
+    .returning();
+  if (!given) return;
+  await recordLinkChange(db, given, null, userId || 'system:zoom-auto-create').catch(error =>
+    console.error('[groups:create] auto-create meeting audit log failed:', error.message),
+  );
+}
+
+function whyNone(error: unknown): Reason {
+  const { name, code, status, reason } = error as ProviderError;
+  if (reason) return reason;
+  if (name === 'NetworkError') return 'zoom_silent';
+  const isLoginRefused = code === 'ZOOM_AUTH_FAILED' || code === 'ZOOM_NOT_CONNECTED' || status === 401;
+  return isLoginRefused ? 'zoom_login_refused' : 'zoom_refused';
 }

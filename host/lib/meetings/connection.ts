@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { MeetingProvider } from '../../../db/schema/academic.ts';
@@ -23,8 +23,18 @@ export async function findConnection(db: Database, key: ConnectionKey): Promise<
   return connection;
 }
 
-export async function changeConnection(db: Database, key: ConnectionKey, changes: Partial<Connection>) {
-  await db.update(connections).set(changes).where(theRow(key));
+/**
+ * Changes a connection unless somebody has replaced or ended it since it was read, and answers whether it did: each
+ * has an encrypted secret of its own.
+ */
+export async function changeConnection(db: Database, connection: Connection, changes: Partial<Connection>) {
+  const isTheSame = sql`${connections.clientSecretEnc} is not distinct from ${connection.clientSecretEnc}`;
+  const changed = await db
+    .update(connections)
+    .set(changes)
+    .where(and(theRow(connection), isTheSame))
+    .returning({ id: connections.id });
+  return changed.length > 0;
 }
 
 /** Whatever was obtained with earlier credentials belongs to another account, perhaps. */
@@ -61,12 +71,10 @@ export async function saveConnection(
 
 /** The ids stay, so that connecting again needs only the secrets. */
 export const disconnect = (db: Database, key: ConnectionKey) =>
-  changeConnection(db, key, {
-    ...NOTHING_OBTAINED,
-    clientSecretEnc: null,
-    webhookSecretEnc: null,
-    status: 'disconnected',
-  });
+  db
+    .update(connections)
+    .set({ ...NOTHING_OBTAINED, clientSecretEnc: null, webhookSecretEnc: null, status: 'disconnected' })
+    .where(theRow(key));
 
 /** A failure as the connection's card shows it. */
 export function describeFailure(error: unknown) {
@@ -79,23 +87,37 @@ interface TokenSource {
   notConnected(): Error;
 }
 
+/** Makes a call with an access token, which is forgotten if that fails: it may lack a right that is granted by then. */
+export async function withAccessToken<T>(
+  db: Database,
+  connection: Connection,
+  source: TokenSource,
+  call: (token: string) => Promise<T>,
+) {
+  const token = await validAccessToken(db, connection, source);
+  try {
+    return await call(token);
+  } catch (error) {
+    await changeConnection(db, connection, { accessTokenEnc: null, accessTokenExpiresAt: null }).catch(
+      () => {},
+    );
+    throw error;
+  }
+}
+
 /** The kept token while it lasts; else a new one, which is kept. */
-export async function validAccessToken(db: Database, connection: Connection, source: TokenSource) {
+async function validAccessToken(db: Database, connection: Connection, source: TokenSource) {
   const { accountId, clientId, clientSecretEnc, accessTokenExpiresAt } = connection;
   const kept = decryptToken(connection.accessTokenEnc);
   if (kept && Number(accessTokenExpiresAt) > +now() + REFRESH_LEEWAY_SECONDS * 1000) return kept;
 
   const clientSecret = decryptToken(clientSecretEnc);
-  if (!clientId || !clientSecretEnc || !clientSecret) throw source.notConnected();
+  if (!clientId || !clientSecret) throw source.notConnected();
   const token = await source.request({ accountId, clientId, clientSecret });
-  await db
-    .update(connections)
-    .set({
-      accessTokenEnc: encryptToken(token),
-      accessTokenExpiresAt: new Date(+now() + TOKEN_LIFETIME_SECONDS * 1000),
-      lastError: null,
-    })
-    // Not on a connection that somebody has replaced or ended in the meantime.
-    .where(and(theRow(connection), eq(connections.clientSecretEnc, clientSecretEnc)));
+  await changeConnection(db, connection, {
+    accessTokenEnc: encryptToken(token),
+    accessTokenExpiresAt: new Date(+now() + TOKEN_LIFETIME_SECONDS * 1000),
+    lastError: null,
+  });
   return token;
 }

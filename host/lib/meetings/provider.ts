@@ -1,4 +1,5 @@
 import { exchange, withoutSecrets } from '../outside.ts';
+import type { Reason } from '../reasons.ts';
 
 /* What talking to Zoom and talking to Microsoft have in common. */
 
@@ -9,10 +10,13 @@ const EXCERPT_LENGTH = 400;
 export class ProviderError<Code extends string = string> extends Error {
   readonly code: Code;
   readonly status: number | undefined;
-  constructor(code: Code, message: string, status?: number) {
+  /** Tells the one refusal that is nobody's fault, and passes. */
+  readonly reason: Reason | undefined;
+  constructor(code: Code, message: string, status = 0) {
     super(message);
     this.code = code;
-    this.status = status;
+    this.status = status || undefined;
+    this.reason = status === 429 || status >= 500 ? 'provider_busy' : undefined;
   }
 }
 

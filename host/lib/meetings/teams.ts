@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { now } from '../../../common/clock.ts';
 import type { Database } from '../../../db/client.ts';
 import { addressSetting } from '../../settings.ts';
-import { type Connection, validAccessToken } from './connection.ts';
+import { type Connection, withAccessToken } from './connection.ts';
 import { askProvider, type Credentials, ProviderError, postWithToken } from './provider.ts';
 
 /** A name, not an address that is called. */
@@ -38,11 +38,10 @@ export async function probeCredentials({ accountId, clientId, clientSecret }: Cr
   return reply.access_token;
 }
 
-const accessToken = (db: Database, connection: Connection) =>
-  validAccessToken(db, connection, {
-    request: probeCredentials,
-    notConnected: () => new TeamsApiError('TEAMS_NOT_CONNECTED', 'Teams integration is missing credentials'),
-  });
+const TOKEN_SOURCE = {
+  request: probeCredentials,
+  notConnected: () => new TeamsApiError('TEAMS_NOT_CONNECTED', 'Teams integration is missing credentials'),
+};
 
 const subscriptionsUrl = () => `${addressSetting('MICROSOFT_GRAPH_URL')}/subscriptions`;
 
@@ -52,21 +51,20 @@ export async function createCallRecordSubscription(
   notificationUrl: string,
   clientState: string,
 ) {
-  const token = await accessToken(db, connection);
-  const { id, expirationDateTime } = await askProvider<{ id: string; expirationDateTime: string }>(
-    subscriptionsUrl(),
-    {
-      ...postWithToken(token, {
-        changeType: 'created,updated',
-        notificationUrl,
-        resource: 'communications/callRecords',
-        expirationDateTime: new Date(+now() + SUBSCRIPTION_MAX_MINUTES * 60_000).toISOString(),
-        clientState,
-      }),
+  const wanted = {
+    changeType: 'created,updated',
+    notificationUrl,
+    resource: 'communications/callRecords',
+    expirationDateTime: new Date(+now() + SUBSCRIPTION_MAX_MINUTES * 60_000).toISOString(),
+    clientState,
+  };
+  const { id, expirationDateTime } = await withAccessToken(db, connection, TOKEN_SOURCE, token =>
+    askProvider<{ id: string; expirationDateTime: string }>(subscriptionsUrl(), {
+      ...postWithToken(token, wanted),
       secrets: [token, clientState],
       refusal: (reason, status) =>
         new TeamsApiError('TEAMS_SUBSCRIPTION_FAILED', `Subscription create failed ${reason}`, status),
-    },
+    }),
   );
   if (!id || !expirationDateTime) {
     throw new TeamsApiError(
@@ -80,13 +78,14 @@ export async function createCallRecordSubscription(
 /** Never fails: a subscription that stays behind expires within three days. */
 export async function deleteSubscription(db: Database, connection: Connection, subscriptionId: string) {
   try {
-    const token = await accessToken(db, connection);
-    await askProvider(`${subscriptionsUrl()}/${encodeURIComponent(subscriptionId)}`, {
-      method: 'DELETE',
-      headers: { Authorization: `Bearer ${token}` },
-      secrets: [token],
-      refusal: reason => new Error(`Graph refused ${reason}`),
-    });
+    await withAccessToken(db, connection, TOKEN_SOURCE, token =>
+      askProvider(`${subscriptionsUrl()}/${encodeURIComponent(subscriptionId)}`, {
+        method: 'DELETE',
+        headers: { Authorization: `Bearer ${token}` },
+        secrets: [token],
+        refusal: reason => new Error(`Graph refused ${reason}`),
+      }),
+    );
   } catch (error) {
     console.warn('[teams] deleteSubscription failed (ignoring):', (error as Error).message);
   }

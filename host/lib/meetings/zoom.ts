@@ -1,6 +1,6 @@
 import type { Database } from '../../../db/client.ts';
 import { addressSetting } from '../../settings.ts';
-import { type Connection, validAccessToken } from './connection.ts';
+import { type Connection, withAccessToken } from './connection.ts';
 import { askProvider, type Credentials, ProviderError, postWithToken } from './provider.ts';
 
 const RECURRING_MEETING = 8;
@@ -26,26 +26,30 @@ export async function probeCredentials({ accountId, clientId, clientSecret }: Cr
   return reply.access_token;
 }
 
+const TOKEN_SOURCE = {
+  request: probeCredentials,
+  notConnected: () => new ZoomApiError('ZOOM_NOT_CONNECTED', 'Zoom integration is missing credentials'),
+};
+
 export async function createRecurringMeeting(
   db: Database,
   connection: Connection,
   { topic, password }: { topic: string; password: string | null },
 ) {
-  const token = await validAccessToken(db, connection, {
-    request: probeCredentials,
-    notConnected: () => new ZoomApiError('ZOOM_NOT_CONNECTED', 'Zoom integration is missing credentials'),
-  });
   const url = `${addressSetting('ZOOM_API_URL')}/users/me/meetings`;
-  const meeting = await askProvider<{ id: number; join_url: string; password: string }>(url, {
-    ...postWithToken(token, {
-      topic: topic.slice(0, TOPIC_LENGTH),
-      type: RECURRING_MEETING,
-      settings: { join_before_host: false, waiting_room: true, registrants_email_notification: false },
-      password: password || undefined,
+  const wanted = {
+    topic: topic.slice(0, TOPIC_LENGTH),
+    type: RECURRING_MEETING,
+    settings: { join_before_host: false, waiting_room: true, registrants_email_notification: false },
+    password: password || undefined,
+  };
+  const meeting = await withAccessToken(db, connection, TOKEN_SOURCE, token =>
+    askProvider<{ id: number; join_url: string; password: string }>(url, {
+      ...postWithToken(token, wanted),
+      refusal: (reason, status) =>
+        new ZoomApiError('ZOOM_CREATE_FAILED', `Zoom create-meeting failed ${reason}`, status),
     }),
-    refusal: (reason, status) =>
-      new ZoomApiError('ZOOM_CREATE_FAILED', `Zoom create-meeting failed ${reason}`, status),
-  });
+  );
   if (!meeting.id || !meeting.join_url) {
     throw new ZoomApiError('ZOOM_CREATE_FAILED', 'Zoom create-meeting returned no id/join_url');
   }
