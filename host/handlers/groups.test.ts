@@ -145,6 +145,37 @@ test('the link goes out once for each lesson, and messages and students are coun
   ]);
 });
 
+test('a lesson that the calendar names is announced with its own link, and again once that is mended', async () => {
+  const { id } = await makeOnline({ meetingPassword: 'of-the-group', meetingProvider: 'zoom' });
+  await enrol(id, { email: 'moved@family.test' });
+  const lesson = { lessonDate: '2026-03-20', lessonTime: '18:30', meetingUrl: 'meet.example/worng' };
+  const send = (changes = {}) =>
+    api.groups.sendMeetingLinkNow(id, { ...lesson, ...changes }).catch(error => error);
+  const mails = () => ground.mail.messages.filter(({ to }) => to.includes('moved@family.test'));
+
+  await send();
+  expect(mails()).toHaveLength(1);
+  expect(mails()[0]?.text).toContain('https://meet.example/worng');
+  expect(mails()[0]?.text).not.toContain('of-the-group');
+  expect(mails()[0]?.subject).not.toContain('اليوم');
+
+  const mended = { meetingUrl: 'https://meet.example/right' };
+  const refusal = await send(mended);
+  expect(refusal).toMatchObject({
+    code: 'ALREADY_SENT',
+    details: { sentAt: expect.any(String), reachedNobody: false },
+  });
+  const again = { ...mended, sentAt: refusal.details.sentAt };
+  const answers = await Promise.all([send(again), send(again)]);
+  expect(answers.map(({ code }) => code).sort()).toEqual(['ALREADY_SENT', undefined]);
+  expect(mails()).toHaveLength(2);
+  expect(mails()[1]?.text).toContain(mended.meetingUrl);
+
+  expect(await send({ lessonDate: '2026-03-23', meetingUrl: 'javascript:alert(1)' })).toMatchObject({
+    code: 'NO_MEETING_URL',
+  });
+});
+
 test.each([
   [
     'enrolled',

@@ -5,7 +5,12 @@ import type { Group } from '../../db/schema/index.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
 import { countSeated } from '../lib/enrolment/seats.ts';
 import { type GroupInput, type GroupPatch, groupChanges, groupValues } from '../lib/groups/input.ts';
-import { announceSwitch, recordLinkChange, sendMeetingLink } from '../lib/groups/meeting-link.ts';
+import {
+  announceSwitch,
+  type ChosenLesson,
+  recordLinkChange,
+  sendMeetingLink,
+} from '../lib/groups/meeting-link.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -70,11 +75,12 @@ export const groupOperations = {
     return findWithRelations(ctx, id);
   },
 
-  async sendMeetingLinkNow(ctx: SessionContext, { id }: { id: string }) {
+  /** For the lesson that the caller names, else for the first by the weekly schedule. */
+  async sendMeetingLinkNow(ctx: SessionContext, { id, lesson }: { id: string; lesson?: ChosenLesson }) {
     await requirePermission(ctx, 'groups.edit');
     requireTenant(ctx);
     const group = await findWithRelations(ctx, id);
-    return sendMeetingLink(getDb(), group, group.teacher?.name ?? null);
+    return sendMeetingLink(getDb(), group, group.teacher?.name ?? null, lesson);
   },
 
   async archive(ctx: SessionContext, id: string) {

@@ -206,7 +206,11 @@ export function examples(r: Rows): Examples {
       teachersForSubject: call(r.subject),
       create: needs('groups.create', { name: 'A', capacity: 9, ...taught }),
       update: needs('groups.edit', r.group, { meetingUrl: 'https://meet.example/new', ...taught }),
-      sendMeetingLinkNow: needs('groups.edit', r.group),
+      sendMeetingLinkNow: needs('groups.edit', r.group, {
+        lessonDate: '2025-03-11',
+        lessonTime: '16:00',
+        meetingUrl: 'https://meet.example/lesson',
+      }),
       archive: needs('groups.edit', r.group),
       restore: needs('groups.edit', r.group),
       delete: needs('groups.delete', r.spareGroup),

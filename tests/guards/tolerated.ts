@@ -37,6 +37,7 @@ const TOLERATED: Record<string, [faults: Fault[], ...places: string[]]> = {
     'bookingRequests.create value.paymentMethod',
     'branches.create value.address|value.managerUserId',
     'groups.create value.capacity',
+    'groups.sendMeetingLinkNow value.lesson',
     'inventory.createProduct value.price|value.currentStock',
     'inventory.sell value.studentId',
     'memberships.assignTier value.payment',

@@ -1,9 +1,13 @@
 import { and, eq } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { addDays, today } from '../../../common/day.ts';
+import { findLink } from '../../../common/link.ts';
 import { scheduledWeekdays, weekdayOf } from '../../../common/schedule.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
 import { codedError } from '../handlers.ts';
+import { asText } from '../input.ts';
+import { assertHHmm, assertIsoDate } from '../lessons/slot.ts';
 import { loadCenterName, loadEnrolledRecipients } from '../notifications/audience.ts';
 import type { ChannelResult } from '../notifications/notice.ts';
 import { sendNotification } from '../notifications/service.ts';
@@ -33,21 +37,41 @@ export async function announceSwitch(db: Database, before: Group, group: Group) 
   });
 }
 
+interface Lesson {
+  lessonDate: string;
+  lessonTime: string;
+}
+
+/** A lesson as the calendar shows it, with the link that holds for it. */
+export interface ChosenLesson extends Lesson {
+  meetingUrl: string;
+  /** When its link was sent last, as `ALREADY_SENT` has told: it is to be sent again. */
+  sentAt?: string;
+}
+
 /**
- * Sends the link at once, for a link that was set too late for the scheduled reminder; once for each lesson.
- * `sent` and `failed` count messages, `recipients` and `reached` students.
+ * Sends the link at once, for a link that was set too late for the scheduled reminder; once for each lesson, unless
+ * it is `chosen` to be sent again. `sent` and `failed` count messages, `recipients` and `reached` students.
  */
-export async function sendMeetingLink(db: Database, group: Group, teacherName: string | null) {
-  const { tenantId, name: groupName, meetingUrl, meetingPassword, meetingProvider } = group;
+export async function sendMeetingLink(
+  db: Database,
+  group: Group,
+  teacherName: string | null,
+  chosen?: ChosenLesson,
+) {
+  const { tenantId, name: groupName } = group;
   if (group.deliveryMode === 'offline') throw codedError('NOT_ONLINE_GROUP', 'Group is not online');
+  const groupLink = findLink(group.meetingUrl ?? '');
+  const meetingUrl = chosen ? findLink(asText(chosen.meetingUrl)) : groupLink;
   if (!meetingUrl) throw codedError('NO_MEETING_URL', 'Set the meeting link before sending');
-  const lesson = findAnchorOccurrence(group);
+  const lesson = chosen ? readLesson(chosen) : findAnchorOccurrence(group);
   if (!lesson) throw codedError('NO_SCHEDULE', 'Group has no schedule set');
+  const isGroupMeeting = meetingUrl === groupLink;
 
   // Read before the claim: a failure here must not use up the lesson's one send.
   const [recipients, centerName] = await loadAudience(db, group);
   // Nor must a lost answer: of a transaction the outcome is known all the same.
-  const claimId = await db.transaction(transaction => claim(transaction, group, lesson));
+  const claimId = await db.transaction(transaction => claim(transaction, group, lesson, chosen?.sentAt));
   const { results } = await sendNotification({
     tenantId,
     recipients,
@@ -57,10 +81,11 @@ export async function sendMeetingLink(db: Database, group: Group, teacherName: s
       teacherName,
       ...lesson,
       meetingUrl,
-      meetingPassword: meetingPassword || null,
-      meetingProvider,
+      meetingPassword: (isGroupMeeting && group.meetingPassword) || null,
+      meetingProvider: isGroupMeeting ? group.meetingProvider : null,
       centerName,
-      reminderKind: 'manual',
+      // The subject of the manual one says "today".
+      reminderKind: lesson.lessonDate === today() ? 'manual' : 'lead',
       minutesUntil: null,
     },
     reference: { type: 'lesson_reminder', id: claimId },
@@ -80,9 +105,10 @@ export async function sendMeetingLink(db: Database, group: Group, teacherName: s
 const loadAudience = (db: Database, { id, tenantId }: Group) =>
   Promise.all([loadEnrolledRecipients(db, tenantId, id), loadCenterName(db, tenantId)]);
 
-interface Lesson {
-  lessonDate: string;
-  lessonTime: string;
+function readLesson({ lessonDate, lessonTime }: ChosenLesson): Lesson {
+  assertIsoDate(lessonDate, 'lessonDate');
+  assertHHmm(lessonTime, 'lessonTime');
+  return { lessonDate, lessonTime };
 }
 
 /** The next lesson by this computer's calendar; today's counts even when it is over. */
@@ -94,22 +120,48 @@ function findAnchorOccurrence(group: Group): Lesson | null {
   return lessonDate && lessonTime ? { lessonDate, lessonTime } : null;
 }
 
-/** The table's unique key lets only one desk have the lesson's send. */
-async function claim(db: Database, { id: groupId, tenantId }: Group, lesson: Lesson) {
-  const [claimed] = await db
-    .insert(reminders)
-    .values({
-      tenantId,
-      groupId,
-      occurrenceDate: lesson.lessonDate,
-      occurrenceStartTime: lesson.lessonTime,
-      reminderKind: 'manual',
-      statusSummary: 'in_progress',
-    })
-    .onConflictDoNothing()
-    .returning({ id: reminders.id });
-  if (!claimed) throw codedError('ALREADY_SENT', 'Reminder for this lesson was already sent');
-  return claimed.id;
+/**
+ * Lets only one desk have the lesson's send: the table's unique key the first, and the moment of the last send that a
+ * desk knows of each repetition.
+ */
+async function claim(db: Database, group: Group, lesson: Lesson, lastSentAt?: string): Promise<string> {
+  const { id: groupId, tenantId } = group;
+  const { lessonDate: occurrenceDate, lessonTime: occurrenceStartTime } = lesson;
+  const [last] = await db
+    .select()
+    .from(reminders)
+    .where(
+      and(
+        eq(reminders.groupId, groupId),
+        eq(reminders.occurrenceDate, occurrenceDate),
+        eq(reminders.occurrenceStartTime, occurrenceStartTime),
+        eq(reminders.reminderKind, 'manual'),
+      ),
+    )
+    .for('update');
+  const sentAt = last?.sentAt.toISOString();
+  if (last && sentAt !== lastSentAt) {
+    const reachedNobody = /^(no_recipients|sent:0 )/.test(last.statusSummary ?? '');
+    throw codedError('ALREADY_SENT', 'Reminder for this lesson was already sent', { sentAt, reachedNobody });
+  }
+
+  const inProgress = { statusSummary: 'in_progress', sentAt: now() };
+  const [claimed] = last
+    ? await db.update(reminders).set(inProgress).where(eq(reminders.id, last.id)).returning()
+    : await db
+        .insert(reminders)
+        .values({
+          tenantId,
+          groupId,
+          occurrenceDate,
+          occurrenceStartTime,
+          reminderKind: 'manual',
+          ...inProgress,
+        })
+        .onConflictDoNothing()
+        .returning();
+  // Without a row another desk was quicker, and its send is what there is to tell of now.
+  return claimed?.id ?? claim(db, group, lesson, lastSentAt);
 }
 
 function tally(results: ChannelResult[]) {
