@@ -1,4 +1,5 @@
 import type { Group } from '../db/schema/academic.ts';
+import { now } from './clock.ts';
 
 type StoredState = Pick<Group, 'status' | 'archivedAt' | 'archivedForVerticalSwitchAt' | 'capacity'> & {
   occupancyCount: number;
@@ -13,6 +14,12 @@ export function groupState(group: StoredState): GroupState {
   if (group.status === 'active') return hasSeat(group.capacity, group.occupancyCount) ? 'open' : 'full';
   return group.archivedAt || !group.occupancyCount ? 'archived' : 'full';
 }
+
+/** What switching a group off and on stores, by whichever way staff do it. */
+export const withStatus = (status: Group['status'], archivedAt: Date | null = null) => ({
+  status,
+  archivedAt: status === 'active' ? null : (archivedAt ?? now()),
+});
 
 /** Whether its lessons take place. */
 export const isRunning = (group: StoredState) => ['open', 'full'].includes(groupState(group));

@@ -91,6 +91,108 @@ describe('a submission', () => {
   });
 });
 
+describe('one child, one seat', () => {
+  const book = async (group: Group, input: Partial<BookingInput>) =>
+    approve((await ask(group, { ...family(), ...input })).id);
+
+  test("siblings with the family's one phone are two students, and one leaves alone", async () => {
+    const [group, phone] = [await make.group(), '+201288880001'];
+    const both = { studentPhone: phone, parentPhone: phone };
+    const brother = await book(group, { ...both, studentName: 'كريم سامي' });
+    const sister = await book(group, { ...both, studentName: 'هدى سامي' });
+    expect(sister.studentId).not.toBe(brother.studentId);
+    expect(sister.attendanceCode).not.toBe(brother.attendanceCode);
+    await cancel({ token: sister.cancelToken });
+    expect(await rowOf('subscriptions', { id: sister.subscriptionId ?? '' })).toMatchObject({
+      status: 'cancelled',
+    });
+    expect(await seatsOf(group)).toBe(1);
+  });
+
+  test('a child books the subject again once his seat, his group or his term is past', async () => {
+    const child = { studentName: 'ملك عادل', parentPhone: '+201288880002' };
+    const group = await make.group();
+    const { subjectId } = group;
+    const next = () => make.group({ subjectId });
+    const refused = { code: 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT' };
+    const forget = () => query(`update booking_requests set created_at = created_at - interval '1 day'`);
+
+    const first = await book(group, child);
+    await expect(ask(await next(), child)).rejects.toMatchObject(refused);
+    await api.subscriptions.updateStatus(first.subscriptionId ?? '', 'cancelled');
+    const second = await next();
+    await book(second, child);
+    await expect(ask(await next(), child)).rejects.toMatchObject(refused);
+    await api.groups.archive(second.id);
+    await forget();
+    const third = await next();
+    await payWith(await makeCode(), third, child);
+    await query(`update semesters set end_date = current_date - 2 where id = $1`, [third.semesterId]);
+    const fourth = await book(await next(), child);
+    await api.subscriptions.delete(fourth.subscriptionId ?? '');
+    await forget();
+    await ask(await next(), child);
+  });
+
+  test('a cancellation finds the child under a new name in another group, beside his double', async () => {
+    const [from, to] = [await make.group(), await make.group({ capacity: 1 })];
+    const child = { studentName: 'يوسف حسن', parentPhone: '+201288880003' };
+    const { studentId, subscriptionId, cancelToken } = await book(from, child);
+    await api.students.update(studentId, { fullName: 'يوسف حسن علي', parentPhone: '01288880004' });
+    const double = await make.student({ fullName: child.studentName, parentPhone: child.parentPhone });
+    await make.enrolment({ groupId: from.id, studentId: double.id });
+    await api.subscriptions.transfer({ subscriptionId: subscriptionId ?? '', targetGroupId: to.id });
+
+    await cancel({ token: cancelToken });
+    expect([await seatsOf(from), await seatsOf(to)]).toEqual([1, 0]);
+  });
+
+  test('a group that bookings closed opens with its next free seat, whoever frees it', async () => {
+    const full = async () => {
+      const group = await make.group({ capacity: 1 });
+      const booked = await book(group, {});
+      expect(await rowOf('groups', group)).toMatchObject({ status: 'inactive' });
+      return { ...booked, group, subscriptionId: booked.subscriptionId ?? '' };
+    };
+    const target = await make.group();
+    const ways: ((booked: Awaited<ReturnType<typeof full>>) => Promise<unknown>)[] = [
+      ({ subscriptionId }) => api.subscriptions.updateStatus(subscriptionId, 'cancelled'),
+      ({ subscriptionId }) => api.subscriptions.delete(subscriptionId),
+      ({ subscriptionId }) => api.subscriptions.transfer({ subscriptionId, targetGroupId: target.id }),
+      ({ studentId }) => api.students.delete(studentId),
+      ({ group }) => api.groups.update(group.id, { capacity: 2 }),
+    ];
+    for (const free of ways) {
+      const booked = await full();
+      await free(booked);
+      expect(await rowOf('groups', booked.group)).toMatchObject({ status: 'active' });
+    }
+
+    const archived = await full();
+    await api.groups.update(archived.group.id, { status: 'inactive' });
+    await cancel({ token: archived.cancelToken });
+    expect(await rowOf('groups', archived.group)).toMatchObject({
+      status: 'inactive',
+      archived_at: expect.any(Date),
+    });
+    expect(await api.groups.update(archived.group.id, { status: 'active' })).toMatchObject({
+      archivedAt: null,
+    });
+  });
+
+  test('approvals and the deletion of their group never wait for each other', async () => {
+    for (let i = 0; i < 10; i++) {
+      const group = await make.group();
+      const requests = await Promise.all([ask(group), ask(group)]);
+      const failures = await refusals([
+        api.groups.delete(group.id),
+        ...requests.map(({ id }) => approve(id)),
+      ]);
+      expect(failures.filter(({ message }) => message.includes('deadlock'))).toEqual([]);
+    }
+  });
+});
+
 describe('a prepaid code', () => {
   test("enrols at once in the code's group, and closes the group that it fills", async () => {
     const group = await make.group({ capacity: 1 });

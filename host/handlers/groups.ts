@@ -1,9 +1,9 @@
 import { and, desc, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm';
-import { now } from '../../common/clock.ts';
+import { withStatus } from '../../common/group-state.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
-import { countSeated } from '../lib/enrolment/seats.ts';
+import { countSeated, reopenGroups } from '../lib/enrolment/seats.ts';
 import { type GroupInput, type GroupPatch, groupChanges, groupValues } from '../lib/groups/input.ts';
 import {
   announceSwitch,
@@ -19,7 +19,16 @@ import { createMeetingIfDue } from '../lib/meetings/automatic-meeting.ts';
 import { refused } from '../lib/reasons.ts';
 import { assertOwnReferences, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
-const { branches, groups, semesters, subjects, subjectTeachers, subscriptions, teachers } = schema;
+const {
+  bookingRequests: requests,
+  branches,
+  groups,
+  semesters,
+  subjects,
+  subjectTeachers,
+  subscriptions,
+  teachers,
+} = schema;
 const rows = ownedRows(groups, 'Group');
 
 export type { GroupInput };
@@ -42,7 +51,7 @@ export const groupOperations = {
     const branchId = values.branchId ?? (await getDefaultBranchId(db, tenantId));
     const [group] = (await db
       .insert(groups)
-      .values({ ...values, tenantId, branchId })
+      .values({ ...values, ...withStatus(values.status ?? 'active'), tenantId, branchId })
       .returning()) as [Group];
     /** Why a group that was to get a meeting has none. */
     const withoutMeeting = await createMeetingIfDue(db, group, ctx.user.id);
@@ -60,7 +69,14 @@ export const groupOperations = {
     const changes = groupChanges(patch);
     const before = await rows.find(db, ctx, id);
     await assertOwnLinks(db, ctx, changes);
-    const group = await rows.update(db, ctx, id, changes);
+    const state = changes.status ? withStatus(changes.status, before.archivedAt) : {};
+    const group = await db.transaction(async transaction => {
+      const changed = await rows.update(transaction, ctx, id, { ...changes, ...state });
+      // An empty group wasn't closed by bookings, though older ones were switched off without a date.
+      const mayHaveSeat = changed.capacity !== before.capacity && (await countSeated(transaction, ctx, id));
+      if (mayHaveSeat) await reopenGroups(transaction, ctx, [id]);
+      return changed;
+    });
 
     if ('meetingUrl' in changes && (before.meetingUrl || null) !== (group.meetingUrl || null)) {
       await recordLinkChange(db, group, before.meetingUrl, ctx.user.id).catch(error =>
@@ -85,19 +101,26 @@ export const groupOperations = {
 
   async archive(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'groups.edit');
-    return rows.update(getDb(), ctx, id, { status: 'inactive', archivedAt: now() });
+    return rows.update(getDb(), ctx, id, withStatus('inactive'));
   },
 
   async restore(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'groups.edit');
-    return rows.update(getDb(), ctx, id, { status: 'active', archivedAt: null });
+    return rows.update(getDb(), ctx, id, withStatus('active'));
   },
 
   /** Its enrolments go with it, so none of them may be active. */
   async delete(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'groups.delete');
     return getDb().transaction(async db => {
-      // Locked first: a student who is being confirmed or enrolled at this moment is counted below or refused.
+      // Approvals hold their request while they wait for the group, and the deletion changes both.
+      await db
+        .select({ id: requests.id })
+        .from(requests)
+        .where(and(eq(requests.requestedGroupId, id), ofTenant(ctx, requests)))
+        .orderBy(requests.id)
+        .for('no key update');
+      // Locked too: a student who is being confirmed or enrolled at this moment is counted below or refused.
       await db
         .select({ id: subscriptions.id })
         .from(subscriptions)

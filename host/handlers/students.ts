@@ -3,6 +3,7 @@ import { getDb, StatementError, schema } from '../../db/client.ts';
 import type { Student } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
+import { lockGroups, reopenGroups } from '../lib/enrolment/seats.ts';
 import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -17,7 +18,7 @@ import { findDuplicates, type Phones } from '../lib/students/match.ts';
 import { readActiveEnrolments, readProfile } from '../lib/students/profile.ts';
 import { insertStudent, rethrowFriendly, withNormalizedPhones } from '../lib/students/record.ts';
 
-const { attendanceCheckins: checkins, branches, students } = schema;
+const { attendanceCheckins: checkins, branches, students, subscriptions } = schema;
 const rows = ownedRows(students, 'Student');
 const unparked = isNull(students.archivedForVerticalSwitchAt);
 const SEARCH_RESULTS = 15;
@@ -103,8 +104,16 @@ export const studentOperations = {
     }
     await db
       .transaction(async transaction => {
+        const enrolments = await transaction
+          .select({ groupId: subscriptions.groupId, status: subscriptions.status })
+          .from(subscriptions)
+          .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.studentId, id)))
+          .for('update');
+        const seatedIn = enrolments.filter(({ status }) => status === 'active').map(({ groupId }) => groupId);
+        await lockGroups(transaction, ctx, seatedIn);
         if (count) await transaction.delete(checkins).where(his);
         await rows.remove(transaction, ctx, id);
+        await reopenGroups(transaction, ctx, seatedIn);
       })
       .catch(rethrowBlocked);
 

@@ -7,7 +7,7 @@ import { recordActivity } from '../lib/activity.ts';
 import { admitStudent, admitTransfer } from '../lib/enrolment/admission.ts';
 import { generateUniqueAttendanceCode } from '../lib/enrolment/attendance-code.ts';
 import { type EnrolmentWithRelations, listEnrolments } from '../lib/enrolment/list.ts';
-import { takeSeat } from '../lib/enrolment/seats.ts';
+import { lockGroups, reopenGroups, takeSeat } from '../lib/enrolment/seats.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -72,7 +72,9 @@ export const subscriptionOperations = {
       const before = await rows.lock(db, ctx, id);
       const anew = isBackAfterDays(status, before) ? await beginAnew(db, ctx, before) : {};
       const endDate = endDateOn(status, before);
-      return { from: before.status, changed: await rows.update(db, ctx, id, { status, endDate, ...anew }) };
+      const changed = await rows.update(db, ctx, id, { status, endDate, ...anew });
+      if (before.status === 'active' && status !== 'active') await reopenGroups(db, ctx, [before.groupId]);
+      return { from: before.status, changed };
     });
     await recordActivity(ctx, 'booking.status_change', `Booking status: ${from} → ${status}`, {
       ...about(changed),
@@ -83,9 +85,12 @@ export const subscriptionOperations = {
 
   async delete(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'bookings.delete');
-    const db = getDb();
-    const enrolment = await rows.find(db, ctx, id);
-    await rows.remove(db, ctx, id);
+    const enrolment = await getDb().transaction(async db => {
+      const found = await rows.lock(db, ctx, id);
+      await rows.remove(db, ctx, id);
+      if (found.status === 'active') await reopenGroups(db, ctx, [found.groupId]);
+      return found;
+    });
     await recordActivity(ctx, 'booking.delete', 'Deleted booking', about(enrolment));
     return { ok: true };
   },
@@ -191,6 +196,7 @@ async function move(db: Database, ctx: SessionContext, { subscriptionId, targetG
   if (source.groupId === targetGroupId)
     throw refused('same_group', 'Target group is the same as the current group');
 
+  await lockGroups(db, ctx, [source.groupId, targetGroupId]); // both now, or two exchanges wait for each other
   const wanted = {
     studentId: source.studentId,
     groupId: targetGroupId,
@@ -204,5 +210,6 @@ async function move(db: Database, ctx: SessionContext, { subscriptionId, targetG
     endDate: enrolment.startDate,
     transferReason: reason,
   });
+  await reopenGroups(db, ctx, [source.groupId]);
   return { source, enrolment, group };
 }

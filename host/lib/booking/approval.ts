@@ -2,7 +2,7 @@ import { and, eq } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import { recordActivity } from '../activity.ts';
-import { lockGroup, seatedIn } from '../enrolment/seats.ts';
+import { lockGroups, seatedIn } from '../enrolment/seats.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { assertTenantOwns } from '../identity/tenant.ts';
 import { sendBookingConfirmationEmail } from '../mail/booking-confirmation.ts';
@@ -10,8 +10,9 @@ import { MANAGING_ROLES, notifyByRoles } from '../notifications/inbox.ts';
 import { refused } from '../reasons.ts';
 import { referredBy } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
+import type { KnownStudent } from '../students/same-child.ts';
 import { buildPublicCancelUrl } from './cancellation.ts';
-import { type Applicant, aboutRequest, asStudent, changeRequest, lockRequest } from './requests.ts';
+import { aboutRequest, asStudent, changeRequest, lockRequest } from './requests.ts';
 import { bookSeat, disableGroupIfFull } from './seat.ts';
 import { generateCancelToken } from './tokens.ts';
 
@@ -65,26 +66,25 @@ async function approve(transaction: Database, ctx: SessionContext, id: string, n
   if (request.status !== 'pending') throw refused('request_decided', 'Booking request already processed');
 
   const { requestedGroupId: groupId, parentEmail: email } = request;
-  const group = groupId ? await lockGroup(transaction, ctx, groupId) : undefined;
-  const { id: studentId } = await matchOrCreateStudent(transaction, ctx, { ...asStudent(request), email });
-  const enrolment = groupId
-    ? await enrol(transaction, ctx, { groupId, studentId, applicant: request })
-    : null;
+  const [group] = groupId ? await lockGroups(transaction, ctx, [groupId]) : [];
+  const child = await matchOrCreateStudent(transaction, ctx, { ...asStudent(request), email });
+  const review = reviewBy(ctx, note);
+  const enrolment = groupId ? await enrol(transaction, ctx, { groupId, child, at: review.reviewedAt }) : null;
   const cancelToken = request.cancelToken || generateCancelToken();
-  await changeRequest(transaction, ctx, id, { status: 'approved', ...reviewBy(ctx, note), cancelToken });
-  return { request, studentId, enrolment, cancelToken, groupName: group?.name };
+  await changeRequest(transaction, ctx, id, { status: 'approved', ...review, cancelToken });
+  return { request, studentId: child.student.id, enrolment, cancelToken, groupName: group?.name };
 }
 
 /** A child whom staff have enrolled meanwhile keeps that seat, even if it was the last. */
 async function enrol(
   transaction: Database,
   ctx: SessionContext,
-  booking: { groupId: string; studentId: string; applicant: Applicant },
+  booking: { groupId: string; child: KnownStudent; at: Date },
 ) {
   const [seated] = await transaction
     .select()
     .from(subscriptions)
-    .where(and(seatedIn(ctx, booking.groupId), eq(subscriptions.studentId, booking.studentId)));
+    .where(and(seatedIn(ctx, booking.groupId), eq(subscriptions.studentId, booking.child.student.id)));
   const groupGone = () => refused('group_not_found', 'Requested group no longer exists');
   const enrolment = seated ?? (await bookSeat(transaction, ctx, { ...booking, groupGone }));
   await disableGroupIfFull(transaction, ctx, booking.groupId);

@@ -1,27 +1,20 @@
-import { and, eq, gte, isNull } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 import { cancelLink } from '../../../common/cancel-link.ts';
 import { now } from '../../../common/clock.ts';
 import { todayUtc } from '../../../common/day.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import { addressSetting } from '../../settings.ts';
 import { recordSystemActivity } from '../activity.ts';
-import { lockGroup, seatedIn } from '../enrolment/seats.ts';
+import { reopenGroups } from '../enrolment/seats.ts';
 import { codedError } from '../handlers.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { CANCEL_WINDOW_HOURS } from '../mail/booking-confirmation.ts';
 import { refused } from '../reasons.ts';
 import { ofTenant } from '../rows.ts';
-import { matchStudent } from '../students/match.ts';
-import {
-  aboutRequest,
-  asStudent,
-  changeRequest,
-  lockRequest,
-  type RequestRow,
-  selectRequests,
-} from './requests.ts';
+import { findEnrolmentsOf } from './outcome.ts';
+import { aboutRequest, changeRequest, lockRequest, type RequestRow, selectRequests } from './requests.ts';
 
-const { bookingRequests: requests, groups, students, subscriptions } = schema;
+const { bookingRequests: requests, subscriptions } = schema;
 
 export type BookingSummary = Awaited<ReturnType<typeof summarizeRequest>>;
 
@@ -72,10 +65,7 @@ export async function cancelRequest(proof: CancelProof): Promise<{ ok: true; alr
     if (request.status === 'cancelled') return null;
     assertCancellable(request);
     await changeRequest(db, null, request.id, { status: 'cancelled' });
-    if (request.status === 'approved' && request.requestedGroupId) {
-      await endEnrolment(db, request, request.requestedGroupId);
-      await reopenGroup(db, request.requestedGroupId);
-    }
+    if (request.status === 'approved') await reopenGroups(db, null, await endEnrolments(db, request));
     return request;
   });
   if (!cancelled) return { ok: true, alreadyCancelled: true };
@@ -116,49 +106,16 @@ function assertCancellable(request: RequestRow) {
   }
 }
 
-async function endEnrolment(transaction: Database, request: RequestRow, groupId: string) {
-  const ofChild = await enrolmentsOfChild(transaction, request);
-  if (!ofChild) return;
+/** Answers the groups in which a seat is free now. */
+async function endEnrolments(transaction: Database, request: RequestRow): Promise<string[]> {
+  const enrolments = (await findEnrolmentsOf(transaction, null, request)) ?? [];
+  const lasting = enrolments.filter(({ status }) => status === 'active' || status === 'pending');
+  if (!lasting.length) return [];
+  const ids = lasting.map(({ id }) => id);
   await transaction
     .update(subscriptions)
     .set({ status: 'cancelled', endDate: todayUtc() })
-    .where(and(seatedIn(null, groupId), ofChild));
-}
-
-/**
- * A returning student may be on file under another spelling, and is then found as the booking found him. That may
- * be a sibling with the same phone, so a seat that he had before the request is left alone.
- */
-async function enrolmentsOfChild(db: Database, request: RequestRow) {
-  const [named] = await db
-    .select({ id: students.id })
-    .from(students)
-    .where(
-      and(
-        ofTenant(null, students),
-        eq(students.fullName, request.studentName),
-        eq(students.parentPhone, request.parentPhone),
-      ),
-    );
-  if (named) return eq(subscriptions.studentId, named.id);
-  const matched = await matchStudent(db, null, asStudent(request));
-  return (
-    matched && and(eq(subscriptions.studentId, matched.id), gte(subscriptions.createdAt, request.createdAt))
-  );
-}
-
-/** Returns a group that bookings had closed to the form; one that staff archived stays where it is. */
-async function reopenGroup(transaction: Database, id: string) {
-  await lockGroup(transaction, null, id); // waits for a booking that is about to close it
-  await transaction
-    .update(groups)
-    .set({ status: 'active' })
-    .where(
-      and(
-        eq(groups.id, id),
-        ofTenant(null, groups),
-        eq(groups.status, 'inactive'),
-        isNull(groups.archivedAt),
-      ),
-    );
+    .where(and(inArray(subscriptions.id, ids), ofTenant(null, subscriptions)));
+  // Once more: the child may have been transferred at this moment.
+  return [...lasting.map(({ groupId }) => groupId), ...(await endEnrolments(transaction, request))];
 }

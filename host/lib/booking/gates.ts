@@ -1,16 +1,25 @@
 import { and, eq, gt, gte, inArray, or, sql } from 'drizzle-orm';
+import type { PgColumn } from 'drizzle-orm/pg-core';
 import { now } from '../../../common/clock.ts';
 import { normalizeEmail } from '../../../common/email.ts';
 import { type Database, schema } from '../../../db/client.ts';
+import type { Group } from '../../../db/schema/index.ts';
 import { readSettings } from '../centre-settings.ts';
 import { codedError } from '../handlers.ts';
-import { ofTenant, referredBy } from '../rows.ts';
-import { sameIdentity } from '../students/match.ts';
-import { type Applicant, asStudent, type RequestRow } from './requests.ts';
+import { ofTenant } from '../rows.ts';
+import { findKnownStudents, isSameChild } from '../students/same-child.ts';
+import { hasEnded, isStillEnrolled, readEnrolments } from './outcome.ts';
+import {
+  type Applicant,
+  asStudent,
+  type ListedRequest,
+  type RequestRow,
+  selectRequests,
+} from './requests.ts';
 
 /* What a stranger's submission must pass before anything of it is stored. */
 
-const { bookingOtps: otps, bookingRequests: requests, groups, students, subscriptions } = schema;
+const { bookingOtps: otps, bookingRequests: requests, groups, subscriptions } = schema;
 const REQUESTS_PER_HOUR = 3;
 
 /** Settings that can't be read fail the submission: they must not open the gate. */
@@ -42,7 +51,7 @@ type Wish = Applicant & Pick<RequestRow, 'subjectId' | 'requestedGroupId'>;
 
 /** Too many requests from one phone, and a second one for the same subject. */
 export async function refuseRepeats(db: Database, wish: Wish) {
-  const subjectId = wish.studentName && wish.subjectId;
+  const subjectId = wish.studentName?.trim() && wish.subjectId;
   const [recent, earlier, [enrolled]] = await Promise.all([
     countRecentRequests(db, wish),
     subjectId ? findRequests(db, wish, subjectId) : [],
@@ -56,11 +65,11 @@ export async function refuseRepeats(db: Database, wish: Wish) {
     );
   }
   const approved = earlier.find(({ status }) => status === 'approved');
-  if (approved) throw alreadyEnrolled('You are', approved, wish);
+  if (approved) throw alreadyEnrolled('You are', enrolled?.group ?? approved.group, wish);
   if (earlier.some(({ status }) => status === 'pending')) {
     throw codedError('BOOKING_REQUEST_PENDING', 'You already have a request for this subject under review.');
   }
-  if (enrolled) throw alreadyEnrolled('This student is', enrolled, wish);
+  if (enrolled) throw alreadyEnrolled('This student is', enrolled.group, wish);
 }
 
 /** By the database's clock, which stamped the rows. */
@@ -76,34 +85,42 @@ function countRecentRequests(db: Database, { studentPhone, parentPhone }: Applic
   );
 }
 
-function findRequests(db: Database, applicant: Applicant, subjectId: string) {
-  const { studentName: fullName, studentPhone: phone, parentPhone } = requests;
-  const isOfChild = sameIdentity({ fullName, phone, parentPhone }, asStudent(applicant));
-  return db
-    .select({ status: requests.status, groupId: requests.requestedGroupId, groupName: groups.name })
-    .from(requests)
-    .leftJoin(groups, referredBy(null, groups, requests.requestedGroupId))
-    .where(and(ofTenant(null, requests), eq(requests.subjectId, subjectId), isOfChild));
+/** Those that wait for a decision, and the approved ones that still hold a seat. */
+async function findRequests(db: Database, wish: Wish, subjectId: string) {
+  // By the last digits, since a number is written with and without its country's code.
+  const ending = (phone: PgColumn | string | null) =>
+    sql`right(regexp_replace(coalesce(${phone}, ''), '\\D', '', 'g'), 8)`;
+  const sharesPhone = or(
+    eq(ending(requests.parentPhone), ending(wish.parentPhone)),
+    wish.studentPhone ? eq(ending(requests.studentPhone), ending(wish.studentPhone)) : undefined,
+  );
+  const isOpen = inArray(requests.status, ['pending', 'approved']);
+  const found = await selectRequests(db, null).where(
+    and(ofTenant(null, requests), eq(requests.subjectId, subjectId), isOpen, sharesPhone),
+  );
+  const ofChild = found.filter(request => isSameChild(asStudent(request), asStudent(wish)));
+  const inTheWay = await Promise.all(ofChild.map(request => isInTheWay(db, request, wish)));
+  return ofChild.filter((_, i) => inTheWay[i]);
 }
 
-const findEnrolments = (db: Database, applicant: Applicant, subjectId: string) =>
-  db
-    .select({ groupId: groups.id, groupName: groups.name })
-    .from(subscriptions)
-    .innerJoin(students, referredBy(null, students, subscriptions.studentId))
-    .innerJoin(groups, referredBy(null, groups, subscriptions.groupId))
-    .where(
-      and(
-        ofTenant(null, subscriptions),
-        eq(subscriptions.status, 'active'),
-        eq(groups.subjectId, subjectId),
-        sameIdentity(students, asStudent(applicant)),
-      ),
-    );
+async function isInTheWay(db: Database, request: ListedRequest, wish: Wish) {
+  if (request.status !== 'approved') return true;
+  if (!request.requestedGroupId) return !wish.requestedGroupId; // it enrolled nobody, or its group is deleted
+  return isStillEnrolled(db, null, request);
+}
 
-function alreadyEnrolled(who: string, found: Record<'groupId' | 'groupName', string | null>, wish: Wish) {
-  const { groupId, groupName } = found;
-  const sameGroup = groupId === wish.requestedGroupId;
+async function findEnrolments(db: Database, applicant: Applicant, subjectId: string) {
+  const [known = []] = await findKnownStudents(db, null, [asStudent(applicant)]);
+  const named = known.filter(({ byName }) => byName).map(({ student }) => student.id);
+  if (!named.length) return [];
+  const isHis = and(inArray(subscriptions.studentId, named), eq(subscriptions.status, 'active'));
+  const enrolments = await readEnrolments(db, null, and(isHis, eq(groups.subjectId, subjectId)));
+  return enrolments.filter(enrolment => !hasEnded(enrolment));
+}
+
+function alreadyEnrolled(who: string, group: Pick<Group, 'id' | 'name'> | null, wish: Wish) {
+  const groupName = group?.name ?? null;
+  const sameGroup = (group?.id ?? null) === wish.requestedGroupId;
   const [code, place] = sameGroup
     ? ['STUDENT_ALREADY_ENROLLED_IN_GROUP', `group${groupName ? ` (${groupName})` : ''}`]
     : ['STUDENT_ALREADY_ENROLLED_IN_SUBJECT', `subject${groupName ? ` in group "${groupName}"` : ''}`];

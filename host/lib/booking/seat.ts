@@ -6,27 +6,29 @@ import { codedError } from '../handlers.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
 import { checkBookingCapacity } from '../memberships/capacity.ts';
 import { ofTenant } from '../rows.ts';
-import { findByIdentity } from '../students/match.ts';
-import { type Applicant, asStudent } from './requests.ts';
+import type { KnownStudent } from '../students/same-child.ts';
 
 const { groups } = schema;
 
 interface Booking {
   groupId: string;
-  studentId: string;
-  applicant: Applicant;
+  child: KnownStudent;
+  /** That of the approval, by which the enrolment is found again. */
+  at: Date;
   /** The refusal when there is no such group. */
   groupGone: () => Error;
 }
 
 /** Enrols the student of a family's booking. Unlike at the desk, a closed group will do: priority seats need it. */
 export async function bookSeat(transaction: Database, ctx: Caller, booking: Booking) {
-  const { groupId, studentId, applicant, groupGone } = booking;
-  const { enrolment } = await takeSeat(transaction, ctx, { groupId, studentId }, async ({ group, taken }) => {
+  const { groupId, child, at, groupGone } = booking;
+  const studentId = child.student.id;
+  const wanted = { groupId, studentId, createdAt: at };
+  const { enrolment } = await takeSeat(transaction, ctx, wanted, async ({ group, taken }) => {
     if (group && hasSeat(group.capacity, taken)) return; // a free seat is anybody's, and asking costs round trips
     // A member's phone alone doesn't get his priority seat.
-    const member = await findByIdentity(transaction, ctx, asStudent(applicant));
-    const asked = { tenantId: requireTenant(ctx), groupId, studentId: member?.id ?? null };
+    const memberId = child.byName ? studentId : null;
+    const asked = { tenantId: requireTenant(ctx), groupId, studentId: memberId };
     const { allowed, reason } = await checkBookingCapacity(transaction, asked);
     if (reason === 'GROUP_NOT_FOUND') throw groupGone();
     if (!allowed) throw codedError('GROUP_FULL', 'This group is full — capacity reached.');

@@ -2,12 +2,13 @@ import { now } from '../../../common/clock.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { BookingRequest } from '../../../db/schema/index.ts';
 import { recordSystemActivity } from '../activity.ts';
-import { lockGroup } from '../enrolment/seats.ts';
+import { lockGroups } from '../enrolment/seats.ts';
 import { codedError } from '../handlers.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { MANAGING_ROLES, notifyByRoles } from '../notifications/inbox.ts';
 import { assertOwnReferences, fieldsOf } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
+import type { KnownStudent } from '../students/same-child.ts';
 import { isBookingOtpRequired, refuseRepeats, spendVerifiedToken } from './gates.ts';
 import { claimUse, findUsableCode } from './prepaid-code.ts';
 import { aboutRequest, asStudent } from './requests.ts';
@@ -119,11 +120,11 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
 
   // The family has paid: whatever fails, the use of the code is given back.
   const booked = await getDb().transaction(async db => {
-    if (groupId) await lockGroup(db, null, groupId);
+    if (groupId) await lockGroups(db, null, [groupId]);
     await claimUse(db, codeId);
-    const student = await matchOrCreateStudent(db, null, asStudent(wish));
-    const attendanceCode = groupId && (await enrol(db, groupId, student.id, wish));
+    const child = await matchOrCreateStudent(db, null, asStudent(wish));
     const bookedAt = now();
+    const attendanceCode = groupId && (await enrol(db, groupId, child, bookedAt));
     const request = await insertRequest(db, {
       ...wish,
       requestedGroupId: groupId,
@@ -142,9 +143,9 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
   return { ...booked, autoApproved: true };
 }
 
-async function enrol(transaction: Database, groupId: string, studentId: string, applicant: Wish) {
+async function enrol(transaction: Database, groupId: string, child: KnownStudent, at: Date) {
   const groupGone = () => codedError('GROUP_NOT_FOUND', 'Group not found.');
-  const { attendanceCode } = await bookSeat(transaction, null, { groupId, studentId, applicant, groupGone });
+  const { attendanceCode } = await bookSeat(transaction, null, { groupId, child, at, groupGone });
   await disableGroupIfFull(transaction, null, groupId);
   return attendanceCode;
 }

@@ -1,4 +1,4 @@
-import { and, count, eq, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, count, eq, gt, inArray, or, type SQLWrapper, sql } from 'drizzle-orm';
 import { todayUtc } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group, Subscription } from '../../../db/schema/index.ts';
@@ -17,16 +17,33 @@ export const countSeated = (db: Database, ctx: Caller, groupId: string | SQLWrap
   db.$count(subscriptions, seatedIn(ctx, groupId));
 
 /**
- * The centre's group, if it has that one. Until the transaction ends nobody else takes a seat in it, changes it or
- * deletes it. A booking request and an enrolment are locked before their group.
+ * Those of the groups that the centre has. Until the transaction ends nobody else takes a seat in them, changes them
+ * or deletes them. Locks are taken in one order everywhere: booking request, enrolment, group, student.
  */
-export async function lockGroup(transaction: Database, ctx: Caller, id: string): Promise<Group | undefined> {
-  const [group] = await transaction
+export const lockGroups = (transaction: Database, ctx: Caller, ids: string[]): Promise<Group[]> =>
+  transaction
     .select()
     .from(groups)
-    .where(and(eq(groups.id, id), ofTenant(ctx, groups)))
-    .for('no key update'); // rows that merely refer to the group need not wait
-  return group;
+    .where(and(inArray(groups.id, ids), ofTenant(ctx, groups)))
+    .orderBy(groups.id)
+    .for('no key update'); // rows that merely refer to a group need not wait
+
+/** Opens the groups that only bookings had closed, where a seat is free. Whoever frees one calls it thereafter. */
+export async function reopenGroups(transaction: Database, ctx: Caller, ids: string[]) {
+  if (!ids.length) return;
+  // Locked first: a booking that is about to close one of them still counts the seat that is now free.
+  const locked = await lockGroups(transaction, ctx, ids);
+  const closed = locked.filter(({ status, archivedAt }) => status === 'inactive' && !archivedAt);
+  if (!closed.length) return;
+  const hasSeat = or(eq(groups.capacity, 0), gt(groups.capacity, countSeated(transaction, ctx, groups.id)));
+  const isClosed = inArray(
+    groups.id,
+    closed.map(({ id }) => id),
+  );
+  await transaction
+    .update(groups)
+    .set({ status: 'active' })
+    .where(and(isClosed, ofTenant(ctx, groups), hasSeat));
 }
 
 /** How things stand in a group while it is locked. */
@@ -39,7 +56,9 @@ export interface Seating {
 }
 
 type NewEnrolment = Pick<Subscription, 'groupId' | 'studentId'> &
-  Partial<Pick<Subscription, 'status' | 'startDate' | 'endDate' | 'transferredFromSubscriptionId'>>;
+  Partial<
+    Pick<Subscription, 'status' | 'startDate' | 'endDate' | 'transferredFromSubscriptionId' | 'createdAt'>
+  >;
 
 /**
  * Enrols a student: the one way to a seat, so that two people never get the last one. Desk, transfer and public
@@ -52,7 +71,7 @@ export async function takeSeat<Admitted>(
   admit: (seating: Seating) => Admitted | Promise<Admitted>,
 ) {
   const tenantId = requireTenant(ctx);
-  const group = await lockGroup(transaction, ctx, wanted.groupId);
+  const [group] = await lockGroups(transaction, ctx, [wanted.groupId]);
   // A statement of its own: one that had to wait for the lock would still count as of before the wait.
   const seats = await readSeats(transaction, ctx, wanted);
   const admitted = await admit({ group, ...seats });

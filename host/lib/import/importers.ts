@@ -1,5 +1,6 @@
 import { randomInt, randomUUID } from 'node:crypto';
 import { EMAIL_RE } from '../../../common/email.ts';
+import { withStatus } from '../../../common/group-state.ts';
 import {
   choiceOf,
   GROUP_GENDERS,
@@ -126,9 +127,10 @@ export async function groupImporter(tenantId: string): Promise<Importer<typeof g
       gender:
         choiceOf(GROUP_GENDERS, text(row.gender) || 'mixed') ??
         reject("gender must be 'male', 'female', or 'mixed'"),
-      status:
+      ...withStatus(
         choiceOf(GROUP_STATUSES, text(row.status) || 'active') ??
-        reject("status must be 'active' or 'inactive'"),
+          reject("status must be 'active' or 'inactive'"),
+      ),
     }),
     async insert(db, values) {
       await db.insert(groups).values(values);

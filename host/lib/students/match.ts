@@ -1,11 +1,11 @@
 import { and, eq, isNull, or, sql } from 'drizzle-orm';
-import type { PgColumn } from 'drizzle-orm/pg-core';
 import { normalizePhone } from '../../../common/phone.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
 import { ofTenant, ownedRows } from '../rows.ts';
 import { insertStudent } from './record.ts';
+import { findKnownStudents, type Identity, type KnownStudent } from './same-child.ts';
 
 /* Whether the centre knows somebody already. */
 
@@ -16,57 +16,22 @@ const MATCH_KINDS = ['both', 'student_phone', 'parent_phone'] as const;
 const FILLED_IN = ['grade', 'gender', 'email'] as const;
 
 export type Phones = Partial<Pick<Student, 'phone' | 'parentPhone'>>;
-type Identity = Pick<Student, 'fullName'> & Phones;
 export type DuplicateMatch = Awaited<ReturnType<typeof findDuplicates>>[number];
-
-/** The comparison of the students' unique index, for any table with a name and two phones. */
-export const sameIdentity = (
-  columns: Record<keyof Identity, PgColumn>,
-  { fullName, phone, parentPhone }: Identity,
-) =>
-  and(
-    sql`lower(${columns.fullName}) = lower(${fullName ?? null})`,
-    sql`coalesce(${columns.phone}, '') = ${phone ?? ''}`,
-    sql`coalesce(${columns.parentPhone}, '') = ${parentPhone ?? ''}`,
-  );
-
-export async function findByIdentity(
-  db: Database,
-  ctx: Caller,
-  identity: Identity,
-): Promise<Student | undefined> {
-  const [student] = await db
-    .select()
-    .from(students)
-    .where(and(ofTenant(ctx, students), sameIdentity(students, identity)));
-  return student;
-}
-
-/** The only student with that own phone, however the name is spelt this time; else the one of that identity. */
-export async function matchStudent(db: Database, ctx: Caller, identity: Identity) {
-  const phone = normalizePhone(identity.phone);
-  if (phone) {
-    const holders = await db
-      .select()
-      .from(students)
-      .where(and(ofTenant(ctx, students), eq(students.phoneNormalized, phone)))
-      .limit(2);
-    if (holders.length === 1) return holders[0];
-  }
-  return findByIdentity(db, ctx, identity);
-}
 
 /** The student behind a family's booking. One whom the centre knows gains what he lacks and loses nothing. */
 export async function matchOrCreateStudent(
   db: Database,
   ctx: Caller,
   applicant: Identity & Partial<Pick<Student, (typeof FILLED_IN)[number]>>,
-) {
-  const known = await matchStudent(db, ctx, applicant);
-  if (!known) return insertStudent(db, { ...applicant, tenantId: requireTenant(ctx) });
-  const gained = FILLED_IN.filter(field => applicant[field] && !known[field]);
+): Promise<KnownStudent> {
+  const [[known] = []] = await findKnownStudents(db, ctx, [applicant]);
+  if (!known) {
+    return { student: await insertStudent(db, { ...applicant, tenantId: requireTenant(ctx) }), byName: true };
+  }
+  const gained = FILLED_IN.filter(field => applicant[field] && !known.student[field]);
   if (!gained.length) return known;
-  return rows.update(db, ctx, known.id, Object.fromEntries(gained.map(field => [field, applicant[field]])));
+  const changes = Object.fromEntries(gained.map(field => [field, applicant[field]]));
+  return { ...known, student: await rows.update(db, ctx, known.student.id, changes) };
 }
 
 /** Students with the same own number or the same household's, the likeliest first. */
