@@ -1,5 +1,5 @@
-import { and, desc, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm';
-import { withStatus } from '../../common/group-state.ts';
+import { and, desc, eq, getTableColumns, isNull, or, type SQL } from 'drizzle-orm';
+import { isRunning, withStatus } from '../../common/group-state.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
@@ -33,13 +33,21 @@ const rows = ownedRows(groups, 'Group');
 
 export type { GroupInput };
 export type GroupWithRelations = Awaited<ReturnType<typeof listGroups>>[number];
-type Filter = { branchId?: string | null };
+interface Filter {
+  branchId?: string | null;
+  subjectId?: string | null;
+  /** Of `list`: those that bookings have closed too, since they meet all the same. */
+  full?: boolean;
+}
 
 export const groupOperations = {
-  list: (ctx: SessionContext, filter?: Filter) => listGroups(ctx, ofBranch(filter), current('active')),
-  listArchived: (ctx: SessionContext, filter?: Filter) =>
-    listGroups(ctx, ofBranch(filter), current('inactive')),
-  listAll: (ctx: SessionContext, filter?: Filter) => listGroups(ctx, ofBranch(filter)),
+  async list(ctx: SessionContext, filter?: Filter) {
+    if (!filter?.full) return listGroups(ctx, filter, current('active'));
+    const mayRun = or(eq(groups.status, 'active'), isNull(groups.archivedAt));
+    return (await listGroups(ctx, filter, mayRun)).filter(isRunning);
+  },
+  listArchived: (ctx: SessionContext, filter?: Filter) => listGroups(ctx, filter, current('inactive')),
+  listAll: (ctx: SessionContext, filter?: Filter) => listGroups(ctx, filter),
   get: (ctx: SessionContext, id: string) => getWithRelations(ctx, id),
 
   async create(ctx: SessionContext, input: GroupInput) {
@@ -151,12 +159,10 @@ export function registerGroupsHandlers() {
   register('groups', groupOperations);
 }
 
-const ofBranch = (filter?: Filter) => (filter?.branchId ? eq(groups.branchId, filter.branchId) : undefined);
-
 const current = (status: Group['status']) =>
   and(eq(groups.status, status), isNull(groups.archivedForVerticalSwitchAt));
 
-async function listGroups(ctx: SessionContext, ...conditions: (SQL | undefined)[]) {
+async function listGroups(ctx: SessionContext, { branchId, subjectId }: Filter = {}, which?: SQL) {
   const db = getDb();
   const { id, name, startDate, endDate } = semesters;
   return db
@@ -171,12 +177,19 @@ async function listGroups(ctx: SessionContext, ...conditions: (SQL | undefined)[
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
     .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
     .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
-    .where(and(ofTenant(ctx, groups), ...conditions))
+    .where(
+      and(
+        ofTenant(ctx, groups),
+        branchId ? eq(groups.branchId, branchId) : undefined,
+        subjectId ? eq(groups.subjectId, subjectId) : undefined,
+        which,
+      ),
+    )
     .orderBy(desc(groups.createdAt), groups.id);
 }
 
 async function getWithRelations(ctx: SessionContext, id: string) {
-  const [group] = await listGroups(ctx, eq(groups.id, id));
+  const [group] = await listGroups(ctx, {}, eq(groups.id, id));
   if (!group) await rows.get(getDb(), ctx, id); // which refuses another centre's
   return group ?? null;
 }

@@ -70,4 +70,8 @@ test('families are offered the active groups of active subjects, under their tea
     { teacher: { name: 'Adel' }, subjects: [{ groups: named('B') }] },
     { teacher: { name: 'Basma' }, subjects: [{ groups: named('A', 'C') }] },
   ]);
+
+  await query('update groups set archived_for_vertical_switch_at = now() where teacher_id = $1', [basma.id]);
+  expect(await api.subjects.listPublicTree()).toHaveLength(2);
+  expect(await api.subjects.listPublicTree({ parked: false })).toMatchObject([{ teacher: { name: 'Adel' } }]);
 });

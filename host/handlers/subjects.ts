@@ -8,7 +8,15 @@ import { requireTenant } from '../lib/identity/tenant.ts';
 import { assertGiven } from '../lib/input.ts';
 import { listOfferedGroups, listOfferedSubjects, loadOfferTree } from '../lib/public-offer.ts';
 import { refused } from '../lib/reasons.ts';
-import { assertOwnReferences, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+import {
+  assertOwnReferences,
+  fieldsOf,
+  ofTenant,
+  ownedRows,
+  referredBy,
+  type Without,
+  withoutParked,
+} from '../lib/rows.ts';
 
 const { groups, subjects, subjectTeachers, teachers } = schema;
 const rows = ownedRows(subjects, 'Subject');
@@ -22,13 +30,14 @@ export type SubjectWithRelations = Subject & {
 };
 
 export const subjectOperations = {
-  listPublic: () => listOfferedSubjects(getDb()),
-  listPublicTree: () => loadOfferTree(getDb()),
+  listPublic: (only?: Without) => listOfferedSubjects(getDb(), only),
+  listPublicTree: (only?: Without) => loadOfferTree(getDb(), only),
   listGroupsPublic: (subjectId: string) => listOfferedGroups(getDb(), subjectId),
 
   list: (ctx: SessionContext) =>
     listSubjects(ctx, ne(subjects.status, 'archived'), isNull(subjects.archivedForVerticalSwitchAt)),
-  listArchived: (ctx: SessionContext) => listSubjects(ctx, eq(subjects.status, 'archived')),
+  listArchived: (ctx: SessionContext, only?: Without) =>
+    listSubjects(ctx, eq(subjects.status, 'archived'), withoutParked(only, subjects)),
 
   async get(ctx: SessionContext, id: string) {
     const subject = await rows.get(getDb(), ctx, id);
@@ -112,7 +121,7 @@ export function registerSubjectsHandlers() {
   register('subjects', subjectOperations, ['listPublic', 'listPublicTree', 'listGroupsPublic']);
 }
 
-async function listSubjects(ctx: SessionContext, ...conditions: SQL[]) {
+async function listSubjects(ctx: SessionContext, ...conditions: (SQL | undefined)[]) {
   const found = await getDb()
     .select()
     .from(subjects)

@@ -8,7 +8,7 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { type DashboardAccess, provisionTeacherDashboardAccess } from '../lib/identity/teacher-access.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { refused } from '../lib/reasons.ts';
-import { fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
+import { fieldsOf, ofTenant, ownedRows, type Without, withoutParked } from '../lib/rows.ts';
 
 const { groups, teachers } = schema;
 const rows = ownedRows(teachers, 'Teacher');
@@ -36,7 +36,8 @@ type TeacherPatch = Partial<Pick<Teacher, Exclude<(typeof FIELDS)[number], 'comm
 export const teacherOperations = {
   list: (ctx: SessionContext) => listTeachers(ctx, notParked),
   listActive: (ctx: SessionContext) => listTeachers(ctx, notParked, eq(teachers.active, true)),
-  listArchived: (ctx: SessionContext) => listTeachers(ctx, eq(teachers.active, false)),
+  listArchived: (ctx: SessionContext, only?: Without) =>
+    listTeachers(ctx, eq(teachers.active, false), withoutParked(only, teachers)),
   get: (ctx: SessionContext, id: string) => rows.get(getDb(), ctx, id),
   countGroups: (ctx: SessionContext, id: string) => countGroups(getDb(), ctx, id),
 
@@ -118,7 +119,7 @@ export function registerTeachersHandlers() {
   register('teachers', teacherOperations);
 }
 
-function listTeachers(ctx: SessionContext, ...conditions: SQL[]) {
+function listTeachers(ctx: SessionContext, ...conditions: (SQL | undefined)[]) {
   return getDb()
     .select()
     .from(teachers)

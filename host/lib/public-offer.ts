@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm';
 import { type Database, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
-import { ofTenant, referredBy } from './rows.ts';
+import { ofTenant, referredBy, type Without, withoutParked } from './rows.ts';
 
 /* What the installation's centre offers to families. Nobody needs to be signed in to see it. */
 
@@ -19,11 +19,11 @@ const OFFERED_GROUP = {
   scheduleJson: groups.scheduleJson,
 };
 
-export function listOfferedSubjects(db: Database) {
+export function listOfferedSubjects(db: Database, only?: Without) {
   return db
     .select({ id: subjects.id, name: subjects.name, level: subjects.level })
     .from(subjects)
-    .where(and(ofTenant(null, subjects), eq(subjects.status, 'active')))
+    .where(and(ofTenant(null, subjects), eq(subjects.status, 'active'), withoutParked(only, subjects)))
     .orderBy(subjects.name);
 }
 
@@ -36,7 +36,7 @@ export async function listOfferedGroups(db: Database, subjectId: string) {
     .orderBy(groups.name);
 }
 
-export async function loadOfferTree(db: Database): Promise<PublicOfferTree> {
+export async function loadOfferTree(db: Database, only?: Without): Promise<PublicOfferTree> {
   const offered = await db
     .select({
       teacher: { id: teachers.id, name: teachers.name },
@@ -46,7 +46,14 @@ export async function loadOfferTree(db: Database): Promise<PublicOfferTree> {
     .from(groups)
     .innerJoin(subjects, referredBy(null, subjects, groups.subjectId))
     .innerJoin(teachers, referredBy(null, teachers, groups.teacherId))
-    .where(and(ofTenant(null, groups), eq(groups.status, 'active'), eq(subjects.status, 'active')))
+    .where(
+      and(
+        ofTenant(null, groups),
+        eq(groups.status, 'active'),
+        eq(subjects.status, 'active'),
+        withoutParked(only, groups, subjects, teachers),
+      ),
+    )
     .orderBy(teachers.name, subjects.name, groups.name);
 
   return gather(offered, row => row.teacher.id).map(ofTeacher => ({

@@ -1,4 +1,4 @@
-import { and, eq, inArray, type SQL, sql } from 'drizzle-orm';
+import { and, eq, inArray, isNull, type SQL, sql } from 'drizzle-orm';
 import type { PgColumn, PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core';
 import { isRecord } from '../../common/centre-settings.ts';
 import { now } from '../../common/clock.ts';
@@ -11,6 +11,16 @@ export function ofTenant(ctx: Caller, table: { tenantId: PgColumn }): SQL {
   const tenantId = tenantIdFor(ctx);
   return tenantId ? eq(table.tenantId, tenantId) : sql`false`;
 }
+
+/** Some lists hold what a change of the centre's wording has parked. The screens ask for them without it. */
+export interface Without {
+  parked?: false;
+}
+
+export const withoutParked = (
+  { parked }: Without = {},
+  ...tables: { archivedForVerticalSwitchAt: PgColumn }[]
+) => (parked === false ? and(...tables.map(table => isNull(table.archivedForVerticalSwitchAt))) : undefined);
 
 type TenantTable = PgTable & { id: PgColumn; tenantId: PgColumn };
 

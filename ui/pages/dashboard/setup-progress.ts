@@ -14,7 +14,7 @@ export async function loadSetupProgress(): Promise<SetupProgress> {
     orNone(api.teachers.list()),
     orNone(api.subjects.list()),
     orNone(api.semesters.list()),
-    orNone(api.groups.list()),
+    orNone(api.groups.list({ full: true })),
     orNone(api.subscriptions.listRecent({ limit: 1 })),
     orNone(api.attendance.listSessions()),
   ]);

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { groupState } from '../../../common/group-state.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -51,7 +52,15 @@ export function AddBookingDialog({ groups, onAdded, onClose }: AddBookingDialogP
     .map(optionOf);
   const groupOptions = ofSubject
     .filter(group => group.teacherId === teacherId)
-    .map(group => ({ ...optionOf(group), hint: `${group.occupancyCount}/${group.capacity}` }));
+    .map(group => {
+      const seats = `${group.occupancyCount}/${group.capacity}`;
+      const isFull = groupState(group) === 'full';
+      return {
+        ...optionOf(group),
+        hint: isFull ? `${seats} · ${t('transfer.full_marker')}` : seats,
+        disabled: isFull,
+      };
+    });
 
   return (
     <FormDialog

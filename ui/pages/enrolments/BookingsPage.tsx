@@ -20,7 +20,7 @@ export default function BookingsPage() {
   const groupId = query.get('group');
   const [adding, setAdding] = useState(false);
 
-  const groups = useOperation(api.groups.list, [], LOADING);
+  const groups = useOperation(() => api.groups.list({ full: true }), [], LOADING);
   const enrolments = useOperation(
     () => (groupId ? api.subscriptions.listByGroup(groupId) : undefined),
     [groupId],

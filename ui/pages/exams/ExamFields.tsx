@@ -2,6 +2,7 @@ import type { Exam } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
+import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import {
@@ -46,7 +47,7 @@ export const examRules = ({ title, titleAr, openAt, closeAt }: ExamValues) => [
 
 interface ExamFieldsProps {
   form: { values: ExamValues; set: (changes: Partial<ExamValues>) => void };
-  /** The stored exam, whose subject and group stay on offer when they are full or archived. */
+  /** The stored exam, whose subject and group stay on offer when they are archived. */
   exam?: ListedExam;
 }
 
@@ -56,7 +57,7 @@ export function ExamFields({ form, exam }: ExamFieldsProps) {
   const { subjectId } = values;
   const subjects = useOperation(api.subjects.list, []);
   const groups = useOperation(
-    () => (subjectId ? api.subjects.listGroupsPublic(subjectId) : undefined),
+    () => (subjectId ? api.groups.list({ subjectId, full: true }) : undefined),
     [subjectId],
     { silent: true },
   );
@@ -100,7 +101,12 @@ export function ExamFields({ form, exam }: ExamFieldsProps) {
           <SearchSelect
             {...bind('groupId')}
             disabled={!subjectId}
-            options={toOptions(t('exams.form.group_any'), groups.data, ownGroupId, exam?.groupName)}
+            options={toOptions(
+              t('exams.form.group_any'),
+              groups.data?.toSorted(orderBy(({ name }) => name)),
+              ownGroupId,
+              exam?.groupName,
+            )}
           />
         </Field>
       </FieldRow>

@@ -2,6 +2,7 @@ import { ArrowRight } from 'lucide-react';
 import { useState } from 'react';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
+import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { Button, Card, LoadingState, Ltr } from '../../shell/kit/index.ts';
 import {
@@ -38,14 +39,16 @@ export function FormPreview({ shown, draft, grades }: FormPreviewProps) {
   const [answers, setAnswers] = useState<Answers>({});
   const [subjectId, setSubjectId] = useState('');
   const [groupId, setGroupId] = useState('');
-  const subjects = useOperation(() => (shown ? api.subjects.listPublic() : undefined), [shown], {
+  const subjects = useOperation(
+    () => (shown ? api.subjects.listPublic({ parked: false }) : undefined),
+    [shown],
+    {
+      silent: true,
+    },
+  );
+  const groups = useOperation(() => (subjectId ? api.groups.list({ subjectId }) : undefined), [subjectId], {
     silent: true,
   });
-  const groups = useOperation(
-    () => (subjectId ? api.subjects.listGroupsPublic(subjectId) : undefined),
-    [subjectId],
-    { silent: true },
-  );
 
   if (!shown && index > 0) setIndex(0);
   if (!shown) return null;
@@ -80,7 +83,7 @@ export function FormPreview({ shown, draft, grades }: FormPreviewProps) {
       loading
     ) : (
       <Choices
-        items={groups.data ?? []}
+        items={groups.data?.toSorted(orderBy(({ name }) => name)) ?? []}
         value={groupId}
         onChange={setGroupId}
         empty={t(subjectId ? 'form_builder.no_groups_for_subject' : 'form_builder.select_subject_first')}

@@ -198,7 +198,7 @@ export default function GroupsPage() {
 
 async function loadLists(branchId?: string) {
   const [groups, semesters, subjects] = await Promise.all([
-    api.groups.list(branchId ? { branchId } : undefined),
+    api.groups.list({ branchId, full: true }),
     api.semesters.list(),
     api.subjects.list(),
   ]);

@@ -12,8 +12,11 @@ const told = (text: string) => page.locator('.toast').getByText(text).waitFor();
 
 test('a group is formed once its hour is free, and copied to another day', async () => {
   const [teacher, subject, semester] = [await make.teacher(), await make.subject(), await make.semester()];
-  await make.group({ name: 'كيمياء', teacherId: teacher.id, subjectId: subject.id, semesterId: semester.id });
+  const taught = { teacherId: teacher.id, subjectId: subject.id, semesterId: semester.id };
+  const filled = await make.group({ name: 'كيمياء', ...taught, capacity: 1, status: 'inactive' });
+  await make.enrolment({ groupId: filled.id });
   await open('/groups');
+  await card('كيمياء').getByText('مكتملة', { exact: true }).waitFor();
   await press('إضافة مجموعة');
   await dialog.getByLabel('اسم المجموعة').fill('فيزياء');
   await pick('الترم', semester.name);

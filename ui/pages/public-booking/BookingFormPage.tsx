@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { Submitted } from '../../../host/lib/booking/submission.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { LoadingState } from '../../shell/kit/index.ts';
+import { ErrorState, LoadingState } from '../../shell/kit/index.ts';
 import { BookingDone } from './BookingDone.tsx';
 import { BookingWizard } from './BookingWizard.tsx';
 import { PublicFrame } from './PublicFrame.tsx';
@@ -10,13 +10,18 @@ import { useFormTexts } from './texts.ts';
 
 export default function BookingFormPage() {
   const say = useFormTexts();
-  const { data: setup } = useOperation(loadFormSetup, []);
+  const { data: setup, loading, reload } = useOperation(loadFormSetup, []);
   const [submitted, setSubmitted] = useState<Submitted>();
 
   function content() {
     if (!setup) return <LoadingState />;
     if (submitted) return <BookingDone request={submitted} />;
-    return <BookingWizard setup={setup} onSubmitted={setSubmitted} />;
+    return (
+      <>
+        {setup.incomplete && !loading && <ErrorState message={say('listsFailed')} onRetry={reload} />}
+        <BookingWizard setup={setup} onSubmitted={setSubmitted} />
+      </>
+    );
   }
 
   return (

@@ -12,7 +12,10 @@ import { SubjectTeacherAvatars } from './SubjectTeacherAvatars.tsx';
 import { useSubjectList } from './useSubjectList.tsx';
 
 async function loadArchive() {
-  const [grades, subjects] = await Promise.all([api.grades.listAll(), api.subjects.listArchived()]);
+  const [grades, subjects] = await Promise.all([
+    api.grades.listAll(),
+    api.subjects.listArchived({ parked: false }),
+  ]);
   return { grades, subjects };
 }
 

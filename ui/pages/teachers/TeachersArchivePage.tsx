@@ -15,7 +15,9 @@ import { TeacherName } from './TeacherName.tsx';
 export default function TeachersArchivePage() {
   const { t } = useLanguage();
   const navigate = useNavigate();
-  const teachers = useOperation(api.teachers.listArchived, [], { failed: 'archive.load_failed' });
+  const teachers = useOperation(() => api.teachers.listArchived({ parked: false }), [], {
+    failed: 'archive.load_failed',
+  });
   const list = useList(teachers.data, {
     searchIn: ({ name, specialization }) => [name, specialization].join(' '),
     pageSize: 12,

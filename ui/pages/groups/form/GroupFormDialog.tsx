@@ -62,9 +62,7 @@ export function GroupFormDialog({
 
   const form = useForm({
     initial: valuesOf(
-      source && asCopy
-        ? { ...source, name: nextDuplicateName(source.name, groups), status: 'active' }
-        : source,
+      source && asCopy ? { ...source, name: nextDuplicateName(source.name, groups) } : source,
     ),
     record: toRecord,
     together: RECORD_PARTS,

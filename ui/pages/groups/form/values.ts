@@ -19,7 +19,7 @@ export function valuesOf(group: Partial<Group> = {}) {
     capacity: (group.capacity ?? 20) as number | null,
     monthlyFeeEgp: group.monthlyFeeEgp ?? null,
     gender: group.gender ?? 'mixed',
-    status: group.status ?? 'active',
+    status: 'active' as Group['status'], // as all who are listed: to bookings a full group is closed, not to staff
     location: group.scheduleJson?.location ?? '',
     meetingProvider: group.meetingProvider ?? 'manual',
     meetingUrl: group.meetingUrl ?? '',
