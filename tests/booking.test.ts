@@ -136,6 +136,23 @@ test('a code that staff generate enrols at once, and a mistyped one costs the fa
   await page.getByText((await seats())[0].code).waitFor();
 });
 
+test('whoever rejects what a colleague has just approved hears of it, and the child keeps his seat', async () => {
+  const group = await make.group();
+  const wish = { subjectId: group.subjectId, requestedGroupId: group.id };
+  const child = { studentName: 'كريم فؤاد', parentPhone: '+201212345678' };
+  const { id } = await make.row(schema.bookingRequests, { ...child, ...wish });
+  await open('/booking-requests');
+  const request = page.getByRole('row').filter({ hasText: child.studentName });
+  await request.getByRole('button', { name: 'رفض' }).click();
+  await api.bookingRequests.approve(id);
+  await page.getByLabel('السبب').fill('مكرر');
+  await button('تأكيد الرفض').click();
+  await page.getByText('الطلب ده اتقبل خلاص، بواسطة').waitFor();
+  await request.waitFor({ state: 'detached' });
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  expect(await api.bookingRequests.get(id)).toMatchObject({ status: 'approved' });
+});
+
 test('answers of any shape are listed, options by their labels, and a proof that is no plain image is not shown', async () => {
   const options = [{ label: 'Friend', labelAr: 'صديق', value: 'opt_1' }];
   const fields = [

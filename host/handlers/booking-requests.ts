@@ -10,11 +10,11 @@ import { submitRequest } from '../lib/booking/submission.ts';
 import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
+import { assertTenantOwns } from '../lib/identity/tenant.ts';
 import { keepLongList } from '../lib/kept-lists.ts';
-import { ofTenant, ownedRows } from '../lib/rows.ts';
+import { ofTenant } from '../lib/rows.ts';
 
 const { bookingRequests: requests, groups, subjects } = schema;
-const rows = ownedRows(requests, 'Booking request');
 
 const ALLOWED_PAYMENT_STATUSES: PaymentStatus[] = [
   'pending',
@@ -42,14 +42,20 @@ export const bookingRequestOperations = {
     );
   },
 
-  /** Unlike the list, with the receipt's photo. */
-  async get(ctx: SessionContext, id: string) {
+  /** Unlike the list, with the receipt's photo, unless it is left out. */
+  async get(ctx: SessionContext, input: string | { id: string; proof?: false }) {
     await requirePermission(ctx, 'booking_requests.view');
-    const [whole, [listed]] = await Promise.all([
-      rows.get(getDb(), ctx, id),
-      selectRequests(getDb(), ctx).where(eq(requests.id, id)),
+    const { id, proof } = typeof input === 'string' ? { id: input } : input;
+    const one = eq(requests.id, id);
+    const [[listed], [photo]] = await Promise.all([
+      selectRequests(getDb(), ctx).where(one),
+      proof === false
+        ? []
+        : getDb().select({ paymentProofUrl: requests.paymentProofUrl }).from(requests).where(one),
     ]);
-    return whole && listed ? { ...listed, ...whole } : null;
+    if (!listed) return null;
+    assertTenantOwns(ctx, listed, 'Booking request');
+    return { ...listed, paymentProofUrl: photo?.paymentProofUrl ?? null };
   },
 
   async approve(ctx: SessionContext, { id, note }: Decision) {

@@ -80,7 +80,7 @@ function Applicant({ request, questions }: BookingRequestRowProps) {
       )}
       {about.length > 0 && <p className="hint">{about.join(' · ')}</p>}
       {describeAnswers(request, questions, language).map(({ id, label, text }) => (
-        <p key={id} className="hint" dir="auto">
+        <p key={id} className="hint line-clamp-3" dir="auto" title={text}>
           {label}: <bdi>{text}</bdi>
         </p>
       ))}

@@ -52,7 +52,7 @@ const searchIn = (request: ListedRequest) =>
 export default function BookingRequestsPage() {
   const t = useVerticalT();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>('pending');
-  const [rejected, setRejected] = useState<ListedRequest>();
+  const [rejectedId, setRejectedId] = useState<string>();
   const [paid, setPaid] = useState<ListedRequest>();
   const [proofOf, setProofOf] = useState<ListedRequest>();
 
@@ -69,6 +69,8 @@ export default function BookingRequestsPage() {
   const approval = useApproval(requests.reload);
 
   if (!requests.data) return <Pending operation={requests} />;
+  // Gone as soon as the list says that somebody else has decided.
+  const rejected = requests.data.find(({ id, status }) => id === rejectedId && status === 'pending');
   return (
     <>
       <PageHeader
@@ -104,7 +106,7 @@ export default function BookingRequestsPage() {
                 request={request}
                 questions={questions}
                 approval={approval}
-                onReject={() => setRejected(request)}
+                onReject={() => setRejectedId(request.id)}
                 onReviewPayment={() => setPaid(request)}
                 onViewProof={() => setProofOf(request)}
               />
@@ -118,7 +120,7 @@ export default function BookingRequestsPage() {
       <Pagination {...list.pager} itemLabel={t('nav.booking_requests')} />
 
       {rejected && (
-        <RejectDialog request={rejected} onSaved={requests.reload} onClose={() => setRejected(undefined)} />
+        <RejectDialog request={rejected} onSaved={requests.reload} onClose={() => setRejectedId(undefined)} />
       )}
       {paid && (
         <PaymentDialog

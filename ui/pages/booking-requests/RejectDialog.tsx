@@ -3,6 +3,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
+import { refuseIfDecided } from './decided.ts';
 
 interface RejectDialogProps {
   request: ListedRequest;
@@ -15,7 +16,13 @@ export function RejectDialog({ request, onSaved, onClose }: RejectDialogProps) {
   const form = useForm({
     initial: { reason: '' },
     rules: ({ reason }) => [!reason.trim() && 'booking_requests.validation.reason_required'],
-    save: ({ reason }) => api.bookingRequests.reject(request.id, reason.trim()),
+    save: async ({ reason }) => {
+      await refuseIfDecided(request).catch(refusal => {
+        onSaved();
+        throw refusal;
+      });
+      return api.bookingRequests.reject(request.id, reason.trim());
+    },
     done: 'booking_requests.toast.rejected',
     failed: 'booking_requests.toast.reject_failed',
     close: onClose,

@@ -4,14 +4,17 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { cancelBookingUrl } from '../../shell/display/links.ts';
 import { useCopy } from '../../shell/kit/index.ts';
+import { refuseIfDecided } from './decided.ts';
 import { approvalBlockedByPayment } from './payment.ts';
 
 /** Long enough to write the code down or to hand the link on. */
 const CODE_SHOWN = { duration: 12_000 };
 const LINK_SHOWN = { duration: 15_000 };
 
+type Answer = Awaited<ReturnType<typeof api.bookingRequests.approve>>;
 export type Approval = ReturnType<typeof useApproval>;
 
 export function useApproval(reload: () => Promise<void>) {
@@ -25,19 +28,28 @@ export function useApproval(reload: () => Promise<void>) {
     async (request: ListedRequest) => {
       if (isBlocked(request)) refuse('booking_requests.validation.payment_required');
       // Also after a refusal: somebody else may have dealt with the request.
-      return api.bookingRequests.approve(request.id).then(tell).finally(reload);
+      return api.bookingRequests
+        .approve(request.id)
+        .then(
+          approved => tell(approved, request),
+          failure => refuseIfDecided(request).then(() => Promise.reject(failure)),
+        )
+        .finally(reload);
     },
     { failed: 'booking_requests.toast.approve_failed' },
   );
 
-  function tell(approved: Awaited<ReturnType<typeof api.bookingRequests.approve>>) {
+  /** Several families are approved one after the other, and each has a code and a link of its own. */
+  function tell(approved: Answer, { studentName }: ListedRequest) {
     const { attendanceCode: code, confirmationEmailSent, cancelToken } = approved;
-    if (code) toast.success(t('booking_requests.toast.approved_with_code', { code }), CODE_SHOWN);
-    else toast.success(t('booking_requests.toast.approved'));
-    if (confirmationEmailSent === false) toast.warning(t('booking_requests.toast.email_failed'), CODE_SHOWN);
+    const named = (text: string) => `${isolated(studentName)}: ${text}`;
+    if (code) toast.success(named(t('booking_requests.toast.approved_with_code', { code })), CODE_SHOWN);
+    else toast.success(named(t('booking_requests.toast.approved')));
+    if (confirmationEmailSent === false)
+      toast.warning(named(t('booking_requests.toast.email_failed')), CODE_SHOWN);
 
     const link = cancelBookingUrl(cancelToken, tenant?.slug ?? '');
-    toast(t('booking_requests.toast.cancel_link_ready'), {
+    toast(named(t('booking_requests.toast.cancel_link_ready')), {
       ...LINK_SHOWN,
       description: link,
       descriptionClassName: 'break-all [direction:ltr]',
