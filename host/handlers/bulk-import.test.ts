@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { schema } from '../../db/client.ts';
 import { BETA, startCentre } from '../../tests/support/centre.ts';
 
 const { api, make, query, hostOf } = await startCentre();
@@ -86,6 +87,12 @@ test('names are looked up in the centre, and of namesakes the one in use is mean
     [{ ...group, status: 'archived' }, "status must be 'active' or 'inactive'"],
   ]);
   expect(await api.groups.list()).toMatchObject([{ capacity: 20, teacherId: teacher.id, gender: 'mixed' }]);
+
+  const { id: branchId } = await make.row(schema.branches, { name: 'Dokki' });
+  await api.bulkImport.groups({ rows: [{ ...group, name: 'B' }], branchId });
+  await api.bulkImport.students({ rows: [{ full_name: 'Hala' }], branchId });
+  expect(await api.groups.list({ branchId })).toMatchObject([{ name: 'B' }]);
+  expect(await api.students.list({ branchId })).toMatchObject([{ fullName: 'Hala' }]);
 });
 
 test('rows that a failed commit discards are neither counted nor logged', async ({ onTestFinished }) => {

@@ -1,3 +1,4 @@
+import { getDb, schema } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
@@ -5,6 +6,7 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { type Importer, type ImportResult, importRows, type SheetRow } from '../lib/import/batch.ts';
 import { groupImporter, studentImporter, subjectImporter, teacherImporter } from '../lib/import/importers.ts';
+import { assertOwnReferences } from '../lib/rows.ts';
 
 export const bulkImportOperations = {
   students: importOf('student', studentImporter),
@@ -17,17 +19,24 @@ export function registerBulkImportHandlers() {
   register('bulkImport', bulkImportOperations);
 }
 
+interface Sheet {
+  rows: SheetRow[];
+  /** Where its students and groups belong. */
+  branchId?: string | null;
+}
+
 /** An import is a batch of ordinary creations, and asks for their permission. */
 function importOf<V>(
   entity: 'student' | 'teacher' | 'subject' | 'group',
-  importerFor: (tenantId: string) => Importer<V> | Promise<Importer<V>>,
+  importerFor: (tenantId: string, branchId: string | null) => Importer<V> | Promise<Importer<V>>,
 ) {
-  return async (ctx: SessionContext, { rows }: { rows: SheetRow[] }): Promise<ImportResult> => {
+  return async (ctx: SessionContext, { rows, branchId = null }: Sheet): Promise<ImportResult> => {
     await requirePermission(ctx, `${entity}s.create`);
     const tenantId = requireTenant(ctx);
     if (!Array.isArray(rows) || rows.length === 0) return { successCount: 0, failures: [] };
 
-    const result = await importRows(rows, await importerFor(tenantId));
+    await assertOwnReferences(getDb(), ctx, { Branch: [schema.branches, branchId] });
+    const result = await importRows(rows, await importerFor(tenantId, branchId));
     if (result.successCount > 0) {
       const description = `Bulk-imported ${result.successCount} ${entity}s`;
       await recordActivity(ctx, `${entity}.import`, description, { resourceType: entity });

@@ -21,12 +21,16 @@ import { loadNames } from './names.ts';
 
 const { groups, students, subjects, subjectTeachers, teachers } = schema;
 
-export function studentImporter(tenantId: string): Importer<typeof students.$inferInsert & { id: string }> {
+export function studentImporter(
+  tenantId: string,
+  branchId: string | null,
+): Importer<typeof students.$inferInsert & { id: string }> {
   return {
     read: row =>
       withNormalizedPhones({
         id: randomUUID(),
         tenantId,
+        branchId,
         fullName: nameIn(row.full_name ?? row.fullName, 'full_name'),
         phone: matching(PHONE_RE, text(row.phone), 'phone'),
         parentPhone: matching(PHONE_RE, text(row.parent_phone ?? row.parentPhone), 'parent_phone'),
@@ -104,7 +108,10 @@ export async function subjectImporter(tenantId: string): Promise<Importer<Linked
   };
 }
 
-export async function groupImporter(tenantId: string): Promise<Importer<typeof groups.$inferInsert>> {
+export async function groupImporter(
+  tenantId: string,
+  branchId: string | null,
+): Promise<Importer<typeof groups.$inferInsert>> {
   const [subject, teacher, semester] = await Promise.all([
     loadNames(tenantId, 'subjects'),
     loadNames(tenantId, 'teachers'),
@@ -117,6 +124,7 @@ export async function groupImporter(tenantId: string): Promise<Importer<typeof g
   return {
     read: row => ({
       tenantId,
+      branchId,
       name: text(row.name) || reject('name is required'),
       capacity: isCapacity(text(row.capacity))
         ? Number(row.capacity)

@@ -1,6 +1,7 @@
 import { Upload } from 'lucide-react';
 import { useState } from 'react';
 import type { ImportResult } from '../../../host/lib/import/batch.ts';
+import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { isLostConnection } from '../../shell/data/errors.ts';
@@ -31,6 +32,7 @@ interface BulkImportDialogProps {
 
 export function BulkImportDialog({ config, onImported, onClose }: BulkImportDialogProps) {
   const { t, language } = useLanguage();
+  const { branchFilter } = useBranch();
   const [fileError, setFileError] = useState<string>();
   const [rows, setRows] = useState<ParsedRow[]>();
   const [result, setResult] = useState<ImportResult>();
@@ -43,7 +45,7 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
     },
     { failed: 'bulk_import.err_parse', tell: setFileError },
   );
-  const submit = useAction(() => submitImportRows(config, valid), {
+  const submit = useAction(() => submitImportRows(config, valid, branchFilter), {
     after(answer) {
       setResult(answer);
       if (answer.successCount > 0) onImported();
@@ -88,9 +90,11 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
 async function submitImportRows(
   { importMethod }: BulkImportConfig,
   rows: ParsedRow[],
+  branchId?: string,
 ): Promise<ImportResult> {
   const { successCount, failures } = await api.bulkImport[importMethod]({
     rows: rows.map(row => row.values),
+    branchId,
   });
   // The host tells a lost database as the fault of one row. The preview stays, to be sent again.
   if (successCount === 0 && failures.some(isLostConnection)) refuse('toasts.network_error');

@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
 const { ground, page, open, make, query, dialog, pick, choose } = await startScreens();
@@ -124,6 +125,35 @@ test('a refusal says why, in the form and in its toast', async () => {
     await place.getByText('معرفناش نضيف الطالب').waitFor();
     await place.getByText('المجموعة دي مش بتقبل طلاب جداد').waitFor();
   }
+});
+
+test('a student registered from a group belongs to its branch, and one with the same phones is asked about', async () => {
+  const branch = await make.row(schema.branches, { name: 'الدقي' });
+  const group = await make.group({ name: 'هندسة', branchId: branch.id });
+  const known = await make.student({ fullName: 'هنا رامي', phone: null, parentPhone: '01234500001' });
+  await open('/groups');
+  const add = async (name: string, phone: string) => {
+    await press('إضافة طالب');
+    await press('طالب جديد');
+    await dialog.getByLabel('الاسم بالكامل').fill(name);
+    await dialog.getByLabel('تليفون ولي الأمر').fill(phone);
+    await page.keyboard.press('Enter');
+  };
+  await add('هنا رامى', '+20 123 450 0001');
+  await dialog.getByRole('article').getByRole('button').click();
+  await card('هندسة').getByText('1/20').waitFor();
+  await add('نور', '01234500002');
+  await card('هندسة').getByText('2/20').waitFor();
+  expect(
+    await query(
+      `select student_id = $2 as known, branch_id from subscriptions
+        join students on students.id = student_id where group_id = $1 order by 1 desc`,
+      [group.id, known.id],
+    ),
+  ).toEqual([
+    { known: true, branch_id: null },
+    { known: false, branch_id: branch.id },
+  ]);
 });
 
 test('sending the link tells how many students it reached, and none is a failure', async () => {

@@ -9,7 +9,8 @@ import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { Field, FieldRow, FormDialog, Input, PhoneInput, Select, Textarea } from '../../shell/kit/index.ts';
-import { DuplicatePanel } from './DuplicatePanel.tsx';
+
+import { DuplicatePanel } from '../known-students/index.ts';
 import { faultsOf, recordOf, type StudentRecord, valuesOf } from './student-values.ts';
 
 interface StudentFormDialogProps {

@@ -18,6 +18,7 @@ import {
   DialogTitle,
   FilterPills,
 } from '../../../shell/kit/index.ts';
+import { DuplicatePanel, useDuplicates } from '../../known-students/index.ts';
 import { NewStudentFields, NO_STUDENT, toStudentInput } from './NewStudentFields.tsx';
 import { StudentPicker } from './StudentPicker.tsx';
 
@@ -35,6 +36,7 @@ export function AddStudentToGroupDialog({ group, grades, onAdded, onClose }: Add
   const [mode, setMode] = useState<(typeof MODES)[number]>('existing');
   const [typed, setTyped] = useState(NO_STUDENT);
   const [error, setError] = useState<string>();
+  const duplicates = useDuplicates();
   /** Who was registered with the values as they stand: when only his seat was refused, he is not made twice. */
   const registered = useRef<{ values: typeof typed; student: Student }>(undefined);
 
@@ -67,17 +69,29 @@ export function AddStudentToGroupDialog({ group, grades, onAdded, onClose }: Add
       setError(undefined);
       if (!typed.fullName.trim()) refuse('groups.add_student.name_required');
       if (registered.current?.values !== typed) {
-        registered.current = { values: typed, student: await api.students.create(toStudentInput(typed)) };
+        const input = { ...toStudentInput(typed), branchId: group.branchId };
+        if (await duplicates.find(input)) return false;
+        registered.current = { values: typed, student: await api.students.create(input) };
       }
       return enrol(registered.current.student);
     },
     { ...outcome, done: 'groups.add_student.created_added', failed: 'groups.add_student.create_failed' },
   );
   const busy = add.busy || create.busy;
+  const isWarning = duplicates.matches.length > 0;
+  const createLabel = isWarning ? 'students.form.duplicate_continue_anyway' : 'groups.add_student.create_btn';
+
+  function change(changes: Partial<typeof typed>) {
+    setTyped(last => ({ ...last, ...changes }));
+    if ('phone' in changes || 'parentPhone' in changes) duplicates.forget();
+  }
 
   return (
     <Dialog open onOpenChange={onClose}>
-      <DialogContent className="max-w-[38rem]" onSubmit={() => mode === 'new' && !busy && create()}>
+      <DialogContent
+        className="max-w-[38rem]"
+        onSubmit={() => mode === 'new' && !busy && !isWarning && create()}
+      >
         <DialogHeader>
           <DialogTitle>{t('groups.add_student.title')}</DialogTitle>
           <DialogDescription>
@@ -97,10 +111,16 @@ export function AddStudentToGroupDialog({ group, grades, onAdded, onClose }: Add
           {mode === 'existing' ? (
             <StudentPicker onAdd={add} isAdding={add.busyWith} disabled={busy} />
           ) : (
-            <NewStudentFields
-              fields={fieldsOver(typed, change => setTyped(last => ({ ...last, ...change })))}
-              grades={grades}
-            />
+            <>
+              <NewStudentFields fields={fieldsOver(typed, change)} grades={grades} />
+              {isWarning && (
+                <DuplicatePanel
+                  matches={duplicates.matches}
+                  label="groups.add_student.add_btn"
+                  onChosen={add}
+                />
+              )}
+            </>
           )}
         </DialogBody>
         {error && (
@@ -113,8 +133,13 @@ export function AddStudentToGroupDialog({ group, grades, onAdded, onClose }: Add
             {t('common.cancel')}
           </Button>
           {mode === 'new' && (
-            <Button type="submit" variant="primary" busy={busy}>
-              {t(busy ? 'groups.add_student.saving' : 'groups.add_student.create_btn')}
+            <Button
+              type={isWarning ? 'button' : 'submit'}
+              variant="primary"
+              busy={busy}
+              onClick={isWarning ? () => create() : undefined}
+            >
+              {t(busy ? 'groups.add_student.saving' : createLabel)}
             </Button>
           )}
         </DialogFooter>

@@ -1,7 +1,7 @@
 import { formatPhoneInternational } from '../../../common/phone.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import type { DuplicateMatch } from '../../../host/lib/students/match.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { type TextKey, useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { refuse, useAction } from '../../shell/data/operations.ts';
 import { Banner, Button, Ltr, StatusBadge } from '../../shell/kit/index.ts';
@@ -9,11 +9,18 @@ import { Banner, Button, Ltr, StatusBadge } from '../../shell/kit/index.ts';
 interface DuplicatePanelProps {
   matches: DuplicateMatch[];
   onChosen: (student: Student) => void;
-  onClose: () => void;
+  /** What choosing one leads to. */
+  label?: TextKey;
+  onClose?: () => void;
 }
 
 /** The students who already have a phone of the one who is being added. */
-export function DuplicatePanel({ matches, onChosen, onClose }: DuplicatePanelProps) {
+export function DuplicatePanel({
+  matches,
+  onChosen,
+  label = 'students.form.duplicate_use_existing',
+  onClose,
+}: DuplicatePanelProps) {
   const { t } = useLanguage();
   // A match lacks the notes and more: an edit that began from it would save them blank.
   const choose = useAction(
@@ -40,7 +47,7 @@ export function DuplicatePanel({ matches, onChosen, onClose }: DuplicatePanelPro
               {t(`students.form.duplicate_match_${match.matchKind}`)}
             </StatusBadge>
             <Button size="sm" className="ms-auto" busy={choose.busyWith(match)} onClick={() => choose(match)}>
-              {t('students.form.duplicate_use_existing')}
+              {t(label)}
             </Button>
           </div>
           <MatchFacts match={match} />

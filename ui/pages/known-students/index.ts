@@ -1,0 +1,2 @@
+export { DuplicatePanel } from './DuplicatePanel.tsx';
+export { useDuplicates } from './useDuplicates.ts';
