@@ -58,6 +58,7 @@ export const PACKING = {
   shell: { openExternal: ['url'] },
   students: {
     list: {},
+    search: (query?: string, only?: { parked?: false }) => (only ? { query, ...only } : query),
     update: ['id', 'patch'],
     delete: (id: string, options?: { force?: boolean }) => (options?.force ? { id, force: true } : id),
     checkDuplicate: {},

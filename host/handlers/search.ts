@@ -1,6 +1,8 @@
-import { and, eq, isNull, ne } from 'drizzle-orm';
+import { and, eq, getTableColumns, isNull, ne, or } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
+import { isRunning } from '../../common/group-state.ts';
 import { getDb, schema } from '../../db/client.ts';
+import { countSeated } from '../lib/enrolment/seats.ts';
 import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { asText } from '../lib/input.ts';
@@ -21,7 +23,7 @@ export const searchOperations = {
       findStudents(matches),
       findTeachers(matches),
       findSubjects(matches),
-      findGroups(matches),
+      findGroups(ctx, matches),
     ]);
     return { students, teachers, subjects, groups };
   },
@@ -61,11 +63,16 @@ function findSubjects(matches: Matches) {
     .limit(PER_KIND);
 }
 
-function findGroups(matches: Matches) {
-  const { id, name, status } = schema.groups;
-  return getDb()
-    .select({ id, name })
-    .from(schema.groups)
-    .where(and(matches(schema.groups, name), eq(status, 'active')))
-    .limit(PER_KIND);
+/** Also those that bookings have closed: to staff they run like the others. */
+async function findGroups(ctx: SessionContext, matches: Matches) {
+  const db = getDb();
+  const { groups } = schema;
+  const found = await db
+    .select({ ...getTableColumns(groups), occupancyCount: countSeated(db, ctx, groups.id) })
+    .from(groups)
+    .where(and(matches(groups, groups.name), or(eq(groups.status, 'active'), isNull(groups.archivedAt))));
+  return found
+    .filter(isRunning)
+    .slice(0, PER_KIND)
+    .map(({ id, name }) => ({ id, name }));
 }

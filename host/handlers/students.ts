@@ -11,7 +11,14 @@ import { requireTenant } from '../lib/identity/tenant.ts';
 import { asText } from '../lib/input.ts';
 import { keepLongList } from '../lib/kept-lists.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
-import { assertOwnReferences, fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
+import {
+  assertOwnReferences,
+  fieldsOf,
+  ofTenant,
+  ownedRows,
+  type Without,
+  withoutParked,
+} from '../lib/rows.ts';
 import { holds } from '../lib/search.ts';
 import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
 import { findDuplicates, type Phones } from '../lib/students/match.ts';
@@ -47,9 +54,15 @@ export const studentOperations = {
   listRecent: async (ctx: SessionContext, page?: { limit?: number; offset?: number }) =>
     newestFirst(ctx, unparked).limit(limitOf(page?.limit, 8)).offset(offsetOf(page?.offset)),
 
-  async search(ctx: SessionContext, query?: string) {
+  async search(ctx: SessionContext, input?: string | ({ query: string } & Without)) {
+    const { query, parked } =
+      input instanceof Object && 'query' in input ? input : { query: input, parked: undefined };
     const { fullName, phone, parentPhone } = students;
-    return newestFirst(ctx, holds(asText(query), fullName, phone, parentPhone)).limit(SEARCH_RESULTS);
+    const found = and(
+      holds(asText(query), fullName, phone, parentPhone),
+      withoutParked({ parked }, students),
+    );
+    return newestFirst(ctx, found).limit(SEARCH_RESULTS);
   },
 
   get: (ctx: SessionContext, id: string) => rows.get(getDb(), ctx, id),

@@ -1,7 +1,7 @@
 import { and, or, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { normalizePhone } from '../../../common/phone.ts';
-import { searchForm } from '../../../common/search.ts';
+import { fold } from '../../../common/search.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
@@ -49,7 +49,7 @@ function compared<Child extends Identity>(child: Child) {
   const typed = [child.phone?.trim() ?? '', child.parentPhone?.trim() ?? ''];
   return {
     child,
-    name: searchForm(child.fullName ?? '').trim(),
+    name: fold(child.fullName ?? ''),
     phone,
     parentPhone,
     /** A number that is none counts as the text that it is. */

@@ -13,7 +13,8 @@ interface Listed {
 /** The students that match `query`, or without one the newest, page by page. Never the whole centre. */
 export function useStudentList(query: string) {
   const listed = useOperation(
-    async (): Promise<Listed> => (query ? { students: await api.students.search(query) } : loadRecent(0)),
+    async (): Promise<Listed> =>
+      query ? { students: await api.students.search(query, { parked: false }) } : loadRecent(0),
     [query],
     { failed: 'groups.add_student.search_failed', silent: !query },
   );
