@@ -10,7 +10,7 @@ interface DuplicatePanelProps {
   matches: DuplicateMatch[];
   onChosen: (student: Student) => void;
   /** What choosing one leads to. */
-  label?: TextKey;
+  choosing?: TextKey;
   onClose?: () => void;
 }
 
@@ -18,7 +18,7 @@ interface DuplicatePanelProps {
 export function DuplicatePanel({
   matches,
   onChosen,
-  label = 'students.form.duplicate_use_existing',
+  choosing = 'students.form.duplicate_use_existing',
   onClose,
 }: DuplicatePanelProps) {
   const { t } = useLanguage();
@@ -47,7 +47,7 @@ export function DuplicatePanel({
               {t(`students.form.duplicate_match_${match.matchKind}`)}
             </StatusBadge>
             <Button size="sm" className="ms-auto" busy={choose.busyWith(match)} onClick={() => choose(match)}>
-              {t(label)}
+              {t(choosing)}
             </Button>
           </div>
           <MatchFacts match={match} />

@@ -116,7 +116,7 @@ export function AddStudentToGroupDialog({ group, grades, onAdded, onClose }: Add
               {isWarning && (
                 <DuplicatePanel
                   matches={duplicates.matches}
-                  label="groups.add_student.add_btn"
+                  choosing="groups.add_student.add_btn"
                   onChosen={add}
                 />
               )}
