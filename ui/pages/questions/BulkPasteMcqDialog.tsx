@@ -4,6 +4,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { refuse, useAction } from '../../shell/data/operations.ts';
 import { Banner, FormDialog, Textarea } from '../../shell/kit/index.ts';
 import { parseBulkMcq } from './bulk-mcq.ts';
+import { plainSheet } from './sheet.ts';
 
 interface BulkPasteMcqDialogProps {
   /** After a failure it is given the very same questions again, unless the text was changed. */
@@ -57,7 +58,7 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
 
 /** An option counts only by its `text`, so one that was pasted in Arabic alone gets its words there too. */
 function readPaste(text: string) {
-  const parsed = parseBulkMcq(text);
+  const parsed = parseBulkMcq(plainSheet(text));
   const questions = parsed.questions.map(question => ({
     ...question,
     options: question.options.map(option => ({ ...option, text: option.text || (option.textAr ?? '') })),

@@ -2,8 +2,8 @@ import type { QuestionInput } from '../../../common/questions.ts';
 import type { QuestionOption } from '../../../db/schema/index.ts';
 
 const ARABIC_SCRIPT_RE = /[\u0600-\u06FF\u0750-\u077F\uFB50-\uFDFF\uFE70-\uFEFF]/;
-const OPTION_LINE = /^([a-f])[).:-]\s*(.+)$/i;
-const ANSWER_LINE = /^(?:\*|answer)\s*:\s*([a-f])$/i;
+export const OPTION_LINE = /^([a-f])[).:-]\s*(.+)$/i;
+export const ANSWER_LINE = /^(?:\*|answer)\s*:\s*([a-f])$/i;
 const MARKS_LINE = /^marks?\s*:\s*(\d+)$/i;
 const BARE_KEYS = 'abcdefghij';
 
@@ -16,12 +16,12 @@ interface Block {
   marks: number;
 }
 
+export const blocksOf = (text: string) => text.split(/\n\s*\n/).filter(block => block.trim());
+export const linesOf = (block: string) => block.split('\n').flatMap(line => line.trim() || []);
+
 /** Multiple-choice questions out of pasted text, one between each two empty lines. */
 export function parseBulkMcq(text: string) {
-  const blocks = text
-    .split(/\n\s*\n/)
-    .filter(block => block.trim())
-    .map(readBlock);
+  const blocks = blocksOf(text).map(readBlock);
   const accepted = blocks.filter(
     ({ options, answer }) => options.size >= 2 && (!answer || options.has(answer)),
   );
@@ -34,7 +34,7 @@ export function parseBulkMcq(text: string) {
 
 function readBlock(source: string) {
   const block: Block = { texts: [], options: new Map(), marks: 1 };
-  for (const line of source.split('\n').flatMap(line => line.trim() || [])) {
+  for (const line of linesOf(source)) {
     const [, key, optionText] = OPTION_LINE.exec(line) ?? [];
     const [, answer] = ANSWER_LINE.exec(line) ?? [];
     const [, marks] = MARKS_LINE.exec(line) ?? [];

@@ -2,10 +2,12 @@ import { expect, test } from 'vitest';
 import { parseBulkMcq } from './bulk-mcq.ts';
 import { splitMathText } from './math-text.ts';
 import { toDraft, toPatch } from './question-draft.ts';
+import { plainSheet } from './sheet.ts';
 
 /** "question|Arabic question|key=text/Arabic text,…|answer|marks", then how many were skipped and unmarked. */
-function read(text: string) {
-  const { questions, skipped, unmarked } = parseBulkMcq(text);
+const read = (text: string) => told(parseBulkMcq(text));
+
+function told({ questions, skipped, unmarked }: ReturnType<typeof parseBulkMcq>) {
   const lines = questions.map(({ questionText, questionTextAr, options, correctAnswer, marks }) => {
     const choices = options.map(({ key, text, textAr }) => `${key}=${text}/${textAr ?? ''}`);
     return [questionText, questionTextAr, choices, correctAnswer, marks].join('|');
@@ -25,6 +27,37 @@ test.each([
   ['too little, and an answer that is none', 'Q\nx\n\nQ\na) 1\nb) 2\n*: e', [2, 0]],
 ])('a paste with %s', (_, text, expected) => {
   expect(read(text)).toEqual(expected);
+});
+
+test.each([
+  ['a starred letter', 'Q\na) 3\nb) 4 *', ['Q||a=3/,b=4/|b|1', 0, 0]],
+  [
+    'stars before and behind the letter',
+    'Q\n* a) 1\nb) 2\n\nR\na) 1\nB)*2',
+    ['Q||a=1/,b=2/|a|1', 'R||a=1/,b=2/|b|1', 0, 0],
+  ],
+  [
+    'stars that are text',
+    'Q\na) +\nb) *\n\nR\na) int\nb) int *\n*: a',
+    ['Q||a=+/,b=*/|a|1', 'R||a=int/,b=int */|a|1', 0, 1],
+  ],
+  [
+    'Arabic letters',
+    'د. زويل من:\nأ) طنطا\n(ب) دمنهور *\n\u200Fج- دسوق',
+    ['|د. زويل من:|a=/طنطا,b=/دمنهور,c=/دسوق|b|1', 0, 0],
+  ],
+  [
+    'an Arabic answer',
+    'س\nا. 3\nب - 4\nالإجابة: ب\n\nص\nأ) 3\nهـ) 4\nالاجابه الصحيحة : هـ) 4',
+    ['|س|a=3/,b=4/|b|1', '|ص|a=3/,e=4/|e|1', 0, 0],
+  ],
+  [
+    'words for an answer',
+    'س\nأ) بنها\nب) قنا\nالإجابة: بنها',
+    ['|س\nالإجابة: بنها|a=/بنها,b=/قنا|a|1', 0, 1],
+  ],
+])('a sheet with %s', (_, sheet, expected) => {
+  expect(told(parseBulkMcq(plainSheet(sheet)))).toEqual(expected);
 });
 
 test.each([
