@@ -68,6 +68,7 @@ const ATTEMPT_OUTCOME = {
   submittedAt: examAttempts.submittedAt,
   score: examAttempts.score,
   totalMarks: examAttempts.totalMarks,
+  needsManualGrading: examAttempts.needsManualGrading,
 };
 
 /** Those still under way first, then the latest. */
@@ -79,7 +80,6 @@ export const attemptsAtExam = (db: Database, ctx: Caller, examId: string) =>
       studentId: examAttempts.studentId,
       studentName: students.fullName,
       status: examAttempts.status,
-      needsManualGrading: examAttempts.needsManualGrading,
     })
     .from(examAttempts)
     .innerJoin(exams, referredBy(ctx, exams, examAttempts.examId))

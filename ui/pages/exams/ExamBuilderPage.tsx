@@ -12,6 +12,7 @@ import { hasDrafts, type SetQuestions, savesUnderWay, sendDrafts } from '../ques
 import { ExamStatusBadge } from './badges.tsx';
 import { ExamQuestionsTab } from './ExamQuestionsTab.tsx';
 import { ExamSettingsTab } from './ExamSettingsTab.tsx';
+import { useEnding } from './ending.ts';
 import { examLink, examTitle, type OpenExam } from './exam.ts';
 import { ResultsTab } from './ResultsTab.tsx';
 import { publishRefusals } from './refusals.ts';
@@ -80,7 +81,7 @@ function ExamHeader({ exam, onStatus }: { exam: OpenExam; onStatus: (changed: Ex
     codes: publishRefusals(t),
     after: onStatus,
   });
-  const close = useAction(() => api.exams.close(exam.id), { done: 'exams.toast.closed', after: onStatus });
+  const close = useEnding('close', onStatus);
   const { subjectName, groupName, status } = exam;
   const scope = [subjectName, groupName ?? (subjectName && t('exams.col.all_groups'))].filter(Boolean);
 
@@ -114,7 +115,7 @@ function ExamHeader({ exam, onStatus }: { exam: OpenExam; onStatus: (changed: Ex
             </Button>
           )}
           {status === 'published' && (
-            <Button icon={Lock} busy={close.busy} onClick={() => close()}>
+            <Button icon={Lock} busy={close.busy} onClick={() => close(exam)}>
               {t('exams.actions.close')}
             </Button>
           )}

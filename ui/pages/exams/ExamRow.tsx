@@ -7,6 +7,7 @@ import { useAction } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { Ltr, Menu, MenuItem, useCopy } from '../../shell/kit/index.ts';
 import { ExamStatusBadge } from './badges.tsx';
+import { useEnding } from './ending.ts';
 import { examLink, examTitle, type ListedExam } from './exam.ts';
 import { publishRefusals } from './refusals.ts';
 
@@ -72,8 +73,8 @@ function ExamMenu({ exam, onChanged: after }: ExamRowProps) {
     codes: publishRefusals(t),
     after,
   });
-  const close = useAction(() => api.exams.close(id), { done: 'exams.toast.closed', after });
-  const archive = useAction(() => api.exams.archive(id), { done: 'exams.toast.archived', after });
+  const close = useEnding('close', after);
+  const archive = useEnding('archive', after);
   const duplicate = useAction(() => api.exams.duplicate(id), {
     done: 'exams.toast.duplicated',
     after: made => navigate(`/exams/${made.id}`),
@@ -102,7 +103,7 @@ function ExamMenu({ exam, onChanged: after }: ExamRowProps) {
         </MenuItem>
       )}
       {status === 'published' && (
-        <MenuItem icon={Lock} onSelect={() => close()}>
+        <MenuItem icon={Lock} onSelect={() => close(exam)}>
           {t('exams.actions.close')}
         </MenuItem>
       )}
@@ -110,7 +111,7 @@ function ExamMenu({ exam, onChanged: after }: ExamRowProps) {
         {t('exams.actions.duplicate')}
       </MenuItem>
       {status !== 'archived' && (
-        <MenuItem icon={Archive} onSelect={() => archive()}>
+        <MenuItem icon={Archive} onSelect={() => archive(exam)}>
           {t('exams.actions.archive')}
         </MenuItem>
       )}

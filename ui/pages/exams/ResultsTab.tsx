@@ -21,7 +21,7 @@ import {
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { cumulativeGrade, GradeBadge, gradeLabel, useGradeLadder } from '../grade-ladder/index.ts';
 import { AttemptReviewDialog, type ReviewedAttempt } from './AttemptReviewDialog.tsx';
-import { AttemptGrade, AttemptStatusBadge, NeedsReviewBadge, Score, tierOf } from './badges.tsx';
+import { AttemptGrade, AttemptStatusBadge, Score, tierOf } from './badges.tsx';
 import { mean, type OpenExam, round1 } from './exam.ts';
 
 type Attempt = Awaited<ReturnType<typeof api.exams.listAttempts>>[number];
@@ -88,8 +88,7 @@ export function ResultsTab({ exam }: { exam: OpenExam }) {
                     </td>
                   )}
                   <td>
-                    <AttemptStatusBadge status={attempt.status} />{' '}
-                    {attempt.needsManualGrading && <NeedsReviewBadge />}
+                    <AttemptStatusBadge {...attempt} />
                   </td>
                   <td className="tight end">
                     <Button

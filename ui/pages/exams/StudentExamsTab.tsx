@@ -89,7 +89,7 @@ export function StudentExamsTab({ studentId }: { studentId: string }) {
                 </td>
               )}
               <td>
-                <AttemptStatusBadge status={attempt.status} />
+                <AttemptStatusBadge {...attempt} />
               </td>
               <td className="tight end">
                 <ChevronRight className="text-ink-3" />

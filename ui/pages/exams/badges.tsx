@@ -23,9 +23,14 @@ export function ExamStatusBadge({ status }: Pick<Exam, 'status'>) {
   );
 }
 
-export function AttemptStatusBadge({ status }: Pick<ExamAttempt, 'status'>) {
+export function AttemptStatusBadge({ status, needsManualGrading }: Outcome) {
   const { t } = useLanguage();
-  return <StatusBadge variant={ATTEMPT_TONES[status]}>{t(`exams.attempt_status.${status}`)}</StatusBadge>;
+  return (
+    <>
+      <StatusBadge variant={ATTEMPT_TONES[status]}>{t(`exams.attempt_status.${status}`)}</StatusBadge>{' '}
+      {needsManualGrading && <NeedsReviewBadge />}
+    </>
+  );
 }
 
 export function NeedsReviewBadge() {
@@ -33,12 +38,15 @@ export function NeedsReviewBadge() {
   return <StatusBadge variant="warning">{t('exams.results.needs_review')}</StatusBadge>;
 }
 
-type Outcome = Pick<ExamAttempt, 'status' | 'score' | 'totalMarks'>;
+type Outcome = Pick<ExamAttempt, 'status' | 'score' | 'totalMarks' | 'needsManualGrading'>;
 
 export const isMarked = ({ status }: Outcome) => status === 'submitted' || status === 'expired';
 
+/** None while essays wait for their marks: a good student would have failed until then. */
 export const tierOf = (attempt: Outcome, ladder: readonly GradeTier[]) =>
-  isMarked(attempt) ? gradeForScore(attempt.score, attempt.totalMarks, ladder)?.tier : undefined;
+  isMarked(attempt) && !attempt.needsManualGrading
+    ? gradeForScore(attempt.score, attempt.totalMarks, ladder)?.tier
+    : undefined;
 
 export function AttemptGrade({ attempt, ladder }: { attempt: Outcome; ladder: readonly GradeTier[] }) {
   const tier = tierOf(attempt, ladder);
@@ -46,5 +54,5 @@ export function AttemptGrade({ attempt, ladder }: { attempt: Outcome; ladder: re
 }
 
 /** Nothing without a score, where a table shows its dash. */
-export const Score = ({ score, totalMarks }: Omit<Outcome, 'status'>) =>
+export const Score = ({ score, totalMarks }: Pick<Outcome, 'score' | 'totalMarks'>) =>
   score !== null && <Ltr>{`${score} / ${totalMarks}`}</Ltr>;
