@@ -8,6 +8,7 @@ import { LanguageProvider } from './shell/contexts/language.tsx';
 import { AuthzProvider, UserContext, VerticalProvider } from './shell/contexts/session.tsx';
 import { ThemeProvider } from './shell/contexts/theme.tsx';
 import { api, hasBridge } from './shell/data/api.ts';
+import { DraftsProvider } from './shell/data/drafts.tsx';
 import { useOperation } from './shell/data/operations.ts';
 import { KitProvider } from './shell/kit/index.ts';
 
@@ -44,7 +45,9 @@ function Session() {
   return (
     start && (
       <UserContext value={user}>
-        <AppGate firstAdmin={start.firstAdmin} />
+        <DraftsProvider key={user?.id}>
+          <AppGate firstAdmin={start.firstAdmin} />
+        </DraftsProvider>
       </UserContext>
     )
   );

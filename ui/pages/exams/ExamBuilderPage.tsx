@@ -4,14 +4,23 @@ import { useParams } from 'react-router-dom';
 import type { Exam } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
+import { type Drafts, useDrafts } from '../../shell/data/drafts.tsx';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
-import { BackButton, Button, EmptyState, PageHeader, Tabs, useCopy } from '../../shell/kit/index.ts';
+import {
+  BackButton,
+  Button,
+  EmptyState,
+  PageHeader,
+  sendOnceRead,
+  Tabs,
+  useCopy,
+} from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { hasDrafts, type SetQuestions, savesUnderWay, sendDrafts } from '../questions/index.ts';
+import type { SetQuestions } from '../questions/index.ts';
 import { ExamStatusBadge } from './badges.tsx';
 import { ExamQuestionsTab } from './ExamQuestionsTab.tsx';
-import { ExamSettingsTab } from './ExamSettingsTab.tsx';
+import { ExamSettingsTab, useExamSettings } from './ExamSettingsTab.tsx';
 import { useEnding } from './ending.ts';
 import { examLink, examTitle, type OpenExam } from './exam.ts';
 import { ResultsTab } from './ResultsTab.tsx';
@@ -24,17 +33,17 @@ const TABS = [
 ] as const;
 
 /** Edits that could not be stored when the page was last left get their next chance first. */
-async function loadExam(id: string): Promise<OpenExam | null> {
-  await savesUnderWay();
-  const exam = await api.exams.get(id);
-  return exam && hasDrafts(exam.questions) && (await sendDrafts(exam.questions)) ? api.exams.get(id) : exam;
+async function loadExam(id: string, drafts: Drafts): Promise<OpenExam | null> {
+  await drafts.settled();
+  await drafts.send(id);
+  return api.exams.get(id);
 }
 
 export default function ExamBuilderPage() {
   const { id = '' } = useParams();
   const t = useVerticalT();
-  const [tab, setTab] = useState<(typeof TABS)[number]['id']>('settings');
-  const loaded = useOperation(() => loadExam(id), [id]);
+  const drafts = useDrafts();
+  const loaded = useOperation(() => loadExam(id, drafts), [id, drafts]);
   const { data: exam, setData, reload } = loaded;
   // The one list of questions: the cards write into it, and every tab reads it.
   const setQuestions: SetQuestions = useCallback(
@@ -47,7 +56,27 @@ export default function ExamBuilderPage() {
     return (
       <EmptyState icon={PAGES.exams.icon} title={t('exams.not_found')} action={<BackButton to="/exams" />} />
     );
+  return (
+    <ExamBuilder
+      exam={exam}
+      setQuestions={setQuestions}
+      onStatus={({ status }) => setData(last => last && { ...last, status })}
+      reload={reload}
+    />
+  );
+}
 
+interface ExamBuilderProps {
+  exam: OpenExam;
+  setQuestions: SetQuestions;
+  onStatus: (changed: Exam) => void;
+  reload: () => Promise<void>;
+}
+
+function ExamBuilder({ exam, setQuestions, onStatus, reload }: ExamBuilderProps) {
+  const t = useVerticalT();
+  const [tab, setTab] = useState<(typeof TABS)[number]['id']>('settings');
+  const settings = useExamSettings(exam, reload);
   const tabs = TABS.map(({ id, Icon }) => ({
     id,
     label: (
@@ -60,27 +89,28 @@ export default function ExamBuilderPage() {
   }));
   return (
     <>
-      <ExamHeader exam={exam} onStatus={({ status }) => setData(last => last && { ...last, status })} />
+      <ExamHeader exam={exam} saveSettings={settings.saveChanges} onStatus={onStatus} />
       <Tabs value={tab} onChange={setTab} tabs={tabs}>
-        {tab === 'settings' && <ExamSettingsTab exam={exam} onSaved={reload} />}
-        {tab === 'questions' && (
-          // Settings whose save ends after this tab was opened may have changed every card's marks.
-          <ExamQuestionsTab key={exam.updatedAt.getTime()} exam={exam} setQuestions={setQuestions} />
-        )}
+        {tab === 'settings' && <ExamSettingsTab exam={exam} form={settings} />}
+        {tab === 'questions' && <ExamQuestionsTab exam={exam} setQuestions={setQuestions} />}
         {tab === 'results' && <ResultsTab exam={exam} />}
       </Tabs>
     </>
   );
 }
 
-function ExamHeader({ exam, onStatus }: { exam: OpenExam; onStatus: (changed: Exam) => void }) {
+interface ExamHeaderProps extends Pick<ExamBuilderProps, 'exam' | 'onStatus'> {
+  saveSettings: () => Promise<boolean>;
+}
+
+function ExamHeader({ exam, saveSettings, onStatus }: ExamHeaderProps) {
   const t = useVerticalT();
+  const drafts = useDrafts();
   const { copied, copy } = useCopy({ copiedToast: t('exams.toast.link_copied') });
-  const publish = useAction(async () => (await sendDrafts(exam.questions)) && api.exams.publish(exam.id), {
-    done: 'exams.toast.published',
-    codes: publishRefusals(t),
-    after: onStatus,
-  });
+  const publish = useAction(
+    async () => (await saveSettings()) && (await drafts.send(exam.id)) && api.exams.publish(exam.id),
+    { done: 'exams.toast.published', codes: publishRefusals(t), after: onStatus },
+  );
   const close = useEnding('close', onStatus);
   const { subjectName, groupName, status } = exam;
   const scope = [subjectName, groupName ?? (subjectName && t('exams.col.all_groups'))].filter(Boolean);
@@ -110,7 +140,12 @@ function ExamHeader({ exam, onStatus }: { exam: OpenExam; onStatus: (changed: Ex
             {t(copied ? 'common.copied' : 'exams.actions.copy_link')}
           </Button>
           {status === 'draft' && (
-            <Button variant="primary" icon={Send} busy={publish.busy} onClick={() => publish()}>
+            <Button
+              variant="primary"
+              icon={Send}
+              busy={publish.busy}
+              onClick={event => sendOnceRead(event.currentTarget.closest('main'), publish)}
+            >
               {t('exams.actions.publish')}
             </Button>
           )}

@@ -1,8 +1,9 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { sumOfMarks } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useForm } from '../../shell/data/form.ts';
+import { useDrafts } from '../../shell/data/drafts.tsx';
+import { type FormState, useForm } from '../../shell/data/form.ts';
 import {
   Button,
   Card,
@@ -13,7 +14,6 @@ import {
   SwitchRow,
   Textarea,
 } from '../../shell/kit/index.ts';
-import { sendDrafts } from '../questions/index.ts';
 import { ExamFields, examRules, toExamInput, toLocalMinute } from './ExamFields.tsx';
 import type { OpenExam } from './exam.ts';
 
@@ -35,6 +35,8 @@ const toValues = (exam: OpenExam) => ({
   groupId: exam.groupId ?? '',
   openAt: toLocalMinute(exam.openAt),
   closeAt: toLocalMinute(exam.closeAt),
+  /** Only a total that was typed is sent: it overwrites the marks of every question. */
+  totalMarks: undefined as number | null | undefined,
   passingMarks: exam.passingMarks,
   shuffleQuestions: exam.shuffleQuestions,
   shuffleOptions: exam.shuffleOptions,
@@ -43,10 +45,9 @@ const toValues = (exam: OpenExam) => ({
   freeNavigation: exam.navigationMode === 'free',
 });
 
-export function ExamSettingsTab({ exam, onSaved }: { exam: OpenExam; onSaved: () => Promise<void> }) {
-  const { t } = useLanguage();
-  /** Only a total that was typed is sent: it overwrites the marks of every question. */
-  const [typedTotal, setTypedTotal] = useState<number | null>();
+/** The page holds the form: what is typed outlasts a visit to the questions, and is saved before publishing. */
+export function useExamSettings(exam: OpenExam, onSaved: () => Promise<void>) {
+  const drafts = useDrafts();
   const form = useForm({
     initial: toValues(exam),
     rules: examRules,
@@ -56,23 +57,40 @@ export function ExamSettingsTab({ exam, onSaved }: { exam: OpenExam; onSaved: ()
       navigationMode: freeNavigation ? ('free' as const) : ('locked' as const),
     }),
     together: [['subjectId', 'groupId']],
-    save: async (_, changes) =>
-      (await sendDrafts(exam.questions)) && api.exams.update(exam.id, { ...changes, totalMarks: typedTotal }),
+    save: async (_, changes) => (await drafts.send(exam.id)) && api.exams.update(exam.id, changes),
     done: 'exams.toast.saved',
-    after: () => onSaved().then(() => setTypedTotal(undefined)),
+    after: onSaved,
   });
+  const follow = useEffectEvent(() => form.follow(toValues(exam)));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever the exam was loaded or changed
+  useEffect(() => follow(), [exam]);
+  return form;
+}
 
+interface ExamSettingsTabProps {
+  exam: OpenExam;
+  form: FormState<ReturnType<typeof toValues>>;
+}
+
+export function ExamSettingsTab({ exam, form }: ExamSettingsTabProps) {
+  const { t } = useLanguage();
+  const isEmpty = exam.questions.length === 0;
+  const { value: typedTotal, onChange } = form.bind('totalMarks');
   return (
     <Card>
       <Form className="grid gap-x-8 gap-y-4 xl:grid-cols-[3fr_2fr]" onSubmit={form.submit}>
         <div className="form max-lg:[&_.form-row]:grid-cols-1">
           <ExamFields form={form} exam={exam} />
           <FieldRow>
-            <Field label={t('exams.form.total_marks')} hint={t('exams.form.total_marks_hint')}>
+            <Field
+              label={t('exams.form.total_marks')}
+              hint={t(`exams.form.total_marks_${isEmpty ? 'waits' : 'hint'}`)}
+            >
               <NumberInput
                 value={typedTotal === undefined ? sumOfMarks(exam.questions) : typedTotal}
-                onChange={setTypedTotal}
+                onChange={onChange}
                 min={0}
+                disabled={isEmpty}
               />
             </Field>
             <Field label={t('exams.form.passing_marks')}>

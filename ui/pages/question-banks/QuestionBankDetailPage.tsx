@@ -4,6 +4,8 @@ import { toast } from 'sonner';
 import type { QuestionBank } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
+import { useAutoSave } from '../../shell/data/auto-save.ts';
+import { type Drafts, useDrafts } from '../../shell/data/drafts.tsx';
 import { useOperation } from '../../shell/data/operations.ts';
 import { BackButton, Card, Field, FieldRow, Input, PageHeader, Textarea } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -13,15 +15,16 @@ import {
   type Question,
   QuestionList,
   type SetQuestions,
-  savesUnderWay,
-  useAutoSave,
   useQuestionsRefresh,
 } from '../questions/index.ts';
 
 const HEADER_SAVE_DELAY_MS = 500;
 
-async function loadBank(id: string): Promise<{ bank: QuestionBank | null; questions: Question[] }> {
-  await savesUnderWay();
+async function loadBank(
+  id: string,
+  drafts: Drafts,
+): Promise<{ bank: QuestionBank | null; questions: Question[] }> {
+  await drafts.settled();
   const [bank, questions] = await Promise.all([api.questionBanks.get(id), api.bankQuestions.list(id)]);
   return { bank, questions };
 }
@@ -30,7 +33,8 @@ export default function QuestionBankDetailPage() {
   const { id = '' } = useParams();
   const { t } = useLanguage();
   const navigate = useNavigate();
-  const loaded = useOperation(() => loadBank(id), [id]);
+  const drafts = useDrafts();
+  const loaded = useOperation(() => loadBank(id, drafts), [id, drafts]);
   const { data, setData } = loaded;
   const setQuestions: SetQuestions = useCallback(
     change => setData(last => ({ ...last, questions: change(last.questions) })),
@@ -64,7 +68,8 @@ function BankHeader({ bank, count }: { bank: QuestionBank; count: number }) {
   const { t } = useLanguage();
   const { values, bind } = useAutoSave({
     id: bank.id,
-    initial: () => ({ name: bank.name, nameAr: bank.nameAr ?? '', description: bank.description ?? '' }),
+    parentId: bank.id,
+    stored: { name: bank.name, nameAr: bank.nameAr ?? '', description: bank.description ?? '' },
     delayMs: HEADER_SAVE_DELAY_MS,
     save: typed => api.questionBanks.update(bank.id, typed),
   });

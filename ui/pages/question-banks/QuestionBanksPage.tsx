@@ -2,18 +2,19 @@ import { Plus } from 'lucide-react';
 import { Link, useNavigate } from 'react-router-dom';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
+import { useDrafts } from '../../shell/data/drafts.tsx';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { inLanguage } from '../../shell/display/bilingual.ts';
 import { Button, Card, CardGrid, EmptyState, IconTile, PageHeader } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { savesUnderWay } from '../questions/index.ts';
 
 export default function QuestionBanksPage() {
   const { t, language } = useLanguage();
   const navigate = useNavigate();
   const { icon, accent } = PAGES.questionBanks;
-  const banks = useOperation(() => savesUnderWay().then(() => api.questionBanks.list()), []);
+  const drafts = useDrafts();
+  const banks = useOperation(() => drafts.settled().then(() => api.questionBanks.list()), [drafts]);
   const create = useAction(() => api.questionBanks.create({ name: t('question_banks.new_default_name') }), {
     done: 'question_banks.created',
     after: ({ id }) => navigate(`/question-banks/${id}`),

@@ -1,10 +1,12 @@
-import { Check, Copy, Trash2, TriangleAlert } from 'lucide-react';
+import { Check, Copy, Plus, Trash2, TriangleAlert } from 'lucide-react';
 import { memo } from 'react';
 import { findGap } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useAutoSave } from '../../shell/data/auto-save.ts';
 import { useDelete } from '../../shell/data/delete.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import {
+  Banner,
   Button,
   Card,
   Field,
@@ -19,7 +21,6 @@ import {
   Textarea,
 } from '../../shell/kit/index.ts';
 import { AnswerFields } from './AnswerFields.tsx';
-import { useAutoSave } from './auto-save.ts';
 import { MathPreview } from './MathText.tsx';
 import { QuestionImageField } from './QuestionImageField.tsx';
 import { kindOptions, toDraft, toPatch } from './question-draft.ts';
@@ -30,75 +31,36 @@ const AUTO_SAVE_DELAY_MS = 350;
 
 export interface CardProps {
   source: Source;
+  parentId: string;
   position: number;
   question: Question;
   setQuestions: SetQuestions;
+  /** Adds the texts anew, where somebody has deleted the question while they were typed. */
+  restore?: () => Promise<boolean>;
 }
 
 /** One question, which saves itself. A keystroke draws this card and no other. */
 export const QuestionEditorCard = memo((props: CardProps) => {
-  const { source, position, question } = props;
+  const { source, question, restore } = props;
   const { t } = useLanguage();
-  const { draft, duplicate, remove, showImage } = useQuestionCard(props);
-  const { values, bind } = draft;
-  const gap = findGap(toPatch(values));
+  const card = useQuestionCard(props);
+  const { values, bind, discard } = card.draft;
 
   return (
     <Card className="question-card">
-      <header className="flex flex-wrap items-center gap-2">
-        <ReorderHandle />
-        <b className="min-w-7 font-semibold">
-          <Ltr>#{position}</Ltr>
-        </b>
-        <Select
-          {...bind('questionType')}
-          options={kindOptions(t)}
-          className="w-48"
-          aria-label={t('exams.questions.type')}
-        />
-        <span className="flex-1" />
-        {gap && gap !== 'true_false_answer' && (
-          <span title={t(`exams.questions.incomplete.${gap}`)}>
-            <StatusBadge variant="warning" icon={TriangleAlert}>
-              {t('exams.questions.incomplete.badge')}
-            </StatusBadge>
-          </span>
-        )}
-        <Field label={t('exams.questions.marks')}>
-          <NumberInput {...bind('marks')} held min={1} max={10_000} empty={1} size="sm" className="w-16" />
-        </Field>
-        <Button
-          size="sm"
-          variant={draft.dirty ? 'primary' : 'outline'}
-          className="min-w-28"
-          disabled={!draft.dirty}
-          busy={draft.saving}
-          onClick={draft.send}
-        >
-          {draft.savedAt && !draft.dirty && <Check key={draft.savedAt} className="just-saved" />}
-          {t(draft.saving ? 'common.saving' : 'common.save')}
-        </Button>
-        <IconButton
-          icon={Copy}
-          label={t('common.duplicate')}
-          size="sm"
-          busy={duplicate.busy}
-          onClick={() => duplicate()}
-        />
-        <IconButton
-          icon={Trash2}
-          label={t('common.delete')}
-          size="sm"
-          variant="danger-quiet"
-          onClick={() => remove(question)}
-        />
-      </header>
-      <QuestionImageField
-        source={source}
-        questionId={question.id}
-        imagePath={question.imagePath}
-        onChange={showImage}
-      />
+      {restore ? (
+        <DeletedNote restore={restore} discard={discard} />
+      ) : (
+        <>
+          <CardHeader {...props} card={card} />
+          <QuestionImageField
+            source={source}
+            questionId={question.id}
+            imagePath={question.imagePath}
+            onChange={card.showImage}
+          />
+        </>
+      )}
       <FieldRow>
         <div className="min-w-0">
           <Field label={t('exams.questions.text')}>
@@ -113,7 +75,7 @@ export const QuestionEditorCard = memo((props: CardProps) => {
           <MathPreview text={values.questionTextAr} dir="rtl" />
         </div>
       </FieldRow>
-      <AnswerFields fields={draft} />
+      <AnswerFields fields={card.draft} />
       {source === 'bank' && (
         <Field label={t('question_banks.q.tags')}>
           <Input {...bind('tags')} placeholder={t('question_banks.q.tags_placeholder')} />
@@ -123,8 +85,83 @@ export const QuestionEditorCard = memo((props: CardProps) => {
   );
 });
 
+function CardHeader({ position, question, card }: CardProps & { card: ReturnType<typeof useQuestionCard> }) {
+  const { t } = useLanguage();
+  const { draft, duplicate, remove } = card;
+  const { values, bind } = draft;
+  const gap = findGap(toPatch(values));
+  return (
+    <header className="flex flex-wrap items-center gap-2">
+      <ReorderHandle />
+      <b className="min-w-7 font-semibold">
+        <Ltr>#{position}</Ltr>
+      </b>
+      <Select
+        {...bind('questionType')}
+        options={kindOptions(t)}
+        className="w-48"
+        aria-label={t('exams.questions.type')}
+      />
+      <span className="flex-1" />
+      {gap && gap !== 'true_false_answer' && (
+        <span title={t(`exams.questions.incomplete.${gap}`)}>
+          <StatusBadge variant="warning" icon={TriangleAlert}>
+            {t('exams.questions.incomplete.badge')}
+          </StatusBadge>
+        </span>
+      )}
+      <Field label={t('exams.questions.marks')}>
+        <NumberInput {...bind('marks')} held min={1} max={10_000} empty={1} size="sm" className="w-16" />
+      </Field>
+      <Button
+        size="sm"
+        variant={draft.dirty ? 'primary' : 'outline'}
+        className="min-w-28"
+        disabled={!draft.dirty}
+        busy={draft.saving}
+        onClick={draft.send}
+      >
+        {draft.savedAt && !draft.dirty && <Check key={draft.savedAt} className="just-saved" />}
+        {t(draft.saving ? 'common.saving' : 'common.save')}
+      </Button>
+      <IconButton
+        icon={Copy}
+        label={t('common.duplicate')}
+        size="sm"
+        busy={duplicate.busy}
+        onClick={() => duplicate()}
+      />
+      <IconButton
+        icon={Trash2}
+        label={t('common.delete')}
+        size="sm"
+        variant="danger-quiet"
+        onClick={() => remove(question)}
+      />
+    </header>
+  );
+}
+
+function DeletedNote({ restore, discard }: { restore: () => Promise<boolean>; discard: () => void }) {
+  const { t } = useLanguage();
+  const add = useAction(restore);
+  const actions = (
+    <span className="flex gap-2">
+      <Button size="sm" icon={Plus} busy={add.busy} onClick={() => add()}>
+        {t('exams.questions.add_anew')}
+      </Button>
+      <IconButton icon={Trash2} label={t('common.delete')} size="sm" onClick={discard} />
+    </span>
+  );
+  return (
+    <Banner tone="warning" action={actions}>
+      {t('exams.questions.deleted_meanwhile')}
+    </Banner>
+  );
+}
+
 /** What a card does to its question, in the store and in the page's list. */
-function useQuestionCard({ source, question, setQuestions }: CardProps) {
+function useQuestionCard({ source, parentId, position, question, setQuestions }: CardProps) {
   const { t } = useLanguage();
   const { id } = question;
   const calls = CALLS[source];
@@ -133,7 +170,9 @@ function useQuestionCard({ source, question, setQuestions }: CardProps) {
 
   const draft = useAutoSave({
     id,
-    initial: () => toDraft(question),
+    parentId,
+    place: position,
+    stored: toDraft(question),
     delayMs: AUTO_SAVE_DELAY_MS,
     record: toPatch,
     together: [['questionType', 'options', 'correctAnswer', 'acceptableAnswers']],

@@ -1,12 +1,13 @@
 import { ClipboardPaste, Plus } from 'lucide-react';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { QuestionInput } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { type Draft, useDrafts } from '../../shell/data/drafts.tsx';
 import { useAction } from '../../shell/data/operations.ts';
 import { Button, ReorderList } from '../../shell/kit/index.ts';
 import { BulkPasteMcqDialog } from './BulkPasteMcqDialog.tsx';
 import { QuestionSlot } from './QuestionSlot.tsx';
-import { BLANK_QUESTION } from './question-draft.ts';
+import { BLANK_QUESTION, type QuestionDraft, toPatch } from './question-draft.ts';
 import { CALLS, type Question, type SetQuestions, type Source, useQuestionsRefresh } from './sources.ts';
 
 interface QuestionListProps {
@@ -34,17 +35,28 @@ export function QuestionList({
   const [addedId, setAddedId] = useState<string>();
   const refresh = useQuestionsRefresh(source, parentId, setQuestions);
 
-  const add = useAction(() => CALLS[source].add(parentId, BLANK_QUESTION), {
-    after(added) {
-      setQuestions(list => [...list, added]);
-      setAddedId(added.id);
+  const add = useAction(
+    (question: QuestionInput, _lost?: LostDraft) => CALLS[source].add(parentId, question),
+    {
+      after(added, _, lost) {
+        lost?.discard();
+        setQuestions(list => [...list, added]);
+        setAddedId(added.id);
+      },
     },
-  });
+  );
   useEffect(() => {
     document
       .querySelector(`[data-q-id="${addedId}"]`)
       ?.scrollIntoView({ behavior: 'smooth', block: 'center' });
   }, [addedId]);
+
+  const lost = useLostDrafts(parentId);
+  const shown = withLost(questions, lost);
+  const restoreOf = ({ id }: Question) => {
+    const draft = lost.find(({ at }) => at.id === id);
+    return draft && (() => add(toPatch(draft.state.values), draft));
+  };
 
   const showOrder = (order: Question[]) => {
     const places = new Map(order.map(({ id }, place) => [id, place]));
@@ -70,13 +82,20 @@ export function QuestionList({
 
   return (
     <div className="space-y-4">
-      <ReorderList items={questions} onReorder={reorder}>
+      <ReorderList items={shown} onReorder={reorder}>
         {(question, i) => (
-          <QuestionSlot source={source} position={i + 1} question={question} setQuestions={setQuestions} />
+          <QuestionSlot
+            source={source}
+            parentId={parentId}
+            position={questions.indexOf(question) + 1 || i + 1}
+            question={question}
+            setQuestions={setQuestions}
+            restore={restoreOf(question)}
+          />
         )}
       </ReorderList>
       <div className="flex flex-wrap justify-center gap-2">
-        <Button variant="primary" icon={Plus} onClick={() => add()}>
+        <Button variant="primary" icon={Plus} onClick={() => add(BLANK_QUESTION)}>
           {t(source === 'exam' ? 'exams.questions.add' : 'question_banks.add_question')}
         </Button>
         {children}
@@ -86,5 +105,23 @@ export function QuestionList({
       </div>
       {pasting && <BulkPasteMcqDialog onInsert={onPaste} onClose={() => setPasting(false)} />}
     </div>
+  );
+}
+
+type LostDraft = Draft<QuestionDraft>;
+
+function useLostDrafts(parentId: string) {
+  const drafts = useDrafts();
+  const lost = useSyncExternalStore(drafts.subscribe, () => drafts.lost) as readonly LostDraft[];
+  return lost.filter(({ at }) => at.parentId === parentId);
+}
+
+/** Questions that a colleague has deleted keep their places for as long as they hold unsaved texts. */
+function withLost(questions: Question[], lost: LostDraft[]) {
+  const stored = questions.filter(({ id }) => !lost.some(({ at }) => at.id === id));
+  return lost.reduce(
+    (shown, { at: { id, place = 0 }, state }) =>
+      shown.toSpliced(place - 1, 0, { id, imagePath: null, ...toPatch(state.values) }),
+    stored,
   );
 }

@@ -1,5 +1,5 @@
 import { memo, useEffect, useRef, useState } from 'react';
-import { hasDrafts } from './auto-save.ts';
+import { useDrafts } from '../../shell/data/drafts.tsx';
 import { type CardProps, QuestionEditorCard } from './QuestionEditorCard.tsx';
 
 /** They fill the window before anything has been measured. */
@@ -12,7 +12,8 @@ const USUAL_HEIGHT = 440;
  */
 export const QuestionSlot = memo((props: CardProps) => {
   const { position, question } = props;
-  const [used, setUsed] = useState(() => hasDrafts([question]));
+  const drafts = useDrafts();
+  const [used, setUsed] = useState(() => drafts.has(question.id));
   const { ref, near, height } = useNearView(position <= DRAWN_AT_ONCE);
   const keep = () => setUsed(true);
 

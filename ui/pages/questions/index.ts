@@ -1,4 +1,3 @@
-export { hasDrafts, savesUnderWay, sendDrafts, useAutoSave } from './auto-save.ts';
 export { MathHint, MathText } from './MathText.tsx';
 export { QuestionImage } from './QuestionImageField.tsx';
 export { QuestionList } from './QuestionList.tsx';

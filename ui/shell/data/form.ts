@@ -3,7 +3,7 @@ import { useVerticalT } from '../contexts/language.tsx';
 import { recordAndChanges, type Sending } from './changes.ts';
 import { type Message, Refusal, toNotice } from './errors.ts';
 import { type ActionOptions, useAction } from './operations.ts';
-import { useUnsaved } from './unsaved.ts';
+import { differ, useUnsaved } from './unsaved.ts';
 
 /** What a rule says when it is broken: `!name.trim() && 'groups.validation.name_required'`. */
 type Verdict = Message | false | '' | 0 | null | undefined;
@@ -69,6 +69,8 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
     { ...options, tell: inline ? setError : undefined },
   );
 
+  const isChanged = () => differ(values, stored.current);
+
   return {
     ...fieldsOver(values, changes => setValues(last => ({ ...last, ...changes }))),
     errors: Object.fromEntries(attempted ? brokenFields : []) as { [K in keyof V]?: string },
@@ -76,6 +78,16 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
     busy: action.busy,
     async submit() {
       if (!action.busy) await action(values);
+    },
+    /** Before something else is done with the row. False when what was typed could not be stored, which has been told. */
+    async saveChanges() {
+      return !isChanged() || action(values);
+    },
+    /** Shows the row as it is stored now, unless something was typed: for a form that stands as long as its page. */
+    follow(row: V) {
+      if (isChanged()) return;
+      stored.current = row;
+      setValues(row);
     },
     close,
   };

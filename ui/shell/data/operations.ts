@@ -183,7 +183,7 @@ export interface ActionOptions<A extends unknown[], R> {
 /**
  * Something that the user does. Success and failure are told; `busy` is for the button that started it, and
  * `busyWith(row)` for the row that it was called with. `refuse` stops it with a text of the screen; an action
- * that answers `false` did not happen, and nothing is told.
+ * that answers `false` did not happen, and nothing is told. The call itself answers whether it happened.
  *
  *     const archive = useAction(({ id }: Group) => api.groups.archive(id), {
  *       done: 'groups.toast.archived',
@@ -205,7 +205,7 @@ export function useAction<A extends unknown[], R>(
     setRunning(calls => [...calls, args]);
     try {
       const answer = await act(...args);
-      if (answer === false) return;
+      if (answer === false) return false;
       const message = typeof done === 'function' ? done(answer, ...args) : done;
       if (message) {
         const { text, tone = 'success' } = toNotice(message, t);
@@ -213,8 +213,10 @@ export function useAction<A extends unknown[], R>(
       }
       if (isShown()) close?.();
       await after?.(answer, ...args);
+      return true;
     } catch (error) {
       tellFailure(error);
+      return false;
     } finally {
       setRunning(calls => calls.filter(call => call !== args));
     }

@@ -1,0 +1,75 @@
+import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
+import { toast } from 'sonner';
+import type { CallFailure } from '../../../host/bridge.ts';
+import { useLanguage } from '../contexts/language.tsx';
+import { recordAndChanges, type Sending } from './changes.ts';
+import { useDrafts } from './drafts.tsx';
+import { errToMessage } from './errors.ts';
+import { fieldsOver } from './form.ts';
+import { refreshIfOutdated } from './outdated.ts';
+
+interface AutoSaveOptions<V, S> extends Sending<V, S> {
+  id: string;
+  /** The exam or the bank whose `drafts.send` sends it too. */
+  parentId: string;
+  /** Of a record in a list, whose draft stays there when somebody deletes the record. */
+  place?: number;
+  /** As it is stored. What changes there is shown, once nothing is typed that is not stored. */
+  stored: V;
+  delayMs: number;
+  /** With what was changed: the rest may be older than what colleagues have saved since. */
+  save: (changes: Partial<S>) => Promise<unknown>;
+}
+
+/** Fields that save themselves after a pause in typing, and when they are left. */
+export function useAutoSave<V extends object, S extends object = V>({
+  id,
+  parentId,
+  place,
+  stored,
+  delayMs,
+  save,
+  ...sending
+}: AutoSaveOptions<V, S>) {
+  const { t } = useLanguage();
+  const drafts = useDrafts();
+  const [draft] = useState(() => drafts.open({ id, parentId, place }, () => stored));
+  const { values, ...status } = useSyncExternalStore(draft.subscribe, () => draft.state);
+
+  draft.at = { id, parentId, place };
+  draft.store = sent =>
+    save(recordAndChanges(draft.known, sent, sending)[1]).then(
+      () => true,
+      (error: CallFailure) => {
+        if (error.reason === 'gone' && place) draft.lose();
+        refreshIfOutdated(error);
+        toast.error(errToMessage(error, t), { id: 'auto-save' }); // one toast, however many pauses fail
+        return false;
+      },
+    );
+
+  const written = (shown: V) => JSON.stringify(sending.record?.(shown) ?? shown);
+  const last = useRef(written(stored));
+  const current = written(stored);
+  const follow = useEffectEvent(() => {
+    const isNews = current !== last.current && current !== written(draft.state.values);
+    if (draft.state.dirty) return;
+    last.current = current;
+    if (isNews) draft.follow(stored);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: also once what was typed is stored
+  useEffect(() => follow(), [current, status.dirty]);
+
+  useEffect(() => {
+    const send = () => void draft.send();
+    send(); // what could not be stored when it was last left
+    window.addEventListener('beforeunload', send);
+    return () => {
+      window.removeEventListener('beforeunload', send);
+      send();
+    };
+  }, [draft]);
+
+  const fields = fieldsOver(values, changes => draft.change(changes, delayMs));
+  return { ...fields, ...status, send: draft.send, discard: draft.discard };
+}
