@@ -35,7 +35,7 @@ import { GroupFilters, useGroupFilters } from './GroupFilters.tsx';
 import { GroupGrid } from './GroupGrid.tsx';
 import { GroupTable } from './GroupTable.tsx';
 import { namesOf } from './searchable.ts';
-import { hasLinkToSend, useSendLink } from './send-link.ts';
+import { hasLinkToSend, useSendLink } from './send-link.tsx';
 
 type OpenDialog =
   | { kind: 'form'; source?: Group; asCopy?: boolean }

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, page, open, make, query, dialog, pick, choose } = await startScreens();
+const { ground, api, page, open, make, query, dialog, pick, choose } = await startScreens();
 
 afterEach(() => query('truncate groups, students, teachers, subjects, semesters cascade'));
 
@@ -156,6 +156,14 @@ test('a student registered from a group belongs to its branch, and one with the 
   ]);
 });
 
+async function sendLink(name: string) {
+  await choose(card(name), 'ابعت لينك الميتنج دلوقتي');
+  const question = page.getByRole('alertdialog');
+  const asked = await question.innerText();
+  await question.getByRole('button', { name: 'إرسال' }).click();
+  return asked;
+}
+
 test('sending the link tells how many students it reached, and none is a failure', async () => {
   await ground.pointAtStandIns();
   for (const name of ['أولى', 'ثانية']) {
@@ -163,17 +171,58 @@ test('sending the link tells how many students it reached, and none is a failure
     const student = await make.student({ email: 'parent@example.com', parentPhone: '+201001234567' });
     await make.enrolment({ groupId: group.id, studentId: student.id });
   }
-  async function send(name: string) {
-    await choose(card(name), 'ابعت لينك الميتنج دلوقتي');
-    await page.getByRole('alertdialog').getByRole('button', { name: 'إرسال' }).click();
-  }
   await open('/groups');
-  await send('أولى');
+  await sendLink('أولى');
   await told('اتبعت لـ 1 من 1 طالب');
   expect([ground.mail.messages.length, ground.whatsApp.messages.length]).toEqual([1, 1]);
 
   ground.mail.refuse('recipients');
   ground.whatsApp.answer({ status: 500, body: {} });
-  await send('ثانية');
+  await sendLink('ثانية');
   await told('معرفناش نبعت لينك الميتنج');
+});
+
+test('the link that is sent is that of the next lesson in the calendar, and once mended is sent again', async () => {
+  await ground.pointAtStandIns();
+  await ground.setClock('2026-03-11T19:00:00Z'); // a Wednesday evening, after the lesson
+  const days = ['Wednesday', 'Thursday'] as const;
+  const scheduleJson = { days: [...days], start_time: '08:00', end_time: '09:00', location: null };
+  const makeOnline = async (name: string) => {
+    const group = await make.group({
+      name,
+      deliveryMode: 'online',
+      meetingUrl: 'https://zoom.us/j/1',
+      semesterId: null,
+      scheduleJson,
+    });
+    await make.enrolment({
+      groupId: group.id,
+      studentId: (await make.student({ email: `${name}@family.test` })).id,
+    });
+    return { groupId: group.id, originalDate: '2026-03-12', originalStartTime: '08:00' };
+  };
+  await makeOnline('past');
+  await api.lessons.cancel({ ...(await makeOnline('cancelled')), notify: false });
+  const moved = await makeOnline('moved');
+  await api.lessons.setMeetingOverride({ ...moved, meetingUrlOverride: 'https://zoom.us/j/wrong' });
+  await api.lessons.reschedule({ ...moved, newDate: '2026-03-13', newStartTime: '18:30', notify: false });
+
+  const mails = (name: string) => ground.mail.messages.filter(({ to }) => to.includes(`${name}@family.test`));
+  const sent = async (name: string, count = 1) => {
+    await expect.poll(() => mails(name).length).toBe(count);
+    return mails(name).at(-1)?.text;
+  };
+  await open('/groups');
+  expect(await sendLink('past')).toContain('الخميس 12 مارس 2026');
+  expect(await sent('past')).toContain('12/3/2026');
+  expect(await sendLink('cancelled')).toContain('الأربعاء 18 مارس 2026');
+  expect(await sent('cancelled')).toContain('18/3/2026');
+  expect(await sendLink('moved')).toContain('الجمعة 13 مارس 2026');
+  expect(await sent('moved')).toMatch(/13\/3\/2026.*zoom.us\/j\/wrong/s);
+
+  await query(`update lesson_schedule_overrides set meeting_url_override = 'https://zoom.us/j/right'`);
+  await sendLink('moved');
+  await page.getByRole('alertdialog').getByText('اتبعت قبل كده').waitFor();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'إرسال' }).click();
+  expect(await sent('moved', 2)).toContain('https://zoom.us/j/right');
 });

@@ -34,6 +34,8 @@ export interface Occurrence {
   subjectName: string | null;
   location: string | null;
   deliveryMode: DeliveryMode;
+  /** The lesson's own, else its weekday's or the group's. */
+  meetingUrl: string | null;
   /** Where the calendar shows it: on a `rescheduled_target` that is the new slot. */
   originalDate: string;
   originalStartTime: string;
@@ -106,6 +108,7 @@ function occurrenceOf(
     subjectName: group.subject?.name ?? null,
     location: lesson.location,
     deliveryMode: lesson.deliveryMode,
+    meetingUrl: override?.meetingUrlOverride || lesson.meetingUrl,
     originalDate: day,
     originalStartTime: lesson.startTime,
     originalEndTime: lesson.endTime,

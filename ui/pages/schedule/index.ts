@@ -1,0 +1,1 @@
+export { findNextOnlineLesson } from './next-lesson.ts';

@@ -1,0 +1,22 @@
+import { now } from '../../../common/clock.ts';
+import { addDays, today } from '../../../common/day.ts';
+import { api } from '../../shell/data/api.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
+import { type CalendarGroup, expandLessonOccurrences } from './occurrences.ts';
+
+const DAYS_AHEAD = 366;
+
+/** The first lesson that the calendar shows as taught online and not yet over. */
+export async function findNextOnlineLesson(group: CalendarGroup) {
+  const from = today();
+  const to = addDays(from, DAYS_AHEAD);
+  const overrides = await api.lessons.listOverrides({ from, to, groupId: group.id });
+  const clock = `${from}T${formatInstant(now(), 'HH:mm:ss')}`;
+  const takesPlace = ['scheduled', 'rescheduled_target'];
+  return expandLessonOccurrences(from, to, [group], overrides)
+    .filter(({ end, occurrence: { status, deliveryMode } }) => {
+      return end > clock && takesPlace.includes(status) && deliveryMode !== 'offline';
+    })
+    .sort((a, b) => a.start.localeCompare(b.start))
+    .at(0)?.occurrence;
+}
