@@ -156,6 +156,42 @@ test('a student registered from a group belongs to its branch, and one with the 
   ]);
 });
 
+test('a new group may leave its meeting to Zoom, and is told when Zoom makes none', async () => {
+  await ground.pointAtStandIns();
+  const app = { accountId: 'centre', clientId: 'app', clientSecret: 'right' };
+  await api.integrations.zoomConnect(app);
+  const [teacher, subject, semester] = [await make.teacher(), await make.subject(), await make.semester()];
+  await query('insert into subject_teachers (tenant_id, teacher_id, subject_id) values ($1, $2, $3)', [
+    teacher.tenantId,
+    teacher.id,
+    subject.id,
+  ]);
+  await open('/groups');
+  await press('إضافة مجموعة');
+  await dialog.getByLabel('اسم المجموعة').fill('فيزياء');
+  await pick('الترم', semester.name);
+  await pick('المادة', subject.name);
+  await pick('المدرس', teacher.name);
+  await press('الثلاثاء');
+  await dialog.getByLabel('الثلاثاء: وقت البداية').fill('17:00');
+  await dialog.getByLabel('الثلاثاء: وقت النهاية').fill('19:00');
+  await press('أونلاين');
+  const link = dialog.getByLabel('لينك الميتنج', { exact: true });
+  await link.fill('javascript:alert(1)');
+  await link.press('Enter');
+  await dialog.getByText('ده مش لينك').waitFor();
+  await link.fill('meet.google.com/abc');
+  await link.blur();
+  expect(await link.inputValue()).toBe('https://meet.google.com/abc');
+  await link.fill('');
+
+  await pick('منصة الميتنج', 'Zoom');
+  ground.zoom.answer({ status: 401 });
+  await press('إضافة المجموعة');
+  await told('المجموعة اتضافت من غير ميتنج على Zoom. Zoom مابقاش بيقبل بيانات ربط المركز');
+  await card('فيزياء').waitFor();
+});
+
 async function sendLink(name: string) {
   await choose(card(name), 'ابعت لينك الميتنج دلوقتي');
   const question = page.getByRole('alertdialog');

@@ -1,2 +1,3 @@
 export { TeamsIntegrationCard } from './TeamsIntegrationCard.tsx';
+export { isConnectedTo } from './useConnection.ts';
 export { ZoomIntegrationCard } from './ZoomIntegrationCard.tsx';

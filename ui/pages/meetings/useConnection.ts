@@ -1,4 +1,7 @@
+import type { TextKey } from '../../../common/texts.ts';
 import type { MeetingProvider } from '../../../db/schema/index.ts';
+import type { CallFailure } from '../../../host/bridge.ts';
+import type { Integration } from '../../../host/handlers/integrations.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
@@ -28,9 +31,18 @@ export function useConnection(provider: MeetingProvider) {
     },
   );
 
-  const connected = row?.status === 'active' && row.hasClientSecret;
-  return { provider, row, connected, loading, reload, disconnect };
+  return { provider, row, connected: isConnected(row), loading, reload, disconnect };
 }
+
+export const isConnectedTo = async (provider: MeetingProvider) => isConnected(await loadRow(provider));
+
+const isConnected = (row?: Integration | null) => row?.status === 'active' && row.hasClientSecret;
+
+/** A provider that is busy refuses good credentials too, with the same code. */
+export const unlessBusy =
+  (text: TextKey) =>
+  ({ reason }: CallFailure): TextKey =>
+    reason === 'provider_busy' ? 'errors.provider_busy' : text;
 
 async function loadRow(provider: MeetingProvider) {
   try {

@@ -6,7 +6,7 @@ import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
-import { Button, Field, FormDialog, Input, NumberInput } from '../../shell/kit/index.ts';
+import { Button, Field, FormDialog, LinkInput, NumberInput } from '../../shell/kit/index.ts';
 import type { LessonChangeProps } from './lesson-change.tsx';
 import { scheduledSlot } from './occurrences.ts';
 import { TitleWithIcon } from './TitleWithIcon.tsx';
@@ -74,11 +74,7 @@ export function MeetingOverrideDialog({ occurrence, onChanged, onClose }: Lesson
           label={t('schedule.meeting_override.url_label')}
           hint={t('schedule.meeting_override.url_help')}
         >
-          <Input
-            {...form.bind('link')}
-            type="url"
-            placeholder={t('schedule.meeting_override.url_placeholder')}
-          />
+          <LinkInput {...form.bind('link')} placeholder={t('schedule.meeting_override.url_placeholder')} />
         </Field>
         <Field
           label={t('schedule.meeting_override.lead_time_label')}

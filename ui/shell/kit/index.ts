@@ -20,6 +20,7 @@ export * from './fields/field.tsx';
 export * from './fields/file-picker.tsx';
 export * from './fields/form.tsx';
 export * from './fields/input.tsx';
+export * from './fields/link-input.tsx';
 export * from './fields/number-input.tsx';
 export type { SearchOption } from './fields/option-list.tsx';
 export * from './fields/phone-input.tsx';

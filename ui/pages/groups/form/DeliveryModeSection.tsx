@@ -1,8 +1,7 @@
 import { Blend, MapPin, Video } from 'lucide-react';
-import { useLanguage } from '../../../shell/contexts/language.tsx';
-import type { FormState } from '../../../shell/data/form.ts';
-import { MeetingFields } from './MeetingFields.tsx';
-import type { GroupValues } from './values.ts';
+import { useVerticalT } from '../../../shell/contexts/language.tsx';
+import { MeetingFields, type MeetingFieldsProps } from './MeetingFields.tsx';
+import { entryOf } from './week.ts';
 
 const MODES = [
   ['offline', MapPin],
@@ -10,9 +9,14 @@ const MODES = [
   ['hybrid', Blend],
 ] as const;
 
-export function DeliveryModeSection({ form }: { form: FormState<GroupValues> }) {
-  const { t } = useLanguage();
-  const { deliveryMode } = form.values;
+export function DeliveryModeSection(props: MeetingFieldsProps) {
+  const t = useVerticalT();
+  const { form } = props;
+  const { deliveryMode, days } = form.values;
+  const lacksOnlineDay =
+    deliveryMode === 'hybrid' &&
+    days.length > 0 &&
+    !days.some(day => entryOf(form.values, day).mode === 'online');
   return (
     <>
       <fieldset>
@@ -33,7 +37,8 @@ export function DeliveryModeSection({ form }: { form: FormState<GroupValues> }) 
         </div>
         <p className="hint">{t(`groups.form.delivery_mode_help_${deliveryMode}`)}</p>
       </fieldset>
-      {deliveryMode !== 'offline' && <MeetingFields form={form} />}
+      {lacksOnlineDay && <p className="banner tone-warning">{t('groups.form.no_online_day')}</p>}
+      {deliveryMode !== 'offline' && <MeetingFields {...props} />}
     </>
   );
 }

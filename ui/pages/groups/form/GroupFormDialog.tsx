@@ -4,15 +4,28 @@ import { useBranch } from '../../../shell/contexts/branch.ts';
 import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
 import { useForm } from '../../../shell/data/form.ts';
-import { Field, FieldRow, FormDialog, Input, NumberInput, Select } from '../../../shell/kit/index.ts';
+import { useOperation } from '../../../shell/data/operations.ts';
+import {
+  Field,
+  FieldRow,
+  FormDialog,
+  Input,
+  NumberInput,
+  Select,
+  useConfirm,
+} from '../../../shell/kit/index.ts';
+import { isConnectedTo } from '../../meetings/index.ts';
 import { CatalogueFields, type Named } from './CatalogueFields.tsx';
 import {
   checkCapacityAgainstOccupancy,
   detectScheduleConflicts,
+  findMeetingShared,
+  getsMeeting,
   isIncomplete,
   validateBasics,
 } from './checks.ts';
 import { DeliveryModeSection } from './DeliveryModeSection.tsx';
+import { tellCreated, tellUpdated } from './outcome.ts';
 import { tellConflicts, tellFault } from './refusals.ts';
 import { ScheduleSection } from './ScheduleSection.tsx';
 import { type GroupRecord, nextDuplicateName, RECORD_PARTS, toRecord, valuesOf } from './values.ts';
@@ -40,10 +53,17 @@ export function GroupFormDialog({
 }: GroupFormDialogProps) {
   const t = useVerticalT();
   const { branchFilter } = useBranch();
+  const confirm = useConfirm();
   const edited = asCopy ? undefined : source;
+  const isNew = !edited;
+  const { data: isZoomConnected } = useOperation(() => (isNew ? isConnectedTo('zoom') : undefined), [isNew], {
+    silent: true,
+  });
 
   async function save(record: GroupRecord, changes: Partial<GroupRecord>) {
-    const fault = validateBasics(record) ?? checkCapacityAgainstOccupancy(record, edited?.occupancyCount);
+    const fault =
+      validateBasics(record, isZoomConnected) ??
+      checkCapacityAgainstOccupancy(record, edited?.occupancyCount);
     if (fault) {
       tellFault(fault, t);
       return false;
@@ -54,6 +74,14 @@ export function GroupFormDialog({
       tellConflicts(conflicts, t);
       return false;
     }
+    const isAnotherMeeting = isNew || 'meetingUrl' in changes || 'scheduleJson' in changes;
+    const shared = isAnotherMeeting && findMeetingShared(record, others, semesters);
+    const question = {
+      title: t('groups.conflicts.meeting_shared', { name: shared ? shared.name : '' }),
+      body: t('groups.conflicts.meeting_shared_body'),
+      confirmText: t('common.save'),
+    };
+    if (shared && !(await confirm(question))) return false;
     const branch = branchFilter ? { branchId: branchFilter } : {};
     return edited
       ? api.groups.update(edited.id, { ...changes, ...branch })
@@ -67,12 +95,13 @@ export function GroupFormDialog({
     record: toRecord,
     together: RECORD_PARTS,
     save,
-    done: edited ? 'groups.toast.updated' : 'groups.toast.created',
+    done: saved => (edited ? tellUpdated(saved, edited) : tellCreated(saved, t)),
     failed: 'groups.toast.save_failed',
     close: onClose,
     after: onSaved,
   });
 
+  const record = toRecord(form.values);
   return (
     <FormDialog
       form={form}
@@ -80,7 +109,7 @@ export function GroupFormDialog({
       title={t(edited ? 'groups.form.title_edit' : 'groups.form.title_create')}
       description={t('groups.form.subtitle')}
       submitLabel={t(edited ? 'groups.form.submit_update' : 'groups.form.submit_create')}
-      submitDisabled={isIncomplete(toRecord(form.values))}
+      submitDisabled={isIncomplete(record, isZoomConnected)}
     >
       <Field label={t('groups.form.name_label')} required>
         <Input {...form.bind('name')} autoFocus />
@@ -110,7 +139,11 @@ export function GroupFormDialog({
         </Field>
       </FieldRow>
       <ScheduleSection form={form} />
-      <DeliveryModeSection form={form} />
+      <DeliveryModeSection
+        form={form}
+        stored={edited && valuesOf(edited)}
+        getsMeeting={getsMeeting(record, isZoomConnected)}
+      />
       <FieldRow>
         {form.values.deliveryMode !== 'online' && (
           <Field label={t('groups.form.location_label')} hint={t('groups.form.location_help')}>

@@ -2,14 +2,30 @@ import { LEAD_TIME } from '../../../../common/centre-settings.ts';
 import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { openInBrowser } from '../../../shell/data/browser.ts';
 import type { FormState } from '../../../shell/data/form.ts';
-import { Button, Field, FieldRow, Input, NumberInput, Select } from '../../../shell/kit/index.ts';
-import { minutesUntilNextLesson, REMINDER_MARGIN_MINUTES, USUAL_LEAD_MINUTES, withLink } from './meeting.ts';
+import { Button, Field, FieldRow, Input, LinkInput, NumberInput, Select } from '../../../shell/kit/index.ts';
+import {
+  leftover,
+  minutesUntilNextLesson,
+  REMINDER_MARGIN_MINUTES,
+  USUAL_LEAD_MINUTES,
+  withLink,
+} from './meeting.ts';
 import type { GroupValues } from './values.ts';
 import { groupTimes } from './week.ts';
 
+export interface MeetingFieldsProps {
+  form: FormState<GroupValues>;
+  /** The edited group as it was. */
+  stored?: GroupValues;
+  /** As it stands, the group is given a meeting by Zoom. */
+  getsMeeting: boolean;
+}
+
 /** Where a group that is taught online meets, and when its families are reminded. */
-export function MeetingFields({ form: { values, bind, set } }: { form: FormState<GroupValues> }) {
+export function MeetingFields({ form, stored, getsMeeting }: MeetingFieldsProps) {
   const t = useVerticalT();
+  const { values, bind, set } = form;
+  const leftoverField = leftover(values, stored);
   const link = values.meetingUrl.trim();
   const testButton = /^https?:\/\//i.test(link) && (
     <Button variant="link" size="sm" className="flex-none" onClick={() => openInBrowser(link)}>
@@ -28,9 +44,12 @@ export function MeetingFields({ form: { values, bind, set } }: { form: FormState
           ]}
         />
       </Field>
-      <Field label={t('groups.form.meeting_url_label')} required={values.deliveryMode === 'online'}>
-        <Input
-          type="url"
+      <Field
+        label={t('groups.form.meeting_url_label')}
+        required={values.deliveryMode === 'online' && !getsMeeting}
+        hint={getsMeeting && t('groups.form.meeting_url_made')}
+      >
+        <LinkInput
           value={values.meetingUrl}
           onChange={typed => set(withLink(values, typed))}
           placeholder={t('groups.form.meeting_url_placeholder')}
@@ -47,7 +66,7 @@ export function MeetingFields({ form: { values, bind, set } }: { form: FormState
         </Field>
         <Field
           label={t('groups.form.meeting_id_label')}
-          required={values.meetingProvider === 'zoom'}
+          required={values.meetingProvider === 'zoom' && !getsMeeting}
           hint={t('groups.form.meeting_id_help')}
         >
           <Input
@@ -57,6 +76,7 @@ export function MeetingFields({ form: { values, bind, set } }: { form: FormState
           />
         </Field>
       </FieldRow>
+      {leftoverField && <p className="banner tone-warning">{t(`groups.form.leftover_${leftoverField}`)}</p>}
       {link && <CutoffHint values={values} />}
       <Field
         label={t('groups.form.lead_time_override_label')}

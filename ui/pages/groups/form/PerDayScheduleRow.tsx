@@ -2,7 +2,7 @@ import { weekdayKey } from '../../../../common/schedule.ts';
 import type { DeliveryMode, Weekday } from '../../../../db/schema/index.ts';
 import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { fieldsOver } from '../../../shell/data/form.ts';
-import { Input, Select, TimeInput } from '../../../shell/kit/index.ts';
+import { Input, LinkInput, Select, TimeInput } from '../../../shell/kit/index.ts';
 import type { DayEntry } from './week.ts';
 
 interface PerDayScheduleRowProps {
@@ -43,9 +43,8 @@ export function PerDayScheduleRow({ day, entry, deliveryMode, onChange }: PerDay
             options={DAY_MODES.map(value => ({ value, label: t(`groups.form.delivery_mode_${value}`) }))}
           />
           {entry.mode === 'online' ? (
-            <Input
+            <LinkInput
               {...bind('meetingUrl')}
-              type="url"
               className="min-w-36 flex-1"
               aria-label={t('groups.form.meeting_url_label')}
               placeholder={t('groups.form.meeting_url_placeholder')}

@@ -3,6 +3,7 @@ import type { Semester } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import type { TextKey } from '../../../shell/contexts/language.tsx';
 import type { Message } from '../../../shell/data/errors.ts';
+import { meetingOf } from './meeting.ts';
 import type { GroupRecord } from './values.ts';
 
 /* What is tested on the screen before a group is sent. */
@@ -20,19 +21,24 @@ function requirements({ name, scheduleJson: schedule, ...record }: GroupRecord):
   ];
 }
 
-const lacksLink = ({ deliveryMode, meetingUrl }: GroupRecord) => deliveryMode === 'online' && !meetingUrl;
+/** A new Zoom group is given a meeting where it names none and the centre is connected to Zoom. */
+export const getsMeeting = (record: GroupRecord, isZoomConnected?: boolean) =>
+  Boolean(isZoomConnected) && record.meetingProvider === 'zoom' && !record.meetingUrl && !record.meetingId;
+
+const lacksLink = (record: GroupRecord, isZoomConnected?: boolean) =>
+  record.deliveryMode === 'online' && !record.meetingUrl && !getsMeeting(record, isZoomConnected);
 
 /** Something that every group needs is still empty. */
-export const isIncomplete = (record: GroupRecord) =>
-  requirements(record).some(([broken]) => broken) || lacksLink(record);
+export const isIncomplete = (record: GroupRecord, isZoomConnected?: boolean) =>
+  requirements(record).some(([broken]) => broken) || lacksLink(record, isZoomConnected);
 
-export function validateBasics(record: GroupRecord) {
+export function validateBasics(record: GroupRecord, isZoomConnected?: boolean) {
   const endsLater = (lesson: WeeklyLesson) => timeToMinutes(lesson.endTime) > timeToMinutes(lesson.startTime);
   const checks: Check[] = [
     ...requirements(record),
     [!weeklyLessons(record).every(endsLater), 'groups.validation.end_after_start'],
     [record.capacity < 1, 'groups.validation.capacity_min'],
-    [lacksLink(record), 'groups.validation.meeting_url_required'],
+    [lacksLink(record, isZoomConnected), 'groups.validation.meeting_url_required'],
   ];
   return checks.find(([broken]) => broken)?.[1];
 }
@@ -42,7 +48,7 @@ export const checkCapacityAgainstOccupancy = ({ capacity }: GroupRecord, count =
 
 type Neighbour = Pick<
   GroupWithRelations,
-  'name' | 'teacherId' | 'semesterId' | 'scheduleJson' | 'hybridDaySettings' | 'deliveryMode'
+  'name' | 'teacherId' | 'semesterId' | 'scheduleJson' | 'hybridDaySettings' | 'deliveryMode' | 'meetingUrl'
 >;
 type Term = Pick<Semester, 'id' | 'startDate' | 'endDate'>;
 
@@ -59,21 +65,41 @@ export function detectScheduleConflicts(
   others: readonly Neighbour[],
   semesters: readonly Term[],
 ): Conflict[] {
-  const termOf = (id: string) => semesters.find(semester => semester.id === id);
-  const ownLessons = weeklyLessons(record);
-  return others
-    .filter(({ semesterId }) => semesterId && mayCoincide(termOf(record.semesterId), termOf(semesterId)))
+  return contemporaries(record, others, semesters)
     .flatMap(other => {
-      const theirLessons = weeklyLessons(other);
-      const clashing = (needsSame: (own: WeeklyLesson, theirs: WeeklyLesson) => boolean) =>
-        ownLessons.flatMap(own => theirLessons.filter(it => overlap(own, it) && needsSame(own, it)));
       const sameTeacher = () => other.teacherId === record.teacherId;
       return [
-        { over: 'teacher', name: other.name, lessons: clashing(sameTeacher) } as const,
-        { over: 'location', name: other.name, lessons: clashing(sameRoom) } as const,
+        { over: 'teacher', name: other.name, lessons: clashing(record, other, sameTeacher) } as const,
+        { over: 'location', name: other.name, lessons: clashing(record, other, sameRoom) } as const,
       ];
     })
     .filter(({ lessons }) => lessons.length > 0);
+}
+
+/** The first of the `others` whose students would come into the same online meeting at the same hour. */
+export const findMeetingShared = (
+  record: GroupRecord,
+  others: readonly Neighbour[],
+  semesters: readonly Term[],
+) => contemporaries(record, others, semesters).find(other => clashing(record, other, sameMeeting).length > 0);
+
+function contemporaries(record: GroupRecord, others: readonly Neighbour[], semesters: readonly Term[]) {
+  const termOf = (id: string) => semesters.find(semester => semester.id === id);
+  return others.filter(
+    ({ semesterId }) => semesterId && mayCoincide(termOf(record.semesterId), termOf(semesterId)),
+  );
+}
+
+/** The other group's lessons at an hour of the record's own that need the same as that. */
+function clashing(
+  record: GroupRecord,
+  other: Neighbour,
+  needsSame: (own: WeeklyLesson, theirs: WeeklyLesson) => boolean,
+) {
+  const theirLessons = weeklyLessons(other);
+  return weeklyLessons(record).flatMap(own =>
+    theirLessons.filter(theirs => overlap(own, theirs) && needsSame(own, theirs)),
+  );
 }
 
 /** A semester that is not known, an archived one, is given no benefit of the doubt. */
@@ -90,3 +116,8 @@ const roomOf = ({ deliveryMode, location }: WeeklyLesson) =>
   deliveryMode === 'online' ? undefined : location?.trim().toLowerCase();
 
 const sameRoom = (a: WeeklyLesson, b: WeeklyLesson) => Boolean(roomOf(a)) && roomOf(a) === roomOf(b);
+
+const linkOf = ({ deliveryMode, meetingUrl }: WeeklyLesson) =>
+  deliveryMode !== 'offline' && meetingUrl ? meetingOf(meetingUrl) : undefined;
+
+const sameMeeting = (a: WeeklyLesson, b: WeeklyLesson) => Boolean(linkOf(a)) && linkOf(a) === linkOf(b);

@@ -19,6 +19,24 @@ export function withLink({ meetingUrl, meetingId }: Meeting, link: string): Meet
   return { meetingUrl: link, meetingId: (follows && extractZoomMeetingId(link)) || meetingId };
 }
 
+/** What tells one meeting from another: a Zoom link can carry its passcode or lack it. */
+export const meetingOf = (link: string) => extractZoomMeetingId(link) ?? link.trim();
+
+interface Access extends Meeting {
+  meetingPassword: string;
+}
+
+/** What was kept of another meeting than the link's, and would go to the families with it. */
+export function leftover({ meetingUrl, meetingId, meetingPassword }: Access, stored?: Access) {
+  const linked = extractZoomMeetingId(meetingUrl);
+  if (linked && meetingId && meetingId !== linked) return 'meeting_id';
+  const isOtherMeeting =
+    stored?.meetingUrl && meetingUrl && meetingOf(stored.meetingUrl) !== meetingOf(meetingUrl);
+  return isOtherMeeting && meetingPassword && meetingPassword === stored.meetingPassword
+    ? 'meeting_password'
+    : undefined;
+}
+
 /** By this computer's clock; undefined without a day or a time. */
 export function minutesUntilNextLesson(days: Weekday[], startTime: string, from = now()) {
   const startOn = (offset: number) =>

@@ -1,5 +1,6 @@
 import { parseDay } from '../../../../common/day.ts';
 import { latinDigits } from '../../../../common/digits.ts';
+import { findLink } from '../../../../common/link.ts';
 import { plain } from '../../../../common/search.ts';
 import type { TextKey, TextParams } from '../../../../common/texts.ts';
 
@@ -82,6 +83,7 @@ export function parseTime(text: string) {
 
 export const readDay = reading(parseDay, 'common.date_input.unread');
 export const readTime = reading(parseTime, 'common.time_input.unread');
+export const readLink = reading(findLink, 'common.link_input.unread');
 
 const DAY_MINUTES = 24 * 60;
 
