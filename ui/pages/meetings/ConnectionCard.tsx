@@ -1,5 +1,6 @@
 import { CircleCheck, type LucideIcon, Unplug } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { now } from '../../../common/clock.ts';
 import type { Integration } from '../../../host/handlers/integrations.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { isolated } from '../../shell/display/format.ts';
@@ -58,6 +59,7 @@ export function ConnectionCard({ connection, icon, badge, notice, children }: Co
 function Status({ connection: { provider, disconnect }, row }: { connection: Connection; row: Integration }) {
   const t = useVerticalT();
   const { accountId, lastEventAt, subscriptionExpiresAt, lastError } = row;
+  const lack = whatIsMissing(row);
   return (
     <>
       <dl className="grid gap-4 sm:grid-cols-2">
@@ -78,7 +80,12 @@ function Status({ connection: { provider, disconnect }, row }: { connection: Con
           </dd>
         </div>
       </dl>
-      {subscriptionExpiresAt && (
+      {lack && (
+        <Banner tone="warning">
+          {t(lack, { date: isolated(formatSystemDateTime(subscriptionExpiresAt)) })}
+        </Banner>
+      )}
+      {subscriptionExpiresAt && !lack && (
         <p className="hint">
           {t('settings.integrations.teams.subscription_renews', {
             // Isolated, or an Arabic sentence would reorder its parts.
@@ -95,11 +102,19 @@ function Status({ connection: { provider, disconnect }, row }: { connection: Con
         </Banner>
       )}
       <div className="flex items-center justify-between gap-4 border-line border-t pt-4">
-        <p className="muted">{t(`settings.integrations.${provider}.pro_features`)}</p>
+        <p className="muted">{!lack && t(`settings.integrations.${provider}.pro_features`)}</p>
         <Button icon={Unplug} className="flex-none" onClick={disconnect}>
           {t(`settings.integrations.${provider}.disconnect`)}
         </Button>
       </div>
     </>
   );
+}
+
+/** Without it no attendance is recorded, connected or not. */
+function whatIsMissing({ provider, hasWebhookSecret, subscriptionExpiresAt }: Integration) {
+  if (provider === 'zoom')
+    return hasWebhookSecret ? undefined : 'settings.integrations.zoom.no_webhook_secret';
+  const isExpired = subscriptionExpiresAt && new Date(subscriptionExpiresAt) < now();
+  return isExpired ? 'settings.integrations.teams.subscription_expired' : undefined;
 }

@@ -6,7 +6,7 @@ import { settings } from '../../shell/data/settings.ts';
 import { Banner, Field, Input, SecretInput, StatusBadge } from '../../shell/kit/index.ts';
 import { ConnectionCard } from './ConnectionCard.tsx';
 import { ConnectionSetup, trimAll } from './ConnectionSetup.tsx';
-import { type Connection, useConnection } from './useConnection.ts';
+import { type Connection, unlessBusy, useConnection } from './useConnection.ts';
 
 const STEPS = ([1, 2, 3, 4] as const).map(step => `settings.integrations.teams.setup_step_${step}` as const);
 const EXAMPLE_ID = '00000000-0000-0000-0000-000000000000';
@@ -48,8 +48,8 @@ function TeamsSetup({
     done: 'settings.integrations.teams.toast.connected',
     failed: 'settings.integrations.teams.errors.connect_failed',
     codes: {
-      TEAMS_AUTH_FAILED: 'settings.integrations.teams.errors.teams_auth_failed',
-      TEAMS_SUBSCRIPTION_FAILED: 'settings.integrations.teams.errors.subscription_failed',
+      TEAMS_AUTH_FAILED: unlessBusy('settings.integrations.teams.errors.teams_auth_failed'),
+      TEAMS_SUBSCRIPTION_FAILED: unlessBusy('settings.integrations.teams.errors.subscription_failed'),
       MISSING_CREDENTIALS: 'settings.integrations.teams.errors.missing_credentials',
     },
     after: reload,

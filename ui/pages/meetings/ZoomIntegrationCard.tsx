@@ -5,7 +5,7 @@ import { useForm } from '../../shell/data/form.ts';
 import { Field, FieldRow, Input, SecretInput } from '../../shell/kit/index.ts';
 import { ConnectionCard } from './ConnectionCard.tsx';
 import { ConnectionSetup, trimAll } from './ConnectionSetup.tsx';
-import { type Connection, useConnection } from './useConnection.ts';
+import { type Connection, unlessBusy, useConnection } from './useConnection.ts';
 
 const STEPS = ([1, 2, 3] as const).map(step => `settings.integrations.zoom.setup_step_${step}` as const);
 const EXAMPLE_ACCOUNT = 'abc123XYZ';
@@ -36,7 +36,7 @@ function ZoomSetup({ connection: { row, reload }, tenantId }: { connection: Conn
     done: 'settings.integrations.zoom.toast.connected',
     failed: 'settings.integrations.zoom.errors.connect_failed',
     codes: {
-      ZOOM_AUTH_FAILED: 'settings.integrations.zoom.errors.zoom_auth_failed',
+      ZOOM_AUTH_FAILED: unlessBusy('settings.integrations.zoom.errors.zoom_auth_failed'),
       MISSING_CREDENTIALS: 'settings.integrations.zoom.errors.missing_credentials',
     },
     after: reload,

@@ -3,7 +3,7 @@ import { type TextKey, translate } from '../../../common/texts.ts';
 import { WITHOUT_CONSENT, WRONG_SECRET } from '../../../local/stand-ins/meetings.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, page, open, api } = await startScreens();
+const { ground, page, open, api, query } = await startScreens();
 
 const t = (key: TextKey) => translate('ar', key);
 const told = (key: TextKey) => page.getByText(t(key), { exact: true }).first().waitFor();
@@ -26,9 +26,14 @@ test('Zoom is connected at the second try, and disconnected after a question', a
   await field('settings.integrations.zoom.client_secret_label').fill(WRONG_SECRET);
   await press('settings.integrations.zoom.connect');
   await told('settings.integrations.zoom.errors.zoom_auth_failed');
+  ground.zoom.answer({ status: 429 });
   await field('settings.integrations.zoom.client_secret_label').fill('right');
+  await press('settings.integrations.zoom.connect');
+  await told('errors.provider_busy');
+  ground.zoom.answer(null);
   await page.keyboard.press('Enter');
   await told('settings.integrations.zoom.no_events_yet');
+  await told('settings.integrations.zoom.no_webhook_secret');
   expect(await api.integrations.list()).toMatchObject([{ accountId: 'centre', status: 'active' }]);
 
   await press('settings.integrations.zoom.disconnect');
@@ -56,4 +61,8 @@ test('Teams keeps the ids after a refused subscription, and shows the address th
   await press('settings.integrations.teams.connect');
   await told('settings.integrations.teams.toast.connected');
   expect([...ground.microsoft.subscriptions.values()]).toMatchObject([{ notificationUrl }]);
+
+  await query("update meeting_integrations set subscription_expires_at = now() - interval '20 days'");
+  await open('/settings?tab=integrations');
+  await page.getByText('اشتراك Microsoft Graph انتهى في').waitFor();
 });
