@@ -15,11 +15,18 @@ export async function readActiveMembership(db: Database, tenantId: string, stude
   return active;
 }
 
-/** The membership whose benefits count now. No timed job ends memberships: the first rule to find one overdue does. */
+type Active = Awaited<ReturnType<typeof readActiveMembership>>;
+
+/** The membership whose benefits count now. */
 export async function getActiveMembership(db: Database, tenantId: string, studentId: string | null) {
   if (!tenantId || !studentId) return undefined;
-  const active = await readActiveMembership(db, tenantId, studentId);
+  return unlessOverdue(db, await readActiveMembership(db, tenantId, studentId));
+}
+
+/** No timed job ends memberships: the first rule to find one overdue does. */
+export async function unlessOverdue(db: Database, active: Active) {
   if (!active || !isOverdue(active.membership)) return active;
+  const { tenantId, studentId } = active.membership;
   try {
     // Inside a caller's transaction this is a savepoint, so a failure here spares the caller's work.
     await db.transaction(transaction => expireMemberships(transaction, tenantId, [studentId]));

@@ -2,6 +2,7 @@ import { and, eq, inArray, lt, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { StudentMembership } from '../../../db/schema/index.ts';
+import { together } from '../together.ts';
 
 /*
  * The writes of memberships, each with its entries in the students' history. They belong in a transaction. Of two
@@ -76,14 +77,8 @@ export async function placeOnTier(transaction: Database, moves: Move[], terms: T
       .where(and(activeIn(tenantId), inArray(studentMemberships.id, replaced)));
   }
 
-  const placed: StudentMembership[] = [];
-  for (const batch of batches(moves)) {
-    const values = batch.map(({ studentId }) => ({ ...terms, studentId }));
-    placed.push(...(await transaction.insert(studentMemberships).values(values).returning()));
-  }
-  await appendHistory(
-    transaction,
-    moves.map(move => ({
+  const entries = moves.map(
+    (move): Entry => ({
       tenantId,
       studentId: move.studentId,
       fromTierId: move.from?.tierId,
@@ -91,8 +86,21 @@ export async function placeOnTier(transaction: Database, moves: Move[], terms: T
       action: actionOf(terms, move),
       reason,
       actorUserId: assignedByUserId,
-    })),
+    }),
   );
+  const [placed] = await together(
+    () => insertMemberships(transaction, moves, terms),
+    () => appendHistory(transaction, entries),
+  );
+  return placed;
+}
+
+async function insertMemberships(transaction: Database, moves: Move[], terms: Terms) {
+  const placed: StudentMembership[] = [];
+  for (const batch of batches(moves)) {
+    const values = batch.map(({ studentId }) => ({ ...terms, studentId }));
+    placed.push(...(await transaction.insert(studentMemberships).values(values).returning()));
+  }
   return placed;
 }
 

@@ -1,7 +1,7 @@
-import { and, between, desc, eq, or, sql } from 'drizzle-orm';
+import { and, between, count, desc, eq, or, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
-import { getActiveMembership } from './active.ts';
+import { readActiveMembership, unlessOverdue } from './active.ts';
 import { placeOnTier } from './ledger.ts';
 
 const { attendanceCheckins, membershipTiers, productSales } = schema;
@@ -18,61 +18,62 @@ export async function checkAndApplyAutoPromotion(
   { tenantId, studentId, actor }: { tenantId: string; studentId: string; actor: string | null },
 ): Promise<Promotion> {
   if (!tenantId || !studentId) return { promoted: false };
-  const [spend, attendance] = await Promise.all([
-    getStudentSpendingTotal(db, tenantId, studentId),
-    getStudentAttendanceCount(db, tenantId, studentId),
+  const [earned, held] = await Promise.all([
+    findEarnedTier(db, tenantId, studentId),
+    readActiveMembership(db, tenantId, studentId),
   ]);
-  const earned = await findEligibleAutoTier(db, tenantId, spend, attendance);
   if (!earned) return { promoted: false };
 
-  const current = await getActiveMembership(db, tenantId, studentId);
-  if (current && (current.membership.entryMode !== 'auto' || current.tier.rank >= earned.rank)) {
+  const { tier, spend, attendance } = earned;
+  const current = await unlessOverdue(db, held);
+  if (current && (current.membership.entryMode !== 'auto' || current.tier.rank >= tier.rank)) {
     return { promoted: false };
   }
   await db.transaction(transaction =>
     placeOnTier(
       transaction,
       [{ studentId, from: current?.membership }],
-      { tenantId, tierId: earned.id, entryMode: 'auto', assignedByUserId: actor },
+      { tenantId, tierId: tier.id, entryMode: 'auto', assignedByUserId: actor },
       `spend=${spend} EGP · attendance=${attendance}`,
     ),
   );
-  return { promoted: true, fromTier: current?.tier ?? null, toTier: earned };
+  return { promoted: true, fromTier: current?.tier ?? null, toTier: tier };
 }
 
-/** In the shop, for all time, rounded down to whole pounds. */
-async function getStudentSpendingTotal(db: Database, tenantId: string, studentId: string) {
-  const [spent] = await db
-    .select({ pounds: sql`floor(sum(${productSales.total}))`.mapWith(Number) })
+/**
+ * The best tier that the student's spending in the shop, for all time and in whole pounds, or his check-ins have
+ * earned. Either threshold suffices; one of 0 is none. One statement, because every sale and check-in waits for it.
+ */
+async function findEarnedTier(db: Database, tenantId: string, studentId: string) {
+  const isHis = (table: typeof productSales | typeof attendanceCheckins) =>
+    and(eq(table.tenantId, tenantId), eq(table.studentId, studentId));
+  const spent = db
+    .select({ pounds: sql`coalesce(floor(sum(${productSales.total})), 0)`.mapWith(Number).as('pounds') })
     .from(productSales)
-    .where(and(eq(productSales.tenantId, tenantId), eq(productSales.studentId, studentId)));
-  return spent?.pounds ?? 0;
-}
-
-function getStudentAttendanceCount(db: Database, tenantId: string, studentId: string) {
-  return db.$count(
-    attendanceCheckins,
-    and(eq(attendanceCheckins.tenantId, tenantId), eq(attendanceCheckins.studentId, studentId)),
-  );
-}
-
-/** Either threshold suffices; one of 0 is none. */
-async function findEligibleAutoTier(db: Database, tenantId: string, spend: number, attendance: number) {
-  const [tier] = await db
-    .select()
+    .where(isHis(productSales))
+    .as('spent');
+  const attended = db
+    .select({ times: count().as('times') })
+    .from(attendanceCheckins)
+    .where(isHis(attendanceCheckins))
+    .as('attended');
+  const [earned] = await db
+    .select({ tier: membershipTiers, spend: spent.pounds, attendance: attended.times })
     .from(membershipTiers)
+    .crossJoin(spent)
+    .crossJoin(attended)
     .where(
       and(
         eq(membershipTiers.tenantId, tenantId),
         eq(membershipTiers.archived, false),
         eq(membershipTiers.entryMode, 'auto'),
         or(
-          between(membershipTiers.autoMinSpendEgp, 1, spend),
-          between(membershipTiers.autoMinAttendance, 1, attendance),
+          between(membershipTiers.autoMinSpendEgp, 1, spent.pounds),
+          between(membershipTiers.autoMinAttendance, 1, attended.times),
         ),
       ),
     )
     .orderBy(desc(membershipTiers.rank))
     .limit(1);
-  return tier;
+  return earned;
 }

@@ -1,4 +1,4 @@
-import { and, eq, inArray } from 'drizzle-orm';
+import { and, eq, inArray, sql } from 'drizzle-orm';
 import { getDb, schema } from '../../../db/client.ts';
 import type { StaffRole } from '../../../db/schema/auth.ts';
 
@@ -39,16 +39,15 @@ export async function notifyByRoles(
   payload: NotificationPayload,
 ) {
   if (!tenantId || !roles.length) return;
+  const { type, title, body = null, i18nKey = null, i18nParams = null, link = null } = payload;
+  const isMeant = and(eq(user.tenantId, tenantId), eq(user.isActive, true), inArray(user.role, roles));
   try {
-    const found = await getDb()
-      .select({ id: user.id })
-      .from(user)
-      .where(and(eq(user.tenantId, tenantId), eq(user.isActive, true), inArray(user.role, roles)));
-    await notifyUsers(
-      tenantId,
-      found.map(({ id }) => id),
-      payload,
-    );
+    // One statement, because every booking and enrolment waits for it.
+    await getDb().execute(sql`
+      insert into ${notifications} (user_id, tenant_id, type, title, body, i18n_key, i18n_params, link)
+      select ${user.id}, ${user.tenantId}, ${type}, ${title}, ${body}, ${i18nKey},
+        ${i18nParams && JSON.stringify(i18nParams)}::jsonb, ${link}
+      from ${user} where ${isMeant}`);
   } catch (error) {
     console.error('[notifications] failed to notify by roles:', payload.type, (error as Error).message);
   }
