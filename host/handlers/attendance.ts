@@ -4,7 +4,7 @@ import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { AttendanceSession } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
-import { type CheckinInput, insertCheckin } from '../lib/attendance/checkin.ts';
+import { type CheckinInput, findAttendee, insertCheckin, openOnly } from '../lib/attendance/checkin.ts';
 import { attendanceDoorTokenRemote, sessionCodeRemote } from '../lib/control/client.ts';
 import { seatedIn } from '../lib/enrolment/seats.ts';
 import { register } from '../lib/handlers.ts';
@@ -15,6 +15,7 @@ import { keepLongList } from '../lib/kept-lists.ts';
 import { checkAndApplyAutoPromotion } from '../lib/memberships/promotion.ts';
 import { refused } from '../lib/reasons.ts';
 import { byId, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+import { together } from '../lib/together.ts';
 
 const {
   attendanceCheckins: checkins,
@@ -109,9 +110,12 @@ export const attendanceOperations = {
   },
 
   async addCheckin(ctx: SessionContext, input: CheckinInput) {
-    await requirePermission(ctx, 'attendance.edit');
-    const session = await findSession(ctx, input.sessionId);
-    const checkin = await insertCheckin(getDb(), ctx, session, input);
+    const [, session, attendee] = await together(
+      () => requirePermission(ctx, 'attendance.edit'),
+      async () => openOnly(await findSession(ctx, input.sessionId)),
+      () => findAttendee(getDb(), ctx, input),
+    );
+    const checkin = await insertCheckin(getDb(), session, attendee, input);
     const { tenantId, studentId } = checkin;
     await checkAndApplyAutoPromotion(getDb(), { tenantId, studentId, actor: ctx.user.id }).catch(error =>
       console.warn('[attendance:addCheckin] auto-promotion check failed:', error.message),

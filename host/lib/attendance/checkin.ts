@@ -22,15 +22,21 @@ export interface CheckinInput {
   method?: AttendanceCheckin['method'];
 }
 
-export async function insertCheckin(
-  db: Database,
-  ctx: Caller,
-  session: AttendanceSession,
-  input: CheckinInput,
-) {
+export function openOnly(session: AttendanceSession) {
   if (session.status !== 'open')
     throw refused('session_closed', 'Session is closed — cannot accept new check-ins');
-  const studentId = await resolveStudent(db, ctx, session, input);
+  return session;
+}
+
+export async function insertCheckin(
+  db: Database,
+  session: AttendanceSession,
+  { studentId, groupId }: Attendee,
+  input: CheckinInput,
+) {
+  if (groupId && groupId !== session.groupId) {
+    throw codedError('CODE_GROUP_MISMATCH', 'This code is for a different group');
+  }
   const deviceFingerprint = input.deviceFingerprint || null;
   if (deviceFingerprint) await assertDeviceIsFree(db, session, studentId, deviceFingerprint);
 
@@ -49,8 +55,14 @@ export async function insertCheckin(
   return checkin;
 }
 
-async function resolveStudent(db: Database, ctx: Caller, session: AttendanceSession, input: CheckinInput) {
-  if (input.studentId) return (await studentRows.find(db, ctx, input.studentId)).id;
+interface Attendee {
+  studentId: string;
+  /** That of the code, where one was typed. */
+  groupId?: string;
+}
+
+export async function findAttendee(db: Database, ctx: Caller, input: CheckinInput): Promise<Attendee> {
+  if (input.studentId) return { studentId: (await studentRows.find(db, ctx, input.studentId)).id };
   if (!input.studentAttendanceCode)
     throw refused('invalid_value', 'studentId or studentAttendanceCode is required');
   const code = String(input.studentAttendanceCode).trim().toUpperCase();
@@ -67,10 +79,7 @@ async function resolveStudent(db: Database, ctx: Caller, session: AttendanceSess
       ),
     );
   if (!enrolment) throw codedError('INVALID_ATTENDANCE_CODE', 'Invalid attendance code');
-  if (enrolment.groupId !== session.groupId) {
-    throw codedError('CODE_GROUP_MISMATCH', 'This code is for a different group');
-  }
-  return enrolment.studentId;
+  return enrolment;
 }
 
 /** Keeps one phone from answering for a friend in the room next door. By the clock that stamped the check-ins. */
