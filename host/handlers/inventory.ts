@@ -80,10 +80,7 @@ export const inventoryOperations = {
     return found;
   },
 
-  async sell(ctx: SessionContext, input: SaleInput) {
-    await requirePermission(ctx, 'inventory.sell');
-    return sell(getDb(), ctx, input);
-  },
+  sell: (ctx: SessionContext, input: SaleInput) => sell(getDb(), ctx, input),
 
   async voidSale(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'inventory.sell');

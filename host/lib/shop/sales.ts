@@ -3,13 +3,15 @@ import { priceSale } from '../../../common/money.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Product, ProductSale } from '../../../db/schema/index.ts';
 import { codedError } from '../handlers.ts';
+import { requirePermission } from '../identity/permissions.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { optionalText } from '../input.ts';
-import { getActiveMembership } from '../memberships/active.ts';
+import { readActiveMembership, unlessOverdue } from '../memberships/active.ts';
 import { checkAndApplyAutoPromotion } from '../memberships/promotion.ts';
 import { refused } from '../reasons.ts';
 import { assertOwnReferences, ownedRows } from '../rows.ts';
+import { together } from '../together.ts';
 import { type Amount, isAbsent, toNumeric, toQuantity } from './amounts.ts';
 import { ownProducts } from './products.ts';
 import { moveStock } from './stock.ts';
@@ -29,16 +31,16 @@ export interface SaleInput {
 }
 
 export async function sell(db: Database, ctx: SessionContext, input: SaleInput) {
-  const tenantId = requireTenant(ctx);
-  if (!input.productId) throw refused('product_missing', 'Product is required');
-  const qty = toQuantity(input.qty);
-  const product = await ownProducts.find(db, ctx, input.productId);
-  if (product.archived) throw codedError('PRODUCT_ARCHIVED', 'Cannot sell an archived product');
   const studentId = input.studentId || null;
-  await assertOwnReferences(db, ctx, { Student: [students, studentId] });
+  const [, { product, qty, tenantId }, , held] = await together(
+    () => requirePermission(ctx, 'inventory.sell'),
+    () => readWanted(db, ctx, input),
+    () => assertOwnReferences(db, ctx, { Student: [students, studentId] }),
+    () => (studentId ? readActiveMembership(db, requireTenant(ctx), studentId) : undefined),
+  );
 
   const typedPrice = isAbsent(input.unitPrice) ? null : toNumeric(input.unitPrice);
-  const tier = typedPrice ? undefined : (await getActiveMembership(db, tenantId, studentId))?.tier;
+  const tier = typedPrice ? undefined : (await unlessOverdue(db, held))?.tier;
   const amounts = priceSale(typedPrice ?? product.price, qty, tier?.discountProductsPercent);
   if (product.trackStock && product.currentStock < qty) {
     throw notEnough('NOT_ENOUGH_STOCK', product, `have ${product.currentStock}, need ${qty}`, qty);
@@ -63,6 +65,15 @@ export async function sell(db: Database, ctx: SessionContext, input: SaleInput) 
     );
   }
   return sale;
+}
+
+async function readWanted(db: Database, ctx: SessionContext, { productId, qty }: SaleInput) {
+  const tenantId = requireTenant(ctx);
+  if (!productId) throw refused('product_missing', 'Product is required');
+  const wanted = { tenantId, qty: toQuantity(qty) };
+  const product = await ownProducts.find(db, ctx, productId);
+  if (product.archived) throw codedError('PRODUCT_ARCHIVED', 'Cannot sell an archived product');
+  return { ...wanted, product };
 }
 
 async function recordSale(
