@@ -6,10 +6,12 @@ import { isOverdue, NOTES_LENGTH } from '../../../common/memberships.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { MembershipTier, StudentMembership } from '../../../db/schema/index.ts';
 import { codedError } from '../handlers.ts';
+import { requirePermission } from '../identity/permissions.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { refused } from '../reasons.ts';
 import { ofTenant, ownedRows } from '../rows.ts';
+import { together } from '../together.ts';
 import { cut, type PaymentInput, readPayment, requireId } from './input.ts';
 import { actionOf, activeIn, expireMemberships, placeOnTier, type Terms } from './ledger.ts';
 import { tiers } from './tiers.ts';
@@ -34,11 +36,15 @@ export interface BulkAssignment {
 }
 
 export async function assignOne(db: Database, ctx: SessionContext, input: Assignment) {
-  const tenantId = requireTenant(ctx);
-  const studentId = requireId(input.studentId, 'studentId');
-  const tier = await findOpenTier(db, ctx, requireId(input.tierId, 'tierId'));
-  const student = await ownStudents.find(db, ctx, studentId);
-
+  const [, tier, student] = await together(
+    () => requirePermission(ctx, 'memberships.assign'),
+    () => {
+      requireTenant(ctx);
+      requireId(input.studentId, 'studentId');
+      return findOpenTier(db, ctx, requireId(input.tierId, 'tierId'));
+    },
+    () => ownStudents.find(db, ctx, input.studentId),
+  );
   const payment = tier.entryMode === 'paid' && input.payment ? readPayment(input.payment) : undefined;
   const isPaid = typeof payment?.paidAmountEgp === 'number';
   const terms: Terms = {
@@ -50,9 +56,9 @@ export async function assignOne(db: Database, ctx: SessionContext, input: Assign
   const reason = isPaid ? describePayment(terms) : (terms.notes ?? null);
 
   return db.transaction(async transaction => {
-    const from = (await lockHeld(transaction, tenantId, [student.id], tier)).get(student.id);
+    const from = (await lockHeld(transaction, tier.tenantId, [student.id], tier)).get(student.id);
     if (from?.tierId === tier.id) return { membership: from, action: 'noop' as const };
-    const move = { studentId, from };
+    const move = { studentId: student.id, from };
     const [membership] = await placeOnTier(transaction, [move], terms, reason);
     return {
       membership: membership as StudentMembership,
