@@ -19,6 +19,7 @@ import {
 } from '../lib/lessons/slot.ts';
 import { refused } from '../lib/reasons.ts';
 import { ofTenant, ownedRows } from '../lib/rows.ts';
+import { together } from '../lib/together.ts';
 
 const { lessonScheduleOverrides: overrides } = schema;
 const rows = ownedRows(overrides, 'Override');
@@ -51,8 +52,7 @@ export const lessonOperations = {
   },
 
   async cancel(ctx: SessionContext, input: Change & { refundable?: boolean }) {
-    const slot = await admit(ctx, input);
-    const { recipients, ...names } = await loadAudience(getDb(), slot, input.notify);
+    const { slot, recipients, ...names } = await admitWithAudience(ctx, input);
     const override = await putInForce(getDb(), ctx, {
       ...slot,
       action: 'cancelled',
@@ -60,23 +60,21 @@ export const lessonOperations = {
       refundable: Boolean(input.refundable),
     });
     const { originalDate: lessonDate, originalStartTime: lessonTime, reason } = override;
-    await record(
-      ctx,
-      'lesson.cancel',
-      `Cancelled ${names.groupName} on ${lessonDate} ${lessonTime}`,
-      override,
-    );
+    const description = `Cancelled ${names.groupName} on ${lessonDate} ${lessonTime}`;
     const notice = { event: 'lesson_cancelled', ...names, lessonDate, lessonTime, reason } as const;
-    return { override, notification: await tellFamilies(getDb(), override, recipients, notice) };
+    const [notification] = await Promise.all([
+      tellFamilies(getDb(), override, recipients, notice),
+      record(ctx, 'lesson.cancel', description, override),
+    ]);
+    return { override, notification };
   },
 
   async reschedule(ctx: SessionContext, input: Move) {
-    const slot = await admit(ctx, input);
+    const { slot, recipients, ...names } = await admitWithAudience(ctx, input);
     const { newDate, newStartTime: newTime, newEndTime } = input;
     assertIsoDate(newDate, 'newDate');
     assertHHmm(newTime, 'newStartTime');
     if (newEndTime) assertHHmm(newEndTime, 'newEndTime');
-    const { recipients, ...names } = await loadAudience(getDb(), slot, input.notify);
     const override = await putInForce(getDb(), ctx, {
       ...slot,
       action: 'rescheduled',
@@ -87,7 +85,6 @@ export const lessonOperations = {
     });
     const { originalDate: oldDate, originalStartTime: oldTime, reason } = override;
     const description = `Rescheduled ${names.groupName} from ${oldDate} ${oldTime} to ${newDate} ${newTime}`;
-    await record(ctx, 'lesson.reschedule', description, override);
     const notice = {
       event: 'lesson_rescheduled',
       ...names,
@@ -97,7 +94,11 @@ export const lessonOperations = {
       newTime,
       reason,
     } as const;
-    return { override, notification: await tellFamilies(getDb(), override, recipients, notice) };
+    const [notification] = await Promise.all([
+      tellFamilies(getDb(), override, recipients, notice),
+      record(ctx, 'lesson.reschedule', description, override),
+    ]);
+    return { override, notification };
   },
 
   /** Nothing is deleted: the undone row and the row that undid it point at each other. */
@@ -149,6 +150,18 @@ export function registerLessonsHandlers() {
 async function admit(ctx: SessionContext, input: LessonSlot) {
   await requirePermission(ctx, 'schedule.manage');
   return readSlot(requireTenant(ctx), input);
+}
+
+/** The same, with the families who will be told. */
+async function admitWithAudience(ctx: SessionContext, input: Change) {
+  const [, admitted] = await together(
+    () => requirePermission(ctx, 'schedule.manage'),
+    async () => {
+      const slot = readSlot(requireTenant(ctx), input);
+      return { slot, ...(await loadAudience(getDb(), slot, input.notify)) };
+    },
+  );
+  return admitted;
 }
 
 /** A row that only carries the lesson's own link is taken over and keeps it. Any other is in the way. */
