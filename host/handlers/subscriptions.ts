@@ -17,6 +17,7 @@ import { MANAGING_ROLES, notifyByRoles } from '../lib/notifications/inbox.ts';
 import { limitOf } from '../lib/paging.ts';
 import { refused } from '../lib/reasons.ts';
 import { fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+import { together } from '../lib/together.ts';
 
 /* A subscription is a student's enrolment in a group, a "booking" to the staff. It has nothing to do with payment. */
 
@@ -46,15 +47,17 @@ export const subscriptionOperations = {
     listEnrolments(getDb(), ctx, { limit: limitOf(page?.limit, 5) }),
 
   async create(ctx: SessionContext, input: EnrolmentInput) {
-    await requirePermission(ctx, 'bookings.create');
+    const [, student] = await together(
+      () => requirePermission(ctx, 'bookings.create'),
+      () => findStudent(getDb(), ctx, fieldsOf(input, FIELDS).studentId),
+    );
     const tenantId = requireTenant(ctx);
     const fields = fieldsOf(input, FIELDS);
     const status = fields.status || 'active';
     const wanted = { ...fields, status, endDate: endDateOn(status, { endDate: fields.endDate || null }) };
-    const { enrolment, group, admitted } = await getDb().transaction(async db => {
-      const student = await findStudent(db, ctx, wanted.studentId);
-      return takeSeat(db, ctx, wanted, seating => admitStudent(student, seating));
-    });
+    const { enrolment, group, admitted } = await getDb().transaction(db =>
+      takeSeat(db, ctx, wanted, seating => admitStudent(student, seating)),
+    );
 
     const description = `Booked ${admitted.fullName || 'student'} into group ${group.name || 'group'}`;
     await Promise.all([

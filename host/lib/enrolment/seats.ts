@@ -5,6 +5,7 @@ import type { Group, Subscription } from '../../../db/schema/index.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
 import { refused } from '../reasons.ts';
 import { ofTenant } from '../rows.ts';
+import { together } from '../together.ts';
 import { generateUniqueAttendanceCode } from './attendance-code.ts';
 
 const { groups, subscriptions } = schema;
@@ -26,7 +27,8 @@ export const lockGroups = (transaction: Database, ctx: Caller, ids: string[]): P
     .from(groups)
     .where(and(inArray(groups.id, ids), ofTenant(ctx, groups)))
     .orderBy(groups.id)
-    .for('no key update'); // rows that merely refer to a group need not wait
+    .for('no key update') // rows that merely refer to a group need not wait
+    .execute(); // at once, so that whoever counts the seats next has waited for the lock
 
 /** Opens the groups that only bookings had closed, where a seat is free. Whoever frees one calls it thereafter. */
 export async function reopenGroups(transaction: Database, ctx: Caller, ids: string[]) {
@@ -71,9 +73,12 @@ export async function takeSeat<Admitted>(
   admit: (seating: Seating) => Admitted | Promise<Admitted>,
 ) {
   const tenantId = requireTenant(ctx);
-  const [group] = await lockGroups(transaction, ctx, [wanted.groupId]);
-  // A statement of its own: one that had to wait for the lock would still count as of before the wait.
-  const seats = await readSeats(transaction, ctx, wanted);
+  const [[group], seats, attendanceCode] = await together(
+    () => lockGroups(transaction, ctx, [wanted.groupId]),
+    // A statement of its own: one that had to wait for the lock would still count as of before the wait.
+    () => readSeats(transaction, ctx, wanted),
+    () => generateUniqueAttendanceCode(transaction, tenantId),
+  );
   const admitted = await admit({ group, ...seats });
   if (!group) throw refused('group_not_found', 'Group not found');
 
@@ -83,7 +88,7 @@ export async function takeSeat<Admitted>(
       ...wanted,
       tenantId,
       startDate: wanted.startDate || todayUtc(),
-      attendanceCode: await generateUniqueAttendanceCode(transaction, tenantId),
+      attendanceCode,
     })
     .returning();
   return { enrolment: enrolment as Subscription, group, admitted };
