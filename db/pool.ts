@@ -18,8 +18,8 @@ export interface Timeouts {
 const USUALLY_OPEN = 2;
 const MOST_OPEN = 5;
 
-/** A statement that takes so much longer than opening its connection, some five round trips, holds up no others. */
-const SLOW_MS = 300;
+/** A statement that takes longer holds up no others. On a poor line every one takes half of it. */
+const SLOW_MS = 1000;
 
 /** A new connection costs several round trips. Under five minutes, after which an unused database may sleep. */
 const KEEP_MS = 4 * 60_000;
@@ -97,10 +97,8 @@ export class Pool {
       await connection.opened;
       return connection;
     } catch (error) {
-      this.#drop(connection);
-      if (!this.#open.size) throw isLostConnection(error) ? new ConnectionLostError(error) : error;
-      this.#refusedAt = performance.now();
-      return this.#borrow({ alone });
+      if (this.#open.size) return this.#borrow({ alone });
+      throw isLostConnection(error) ? new ConnectionLostError(error) : error;
     }
   }
 
@@ -108,30 +106,39 @@ export class Pool {
   #choose() {
     const [best] = [...this.#open]
       .filter(({ isTaken, isSlow }) => !isTaken && !isSlow)
-      .sort((a, b) => a.users - b.users);
+      .sort((a, b) => Number(b.isOpen) - Number(a.isOpen) || a.users - b.users);
     if (best && (!best.users || this.#open.size >= USUALLY_OPEN)) return best;
     const most = performance.now() - this.#refusedAt < REFUSED_MS ? 1 : MOST_OPEN;
-    return this.#open.size < most ? this.#connect() : best;
+    if (this.#open.size >= most) return best;
+    const fresh = this.#connect();
+    return best?.isOpen ? best : fresh; // opening takes several round trips: that one is for the next
   }
 
   #connect() {
     const connection = new Connection(this.#options, this.#silenceMs, () => this.#drop(connection));
     this.#open.add(connection);
+    connection.opened.then(
+      () => connection.users || this.#rest(connection),
+      () => {
+        this.#drop(connection);
+        this.#refusedAt = performance.now();
+      },
+    );
     return connection;
   }
 
   #giveBack(connection: Connection) {
-    if (--connection.users === 0) {
-      if (this.#isEnding) this.#drop(connection);
-      else if (this.#open.has(connection)) this.#keep(connection);
-    }
+    if (--connection.users === 0) this.#rest(connection);
     this.#tellWaiting();
   }
 
-  #keep(connection: Connection) {
+  /** Nobody uses it: it is kept for a while, a third one only shortly. */
+  #rest(connection: Connection) {
+    if (this.#isEnding) this.#drop(connection);
+    if (!this.#open.has(connection)) return;
     const isSpare = this.#open.size > USUALLY_OPEN;
     const decide = () =>
-      isSpare && this.#open.size <= USUALLY_OPEN ? this.#keep(connection) : this.#drop(connection);
+      isSpare && this.#open.size <= USUALLY_OPEN ? this.#rest(connection) : this.#drop(connection);
     connection.closing = setTimeout(decide, isSpare ? KEEP_SPARE_MS : KEEP_MS);
   }
 
@@ -157,10 +164,10 @@ class Connection implements Line {
   users = 0;
   isTaken = false;
   closing: NodeJS.Timeout | undefined;
+  isOpen = false;
   isSlow = false;
   readonly #underWay: { onStuck?: () => void }[] = [];
   #slow: NodeJS.Timeout | undefined;
-  #slowMs = 0;
 
   constructor(options: ClientConfig, silenceMs: number, onLost: () => void) {
     this.#client = new Client(options);
@@ -172,9 +179,8 @@ class Connection implements Line {
       onLost();
     });
     this.#client.on('end', onLost);
-    const start = performance.now();
     this.opened = this.#client.connect().then(() => {
-      this.#slowMs = SLOW_MS + performance.now() - start;
+      this.isOpen = true;
       const socket = this.#socket;
       socket.on('timeout', () => socket.destroy(new Error('The database did not answer in time')));
     });
@@ -211,7 +217,7 @@ class Connection implements Line {
     clearTimeout(this.#slow);
     this.isSlow = false;
     this.#socket.setTimeout(this.#underWay.length ? this.#silenceMs : 0);
-    if (this.#underWay.length) this.#slow = setTimeout(() => this.#passBy(), this.#slowMs);
+    if (this.#underWay.length) this.#slow = setTimeout(() => this.#passBy(), SLOW_MS);
   }
 
   #passBy() {
