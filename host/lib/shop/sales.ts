@@ -14,7 +14,7 @@ import { assertOwnReferences, ownedRows } from '../rows.ts';
 import { together } from '../together.ts';
 import { type Amount, isAbsent, toNumeric, toQuantity } from './amounts.ts';
 import { ownProducts } from './products.ts';
-import { moveStock } from './stock.ts';
+import { changeStock, moveStock, noteMovement } from './stock.ts';
 
 const { productSales, students } = schema;
 const ownSales = ownedRows(productSales, 'Sale');
@@ -82,12 +82,17 @@ async function recordSale(
   product: Product,
   values: typeof productSales.$inferInsert,
 ) {
-  const [sale] = (await transaction.insert(productSales).values(values).returning()) as [ProductSale];
+  const taken = { productId: product.id, qty: -values.qty };
+  const [[row], stock] = await together(
+    () => transaction.insert(productSales).values(values).returning(),
+    () => (product.trackStock ? changeStock(transaction, ctx, taken) : undefined),
+  );
+  const sale = row as ProductSale;
   if (!product.trackStock) return sale;
-  const movement = { productId: product.id, type: 'sale', qty: -sale.qty, referenceId: sale.id } as const;
-  if ((await moveStock(transaction, ctx, movement)) === undefined) {
+  if (stock === undefined) {
     throw notEnough('STOCK_TAKEN', product, 'another sale took it first. Refresh and try again.', sale.qty);
   }
+  await noteMovement(transaction, ctx, { ...taken, type: 'sale', referenceId: sale.id });
   return sale;
 }
 

@@ -13,22 +13,32 @@ const { products, productStockMovements } = schema;
 
 type Movement = Omit<typeof productStockMovements.$inferInsert, 'tenantId' | 'createdBy'>;
 
-/**
- * Changes the stock together with its movement, and answers the new stock; undefined, with nothing written, when
- * there is too little. The update decides that: a row read earlier may be out of date by now.
- */
+/** Changes the stock together with its movement, and answers the new stock; undefined when there is too little. */
 export async function moveStock(transaction: Database, ctx: SessionContext, movement: Movement) {
-  const enough = movement.qty < 0 ? gte(products.currentStock, -movement.qty) : undefined;
+  const stock = await changeStock(transaction, ctx, movement);
+  if (stock !== undefined) await noteMovement(transaction, ctx, movement);
+  return stock;
+}
+
+/** The update itself decides whether there is enough: a row read earlier may be out of date by now. */
+export async function changeStock(
+  transaction: Database,
+  ctx: SessionContext,
+  { productId, qty }: Pick<Movement, 'productId' | 'qty'>,
+) {
+  const enough = qty < 0 ? gte(products.currentStock, -qty) : undefined;
   const [product] = await transaction
     .update(products)
-    .set({ currentStock: sql`${products.currentStock} + ${movement.qty}` })
-    .where(and(ofTenant(ctx, products), eq(products.id, movement.productId), enough))
+    .set({ currentStock: sql`${products.currentStock} + ${qty}` })
+    .where(and(ofTenant(ctx, products), eq(products.id, productId), enough))
     .returning({ stock: products.currentStock });
-  if (!product) return undefined;
+  return product?.stock;
+}
+
+export async function noteMovement(transaction: Database, ctx: SessionContext, movement: Movement) {
   await transaction
     .insert(productStockMovements)
     .values({ ...movement, tenantId: requireTenant(ctx), createdBy: ctx.user.id });
-  return product.stock;
 }
 
 export interface StockChange {
