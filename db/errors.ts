@@ -45,11 +45,14 @@ export class ConnectionLostError extends Error {
 const isUnanswered = (error: unknown) =>
   !(error instanceof DatabaseError) || Boolean(error.code?.startsWith('08'));
 
-/** Full, shutting down, starting, or tired of a transaction that fell silent: such a connection serves nobody. */
-const HUNG_UP = /^(53300|57P0[1-3]|25P03)$/;
+/** The server has no room for a further connection. */
+export const isFull = (error: unknown) => error instanceof DatabaseError && error.code === '53300';
+
+/** Shutting down, starting, or tired of a transaction that fell silent: such a connection serves nobody. */
+const HUNG_UP = /^(57P0[1-3]|25P03)$/;
 
 export const isLostConnection = (error: unknown) =>
-  isUnanswered(error) || HUNG_UP.test((error as DatabaseError).code ?? '');
+  isUnanswered(error) || isFull(error) || HUNG_UP.test((error as DatabaseError).code ?? '');
 
 /** The error behind the query builder's own, whose message lists the statement's values. */
 export function plainError(error: unknown): unknown {

@@ -1,6 +1,6 @@
 import type { Socket } from 'node:net';
 import { Client, type ClientConfig, type QueryConfig, type QueryResult } from 'pg';
-import { ConnectionLostError, isLostConnection } from './errors.ts';
+import { ConnectionLostError, isFull, isLostConnection } from './errors.ts';
 import { addsRowsEachTime, isRead, OutcomeUnknownError } from './lost-answer.ts';
 
 /** Statements go out on it without waiting for each other's answers, and are answered in their order. */
@@ -84,7 +84,7 @@ export class Pool {
     while (this.#open.size) await this.#change.promise;
   }
 
-  async #borrow({ alone = false } = {}): Promise<Connection> {
+  async #borrow({ alone = false, isLastTry = false } = {}): Promise<Connection> {
     const connection = this.#choose();
     if (!connection) {
       await this.#change.promise;
@@ -98,6 +98,8 @@ export class Pool {
       return connection;
     } catch (error) {
       if (this.#open.size) return this.#borrow({ alone });
+      // Two that were opened at once can be one too many, and both refused.
+      if (isFull(error) && !isLastTry) return this.#borrow({ alone, isLastTry: true });
       throw isLostConnection(error) ? new ConnectionLostError(error) : error;
     }
   }
