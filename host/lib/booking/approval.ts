@@ -11,6 +11,7 @@ import { refused } from '../reasons.ts';
 import { referredBy } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
 import type { KnownStudent } from '../students/same-child.ts';
+import { together } from '../together.ts';
 import { buildPublicCancelUrl } from './cancellation.ts';
 import { aboutRequest, asStudent, changeRequest, lockRequest } from './requests.ts';
 import { bookSeat, disableGroupIfFull } from './seat.ts';
@@ -66,12 +67,17 @@ async function approve(transaction: Database, ctx: SessionContext, id: string, n
   if (request.status !== 'pending') throw refused('request_decided', 'Booking request already processed');
 
   const { requestedGroupId: groupId, parentEmail: email } = request;
-  const [group] = groupId ? await lockGroups(transaction, ctx, [groupId]) : [];
-  const child = await matchOrCreateStudent(transaction, ctx, { ...asStudent(request), email });
+  const [[group], child] = await together(
+    () => (groupId ? lockGroups(transaction, ctx, [groupId]) : []),
+    () => matchOrCreateStudent(transaction, ctx, { ...asStudent(request), email }),
+  );
   const review = reviewBy(ctx, note);
   const enrolment = groupId ? await enrol(transaction, ctx, { groupId, child, at: review.reviewedAt }) : null;
   const cancelToken = request.cancelToken || generateCancelToken();
-  await changeRequest(transaction, ctx, id, { status: 'approved', ...review, cancelToken });
+  await together(
+    () => groupId && disableGroupIfFull(transaction, ctx, groupId),
+    () => changeRequest(transaction, ctx, id, { status: 'approved', ...review, cancelToken }),
+  );
   return { request, studentId: child.student.id, enrolment, cancelToken, groupName: group?.name };
 }
 
@@ -86,9 +92,7 @@ async function enrol(
     .from(subscriptions)
     .where(and(seatedIn(ctx, booking.groupId), eq(subscriptions.studentId, booking.child.student.id)));
   const groupGone = () => refused('group_not_found', 'Requested group no longer exists');
-  const enrolment = seated ?? (await bookSeat(transaction, ctx, { ...booking, groupGone }));
-  await disableGroupIfFull(transaction, ctx, booking.groupId);
-  return enrolment;
+  return seated ?? bookSeat(transaction, ctx, { ...booking, groupGone });
 }
 
 /** Whether the mail went out; null when none is due. It never fails the approval. */
