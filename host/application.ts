@@ -6,6 +6,7 @@ import type { AppWindow, KeyPress } from './desktop/index.ts';
 import { registerAllHandlers } from './handlers/index.ts';
 import { pruneOldActivity } from './lib/activity.ts';
 import { startDesktopPushPolling, stopDesktopPushPolling } from './lib/desktop-push/polling.ts';
+import { operationsDone } from './lib/handlers.ts';
 import { desktop } from './lib/installation/desktop.ts';
 import type { Port } from './port.ts';
 import { type Server, startServer } from './server.ts';
@@ -13,6 +14,10 @@ import { type Server, startServer } from './server.ts';
 const root = join(import.meta.dirname, '..');
 const development = process.env.MORVELO_MODE === 'development';
 
+/** A hundred families can be told in it. */
+const LAST_OPERATIONS_MS = 120_000;
+
+let isEnding = false;
 let window: AppWindow | undefined;
 /** On macOS, while the application runs without its window. */
 let reopenWindow: (() => Promise<void>) | undefined;
@@ -35,9 +40,8 @@ export async function run(port: Port, { windowless }: { windowless: boolean }) {
   await Promise.all([windowless || showWindow(server, booted), booted]);
   void pruneOldActivity();
   startBackgroundWork(server);
-  process.once('exit', server.close); // an update starts the next version then, which needs the port
-  process.once('SIGTERM', quit);
-  process.once('disconnect', quit); // whoever started the host has ended
+  process.once('SIGTERM', () => quit(server));
+  process.once('disconnect', () => quit(server)); // whoever started the host has ended
   process.send?.({ ready: true, origin: server.origin, url: windowless ? server.createOneTimeUrl() : null });
 }
 
@@ -55,7 +59,7 @@ async function showWindow(server: Server, booted: Promise<void>) {
         desktop.openExternal(url).catch(error => console.error('[security]', error));
     },
     interceptKey: key => (development ? 'page' : interceptKey(key)),
-    onClosed: quit,
+    onClosed: () => quit(server),
     onLeft() {
       stopDesktopPushPolling();
       resetPool();
@@ -82,11 +86,17 @@ function interceptKey({ key, ctrl, shift, alt }: KeyPress) {
   return inspects || reloads ? 'swallow' : 'page';
 }
 
-async function quit() {
+/**
+ * The window goes first, and with it all that the next launch needs: the lock and the port. What was asked for
+ * before is still done, or half of the families would not hear of a cancelled lesson.
+ */
+async function quit(server: Server) {
+  if (isEnding) return;
+  isEnding = true;
   stopDesktopPushPolling();
-  // A statement that hangs must not keep us alive without a window: the next launch would give way to us.
-  await Promise.race([endPool(), wait(2000)]);
   await desktop.close();
+  await Promise.race([server.close().then(operationsDone), wait(LAST_OPERATIONS_MS)]);
+  await Promise.race([endPool(), wait(2000)]);
   process.exit(0);
 }
 

@@ -39,7 +39,8 @@ export interface Server {
   /** The same for a browser that someone opens by hand: its secret works once. */
   createOneTimeUrl(): string;
   push<E extends keyof Events>(event: E, payload: Events[E]): void;
-  close(): void;
+  /** Lets go of the port and the windows, once what they had sent has come in. */
+  close(): Promise<void>;
 }
 
 /**
@@ -100,9 +101,14 @@ export function startServer(port: Port, { screens, booted, developmentOrigin }: 
       const message = pack({ event, payload });
       for (const channel of windows) channel.send(message);
     },
-    close() {
-      for (const channel of windows) channel.terminate();
+    async close() {
       http.close();
+      await Promise.all(
+        [...windows].map(channel => {
+          channel.close();
+          return new Promise(resolve => channel.on('close', resolve));
+        }),
+      );
     },
   };
 }

@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, startBrowser } from './browser.ts';
 import { createEncryption } from './encryption.ts';
 import type { Desktop } from './index.ts';
@@ -70,6 +71,8 @@ export function createDesktop(options: DesktopOptions): Desktop {
     isScreenLocked: () => window?.isScreenLocked() ?? false,
 
     async close() {
+      // Unlike the browser's end, this lets the page send what was typed last.
+      await Promise.race([window?.close().catch(() => {}), wait(2000)]);
       await endBrowser();
       releaseLock?.();
       releaseLock = null;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { startCentre } from '../../tests/support/centre.ts';
 import { refusals } from '../../tests/support/refusals.ts';
 
-const { ground, api, make, query, hostOf } = await startCentre();
+const { ground, host, api, make, query, hostOf } = await startCentre();
 const { lessons } = api;
 await ground.pointAtStandIns();
 
@@ -34,6 +34,23 @@ test('a change stands whatever becomes of its notices, and is stamped when one w
     notification: { anySent: false },
   });
   expect(await Promise.all([told, silent, failed].map(wereFamiliesTold))).toEqual([true, false, false]);
+});
+
+test('a host that is ended in the middle of a round tells all families first', async () => {
+  const lesson = await aLesson();
+  for (let families = 0; families < 8; families++) await make.enrolment({ groupId: lesson.groupId });
+  const told = ground.whatsApp.messages.length;
+  const gateway = Promise.withResolvers<undefined>();
+  ground.whatsApp.answer(() => gateway.promise);
+
+  lessons.cancel(lesson).catch(() => {}); // its answer finds no window
+  await expect.poll(() => ground.mail.messages.length).toBeGreaterThan(0);
+  const restarted = host.restart();
+  await expect.poll(() => fetch(host.origin).catch(() => 'gone')).toBe('gone');
+  gateway.resolve(undefined);
+  await restarted;
+  expect(ground.whatsApp.messages.length - told).toBe(8);
+  expect(await wereFamiliesTold(lesson)).toBe(true);
 });
 
 test('of two desks only one changes a lesson, and only one undoes that', async () => {

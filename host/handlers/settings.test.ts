@@ -110,11 +110,12 @@ test("the test mail goes to the sender's own address unless another is given, an
 });
 
 describe('the WhatsApp test', () => {
+  const PHONE = '01001234567';
   const gateway = { enabled: false, provider: 'ultramsg', instanceId: 'in/stance', token: 'secret' };
 
-  test('dials the bare digits, also while WhatsApp is switched off', async () => {
+  test('dials as a notice does, also while WhatsApp is switched off', async () => {
     await api.settings.save({ key: WHATSAPP, value: gateway });
-    expect(await api.settings.sendWhatsAppTest('+20 100-123 4567')).toEqual({
+    expect(await api.settings.sendWhatsAppTest('٠١٠٠-123 4567')).toEqual({
       ok: true,
       to: '201001234567',
       providerMessageId: 1,
@@ -125,15 +126,15 @@ describe('the WhatsApp test', () => {
   });
 
   test.each([
-    ['INVALID_PHONE', 'abc', {}, 'Phone number is required'],
+    ['INVALID_PHONE', '0100', {}, 'Phone number is required'],
     [
       'UNSUPPORTED_PROVIDER',
-      '2010',
+      PHONE,
       { provider: 'cloud_api' },
       'Only the UltraMSG provider is supported in this build',
     ],
-    ['WHATSAPP_CONFIG_INCOMPLETE', '2010', { token: '' }, 'Instance ID and token are required'],
-    ['WHATSAPP_TEST_FAILED', '2010', {}, 'WhatsApp test failed: no credit'],
+    ['WHATSAPP_CONFIG_INCOMPLETE', PHONE, { token: '' }, 'Instance ID and token are required'],
+    ['WHATSAPP_TEST_FAILED', PHONE, {}, 'WhatsApp test failed: no credit'],
   ])('fails with %s', async (code, phone, change, message) => {
     ground.whatsApp.answer({ body: { sent: false, error: 'no credit' } });
     await api.settings.save({ key: WHATSAPP, value: { ...gateway, ...change } });

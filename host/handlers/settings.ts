@@ -5,7 +5,6 @@ import {
   WHATSAPP_SETTINGS_KEY,
 } from '../../common/centre-settings.ts';
 import { now } from '../../common/clock.ts';
-import { latinDigits } from '../../common/digits.ts';
 import { getDb } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { readFormConfig, readSettings, writeFormConfig, writeSettings } from '../lib/centre-settings.ts';
@@ -16,7 +15,7 @@ import { readTenantName, requireTenant, tenantIdFor } from '../lib/identity/tena
 import { assertGiven } from '../lib/input.ts';
 import { sendMail } from '../lib/mail/send.ts';
 import { renderSmtpTest } from '../lib/mail/smtp-test.ts';
-import { postChatMessage } from '../lib/notifications/whatsapp-gateway.ts';
+import { dialledNumber, postChatMessage } from '../lib/notifications/whatsapp-gateway.ts';
 import { refused } from '../lib/reasons.ts';
 
 type Stored = Record<string, unknown>;
@@ -60,7 +59,7 @@ export const settingsOperations = {
   /** Goes to the gateway itself, so that it can be tried before WhatsApp is switched on for the families. */
   async sendWhatsAppTest(ctx: SessionContext, input: { to: string }) {
     await requirePermission(ctx, 'settings.manage');
-    const to = latinDigits(String(input?.to ?? '')).replace(/\D/g, '');
+    const to = dialledNumber(String(input?.to ?? ''));
     if (!to) throw codedError('INVALID_PHONE', 'Phone number is required');
 
     const { provider, instanceId, token } = await readSettings(

@@ -75,8 +75,20 @@ function forSignedIn(operation: Operation): Run {
   };
 }
 
+const underWay = new Set<Promise<unknown>>();
+
 /** Answers one request of the bridge; whatever happens, there is exactly one reply. */
-export async function answer(name: string, value: unknown): Promise<unknown> {
+export function answer(name: string, value: unknown): Promise<unknown> {
+  const reply = perform(name, value).finally(() => underWay.delete(reply));
+  underWay.add(reply);
+  return reply;
+}
+
+export async function operationsDone() {
+  while (underWay.size) await Promise.all(underWay);
+}
+
+async function perform(name: string, value: unknown) {
   try {
     const run = registered.get(name);
     if (!run) throw codedError('UNKNOWN_OPERATION', `Unknown operation: ${name}`);

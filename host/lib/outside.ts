@@ -1,4 +1,5 @@
 import { REDACTED } from '../../common/centre-settings.ts';
+import { outage } from './line.ts';
 
 /* What talking to any outside service takes. */
 
@@ -13,7 +14,7 @@ export async function exchange(url: string, request: RequestInit, timeoutMs: num
     // The failure's own code is dropped: on a screen it would look like a refusal of the service.
     const { message, cause } = error as Error;
     const failure = new Error((cause as Error | undefined)?.message || message);
-    throw Object.assign(failure, { name: 'NetworkError' });
+    throw outage(Object.assign(failure, { name: 'NetworkError' }));
   }
 }
 

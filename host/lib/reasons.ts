@@ -7,7 +7,7 @@ export type Reason = keyof typeof texts;
 export const refused = (reason: Reason, message: string, details?: Record<string, string | number>) =>
   Object.assign(new Error(message), { reason }, details && { details });
 
-/** What the database and the mail server refuse, by constraint or else by code. Mostly two people saved at once. */
+/** What the database refuses, by constraint or else by code. Mostly two people saved at once. */
 const FOREIGN_REASONS: Record<string, Reason> = {
   uniq_active_subscription_per_student_group: 'student_already_enrolled',
   uniq_booking_codes_per_tenant: 'booking_code_taken',
@@ -20,8 +20,6 @@ const FOREIGN_REASONS: Record<string, Reason> = {
   '23505': 'changed_meanwhile',
   '40001': 'changed_meanwhile',
   '40P01': 'changed_meanwhile',
-  EAUTH: 'mail_login_refused',
-  EENVELOPE: 'mail_address_refused',
 };
 
 type Refusal = { reason?: Reason; code?: string; constraint?: string; table?: string; detail?: string };

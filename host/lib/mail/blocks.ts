@@ -17,9 +17,8 @@ export const escape = (value: unknown) =>
   String(value ?? '').replace(/[&<>"']/g, sign => ENTITIES[sign] ?? sign);
 export const escapeAttr = escape;
 
-/** Keeps a Latin name, a date or a time from being reordered by the Arabic around it. */
-export const bdi = (text: unknown) =>
-  `<bdi style="unicode-bidi:isolate;direction:ltr;">${escape(text)}</bdi>`;
+/** Gives a name, a date or a time its own direction, whatever the text around it has. */
+export const bdi = (text: unknown) => `<bdi dir="auto" style="unicode-bidi:isolate;">${escape(text)}</bdi>`;
 
 export const arabicTime = (time: unknown) =>
   String(time ?? '')

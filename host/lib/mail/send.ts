@@ -1,7 +1,7 @@
-import type { SettingsRecord } from '../../../common/centre-settings.ts';
 import { getDb, schema } from '../../../db/client.ts';
-import { withoutSecrets } from '../outside.ts';
+import { Line } from '../line.ts';
 import { MAKER_NAME } from './brand.ts';
+import { mailFailure } from './failure.ts';
 import type { MailContent } from './layout.ts';
 import { getTransporter, mailTenantId } from './transport.ts';
 
@@ -22,6 +22,8 @@ interface Mail extends MailContent {
   /** For the log, in place of a subject that holds a secret. */
   logSubject?: string;
   reference?: Reference | null;
+  /** Of the round that the message belongs to. */
+  line?: Line;
 }
 
 /** Sends one message through the centre's mail server. Every failure is raised, after it was logged. */
@@ -32,9 +34,10 @@ export async function sendMail(mail: Mail) {
     logSubject: subject = mail.subject,
     reference,
     tenantId = mailTenantId(),
+    line = new Line(),
   } = mail;
   try {
-    const report = await deliver(tenantId, mail);
+    const report = await line.carry(() => deliver(tenantId, mail));
     if (kind) await logMail({ tenantId, kind, to, subject, reference, status: 'sent' });
     return report;
   } catch (error) {
@@ -52,20 +55,9 @@ async function deliver(tenantId: string | null, { to, subject, text, html }: Mai
   try {
     return await transporter.sendMail({ from, to, subject, text, html });
   } catch (error) {
-    throw withoutPassword(error as Error, settings);
+    throw mailFailure(error as Error, settings);
   }
 }
-
-/** Some servers quote the login in their refusal, as it was typed or as it went over the line. */
-function withoutPassword(error: Error, { smtpUsername, smtpPassword = '' }: SettingsRecord) {
-  const spellings = [base64(`\0${smtpUsername}\0${smtpPassword}`), base64(smtpPassword), smtpPassword];
-  const message = withoutSecrets(error.message, spellings);
-  return message === error.message
-    ? error
-    : Object.assign(new Error(message), { code: (error as { code?: string }).code });
-}
-
-const base64 = (text: string) => Buffer.from(text).toString('base64');
 
 interface LogEntry {
   tenantId?: string | null;

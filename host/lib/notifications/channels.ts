@@ -1,29 +1,30 @@
 import type { SettingsRecord, WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
-import { digitsOnly, normalizePhone } from '../../../common/phone.ts';
+import type { Line } from '../line.ts';
 import { type Reference, sendMail } from '../mail/send.ts';
 import { renderEmail } from './email-templates.ts';
 import type { ChannelNotice, ChannelResult, NotificationRecipient } from './notice.ts';
-import { postChatMessage } from './whatsapp-gateway.ts';
+import { dialledNumber, postChatMessage } from './whatsapp-gateway.ts';
 import { renderWhatsApp } from './whatsapp-templates.ts';
 
-interface Delivery {
+export interface Delivery {
   tenantId: string | null;
   recipient: NotificationRecipient;
   payload: ChannelNotice;
   reference: Reference | null;
   /** The centre's gateway account, read once for all its families. */
   whatsApp: SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>;
+  line: Line;
 }
 
-export const EmailChannel = channel('email', async ({ tenantId, recipient, payload, reference }) => {
+export const EmailChannel = channel('email', async ({ tenantId, recipient, payload, reference, line }) => {
   const to = recipient.email?.trim();
   if (!to) return 'skipped';
   const content = renderEmail(payload, recipient.name, recipient.locale);
-  await sendMail({ tenantId, to, ...content, logKind: payload.event, reference });
+  await sendMail({ tenantId, to, ...content, logKind: payload.event, reference, line });
   return 'sent';
 });
 
-export const UltraMsgChannel = channel('whatsapp', async ({ recipient, payload, whatsApp }) => {
+export const UltraMsgChannel = channel('whatsapp', async ({ recipient, payload, whatsApp, line }) => {
   if (!recipient.phone?.trim()) return 'skipped';
   const { provider, instanceId, token, events } = whatsApp;
   const switches: Record<string, unknown> = events ?? {};
@@ -32,11 +33,10 @@ export const UltraMsgChannel = channel('whatsapp', async ({ recipient, payload, 
   if (provider && provider !== 'ultramsg') throw new Error(`Unsupported provider: ${provider}`);
   if (!instanceId || !token) throw new Error('Instance ID and token are required');
 
-  // Phones are stored as typed, 010…, and without its country code that is a stranger's number.
-  const phone = normalizePhone(recipient.phone);
+  const phone = dialledNumber(recipient.phone);
   if (!phone) throw new Error('The phone number is not valid');
   const text = renderWhatsApp(payload, recipient.name, recipient.locale);
-  const { sent, detail } = await postChatMessage({ instanceId, token }, digitsOnly(phone), text);
+  const { sent, detail } = await line.carry(() => postChatMessage({ instanceId, token }, phone, text));
   if (!sent) throw new Error(detail);
   return 'sent';
 });

@@ -29,7 +29,10 @@ export function renderEmail(notice: Notice, recipientName: string, locale = 'ar'
   const { centerName } = notice;
   // Whoever reads the old address may be anybody.
   const greeting = notice.event === 'parent_email_changed' ? 'email_changed.greeting' : 'greeting';
-  const bodyHtml = lines(paragraph(words.html(greeting, { recipientName: escape(recipientName) })), html);
+  const bodyHtml = lines(
+    paragraph(words.html(greeting, { recipientName: words.isolate(recipientName) })),
+    html,
+  );
   return {
     subject,
     text: paragraphs(words.text(greeting, { recipientName }), text, words.text('closing', { centerName })),

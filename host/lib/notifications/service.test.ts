@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { createServer, type Socket } from 'node:net';
 import { getCACertificates, setDefaultCACertificates } from 'node:tls';
 import { SMTPServer } from 'smtp-server';
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -7,6 +8,7 @@ import { ALPHA, BETA } from '../../../local/sample/index.ts';
 import { listen } from '../../../local/stand-ins/listen.ts';
 import { startGround } from '../../../tests/support/ground.ts';
 import { clearCurrentSession, type SessionContext, setCurrentSession } from '../identity/session.ts';
+import { Line, outage } from '../line.ts';
 import { sendMail } from '../mail/send.ts';
 import { connectionOptions, isSmtpConfigured } from '../mail/transport.ts';
 import { notifyAdmins, notifyUsers } from './inbox.ts';
@@ -86,6 +88,34 @@ test('each family is told on both channels in turn, in the wording of the centre
       error_message: null,
     },
   ]);
+});
+
+test('a mail server that never greets keeps WhatsApp waiting not at all, and most mails only once', async () => {
+  const connections: Socket[] = [];
+  const silent = createServer(socket => connections.push(socket));
+  onTestFinished(() => void silent.close());
+  await change('default', { smtpPort: await listen(silent) });
+
+  const round = cancelLesson(
+    ...Array.from({ length: 12 }, (_, child) => ({ ...omar, name: `Omar ${child}` })),
+  );
+  await expect.poll(() => whatsApp.messages.length).toBe(12);
+  for (const connection of connections) connection.destroy();
+  const { statuses, results } = await round;
+  expect(statuses).toEqual(Array(12).fill(['email failed', 'whatsapp sent']).flat());
+  expect(results[22]?.recipient.name).toBe('Omar 11');
+  expect(connections).toHaveLength(3);
+  expect(await logged()).toHaveLength(12);
+});
+
+test('one connection that breaks while others get through costs one family its mail', async () => {
+  const line = new Line();
+  const broken = Promise.withResolvers<void>();
+  const first = line.carry(() => broken.promise);
+  await line.carry(async () => {});
+  broken.reject(outage(new Error('Connection reset')));
+  await expect(first).rejects.toThrow('Connection reset');
+  await line.carry(async () => {});
 });
 
 test.each<[object, string[]]>([

@@ -2,8 +2,9 @@ import { eq } from 'drizzle-orm';
 import { WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
 import { getDb, schema } from '../../../db/client.ts';
 import { readSettings } from '../centre-settings.ts';
+import { Line } from '../line.ts';
 import type { Reference } from '../mail/send.ts';
-import { EmailChannel, UltraMsgChannel } from './channels.ts';
+import { type Delivery, EmailChannel, UltraMsgChannel } from './channels.ts';
 import type { ChannelNotice, ChannelResult, NotificationRecipient, SendResult } from './notice.ts';
 
 const { tenants } = schema;
@@ -30,16 +31,32 @@ export async function sendNotification({
     readVertical(tenantId).catch(() => undefined),
   ]);
   const channels = whatsApp.enabled ? [EmailChannel, UltraMsgChannel] : [EmailChannel];
-  const worded = { ...payload, _vertical: vertical || 'school' };
+  const notice = { tenantId, payload: { ...payload, _vertical: vertical || 'school' }, reference, whatsApp };
 
-  // One at a time: mail servers and the gateway take a burst for spam.
+  // Side by side: WhatsApp has to arrive while a mail server keeps everybody waiting.
+  const rounds = await Promise.all(channels.map(channel => tellAll(channel, recipients, notice)));
+  const results = recipients.flatMap((_, place) => rounds.flatMap(round => round[place] ?? []));
+  return { results, anySent: results.some(({ status }) => status === 'sent') };
+}
+
+/** More at a time some mail servers refuse, and others take for spam. */
+const AT_A_TIME = 3;
+
+async function tellAll(
+  channel: typeof EmailChannel,
+  recipients: NotificationRecipient[],
+  notice: Omit<Delivery, 'recipient' | 'line'>,
+) {
+  const line = new Line();
   const results: ChannelResult[] = [];
-  for (const recipient of recipients) {
-    for (const channel of channels) {
-      results.push(await channel.send({ tenantId, recipient, payload: worded, reference, whatsApp }));
+  const waiting = recipients.entries();
+  async function serve() {
+    for (const [place, recipient] of waiting) {
+      results[place] = await channel.send({ ...notice, recipient, line });
     }
   }
-  return { results, anySent: results.some(({ status }) => status === 'sent') };
+  await Promise.all(Array.from({ length: AT_A_TIME }, serve));
+  return results;
 }
 
 async function readVertical(tenantId: string | null) {

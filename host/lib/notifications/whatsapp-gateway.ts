@@ -1,11 +1,18 @@
 import { isRecord } from '../../../common/centre-settings.ts';
+import { digitsOnly, normalizePhone } from '../../../common/phone.ts';
 import { addressSetting } from '../../settings.ts';
 import { exchange, parseJson, withoutSecrets } from '../outside.ts';
 
 const TIMEOUT_MS = 15_000;
 
+/** As the gateway dials: without its country code, 010… is a stranger's number. Null for what is no valid phone. */
+export function dialledNumber(phone: string) {
+  const number = normalizePhone(phone);
+  return number && digitsOnly(number);
+}
+
 /**
- * Hands one message to the UltraMsg gateway. `to` is digits only, with the country code. A refusal is answered,
+ * Hands one message to the UltraMsg gateway. `to` is a `dialledNumber`. A refusal is answered,
  * with its reason as `detail`; only a gateway that can't be reached in time raises.
  */
 export async function postChatMessage(

@@ -21,7 +21,6 @@ export function WhatsAppTest({ provider, disabled }: { provider: string; disable
         provider === 'ultramsg'
           ? 'settings.integrations.whatsapp.err_creds_required'
           : 'errors.unsupported_provider',
-      INVALID_PHONE: 'settings.integrations.whatsapp.err_test_phone_required',
     },
   });
 
