@@ -15,6 +15,7 @@ import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { retimeOverrides } from '../lib/lessons/retime.ts';
 import { createMeetingIfDue } from '../lib/meetings/automatic-meeting.ts';
 import { refused } from '../lib/reasons.ts';
 import { assertOwnReferences, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
@@ -83,6 +84,9 @@ export const groupOperations = {
       // An empty group wasn't closed by bookings, though older ones were switched off without a date.
       const mayHaveSeat = changed.capacity !== before.capacity && (await countSeated(transaction, ctx, id));
       if (mayHaveSeat) await reopenGroups(transaction, ctx, [id]);
+      if ('scheduleJson' in changes || 'hybridDaySettings' in changes) {
+        await retimeOverrides(transaction, before, changed);
+      }
       return changed;
     });
 

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { addDays, today } from '../../common/day.ts';
+import { WEEKDAYS, weekdayKey, weekdayOf } from '../../common/schedule.ts';
 import { startCentre } from '../../tests/support/centre.ts';
 import { refusals } from '../../tests/support/refusals.ts';
 
@@ -13,6 +15,8 @@ async function aLesson(values: Parameters<typeof make.group>[0] = { deliveryMode
   const { id: groupId } = await make.group(values);
   return { groupId, originalDate: '2026-03-10', originalStartTime: '16:00' };
 }
+
+const weekly = (start_time: string) => ({ days: WEEKDAYS, start_time, end_time: '19:00', location: null });
 
 const wereFamiliesTold = async ({ groupId }: { groupId: string }) =>
   Boolean((await lessons.listOverrides({ groupId }))[0]?.notificationSentAt);
@@ -95,13 +99,38 @@ test("a lesson's own link leaves a trace when it changes, and goes along when th
     leadTimeOverrideMinutes: 45,
   });
   expect(await set({ meetingUrlOverride: null })).toMatchObject({ ...MOVE, leadTimeOverrideMinutes: 45 });
+  await set({ meetingUrlOverride: LINK });
+  await lessons.revertOverride(own?.id ?? '');
+  const { groupId } = lesson;
+  expect(await lessons.listOverrides({ groupId })).toMatchObject([
+    { ...lesson, action: 'meta', meetingUrlOverride: LINK, leadTimeOverrideMinutes: 45 },
+  ]);
   const history =
     'select old_url, new_url from meeting_url_history where override_id = $1 order by changed_at';
   expect(await query(history, [own?.id])).toEqual([
     { old_url: null, new_url: LINK },
     { old_url: LINK, new_url: null },
+    { old_url: null, new_url: LINK },
   ]);
   await expect(set(await aLesson({}))).rejects.toMatchObject({ code: 'NOT_ONLINE_GROUP' });
+});
+
+test("a group's new hours take the changes of its coming lessons along, and leave the past ones", async () => {
+  const groupId = (await make.group({ scheduleJson: weekly('16:00') })).id;
+  const past = addDays(today(), -7);
+  const cancelled = addDays(today(), 7);
+  const moved = addDays(today(), 8);
+  const change = { groupId, originalStartTime: '16:00', notify: false };
+  for (const originalDate of [past, cancelled]) await lessons.cancel({ ...change, originalDate });
+  await lessons.reschedule({ ...change, originalDate: moved, newDate: moved, newStartTime: '20:00' });
+
+  const hybridDaySettings = { [weekdayKey(weekdayOf(moved))]: { start_time: '18:00' } };
+  await api.groups.update(groupId, { scheduleJson: weekly('17:00'), hybridDaySettings });
+  expect(await lessons.listOverrides({ groupId })).toMatchObject([
+    { originalDate: moved, originalStartTime: '18:00', newStartTime: '20:00' },
+    { originalDate: cancelled, originalStartTime: '17:00', originalEndTime: '19:00' },
+    { originalDate: past, originalStartTime: '16:00' },
+  ]);
 });
 
 test.each([

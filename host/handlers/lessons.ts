@@ -101,28 +101,29 @@ export const lessonOperations = {
     return { override, notification };
   },
 
-  /** Nothing is deleted: the undone row and the row that undid it point at each other. */
+  /**
+   * Nothing is deleted: the undone row and the row that undid it point at each other. The lesson keeps what it has of
+   * its own, a link or a lead time.
+   */
   async revertOverride(ctx: SessionContext, input: { overrideId: string; reason?: string | null }) {
     await requirePermission(ctx, 'schedule.manage');
     if (!input.overrideId) throw refused('invalid_value', 'overrideId is required');
     const reverted = await getDb().transaction(async db => {
       const undone = await rows.lock(db, ctx, input.overrideId);
       if (undone.supersedesId) throw refused('already_undone', 'This override has already been superseded');
+      const { tenantId, groupId, originalDate, originalStartTime, originalEndTime } = undone;
+      const { meetingUrlOverride, leadTimeOverrideMinutes } = undone;
+      const lesson = { tenantId, groupId, originalDate, originalStartTime, originalEndTime };
+      const cancelledBy = ctx.user.id;
       const [row] = (await db
         .insert(overrides)
-        .values({
-          tenantId: undone.tenantId,
-          groupId: undone.groupId,
-          originalDate: undone.originalDate,
-          originalStartTime: undone.originalStartTime,
-          originalEndTime: undone.originalEndTime,
-          action: 'reverted',
-          reason: input.reason,
-          cancelledBy: ctx.user.id,
-          supersedesId: undone.id,
-        })
+        .values({ ...lesson, action: 'reverted', reason: input.reason, cancelledBy, supersedesId: undone.id })
         .returning()) as [Override];
       await rows.update(db, ctx, undone.id, { supersedesId: row.id });
+      if (undone.action !== 'meta' && (meetingUrlOverride || leadTimeOverrideMinutes !== null)) {
+        const own = { meetingUrlOverride, leadTimeOverrideMinutes };
+        await db.insert(overrides).values({ ...lesson, ...own, action: 'meta', cancelledBy });
+      }
       return row;
     });
     await record(ctx, 'lesson.revert', 'Reverted lesson override', reverted);

@@ -63,9 +63,9 @@ export function useAutoSave<V extends object, S extends object = V>({
   useEffect(() => {
     const send = () => void draft.send();
     send(); // what could not be stored when it was last left
-    window.addEventListener('beforeunload', send);
+    window.addEventListener('beforeunload', draft.sendAtOnce);
     return () => {
-      window.removeEventListener('beforeunload', send);
+      window.removeEventListener('beforeunload', draft.sendAtOnce);
       send();
     };
   }, [draft]);

@@ -63,6 +63,9 @@ export class Draft<V> {
     return this.running;
   };
 
+  /** As the window closes: a save under way would send what was typed since only after its answer. */
+  sendAtOnce = () => void (this.running ? this.store(this.state.values) : this.send());
+
   lose = () => this.#show({ lost: true });
   discard = () => this.#show({ dirty: false, lost: false });
 
