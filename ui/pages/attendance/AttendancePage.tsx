@@ -27,7 +27,7 @@ export default function AttendancePage() {
   });
   const selected = sessions.data?.find(({ id }) => id === selectedId);
   const openCount = sessions.data?.filter(({ status }) => status === 'open').length ?? 0;
-  const rollCall = useRollCall(selected);
+  const rollCall = useRollCall(selected, sessions.reload);
 
   return (
     <>

@@ -16,6 +16,7 @@ import {
   Pagination,
   SearchField,
   StatusBadge,
+  useConfirm,
 } from '../../shell/kit/index.ts';
 import { type Load, Pending } from '../../shell/layout/Pending.tsx';
 import { methodName } from './method.ts';
@@ -90,6 +91,13 @@ export function SessionsCard({
   );
 }
 
+/** Whether its teacher gets money for this very session, as long as it isn't archived. */
+async function isPaid({ groupId }: SessionWithGroup) {
+  const teacherId = (await api.groups.get(groupId))?.teacher?.id;
+  const teacher = teacherId && (await api.teachers.get(teacherId));
+  return teacher && teacher.commissionType === 'fixed_per_lesson';
+}
+
 interface SessionListItemProps {
   session: SessionWithGroup;
   selected: boolean;
@@ -102,7 +110,18 @@ interface SessionListItemProps {
 function SessionListItem({ session, selected, hasCheckins, onSelect, onChanged }: SessionListItemProps) {
   const t = useVerticalT();
   const remove = useDeleteSession(onChanged);
-  const archive = useAction(() => api.attendance.archiveSession(session.id), {
+  const confirm = useConfirm();
+  const confirmUnpaid = () =>
+    confirm({
+      title: t('attendance.sessions.archive_unpaid_title'),
+      body: t('attendance.sessions.archive_unpaid_body'),
+      confirmText: t('common.archive'),
+    });
+  async function archiveSession() {
+    if ((await isPaid(session)) && !(await confirmUnpaid())) return false;
+    return api.attendance.archiveSession(session.id);
+  }
+  const archive = useAction(archiveSession, {
     done: 'attendance.toast.archived',
     failed: 'attendance.toast.archive_failed',
     after: onChanged,

@@ -6,7 +6,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Field, FormDialog, NumberInput, SearchSelect, Select } from '../../shell/kit/index.ts';
+import { Field, FormDialog, NumberInput, SearchSelect, Select, useConfirm } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 
 const METHODS: AttendanceMethod[] = ['both', 'qr', 'code', 'manual'];
@@ -36,16 +36,29 @@ export function StartSessionForm({ open, onStarted, onClose }: StartSessionFormP
     running.some(({ id, deliveryMode }) => id === groupId && deliveryMode !== 'offline');
   const methodOf = (values: Values) => (meetsOnline(values) ? 'manual' : values.method);
 
+  const confirm = useConfirm();
+  const confirmSecond = () =>
+    confirm({
+      title: t('attendance.create_dialog.second_title'),
+      body: t('attendance.create_dialog.second_body'),
+      confirmText: t('attendance.create_dialog.second_confirm'),
+    });
+
   const form = useForm({
     open,
     initial: INITIAL,
     rules: ({ groupId }) => [!groupId && 'attendance.toast.select_group_required'],
-    save: (values: Values) =>
-      api.attendance.createSession({
-        groupId: values.groupId,
+    async save(values: Values) {
+      const { groupId } = values;
+      const sessions = await api.attendance.listSessions();
+      const isOpen = sessions.some(session => session.groupId === groupId && session.status === 'open');
+      if (isOpen && !(await confirmSecond())) return false;
+      return api.attendance.createSession({
+        groupId,
         method: methodOf(values),
         rotationSeconds: heldRotation(values.rotationSeconds),
-      }),
+      });
+    },
     done: 'attendance.toast.session_started',
     failed: 'attendance.toast.start_failed',
     close: onClose,

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { schema } from '../../../db/client.ts';
-import { startScreens } from '../../../tests/support/centre.ts';
+import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
 
 const { ground, page, open, api, make, query, button } = await startScreens();
 
@@ -114,6 +114,58 @@ test('on a slow line, check-ins from outside appear, and a late answer marks nob
   await page.getByText('تم تسجيل الحضور').waitFor();
   await row('نور').first().waitFor();
   expect(await page.getByText('100% غايبين').count()).toBe(1);
+});
+
+test('what another desk does shows here: a check-in, a new student, the end of the session', async () => {
+  const {
+    groupId,
+    studentIds: [studentId = ''],
+  } = await groupOf('رياضة', ['مازن']);
+  const { id } = await api.attendance.createSession({ groupId, method: 'manual' });
+  await open('/attendance');
+  await select('رياضة');
+  await row('مازن').waitFor();
+  const focus = () => page.evaluate(`dispatchEvent(new Event('focus'))`);
+
+  await make.enrolment({ groupId, studentId: (await make.student({ fullName: 'جنى' })).id });
+  await focus();
+  await row('جنى').waitFor();
+
+  ground.database.pause();
+  await row('مازن').getByRole('button', { name: 'حاضر' }).click();
+  await query('insert into attendance_checkins (tenant_id, session_id, student_id) values ($1, $2, $3)', [
+    ALPHA,
+    id,
+    studentId,
+  ]);
+  ground.database.resume();
+  await page.getByText('تم تسجيل الحضور').waitFor();
+  await page.getByText('50% نسبة الحضور').waitFor();
+
+  await query(`update attendance_sessions set status = 'closed'`);
+  await focus();
+  await page.getByText('الجلسة مقفولة.').waitFor();
+});
+
+test('a second open session of a group, and archiving one that the teacher is paid for, are asked about', async () => {
+  const { id: teacherId } = await make.teacher({ commissionType: 'fixed_per_lesson', commission: '100' });
+  const { groupId } = await groupOf('منطق', [], { teacherId });
+  await api.attendance.createSession({ groupId });
+  await open('/attendance');
+  await button('بدء جلسة').click();
+  await page.getByRole('combobox', { name: 'المجموعة' }).click();
+  await page.getByRole('option', { name: 'منطق' }).click();
+  await button('ابدأ').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء' }).click();
+  expect(await api.attendance.listSessions()).toHaveLength(1);
+  await button('ابدأ').click();
+  await button('ابدأ جلسة تانية').click();
+  await page.getByText('تم بدء جلسة الحضور').waitFor();
+
+  await row('منطق').first().getByRole('button', { name: 'أرشفة' }).click();
+  await page.getByRole('alertdialog').getByText('مابتتحسبش في عمولته').waitFor();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'أرشفة' }).click();
+  await page.getByText('تم الأرشفة').waitFor();
 });
 
 test('the code is renewed when it expires, and said to be dead while the service is down', async () => {

@@ -1,20 +1,29 @@
+import { useEffect, useEffectEvent } from 'react';
+import type { CallFailure } from '../../../host/bridge.ts';
 import type { RosterEntry, SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 
 const CHECKIN_POLL_MS = 3000;
 export const POLL_SECONDS = CHECKIN_POLL_MS / 1000;
+/** For what other desks do meanwhile: they enrol students and close the session. */
+const OTHERS_POLL_MS = 15_000;
 
 export type RollCall = ReturnType<typeof useRollCall>;
 
-/** Who should be at the session and who is. An answer that comes for the session before it is dropped. */
-export function useRollCall(session?: SessionWithGroup) {
+/**
+ * Who should be at the session and who is. An answer that comes for the session before it is dropped. `onChanged`
+ * hears when another desk has closed or reopened it.
+ */
+export function useRollCall(session: SessionWithGroup | undefined, onChanged: () => void) {
   const { id = '', groupId, status } = session ?? {};
   const roster = useOperation(
     () => (id && status ? api.attendance.rosterFor(groupId) : undefined),
     [id, groupId, status],
     {
       failed: 'attendance.toast.load_roster_failed',
+      pollMs: OTHERS_POLL_MS,
+      pollInFocus: true,
     },
   );
   const checkins = useOperation(() => status && api.attendance.listCheckins(id), [id, status], {
@@ -22,15 +31,35 @@ export function useRollCall(session?: SessionWithGroup) {
     pollMs: status === 'open' ? CHECKIN_POLL_MS : undefined,
   });
 
-  const markPresent = useAction(
-    (student: RosterEntry) => api.attendance.addCheckin(id, student.id, 'manual'),
-    {
-      done: 'attendance.toast.marked_present',
-      failed: 'attendance.toast.mark_failed',
-      after: added =>
-        checkins.setData(rows => [added, ...rows.filter(row => row.studentId !== added.studentId)]),
-    },
-  );
+  const current = useOperation(() => (status ? api.attendance.getSession(id) : undefined), [id, status], {
+    silent: true,
+    pollMs: OTHERS_POLL_MS,
+    pollInFocus: true,
+  }).data;
+  const hasChanged = Boolean(current && current.status !== status);
+  const tellChange = useEffectEvent(onChanged);
+  useEffect(() => {
+    if (hasChanged) tellChange();
+  }, [hasChanged]);
+
+  async function checkIn({ id: studentId }: RosterEntry) {
+    try {
+      return await api.attendance.addCheckin(id, studentId, 'manual');
+    } catch (error) {
+      const { reason } = error as CallFailure;
+      if (reason === 'session_closed') onChanged();
+      if (reason !== 'already_checked_in') throw error;
+      return undefined; // he is present, whoever was faster
+    }
+  }
+  const markPresent = useAction(checkIn, {
+    done: 'attendance.toast.marked_present',
+    failed: 'attendance.toast.mark_failed',
+    after: added =>
+      added
+        ? checkins.setData(rows => [added, ...rows.filter(row => row.studentId !== added.studentId)])
+        : checkins.reload(),
+  });
   const markAbsent = useAction((student: RosterEntry) => api.attendance.removeCheckin(id, student.id), {
     done: 'attendance.toast.marked_absent',
     failed: 'attendance.toast.unmark_failed',

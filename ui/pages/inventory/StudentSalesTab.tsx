@@ -35,6 +35,7 @@ export function StudentSalesTab({ studentId, studentName }: { studentId: string;
       title: t('inventory.student_sales.void_confirm_title'),
       body: t('inventory.student_sales.void_confirm_body'),
       confirmText: t('inventory.student_sales.void'),
+      cancelText: t('common.back'),
     }),
     staysOnFailure: true,
     done: 'inventory.toast.void_done',

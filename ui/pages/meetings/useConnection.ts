@@ -21,6 +21,7 @@ export function useConnection(provider: MeetingProvider) {
     () =>
       confirm({
         title: t(`settings.integrations.${provider}.disconnect_confirm`),
+        cancelText: t('common.back'),
         dangerous: true,
         action: () => api.integrations[`${provider}Disconnect`](),
       }),

@@ -1,7 +1,7 @@
 import { textOrNull } from '../../../common/input.ts';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
+import { type LessonChangeProps, SlotLine, showStored } from './lesson-change.tsx';
 import { NOTICE_DEFAULTS, NoticeDialog, noticeSummary } from './NoticeDialog.tsx';
 import { scheduledSlot } from './occurrences.ts';
 
@@ -9,12 +9,15 @@ export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonCha
   const form = useForm({
     initial: NOTICE_DEFAULTS,
     save: ({ reason, notify }) =>
-      api.lessons.cancel({
-        ...scheduledSlot(occurrence),
-        reason: textOrNull(reason),
-        refundable: false,
-        notify,
-      }),
+      showStored(
+        api.lessons.cancel({
+          ...scheduledSlot(occurrence),
+          reason: textOrNull(reason),
+          refundable: false,
+          notify,
+        }),
+        onChanged,
+      ),
     done: answer => noticeSummary(answer.notification),
     failed: 'schedule.cancel.err_generic',
     codes: { LESSON_OVERRIDE_EXISTS: 'schedule.cancel.err_already' },

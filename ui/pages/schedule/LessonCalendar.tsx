@@ -26,7 +26,8 @@ export interface PickedLesson {
 }
 
 interface LessonCalendarProps {
-  lessonsIn: (range: DayRange) => LessonEvent[];
+  /** Undefined while they aren't known. */
+  lessonsIn: (range: DayRange) => LessonEvent[] | undefined;
   onRange: (range: DayRange) => void;
   onPick: (lesson: PickedLesson) => void;
 }
@@ -73,12 +74,13 @@ const OPTIONS: CalendarOptions = {
       dayHeaderContent: ({ text, date }, h) =>
         h('div', { class: 'contents' }, h('span', null, text), h('b', null, date.getDate())),
       eventContent({ event }, h) {
-        const { originalStartTime, originalEndTime }: Occurrence = event.extendedProps.occurrence;
+        const lesson: Occurrence = event.extendedProps.occurrence;
+        const mark = event.title.slice(lesson.groupName.length);
         return h(
           'div',
           { class: 'lesson-text', title: event.title },
-          h('time', null, originalStartTime, h('i', null, `–${originalEndTime}`)),
-          h('span', { dir: 'auto' }, event.title),
+          h('time', null, lesson.originalStartTime, h('i', null, `–${lesson.originalEndTime}`)),
+          h('span', { dir: 'auto' }, h('span', null, lesson.groupName), h('em', null, mark)),
         );
       },
     },
@@ -97,11 +99,14 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
   const { frame, calendar } = useFittedCalendar();
   const [firstHour, setFirstHour] = useState(USUAL_HOURS.first);
   const [lastHour, setLastHour] = useState(USUAL_HOURS.last);
+  const [isKnown, setKnown] = useState(false);
 
   const events = useCallback<EventSourceFunc>(
     (dates, answer) => {
       const range = daysOf(dates);
       const lessons = lessonsIn(range);
+      setKnown(Boolean(lessons));
+      if (!lessons) return answer([]);
       const { first, last } = hoursFor(lessons);
       setFirstHour(first);
       setLastHour(last);
@@ -135,7 +140,7 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
         }}
         timeHint={t('schedule.cal.time_hint')}
         eventHint={t('schedule.cal.group_hint')}
-        noEventsText={t('common.no_results')}
+        noEventsText={isKnown ? t('common.no_results') : ''}
         events={events}
         datesSet={dates => onRange(daysOf(dates))}
         eventClick={pick}

@@ -1,10 +1,12 @@
 import { Clock, MapPin, Presentation, Undo2 } from 'lucide-react';
+import { today } from '../../../common/day.ts';
+import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
-import { Button, Fact, PointPopover, StatusBadge } from '../../shell/kit/index.ts';
+import { Banner, Button, Fact, PointPopover, StatusBadge } from '../../shell/kit/index.ts';
 import type { PickedLesson } from './LessonCalendar.tsx';
 import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
 import type { Occurrence } from './occurrences.ts';
@@ -16,6 +18,7 @@ interface ActionsProps extends LessonChangeProps {
 }
 
 export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps) {
+  const t = useVerticalT();
   const { has } = useAuthz();
   const { occurrence, onClose } = actions;
   const { groupName, teacherName, location, override } = occurrence;
@@ -31,6 +34,7 @@ export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps)
           {location && <Fact icon={MapPin}>{location}</Fact>}
         </ul>
         <Status occurrence={occurrence} />
+        {mayBeUntold(occurrence) && <Banner tone="warning">{t('schedule.status.may_be_untold')}</Banner>}
         {override?.reason && (
           <p className="wrap-anywhere text-ink-2" dir="auto">
             {override.reason}
@@ -42,15 +46,28 @@ export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps)
   );
 }
 
-function Status({ occurrence: { status, rescheduledTo: moved } }: { occurrence: Occurrence }) {
+/** Nobody asked for notices, none got through, or the computer went off before they were out. */
+const mayBeUntold = ({ status, override, hasStudents, originalDate }: Occurrence) =>
+  status !== 'scheduled' && hasStudents && !override?.notificationSentAt && originalDate >= today();
+
+function Status({ occurrence }: { occurrence: Occurrence }) {
   const t = useVerticalT();
+  const { status, override, rescheduledTo: moved } = occurrence;
   const badge = (variant: 'destructive' | 'success' | 'warning', text: string) => (
     <StatusBadge variant={variant} className="justify-self-start">
       {text}
     </StatusBadge>
   );
   if (status === 'cancelled') return badge('destructive', t('schedule.status.cancelled'));
-  if (status === 'rescheduled_target') return badge('success', t('schedule.status.rescheduled_new'));
+  if (status === 'rescheduled_target') {
+    const from = { date: isolated(override?.originalDate ?? ''), time: override?.originalStartTime ?? '' };
+    return (
+      <>
+        {badge('success', t('schedule.status.rescheduled_new'))}
+        <p className="text-ink-2">{t('schedule.status.rescheduled_from', from)}</p>
+      </>
+    );
+  }
   if (!moved) return null;
   return badge(
     'warning',
@@ -65,8 +82,11 @@ function Actions({
   onClose,
 }: ActionsProps) {
   const t = useVerticalT();
-  const undo = useAction((id: string) => api.lessons.revertOverride(id, null), {
-    done: 'schedule.revert.success',
+  const undo = useAction(({ id }: Override) => api.lessons.revertOverride(id, null), {
+    done: (_, { notificationSentAt }) =>
+      notificationSentAt
+        ? { key: 'schedule.revert.tell_families', tone: 'warning', lasting: true }
+        : 'schedule.revert.success',
     failed: 'schedule.revert.err',
     close: onClose,
     after: onChanged,
@@ -83,8 +103,8 @@ function Actions({
           </Button>
         </>
       )}
-      {override && (status === 'cancelled' || status === 'rescheduled') && (
-        <Button size="sm" icon={Undo2} busy={undo.busy} onClick={() => undo(override.id)}>
+      {override && status !== 'scheduled' && (
+        <Button size="sm" icon={Undo2} busy={undo.busy} onClick={() => undo(override)}>
           {t('schedule.actions.revert')}
         </Button>
       )}

@@ -4,6 +4,7 @@ import type { SendResult } from '../../../host/lib/notifications/notice.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import type { Message } from '../../shell/data/errors.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { Checkbox, Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
 import { TitleWithIcon } from './TitleWithIcon.tsx';
 
@@ -40,6 +41,7 @@ export function NoticeDialog({ change, form, groupName, summary, children }: Not
       description={t(`${texts}.subtitle`)}
       submitLabel={t(`${texts}.confirm`)}
       busyLabel={t(`${texts}.confirm`)}
+      cancelLabel={change === 'cancel' ? t('common.back') : undefined}
       dangerous={change === 'cancel'}
     >
       <div className="well text-ink-2">
@@ -59,11 +61,12 @@ export function NoticeDialog({ change, form, groupName, summary, children }: Not
 
 /** Counts students, not messages: one who got the mail and the WhatsApp message was reached once. */
 export function noticeSummary({ results }: SendResult): Message {
-  const countStudents = (some: SendResult['results']) =>
-    new Set(some.map(({ recipient }) => recipient.studentId ?? recipient.email)).size;
-  const total = countStudents(results);
-  const sent = countStudents(results.filter(({ status }) => status === 'sent'));
+  const students = Map.groupBy(results, ({ recipient }) => recipient.studentId ?? recipient.email);
+  const missed = [...students.values()].filter(tried => tried.every(({ status }) => status !== 'sent'));
+  const total = students.size;
   if (!total) return 'schedule.notify.no_recipients';
-  if (sent === total) return { key: 'schedule.notify.all_sent', params: { count: sent } };
-  return { key: 'schedule.notify.partial', params: { sent, total }, tone: 'warning' };
+  if (!missed.length) return { key: 'schedule.notify.all_sent', params: { count: total } };
+  const names = missed.map(([first]) => isolated(first?.recipient.name ?? '')).join(' • ');
+  const params = { sent: total - missed.length, total, names };
+  return { key: 'schedule.notify.partial', params, tone: 'warning', lasting: true };
 }

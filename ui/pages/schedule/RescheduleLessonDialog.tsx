@@ -4,7 +4,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { DateInput, Field, TimeInput } from '../../shell/kit/index.ts';
-import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
+import { type LessonChangeProps, SlotLine, showStored } from './lesson-change.tsx';
 import { NOTICE_DEFAULTS, NoticeDialog, noticeSummary } from './NoticeDialog.tsx';
 import { scheduledSlot } from './occurrences.ts';
 
@@ -27,11 +27,14 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
       newDate === originalDate && start === originalStartTime && 'schedule.reschedule.err_same_slot',
     ],
     save: values =>
-      api.lessons.reschedule({
-        ...scheduledSlot(occurrence),
-        ...values,
-        reason: textOrNull(values.reason),
-      }),
+      showStored(
+        api.lessons.reschedule({
+          ...scheduledSlot(occurrence),
+          ...values,
+          reason: textOrNull(values.reason),
+        }),
+        onChanged,
+      ),
     done: answer => noticeSummary(answer.notification),
     failed: 'schedule.reschedule.err_generic',
     codes: { LESSON_OVERRIDE_EXISTS: 'schedule.reschedule.err_already' },

@@ -1,5 +1,6 @@
 import { Funnel } from 'lucide-react';
 import { useCallback, useState } from 'react';
+import { addDays, daysBetween } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -28,21 +29,30 @@ export default function SchedulePage() {
   const [teacherId, setTeacherId] = useState(ALL);
   const [picked, setPicked] = useState<PickedLesson & { dialog?: LessonDialog }>();
   const catalogue = useOperation(loadCatalogue, [], { failed: 'schedule.err_load' });
-  const { overrides, setRange, reload } = useOverrides();
+  const [changes, setRange] = useChanges();
   const [groups, teachers = []] = catalogue.data ?? [];
+  const known = changes.data;
 
   const lessonsIn = useCallback(
     ({ from, to }: DayRange) => {
-      const shown = groups?.filter(
+      // Without the changes of these days, a cancelled lesson would stand there as taking place.
+      if (!groups || !known || from < known.from || to > known.to) return undefined;
+      const shown = groups.filter(
         group => isRunning(group) && (teacherId === ALL || group.teacher?.id === teacherId),
       );
-      return expandLessonOccurrences(from, to, shown ?? [], overrides ?? []);
+      return expandLessonOccurrences(from, to, shown, known.overrides);
     },
-    [groups, overrides, teacherId],
+    [groups, known, teacherId],
   );
+  const lessons = {
+    data: groups && known,
+    error: catalogue.error ?? changes.error,
+    loading: catalogue.loading || changes.loading,
+    reload: () => Promise.all([catalogue.reload(), changes.reload()]),
+  };
 
   const Dialog = picked?.dialog && DIALOGS[picked.dialog];
-  const ending = { onChanged: reload, onClose: () => setPicked(undefined) };
+  const ending = { onChanged: changes.reload, onClose: () => setPicked(undefined) };
   return (
     <>
       <PageHeader
@@ -64,7 +74,7 @@ export default function SchedulePage() {
           />
         }
       />
-      {!groups && <Pending operation={catalogue} />}
+      <Pending operation={lessons} />
       <LessonCalendar lessonsIn={lessonsIn} onRange={setRange} onPick={setPicked} />
 
       {picked && Dialog && <Dialog occurrence={picked.occurrence} {...ending} />}
@@ -75,14 +85,19 @@ export default function SchedulePage() {
   );
 }
 
-/** Those of the days in view. */
-function useOverrides() {
+/** Those of the days in view, and of as many before and after them, so that turning the page needs no waiting. */
+function useChanges() {
   const [range, setRange] = useState<DayRange>();
   const { from, to } = range ?? {};
-  const { data: overrides, reload } = useOperation(
-    () => (from ? api.lessons.listOverrides({ from, to }) : undefined),
-    [from, to],
-    { failed: 'schedule.err_load_overrides', keepPrevious: true },
-  );
-  return { overrides, setRange, reload };
+  const changes = useOperation(() => (from && to ? loadAround(from, to) : undefined), [from, to], {
+    failed: 'schedule.err_load_overrides',
+    keepPrevious: true,
+  });
+  return [changes, setRange] as const;
+}
+
+async function loadAround(first: string, last: string) {
+  const days = daysBetween(first, last) + 1;
+  const [from, to] = [addDays(first, -days), addDays(last, days)];
+  return { from, to, overrides: await api.lessons.listOverrides({ from, to }) };
 }

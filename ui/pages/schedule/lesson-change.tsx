@@ -12,3 +12,11 @@ export interface LessonChangeProps {
 export const SlotLine = ({ occurrence }: { occurrence: Occurrence }) => (
   <Ltr>{`${occurrence.originalDate} • ${occurrence.originalStartTime}–${occurrence.originalEndTime}`}</Ltr>
 );
+
+const STORED_MS = 2000;
+
+/** A change is stored within moments, but answered only when all families have been tried: it shows meanwhile. */
+export function showStored<T>(change: Promise<T>, onChanged: () => void) {
+  const timer = setInterval(onChanged, STORED_MS);
+  return change.finally(() => clearInterval(timer));
+}

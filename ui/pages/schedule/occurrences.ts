@@ -18,6 +18,7 @@ export interface CalendarGroup extends ScheduledGroup {
   teacher?: { id: string; name: string } | null;
   subject?: { name: string } | null;
   semester?: { startDate: string | null; endDate: string | null } | null;
+  occupancyCount?: number;
 }
 
 interface Slot {
@@ -40,6 +41,7 @@ export interface Occurrence {
   originalDate: string;
   originalStartTime: string;
   originalEndTime: string;
+  hasStudents: boolean;
   status: 'scheduled' | 'cancelled' | 'rescheduled' | 'rescheduled_target';
   override: Override | null;
   rescheduledTo: Slot | null;
@@ -112,6 +114,7 @@ function occurrenceOf(
     originalDate: day,
     originalStartTime: lesson.startTime,
     originalEndTime: lesson.endTime,
+    hasStudents: Boolean(group.occupancyCount),
     status: action === 'cancelled' || action === 'rescheduled' ? action : 'scheduled',
     override,
     rescheduledTo: override?.action === 'rescheduled' ? newSlot(override, lesson) : null,

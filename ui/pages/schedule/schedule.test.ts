@@ -36,7 +36,43 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await page.getByText('فيزياء — ❌').click();
   await dialog.getByText('المدرس مسافر').waitFor();
   await press('تراجع عن التعديل');
+  await page.getByText('لازم تبلّغهم إن الحصة في ميعادها').waitFor();
   await page.getByText('فيزياء — ❌').waitFor({ state: 'detached' });
+});
+
+test('whom a cancellation did not reach is named, and it shows while the others are still being told', async () => {
+  const { id: groupId } = await make.group();
+  const studentIds = [await make.student({ fullName: 'منى' }), await make.student({ fullName: 'عمر' })];
+  for (const { id: studentId } of studentIds) await make.enrolment({ groupId, studentId });
+  const [missed] = await query(`select email from students where full_name = 'منى'`);
+  const gateway = Promise.withResolvers<object>();
+  ground.mail.refuse(missed.email);
+  ground.whatsApp.answer(() => gateway.promise);
+  await open('/schedule');
+  await page.locator('.fc-next-button').click();
+  await lessonsOn('2026-03-17').click();
+  await press('إلغاء الحصة');
+  await press('تأكيد الإلغاء');
+  await dialog.getByRole('button', { name: 'Close' }).click();
+  await lessonsOn('2026-03-17').getByText('❌').click();
+  await dialog.getByText('ممكن أولياء الأمور ما يكونوش عرفوا').waitFor();
+
+  gateway.resolve({ status: 500 });
+  await page.getByText('تم الإرسال لـ 1 من 2 طالب').waitFor();
+  await page.getByText('اللي ما وصلهمش: \u2068منى\u2069').waitFor();
+});
+
+test('no lesson shows before its changes are known, and one retry brings both', async () => {
+  const { id: groupId } = await make.group();
+  await api.lessons.cancel({ groupId, originalDate: '2026-03-10', originalStartTime: '16:00' });
+  ground.database.cut();
+  await open('/schedule');
+  const retry = page.getByRole('alert').getByRole('button');
+  await retry.waitFor().finally(ground.database.resume);
+  expect(await page.locator('.lesson-event').count()).toBe(0);
+  await retry.click();
+  await lessonsOn('2026-03-10').getByText('❌').waitFor();
+  expect(await page.locator('.lesson-event').count()).toBe(2);
 });
 
 test('a lesson moved to another week shows there, and takes a link of its own there', async () => {
@@ -60,6 +96,9 @@ test('a lesson moved to another week shows there, and takes a link of its own th
   await dialog.getByLabel('وقت التذكير').pressSequentially('60');
   await press('حفظ');
   await page.getByText('تم حفظ تخصيص الميتنج').waitFor();
+  await lessonsOn('2026-03-19').click();
+  await dialog.getByText('كان ميعادها \u20682026-03-10\u2069 16:00').waitFor();
+  await dialog.getByRole('button', { name: 'تراجع عن التعديل' }).waitFor();
   expect(await api.lessons.listOverrides()).toMatchObject([
     { action: 'rescheduled', meetingUrlOverride: 'https://meet.example/once', leadTimeOverrideMinutes: 60 },
   ]);

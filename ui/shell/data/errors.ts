@@ -48,21 +48,24 @@ export function errToMessage(
   return [ofCode ?? ofScreen, why].filter(Boolean).join('\n') || message || t(fallback);
 }
 
-/** The toast of a message that may have a second line. */
-export function toastMessage(message: string, tone: Tone = 'error') {
+/** The toast of a message that may have a second line. A lasting one stays until it is closed. */
+export function toastMessage(message: string, tone: Tone = 'error', lasting = false) {
   const [text, ...lines] = message.split('\n');
-  toast[tone](text, { description: lines.join('\n') || undefined });
+  toast[tone](text, {
+    description: lines.join('\n') || undefined,
+    ...(lasting && { duration: Number.POSITIVE_INFINITY }),
+  });
 }
 
 type Tone = 'success' | 'info' | 'warning' | 'error';
 
-/** Something to tell the user: a text, or a text with its values and the tone of its toast. */
-export type Message = TextKey | { key: TextKey; params?: TextParams; tone?: Tone };
+/** Something to tell the user: a text, or a text with its values and the tone of its toast; `lasting` where it leaves him work to do. */
+export type Message = TextKey | { key: TextKey; params?: TextParams; tone?: Tone; lasting?: boolean };
 
 export function toNotice(message: Message, t: Translate) {
-  const { key, params, tone }: Exclude<Message, string> =
+  const { key, params, ...look }: Exclude<Message, string> =
     typeof message === 'string' ? { key: message } : message;
-  return { text: t(key, params), tone };
+  return { text: t(key, params), ...look };
 }
 
 /** Stops an action with a text of the screen. */

@@ -7,7 +7,6 @@ import {
   useRef,
   useState,
 } from 'react';
-import { toast } from 'sonner';
 import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
@@ -208,8 +207,8 @@ export function useAction<A extends unknown[], R>(
       if (answer === false) return false;
       const message = typeof done === 'function' ? done(answer, ...args) : done;
       if (message) {
-        const { text, tone = 'success' } = toNotice(message, t);
-        toast[tone](text);
+        const { text, tone = 'success', lasting } = toNotice(message, t);
+        toastMessage(text, tone, lasting);
       }
       if (isShown()) close?.();
       await after?.(answer, ...args);

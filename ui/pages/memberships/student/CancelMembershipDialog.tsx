@@ -27,6 +27,7 @@ export function CancelMembershipDialog({ studentId, onSaved, onClose }: CancelMe
       title={t('memberships.cancel.dialog_title')}
       description={t('memberships.cancel.dialog_description')}
       submitLabel={t('memberships.cancel.confirm')}
+      cancelLabel={t('common.back')}
       dangerous
     >
       <Field label={t('memberships.cancel.reason_label')}>
