@@ -173,7 +173,20 @@ test("mail is the signed-in user's centre's, under any sender name, and its code
 
 test('no mail goes to a server whose certificate nobody vouches for', async () => {
   setDefaultCACertificates(usualAuthorities);
-  await expect(sendMail({ ...message, tenantId: ALPHA })).rejects.toThrow(/certificate/);
+  await expect(sendMail({ ...message, tenantId: ALPHA })).rejects.toMatchObject({
+    reason: 'mail_certificate',
+  });
+});
+
+test.each<[string, object, 'login' | null]>([
+  ['mail_server_unknown', { smtpHost: 'smtp.nowhere.invalid' }, null],
+  ['mail_server_silent', { smtpPort: 1 }, null],
+  ['mail_security_differs', { smtpSecure: 'ssl' }, null],
+  ['mail_login_refused', {}, 'login'],
+])('a mail that cannot go out says why: %s', async (reason, fields, refused) => {
+  await change('default', fields);
+  mail.refuse(refused);
+  await expect(sendMail({ ...message, tenantId: ALPHA })).rejects.toMatchObject({ reason });
 });
 
 test('a server without STARTTLS gets the password only where none is demanded, and cannot quote it into the log', async () => {
