@@ -46,9 +46,7 @@ export function useRollCall(session: SessionWithGroup | undefined, onChanged: ()
     try {
       return await api.attendance.addCheckin(id, studentId, 'manual');
     } catch (error) {
-      const { reason } = error as CallFailure;
-      if (reason === 'session_closed') onChanged();
-      if (reason !== 'already_checked_in') throw error;
+      if ((error as CallFailure).reason !== 'already_checked_in') throw error;
       return undefined; // he is present, whoever was faster
     }
   }

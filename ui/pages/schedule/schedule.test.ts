@@ -97,7 +97,7 @@ test('a lesson moved to another week shows there, and takes a link of its own th
   await press('حفظ');
   await page.getByText('تم حفظ تخصيص الميتنج').waitFor();
   await lessonsOn('2026-03-19').click();
-  await dialog.getByText('كان ميعادها \u20682026-03-10\u2069 16:00').waitFor();
+  await dialog.getByText('الميعاد الأصلي كان \u20682026-03-10\u2069 16:00').waitFor();
   await dialog.getByRole('button', { name: 'تراجع عن التعديل' }).waitFor();
   expect(await api.lessons.listOverrides()).toMatchObject([
     { action: 'rescheduled', meetingUrlOverride: 'https://meet.example/once', leadTimeOverrideMinutes: 60 },

@@ -59,7 +59,7 @@ export function toastMessage(message: string, tone: Tone = 'error', lasting = fa
 
 type Tone = 'success' | 'info' | 'warning' | 'error';
 
-/** Something to tell the user: a text, or a text with its values and the tone of its toast; `lasting` where it leaves him work to do. */
+/** Something to tell the user: a text, or one with its values and the look of its toast; `lasting` if it leaves work. */
 export type Message = TextKey | { key: TextKey; params?: TextParams; tone?: Tone; lasting?: boolean };
 
 export function toNotice(message: Message, t: Translate) {
