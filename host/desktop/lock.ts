@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { rmSync } from 'node:fs';
+import { rmSync, truncateSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -9,11 +9,8 @@ import { DatabaseSync } from 'node:sqlite';
  * holder ends, and of several that reach for it at once exactly one gets it.
  */
 export async function acquireLock(userData: string, onSecondLaunch: () => void) {
-  const lock = new DatabaseSync(join(userData, 'instance.lock'));
-  try {
-    lock.exec('BEGIN EXCLUSIVE');
-  } catch {
-    lock.close();
+  const lock = openLock(join(userData, 'instance.lock'));
+  if (!lock) {
     await notifyHolder(userData);
     return null;
   }
@@ -31,6 +28,24 @@ export async function acquireLock(userData: string, onSecondLaunch: () => void) 
     notices.close();
     lock.close();
   };
+}
+
+const HELD = 5; // SQLite's own code
+
+/** Null while another copy has it. */
+function openLock(file: string, isRepaired = false) {
+  const lock = new DatabaseSync(file);
+  try {
+    lock.exec('BEGIN EXCLUSIVE');
+    return lock;
+  } catch (error) {
+    lock.close();
+    if ((error as { errcode?: number }).errcode === HELD) return null;
+    if (isRepaired) throw error;
+    // Emptied and not removed: a copy that starts at the same moment may hold it by now.
+    truncateSync(file);
+    return openLock(file, true);
+  }
 }
 
 /** While the holder is still starting there is nobody to tell. */
