@@ -47,7 +47,8 @@ export async function run(port: Port, { windowless }: { windowless: boolean }) {
 
 async function showWindow(server: Server, booted: Promise<void>) {
   window = await desktop.openWindow({
-    url: server.windowUrl,
+    url: server.pageUrl,
+    globals: { morveloKey: server.windowKey },
     width: 1400,
     height: 900,
     showAfter: booted,

@@ -34,9 +34,10 @@ interface ServerOptions {
 
 export interface Server {
   origin: string;
-  /** The page's address with the secret that admits the window; it works as long as the host runs. */
-  windowUrl: string;
-  /** The same for a browser that someone opens by hand: its secret works once. */
+  pageUrl: string;
+  /** The secret that admits the window; it works as long as the host runs. */
+  windowKey: string;
+  /** The page's address for a browser that someone opens by hand, with a secret that works once. */
   createOneTimeUrl(): string;
   push<E extends keyof Events>(event: E, payload: Events[E]): void;
   /** Lets go of the port and the windows, once what they had sent has come in. */
@@ -87,15 +88,17 @@ export function startServer(port: Port, { screens, booted, developmentOrigin }: 
     });
   });
 
-  const address = (key: string) =>
-    developmentOrigin ? `${developmentOrigin}/?bridge=${port.number}&key=${key}` : `${origin}/?key=${key}`;
+  const pageUrl = developmentOrigin ? `${developmentOrigin}/?bridge=${port.number}` : `${origin}/`;
 
   return {
     origin,
-    windowUrl: address(windowKey),
+    pageUrl,
+    windowKey,
     createOneTimeUrl() {
       oneTimeKey = randomBytes(32).toString('base64url');
-      return address(oneTimeKey);
+      const url = new URL(pageUrl);
+      url.searchParams.set('key', oneTimeKey);
+      return url.href;
     },
     push(event, payload) {
       const message = pack({ event, payload });

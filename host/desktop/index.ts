@@ -35,6 +35,8 @@ export interface Desktop {
 
 export interface WindowOptions {
   url: string;
+  /** What the page finds in its `window`. Unlike its address, the browser writes none of it to the disk. */
+  globals?: Record<string, string>;
   width: number;
   height: number;
   /** Until then the page loads unseen. */

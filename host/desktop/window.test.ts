@@ -145,6 +145,7 @@ test('on macOS the application goes on without its window, until it is wanted ba
     onWantedBack: () => told.push('wanted back'),
     onClosed: () => told.push('closed'),
   });
+  expect(window.hasFocus()).toBe(true); // although nothing has changed since it was shown
 
   await window.close();
   await browser.send('Target.createTarget', { url: 'about:blank' }); // as a click on the icon does

@@ -42,6 +42,9 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   await sendPage('Page.navigate', { url: options.url });
   const [screen] = await Promise.all([ready.promise, options.showAfter]);
   await show(browser, centre(screen, options));
+  // The page tells of changes only, and took itself for focused while it was hidden.
+  const focus = await sendPage<Evaluated<boolean>>('Runtime.evaluate', { expression: 'document.hasFocus()' });
+  page.focused = focus.result.value;
   if (options.inspector) attempt(openInspector());
 
   /** The application's own address in a second window is of no use to anyone. */
@@ -114,7 +117,7 @@ async function outliveWindow({ on, ended }: Browser, closed: Promise<void>, opti
   });
 }
 
-async function prepare({ send, sendPage }: Browser, { url, interceptKey }: WindowOptions) {
+async function prepare({ send, sendPage }: Browser, { url, globals = {}, interceptKey }: WindowOptions) {
   const { origin } = new URL(url);
   await Promise.all([
     ...PERMISSIONS.map(name =>
@@ -126,6 +129,9 @@ async function prepare({ send, sendPage }: Browser, { url, interceptKey }: Windo
     sendPage('Runtime.addBinding', { name: 'tellDesktop' }),
     sendPage('Page.addScriptToEvaluateOnNewDocument', {
       source: `(${guardPage})(${JSON.stringify(keyRules(interceptKey))})`,
+    }),
+    sendPage('Page.addScriptToEvaluateOnNewDocument', {
+      source: `if (origin === ${JSON.stringify(origin)}) Object.assign(window, ${JSON.stringify(globals)})`,
     }),
     sendPage('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
     // A page that counts as hidden would put off its work.
@@ -173,6 +179,10 @@ interface Notice {
   body: string;
   icon: string;
   onClick?: () => void;
+}
+
+interface Evaluated<T> {
+  result: { value: T };
 }
 
 interface PausedRequest {

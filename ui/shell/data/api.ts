@@ -12,7 +12,7 @@ export const api = createBridge(async (name, value) => {
   try {
     return unwrap(reply);
   } catch (failure) {
-    if ((failure as CallFailure).code === 'AUTH_REQUIRED') announceExpiredSession();
+    if ((failure as CallFailure).code === 'AUTH_REQUIRED') leaveSession();
     throw failure;
   }
 });
@@ -22,7 +22,14 @@ export function subscribe<E extends keyof Events>(event: E, callback: (payload: 
   return channel?.on(event, callback) ?? (() => {});
 }
 
-/** The secret that admits this page comes with its address, and mustn't stay where it can be read or copied. */
+declare global {
+  interface Window {
+    /** The secret that admits the application's own window. */
+    morveloKey?: string;
+  }
+}
+
+/** A browser that someone opens by hand has the secret from its address, where it mustn't stay to be copied. */
 function openChannel() {
   const page = new URL(location.href);
   for (const name of ['key', 'bridge']) {
@@ -32,7 +39,7 @@ function openChannel() {
   }
   history.replaceState(history.state, '', page);
 
-  const key = sessionStorage.getItem('morvelo_key');
+  const key = window.morveloKey ?? sessionStorage.getItem('morvelo_key');
   if (!key) return null;
   // The development server has a port of its own.
   const port = sessionStorage.getItem('morvelo_bridge') ?? location.port;
@@ -41,11 +48,11 @@ function openChannel() {
   return connection;
 }
 
-let expiryAnnounced = false;
+let isLeaving = false;
 
-/** Once in a page's life, and late enough for the failed call's own message to be seen first. */
-function announceExpiredSession() {
-  if (expiryAnnounced) return;
-  expiryAnnounced = true;
+/** Leads to the login, once in a page's life. Late enough for the failed call's own message to be seen first. */
+export function leaveSession() {
+  if (isLeaving) return;
+  isLeaving = true;
   setTimeout(() => window.dispatchEvent(new Event('morvelo:auth-expired')), 50);
 }
