@@ -63,11 +63,17 @@ test('entries are shown once, oldest first, and a click leads to their page', as
   await Promise.all([pollOnce(target), pollOnce(target)]);
   reply = { body: {} };
   await pollOnce(target);
+
+  // What was asked for one user is not shown to the next.
+  reply = { body: { rows, serverTimeMs: 99 } };
+  const underWay = pollOnce(target);
+  setCurrentSession({ user: { id: 'mona', tenantId: 'nile' } } as SessionContext);
+  await underWay;
   setDesktopPushPrefs({ enabled: false });
   setDesktopPushPrefs({ enabled: 'true' });
   await pollOnce(target);
 
-  expect(asked).toMatchObject([5, 5, 77].map(sinceMs => ({ tenantId: 'nile', userId: 'mona', sinceMs })));
+  expect(asked).toMatchObject([5, 5, 77, 77].map(sinceMs => ({ tenantId: 'nile', userId: 'mona', sinceMs })));
   expect(shown).toMatchObject([
     { title: 'Morvelo Pro', body: '' },
     { title: 'Stored', body: 'As it came' },

@@ -57,6 +57,7 @@ export async function pollOnce(target: Target) {
   inFlight = true;
   try {
     const reply = await notificationsUnreadRemote({ tenantId, userId: session.user.id, sinceMs: cursorMs });
+    if (getCurrentSession() !== session) return; // they are not for whoever signed in meanwhile
     const newestFirst = Array.isArray(reply?.rows) ? reply.rows : [];
     for (const entry of newestFirst.toReversed()) showToast(entry, target);
     const serverTimeMs = Number(reply?.serverTimeMs);
