@@ -1,4 +1,5 @@
 import { openPool } from './connection.ts';
+import { ConnectionLostError } from './errors.ts';
 import { type Database, Handle, refuseInsideTransaction } from './handle.ts';
 import type { Pool } from './pool.ts';
 
@@ -13,7 +14,7 @@ let db: Database | undefined;
 
 export function getPool() {
   if (pool) return pool;
-  if (!process.env.DATABASE_URL) throw new Error('DATABASE_URL is not set');
+  if (!process.env.DATABASE_URL) throw new ConnectionLostError(new Error('DATABASE_URL is not set'));
   pool = openPool(process.env.DATABASE_URL);
   return pool;
 }

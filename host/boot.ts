@@ -10,16 +10,17 @@ import {
 import { restoreSessionFromDisk } from './lib/identity/session-restore.ts';
 import { resolveActiveTenant } from './lib/identity/tenant.ts';
 import { bindUpdateBroadcastTarget, startBackgroundChecks } from './lib/installation/updater.ts';
+import { withPatience } from './lib/patience.ts';
 import type { Server } from './server.ts';
 
 const BOOT_TIMEOUT_MS = 20_000;
 
-/** Prepares what the first operations need. Without its centre, nothing after it would make sense. */
+/** Prepares what the first operations need. Who was signed in is so again even while the database is away. */
 async function boot() {
+  const restored = restoreSessionFromDisk();
   await ensureDbCredential();
   await resolveActiveTenant();
-  // Side by side: neither needs the other, and the window waits for both.
-  await Promise.all([seedPermissions(), restoreSessionFromDisk()]);
+  await Promise.all([withPatience(seedPermissions()), restored]);
 }
 
 async function seedPermissions() {

@@ -1,5 +1,4 @@
 import { spawn } from 'node:child_process';
-import { rm } from 'node:fs/promises';
 import { join, relative, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { hasDisplay } from '../host/desktop/system.ts';
@@ -31,9 +30,6 @@ function shellRuns() {
 
 if (hasDisplay()) ensureBrowser();
 const [services] = await inTurn(() => Promise.all([startServices(data), buildScreens()]));
-
-// The database has another port at every start, and an installation holds on to a login that merely doesn't answer.
-await rm(join(userData, 'dbcred.bin'), { force: true });
 
 const host = spawn(process.execPath, ['host/main.ts'], {
   cwd: join(import.meta.dirname, '..'),

@@ -74,7 +74,7 @@ it('admits only users of its own centre, also after a start without the database
   expect(await activities()).toEqual(before);
 
   await host.signIn('owner@alpha.test');
-  expect(await host.call('auth.getFirstAdminStatus')).toMatchObject({ tenantName: 'Alpha' });
+  expect(await host.call('diagnostics.snapshot')).toMatchObject({ tenant: { activeName: 'Alpha' } });
 });
 
 it('ends the session of an account without a centre', async () => {
@@ -109,7 +109,8 @@ it('creates the owner of a centre without users, once', async () => {
   expect((await activities()).at(-1).description).toBe('a@gamma.test created as the first admin');
 
   await ground.database.query(`update "user" set is_active = false where tenant_id = $1`, [EMPTY_CENTRE]);
-  expect(await bound.call('auth.getFirstAdminStatus')).toMatchObject({ needed: false });
+  const nobodysBusiness = { needed: false, tenantName: '', ownerEmail: null };
+  expect(await bound.call('auth.getFirstAdminStatus')).toEqual(nobodysBusiness);
   await expect(create({ email: 'b@gamma.test', password: '12345678' })).rejects.toMatchObject({
     code: 'TENANT_HAS_USERS',
   });

@@ -1,8 +1,7 @@
-import { setTimeout as wait } from 'node:timers/promises';
-import { and, eq, sql } from 'drizzle-orm';
+import { and, eq, notExists } from 'drizzle-orm';
 import { now } from '../../common/clock.ts';
 import { MIN_PASSWORD_LENGTH } from '../../common/password.ts';
-import { getDb, schema } from '../../db/client.ts';
+import { ConnectionLostError, getDb, schema } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
 import {
   appChangePasswordRemote,
@@ -19,26 +18,31 @@ import {
   clearCurrentSession,
   clearPersistedSession,
   getCurrentSession,
+  isComplete,
   persistSessionToken,
   type SessionContext,
   type SessionUser,
   setCurrentSession,
 } from '../lib/identity/session.ts';
 import {
+  findTenantName,
   getActiveTenantId,
   isOfOtherTenant,
   keepTenantId,
-  readTenantName,
   requireTenant,
   setActiveTenant,
 } from '../lib/identity/tenant.ts';
+import { withPatience } from '../lib/patience.ts';
 import { refused } from '../lib/reasons.ts';
 import { fieldsOf, ofTenant } from '../lib/rows.ts';
 
 const { tenants, user: users } = schema;
 
-/** How long a connection that hangs may hold up what works without it. */
-const PATIENCE_MS = 5000;
+interface FirstAdminStatus {
+  needed: boolean | null;
+  tenantName: string;
+  ownerEmail: string | null;
+}
 
 export const authOperations = {
   async signIn({ email, password }: { email: string; password: string }) {
@@ -52,7 +56,12 @@ export const authOperations = {
       throw error;
     }
     await startSession(user, token);
-    await recordActivity({ user }, 'auth.signin', `${user.email} signed in`);
+    await withPatience(
+      Promise.all([
+        ensureTenantPermissions(),
+        recordActivity({ user }, 'auth.signin', `${user.email} signed in`),
+      ]),
+    );
     return { user };
   },
 
@@ -67,20 +76,24 @@ export const authOperations = {
     const { token, user, autoSignedIn } = reply ?? {};
     if (!token || !user?.id) return { user: user ?? { email }, autoSignedIn: Boolean(autoSignedIn) };
     await startSession(user, token);
-    await recordActivity({ user }, 'auth.first_admin_created', `${user.email} created as the first admin`);
+    await withPatience(
+      recordActivity({ user }, 'auth.first_admin_created', `${user.email} created as the first admin`),
+    );
     return { user, autoSignedIn: true };
   },
 
-  /** Whether the centre still waits for its owner. While nobody can tell, the screens go on to the login. */
-  async getFirstAdminStatus() {
+  /** Whether the centre still waits for its owner; null while the database can't tell. Nobody else hears its name. */
+  async getFirstAdminStatus(): Promise<FirstAdminStatus> {
     const tenantId = getActiveTenantId();
+    const unnamed = { tenantName: '', ownerEmail: null };
+    if (!tenantId) return { needed: false, ...unnamed };
     try {
-      const status = tenantId && (await Promise.race([readFirstAdminStatus(tenantId), wait(PATIENCE_MS)]));
-      if (status) return status;
+      const waiting = await withPatience(findCentreWithoutUsers(tenantId));
+      if (waiting) return { needed: waiting.length > 0, ...unnamed, ...waiting[0] };
     } catch (error) {
       console.warn('[auth] first administrator: the database gave no answer:', (error as Error).message);
     }
-    return { needed: false, tenantName: '', ownerEmail: null };
+    return { needed: null, ...unnamed };
   },
 
   async signOut() {
@@ -89,11 +102,12 @@ export const authOperations = {
     clearCurrentSession();
     clearPersistedSession();
     if (session) {
-      const farewell = Promise.all([
-        recordActivity(session, 'auth.signout', `${session.user.email} signed out`),
-        appSignOutRemote(session.token).catch(() => {}),
-      ]);
-      await Promise.race([farewell, wait(PATIENCE_MS)]);
+      await withPatience(
+        Promise.all([
+          recordActivity(session, 'auth.signout', `${session.user.email} signed out`),
+          appSignOutRemote(session.token).catch(() => {}),
+        ]),
+      );
     }
     return { ok: true };
   },
@@ -151,15 +165,14 @@ async function bindInstallation(user: SessionUser) {
   const { tenantId } = user;
   if (!tenantId) throw codedError('USER_HAS_NO_TENANT', 'This account is not linked to any tenant.');
   if (user.isActive === false) throw codedError('ACCOUNT_DISABLED', 'This account has been disabled.');
+  if (!isComplete(user)) throw refused('service_failed', 'The account has no e-mail address');
 
-  keepTenantId(tenantId);
-  await ensureDbCredential();
-  try {
-    setActiveTenant(tenantId, (await readTenantName(tenantId)) ?? '');
-  } catch (error) {
-    console.warn('[tenant] the tenant could not be read:', (error as Error).message);
+  const takeBack = keepTenantId(tenantId);
+  if (!(await ensureDbCredential())) {
+    takeBack();
+    throw new ConnectionLostError(new Error('The control service gave no way to the database'));
   }
-  await ensureTenantPermissions();
+  setActiveTenant(tenantId, (await findTenantName(tenantId)) ?? '');
 }
 
 async function startSession(user: SessionUser, token: string) {
@@ -168,18 +181,13 @@ async function startSession(user: SessionUser, token: string) {
   await persistSessionToken(token);
 }
 
-async function readFirstAdminStatus(tenantId: string) {
+async function findCentreWithoutUsers(tenantId: string) {
   const db = getDb();
   const staff = db.select({ id: users.id }).from(users).where(eq(users.tenantId, tenantId));
-  const [status] = await db
-    .select({
-      needed: sql<boolean>`not exists ${staff}`,
-      tenantName: tenants.name,
-      ownerEmail: tenants.ownerEmail,
-    })
+  return db
+    .select({ tenantName: tenants.name, ownerEmail: tenants.ownerEmail })
     .from(tenants)
-    .where(eq(tenants.id, tenantId));
-  return status;
+    .where(and(eq(tenants.id, tenantId), notExists(staff)));
 }
 
 function checkLength(label: string, password: string | null | undefined) {

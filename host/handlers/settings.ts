@@ -11,7 +11,7 @@ import { readFormConfig, readSettings, writeFormConfig, writeSettings } from '..
 import { codedError, register } from '../lib/handlers.ts';
 import { hasPermission, requirePermission } from '../lib/identity/permissions.ts';
 import { getCurrentSession, type SessionContext } from '../lib/identity/session.ts';
-import { readTenantName, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
+import { findTenantName, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
 import { assertGiven } from '../lib/input.ts';
 import { sendMail } from '../lib/mail/send.ts';
 import { renderSmtpTest } from '../lib/mail/smtp-test.ts';
@@ -20,10 +20,7 @@ import { refused } from '../lib/reasons.ts';
 
 type Stored = Record<string, unknown>;
 
-/*
- * Both `get`s are public, because the booking form needs them. With someone signed in they read his centre, where
- * his `save` goes too: the installation's is unknown after a start without the database.
- */
+// Both `get`s are public, because the booking form needs them.
 
 export const settingsOperations = {
   async get(key?: string): Promise<Stored> {
@@ -51,7 +48,7 @@ export const settingsOperations = {
     const to = String(input?.to ?? '').trim() || ctx.user.email;
     if (!to) throw refused('invalid_email', 'No recipient email provided');
     const tenantId = tenantIdFor(ctx);
-    const centerName = tenantId && (await readTenantName(tenantId).catch(() => null));
+    const centerName = tenantId && (await findTenantName(tenantId));
     await sendMail({ ...renderSmtpTest(to, centerName), to, tenantId, logKind: 'smtp_test' });
     return { ok: true, to };
   },

@@ -1,4 +1,5 @@
 import type { Operations } from '../operations.ts';
+import { renewDbCredentialAfter } from './control/credential.ts';
 import { getCurrentSession, type SessionContext } from './identity/session.ts';
 import { type Reason, reasonOf } from './reasons.ts';
 
@@ -96,6 +97,7 @@ async function perform(name: string, value: unknown) {
   } catch (error) {
     // The trace only: an error's other fields can carry passwords, tokens and rows.
     console.error(`[${name}]`, error instanceof Error ? error.stack : 'failed without an error');
+    renewDbCredentialAfter(error);
     return serializeError(error);
   }
 }

@@ -7,7 +7,7 @@ import { startGround } from '../../../tests/support/ground.ts';
 const [OWN, OTHER] = [randomUUID(), randomUUID()];
 
 let ground: Awaited<ReturnType<typeof startGround>>;
-let urls: Record<'shared' | 'own' | 'other' | 'dead' | 'unreachable', string>;
+let urls: Record<'shared' | 'own' | 'other' | 'dead' | 'unreachable' | 'damaged', string>;
 
 beforeAll(async () => {
   ground = await startGround();
@@ -15,7 +15,8 @@ beforeAll(async () => {
   const own = await createTenantLogin(shared, OWN, 'secret');
   const other = await createTenantLogin(shared, OTHER, 'secret');
   const dead = own.replace(':secret@', ':rotated@');
-  urls = { shared, own, other, dead, unreachable: own.replace(/@[^/]+/, '@127.0.0.1:1') };
+  const unreachable = own.replace(/@[^/]+/, '@127.0.0.1:1');
+  urls = { shared, own, other, dead, unreachable, damaged: 'postgres://[' };
 });
 afterAll(() => ground.stop());
 
@@ -40,8 +41,11 @@ type Url = keyof typeof urls | null;
 it.each<[string, Url, Url | 'blank', Url, Url, number]>([
   ['no login cached', null, 'own', 'own', 'own', 1],
   ["no login cached, another centre's offered", null, 'other', null, null, 1],
+  ['no login cached, a damaged one offered', null, 'damaged', null, null, 1],
+  ['a damaged login', 'damaged', 'own', 'own', 'own', 1],
   ['its own login', 'own', 'shared', 'own', 'own', 0],
-  ['its own login, out of reach', 'unreachable', 'own', 'unreachable', 'unreachable', 0],
+  ['its own login, out of reach, nothing offered', 'unreachable', null, 'unreachable', 'unreachable', 1],
+  ['its own login, out of reach, another one offered', 'unreachable', 'own', 'own', 'own', 1],
   ['a shared login, the own one offered', 'shared', 'own', 'own', 'own', 1],
   ['a shared login, offered again', 'shared', 'shared', 'shared', 'shared', 1],
   ["a shared login, another centre's offered", 'shared', 'other', 'shared', 'shared', 1],

@@ -1,7 +1,8 @@
 import { Client } from 'pg';
-import { connectionOptions, resetPool } from '../../../db/client.ts';
+import { ConnectionLostError, connectionOptions, resetPool, StatementError } from '../../../db/client.ts';
 import { readKeptTenantId } from '../identity/tenant.ts';
 import { secretFile } from '../installation/secure-store.ts';
+import { withPatience } from '../patience.ts';
 import { fetchDbCredentialRemote, postForTenant } from './client.ts';
 
 /*
@@ -14,6 +15,8 @@ const PROBE_TIMEOUT_MS = 8000;
 const UPGRADE_MAX_PROBE_ELAPSED_MS = 5000;
 const UPGRADE_FETCH_TIMEOUT_MS = 3000;
 const UPGRADE_PROBE_TIMEOUT_MS = 3000;
+/** Every failed call asks for a renewal. */
+const RENEWAL_PAUSE_MS = 30_000;
 
 const TENANT_ROLE_RE = /^morvelo_t_([0-9a-f]{8})([0-9a-f]{4})([0-9a-f]{4})([0-9a-f]{4})([0-9a-f]{12})$/;
 
@@ -110,9 +113,8 @@ async function provideDbUrl() {
     const isQuick = performance.now() - startedAt <= UPGRADE_MAX_PROBE_ELAPSED_MS;
     if (outcome !== 'auth') {
       const published = publish(cached);
-      if (outcome === 'ok' && isQuick && isSharedDesktopCredential(cached)) {
-        publish(await tryUpgradeToTenantCredential());
-      }
+      if (outcome === 'error') await withPatience(renewDbCredential());
+      else if (isQuick && isSharedDesktopCredential(cached)) publish(await tryUpgradeToTenantCredential());
       return published;
     }
     console.warn('[control] cached DB credential rejected (auth) — refetching');
@@ -128,15 +130,25 @@ const isForOtherTenant = (url: string) => isDbUrlForOtherTenant(url, readKeptTen
 
 async function readOwnCachedDbUrl() {
   const cached = await readCachedDbUrl();
-  if (!cached || !isForOtherTenant(cached)) return cached;
-  console.warn('[control] cached DB credential belongs to another tenant — discarding it');
+  if (!cached || isOurs(cached)) return cached;
+  console.warn('[control] cached DB credential is unreadable or belongs to another tenant — discarding it');
   deleteCachedDbUrl();
   return null;
 }
 
 /** Compares with the centre of this moment: a sign-in can have bound the installation while we waited. */
+const isOurs = (url: string) => isDbUrl(url) && !isForOtherTenant(url);
+
+function isDbUrl(url: string) {
+  try {
+    return /^postgres(ql)?:$/.test(new URL(url).protocol) && Boolean(connectionOptions(url));
+  } catch {
+    return false;
+  }
+}
+
 function publish(url: string | null | undefined): url is string {
-  if (!url || isForOtherTenant(url)) return false;
+  if (!url || !isOurs(url)) return false;
   useDbUrl(url);
   return true;
 }
@@ -144,15 +156,45 @@ function publish(url: string | null | undefined): url is string {
 /** The centre's own login, once the service offers one that works; the shared one serves until then. */
 export async function tryUpgradeToTenantCredential() {
   try {
-    const options = { timeoutMs: UPGRADE_FETCH_TIMEOUT_MS };
-    const url = await fetchDbCredentialRemote(readKeptTenantId(), options);
-    if (!url || isSharedDesktopCredential(url) || isForOtherTenant(url)) return null;
-    if ((await probeDbUrl(url, { timeoutMs: UPGRADE_PROBE_TIMEOUT_MS })) !== 'ok') return null;
-    await writeCachedDbUrl(url);
-    return url;
+    return await fetchWorkingDbUrl(url => !isSharedDesktopCredential(url), {
+      fetchMs: UPGRADE_FETCH_TIMEOUT_MS,
+      probeMs: UPGRADE_PROBE_TIMEOUT_MS,
+    });
   } catch (error) {
     console.warn('[control] tenant DB credential upgrade skipped:', (error as Error).message);
     return null;
+  }
+}
+
+async function fetchWorkingDbUrl(
+  isWanted: (url: string) => boolean,
+  { fetchMs, probeMs }: { fetchMs?: number; probeMs?: number } = {},
+) {
+  const url = await fetchDbCredentialRemote(readKeptTenantId(), { timeoutMs: fetchMs });
+  if (!url || !isOurs(url) || !isWanted(url)) return null;
+  if ((await probeDbUrl(url, { timeoutMs: probeMs })) !== 'ok') return null;
+  await writeCachedDbUrl(url);
+  return url;
+}
+
+let renewedAt = Number.NEGATIVE_INFINITY;
+
+/** Told of every failed operation: behind a database out of reach may be one that has moved, or a new password. */
+export function renewDbCredentialAfter(error: unknown) {
+  const isRefused = error instanceof StatementError && classifyDbProbeError(error) === 'auth';
+  if (isRefused || error instanceof ConnectionLostError) void renewDbCredential();
+}
+
+/** The service knows where the database is by now. The credential in use stays until another one works. */
+async function renewDbCredential() {
+  if (performance.now() - renewedAt < RENEWAL_PAUSE_MS) return;
+  renewedAt = performance.now();
+  const current = process.env.DATABASE_URL;
+  try {
+    if (!current) await provideDbUrl();
+    else if (current === managedDbUrl) publish(await fetchWorkingDbUrl(url => url !== current));
+  } catch (error) {
+    console.warn('[control] no other DB credential:', (error as Error).message);
   }
 }
 

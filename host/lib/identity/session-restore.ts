@@ -2,12 +2,12 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { appSessionRemote } from '../control/client.ts';
 import {
   clearPersistedSession,
+  isComplete,
   loadPersistedSessionToken,
-  type SessionUser,
   setCurrentSession,
   watchSessionChanges,
 } from './session.ts';
-import { getActiveTenantId, isOfOtherTenant, readTenantName, setActiveTenant } from './tenant.ts';
+import { boundTenantId, findTenantName, isOfOtherTenant, setActiveTenant } from './tenant.ts';
 
 const ATTEMPTS = 3;
 
@@ -26,9 +26,11 @@ export async function restoreSessionFromDisk() {
   if (user.isActive === false) return forget('persisted session belongs to a disabled account — clearing');
   if (isOfOtherTenant(user)) return forget('persisted session belongs to a different tenant — clearing');
 
-  const tenantName = getActiveTenantId() ? undefined : await findTenantName(user);
-  if (isOvertaken()) return null;
-  if (tenantName !== undefined) setActiveTenant(user.tenantId, tenantName);
+  if (user.tenantId && !boundTenantId()) {
+    const tenantName = await findTenantName(user.tenantId);
+    if (isOvertaken()) return null;
+    if (tenantName !== null) setActiveTenant(user.tenantId, tenantName);
+  }
   setCurrentSession({ user, session, token });
   return user;
 }
@@ -38,7 +40,7 @@ async function askForSession(token: string) {
   for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
     try {
       const reply = await appSessionRemote(token);
-      if (reply) return reply;
+      if (reply && (!reply.user || isComplete(reply.user))) return reply;
       throw new Error('the reply is not the control service’s'); // a hotel's sign-in page, say
     } catch (error) {
       const { message } = error as Error;
@@ -54,8 +56,4 @@ function forget(reason: string) {
   console.warn(`[auth] ${reason}`);
   clearPersistedSession();
   return null;
-}
-
-async function findTenantName({ tenantId }: SessionUser) {
-  return tenantId ? readTenantName(tenantId).catch(() => undefined) : undefined;
 }

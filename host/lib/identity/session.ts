@@ -12,6 +12,9 @@ export interface SessionUser {
   createdAt: string;
 }
 
+/** The window has nobody to show for a record without an address. */
+export const isComplete = ({ id, email }: Partial<SessionUser>) => Boolean(id && email);
+
 export interface SessionContext {
   user: SessionUser;
   session: Record<string, unknown> | null;

@@ -1,12 +1,14 @@
+import { rmSync } from 'node:fs';
 import { eq } from 'drizzle-orm';
 import { getDb, schema } from '../../../db/client.ts';
 import { readText, replaceFile, userFile } from '../installation/user-files.ts';
+import { withPatience } from '../patience.ts';
 import { refused } from '../reasons.ts';
 import type { SessionUser } from './session.ts';
 
 /*
- * An installation works for one centre. In memory it is known once its row was read; its id is kept on the
- * machine, because the login to the database is fetched for it.
+ * An installation works for one centre. Its id is kept on the machine, because the login to the database is
+ * fetched for it.
  */
 
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
@@ -31,14 +33,15 @@ function asTenantId(text = '') {
   return UUID.test(id) ? id : null;
 }
 
+/** Answers the way back, for a sign-in that comes to nothing. */
 export function keepTenantId(id: string) {
-  if (readKeptFile() !== id) replaceFile(userFile('tenant'), id);
+  const before = readKeptFile();
+  if (before !== id) replaceFile(userFile('tenant'), id);
+  return () =>
+    before ? replaceFile(userFile('tenant'), before) : rmSync(userFile('tenant'), { force: true });
 }
 
-/**
- * The one centre whose users may sign in here; null when any may. A centre that the database could not be asked
- * about still counts: otherwise a start without a connection would open the installation to everyone.
- */
+/** The one centre whose users may sign in here; null when any may. */
 export function boundTenantId() {
   const kept = readKeptTenantId();
   return active.id ?? (kept === goneTenantId ? null : kept);
@@ -49,7 +52,7 @@ export function isOfOtherTenant({ tenantId }: Pick<SessionUser, 'tenantId'>) {
   return Boolean(bound && tenantId && tenantId !== bound);
 }
 
-/** Learns from the database which centre the installation works for. */
+/** A centre that the database can't be asked about counts as well: its lists fill once the line is back. */
 export async function resolveActiveTenant() {
   if (active.id) return active.id;
   const id = readKeptTenantId();
@@ -57,22 +60,30 @@ export async function resolveActiveTenant() {
     console.log('[tenant] no tenant is bound to this installation');
     return null;
   }
-  const name = await readTenantName(id);
-  if (name === undefined) {
+  const name = await findTenantName(id);
+  if (name === null) {
     console.warn('[tenant] the tenant of this installation does not exist:', id);
     goneTenantId = id;
     return null;
   }
   setActiveTenant(id, name);
-  keepTenantId(id);
-  console.log(`[tenant] ${name} (${id})`);
+  if (name !== undefined) keepTenantId(id);
+  console.log(`[tenant] ${name ?? 'a tenant that the database could not name'} (${id})`);
   return id;
 }
 
-export async function readTenantName(id: string) {
+/** Null when there is no such centre, undefined while the database doesn't tell. */
+export async function findTenantName(id: string) {
   const { tenants } = schema;
-  const [tenant] = await getDb().select({ name: tenants.name }).from(tenants).where(eq(tenants.id, id));
-  return tenant?.name;
+  try {
+    const found = await withPatience(
+      getDb().select({ name: tenants.name }).from(tenants).where(eq(tenants.id, id)).execute(),
+    );
+    return found && (found[0]?.name ?? null);
+  } catch (error) {
+    console.warn('[tenant] the tenant could not be read:', (error as Error).message);
+    return undefined;
+  }
 }
 
 /** Whom an operation works for: its session, or null in a public one, which serves the installation's centre. */
