@@ -36,7 +36,12 @@ export function CreateFirstAdminWizard({ tenantName, ownerEmail, onDone }: Creat
       if (password.length < MIN_PASSWORD_LENGTH) refuse('first_admin.err_password_short');
       if (password !== confirmation) refuse('first_admin.err_password_mismatch');
       const account = { name: name.trim(), email: email.trim().toLowerCase(), password };
-      const { autoSignedIn } = await api.auth.createFirstAdmin(account);
+      const { autoSignedIn } = await api.auth.createFirstAdmin(account).catch(async failure => {
+        const { needed } = await api.auth.getFirstAdminStatus();
+        if (needed !== false) throw failure;
+        // The account is there, and only the answer came too late; or a colleague was faster, and the login follows.
+        return { autoSignedIn: await api.auth.signIn(account).then(Boolean, () => false) };
+      });
       onDone(Boolean(autoSignedIn));
     },
     { failed: 'first_admin.err_failed', tell: setError },

@@ -83,5 +83,6 @@ function refuseInLoginWords(failure: CallFailure): never {
   console.error('LOGIN ERROR', failure);
   const key = `login.err_${failure.code}`.toLowerCase();
   if (isTextKey(key)) refuse(key);
+  if (failure.reason === 'other_center_account') refuse('login.err_user_not_in_tenant');
   throw failure;
 }
