@@ -79,9 +79,12 @@ test('the login tells what went wrong, and sends a reset link', async () => {
   await page.keyboard.type('!');
   expect(await page.getByLabel('كلمة المرور', { exact: true }).inputValue()).toBe('wrong!');
 
+  await signIn(page, 'owner@beta.test');
+  await sees(page, 'الحساب ده تابع لمؤسسة تانية غير المثبتة على الجهاز ده.');
+
   ground.control.answer('app-signin', { status: 502, body: 'Bad gateway' });
   await signIn(page, 'owner@alpha.test');
-  await sees(page, 'فشل تسجيل الدخول');
+  await page.getByText('السيرفر ماردّش رد سليم').waitFor();
   ground.control.answer('app-signin', null);
 
   await button(page, 'نسيت كلمة المرور؟').click();
@@ -141,6 +144,48 @@ test('an expired session ends at the login, which says so', async () => {
   expect(page.url()).toContain('#/login');
 });
 
+/** As when the user comes back to a window that was left open. */
+const comeBack = (page: Page) => page.evaluate(() => window.dispatchEvent(new Event('focus')));
+
+test('a dismissed user is shown out of the window that he left open', async () => {
+  const setActive = (isActive: boolean) =>
+    ground.database.query(`update "user" set is_active = $1 where email = 'teacher@alpha.test'`, [isActive]);
+  await host.signIn('teacher@alpha.test');
+  const page = await openWindow(host);
+  await link(page, 'الجدول').waitFor();
+
+  // A question that fails signs nobody out.
+  ground.database.cut();
+  const failure = page.waitForEvent('console', message => message.text().includes('Authz init failed'));
+  await comeBack(page);
+  await failure;
+  ground.database.resume();
+  expect(await host.call('auth.getSession')).toMatchObject({ user: { email: 'teacher@alpha.test' } });
+
+  await setActive(false);
+  onTestFinished(() => void setActive(true));
+  await comeBack(page);
+  await button(page, 'تسجيل الدخول').waitFor();
+  expect(await host.call('auth.getSession')).toEqual({ user: null });
+});
+
+test("a window follows the centre's change of wording, but not over a half-filled form", async () => {
+  const setVertical = (vertical: string) =>
+    ground.database.query(`update tenants set vertical = $1 where name = 'Alpha'`, [vertical]);
+  await host.signIn('owner@alpha.test');
+  const page = await openWindow(host, { path: '/semesters' });
+  await button(page, 'إضافة فصل دراسي').first().click();
+  await page.getByRole('dialog').getByRole('textbox').first().fill('الترم الأول');
+
+  await setVertical('academic');
+  onTestFinished(() => void setVertical('school'));
+  await comeBack(page);
+  await page.getByText('المركز اتحوّل لوضع تاني').waitFor();
+  expect(await page.locator('nav').getByText('المدرسين').isVisible()).toBe(true);
+  await button(page, 'إلغاء').click();
+  await link(page, 'الدكاترة').waitFor();
+});
+
 test('a user sees and reaches only what his permissions allow', async () => {
   await host.signIn('teacher@alpha.test');
   const page = await openWindow(host);
@@ -194,6 +239,12 @@ test('the owner of a new centre creates his account', async () => {
     await page.keyboard.press('Enter');
     await sees(page, missing);
   }
+  const call = 'app-create-first-admin';
+  ground.control.answer(call, async body => {
+    ground.control.answer(call, null);
+    await fetch(`${ground.control.url}/api/public/${call}`, { method: 'POST', body: JSON.stringify(body) });
+    return { status: 504 }; // the account is there, but its answer was lost
+  });
   await page.getByLabel('تأكيد كلمة السر').fill(PASSWORD);
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'منى عادل' }).waitFor();

@@ -2,23 +2,17 @@ import { Bell } from 'lucide-react';
 import { useState } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useOperation } from '../../shell/data/operations.ts';
+import { REGULARLY, useOperation } from '../../shell/data/operations.ts';
 import { CountBadge, Popover } from '../../shell/kit/index.ts';
 import { BellPanel } from './BellPanel.tsx';
 import { asRead, useReading } from './inbox.ts';
-
-const POLL_MS = 6 * 60_000;
 
 export function NotificationsBell() {
   const { t, isRTL } = useLanguage();
   const [isOpen, setOpen] = useState(false);
   const [openings, setOpenings] = useState(0);
 
-  const unread = useOperation(api.notifications.unreadCount, [], {
-    silent: true,
-    pollMs: POLL_MS,
-    pollInFocus: true,
-  });
+  const unread = useOperation(api.notifications.unreadCount, [], { silent: true, ...REGULARLY });
   const recent = useOperation(
     () => (openings ? api.notifications.listRecent({ limit: 12 }).catch(() => []) : undefined),
     [openings],

@@ -11,14 +11,9 @@ import { VerticalSwitch } from './VerticalSwitch.tsx';
 export function CenterModeCard() {
   const { t } = useLanguage();
   const { role } = useAuthz();
-  const { vertical, summary, loading, reload } = useVertical();
+  const { vertical, summary, loading } = useVertical();
   const [switching, setSwitching] = useState(false);
   if (loading) return null;
-
-  async function takeNewWording() {
-    await reload();
-    location.reload();
-  }
 
   return (
     <Card
@@ -49,7 +44,11 @@ export function CenterModeCard() {
         )}
       </Section>
       {switching && (
-        <VerticalSwitch current={vertical} onClose={() => setSwitching(false)} onSwitched={takeNewWording} />
+        <VerticalSwitch
+          current={vertical}
+          onClose={() => setSwitching(false)}
+          onSwitched={() => location.reload()}
+        />
       )}
     </Card>
   );

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { textOrNull } from '../../../common/input.ts';
 import type { Vertical } from '../../../db/schema/tenancy.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
@@ -46,6 +47,7 @@ interface VerticalSwitchProps {
 
 export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchProps) {
   const { t, dir } = useLanguage();
+  const { reload } = useVertical();
   const [step, setStep] = useState<Step>('warning');
   const [reason, setReason] = useState('');
   const [typed, setTyped] = useState('');
@@ -70,7 +72,11 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
     {
       done: ({ changed }) =>
         changed ? undefined : { key: 'settings.vertical.switch.already', tone: 'info' },
-      after: reply => (reply.changed ? setOutcome(reply) : onClose()),
+      after(reply) {
+        if (reply.changed) return setOutcome(reply);
+        onClose();
+        return reload(); // somebody else has switched, and this window doesn't know yet
+      },
       failed: 'settings.vertical.errors.switch_failed',
       codes: {
         VERTICAL_COOLDOWN_ACTIVE: ({ details }) => ({

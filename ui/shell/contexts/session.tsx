@@ -1,7 +1,11 @@
-import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
+import { toast } from 'sonner';
+import type { Vertical } from '../../../db/schema/tenancy.ts';
 import type { PermissionKey } from '../../../host/lib/identity/permission-catalog.ts';
-import { api } from '../data/api.ts';
-import { useOperation } from '../data/operations.ts';
+import { api, leaveSession } from '../data/api.ts';
+import { REGULARLY, useOperation } from '../data/operations.ts';
+import { hasUnsaved } from '../data/unsaved.ts';
+import { useLanguage } from './language.tsx';
 import { VerticalContext } from './vertical.ts';
 
 export type User = NonNullable<Awaited<ReturnType<typeof api.auth.getSession>>['user']>;
@@ -25,6 +29,11 @@ export const AuthzProvider = ({ children }: { children: ReactNode }) => (
 
 function useMyPermissions() {
   const { data, loading, reload } = useSessionData(fetchMyPermissions, 'Authz init failed');
+  const isDismissed = data?.role === null;
+  useEffect(() => {
+    if (isDismissed) leaveSession();
+  }, [isDismissed]);
+
   return useMemo(() => {
     const permissions = data?.permissions ?? [];
     const has = (key: PermissionKey) => permissions.includes('*') || permissions.includes(key);
@@ -37,35 +46,61 @@ function useMyPermissions() {
 const fetchMyPermissions = () => api.authz.getMine();
 const fetchVertical = () => api.tenants.getVertical();
 
+/** The window keeps its wording until it is loaded anew, with the lists and forms that belong to the other one. */
 export function VerticalProvider({ children }: { children: ReactNode }) {
   const { data, loading, reload } = useSessionData(fetchVertical, '[VerticalContext] load failed');
+  const [taken, setTaken] = useState<Vertical>();
+  if (!taken && data) setTaken(data.vertical);
+
   const context = useMemo(() => {
-    const vertical = data?.vertical ?? 'school';
+    const vertical = taken ?? 'school';
     return { vertical, isAcademic: vertical === 'academic', summary: data ?? null, loading, reload };
-  }, [data, loading, reload]);
-  return <VerticalContext value={context}>{children}</VerticalContext>;
+  }, [taken, data, loading, reload]);
+  return (
+    <VerticalContext value={context}>
+      {children}
+      {taken && data && data.vertical !== taken && <WordingChange />}
+    </VerticalContext>
+  );
+}
+
+/** The centre has switched its wording elsewhere: the window follows, though not over a half-filled form. */
+function WordingChange() {
+  const { t } = useLanguage();
+  useEffect(() => {
+    if (!hasUnsaved()) return location.reload();
+    const told = toast.warning(t('toasts.wording_changed'), { duration: Number.POSITIVE_INFINITY });
+    const timer = setInterval(() => hasUnsaved() || location.reload(), 1000);
+    return () => {
+      toast.dismiss(told);
+      clearInterval(timer);
+    };
+  }, [t]);
+  return null;
 }
 
 const RETRY_MS = 3000;
 
 /**
- * What the whole window knows of the signed-in user; null without one, and after a failure. The shell goes on
- * without it then, and asks until it comes: or a moment without the database would last until the next start.
+ * What the whole window knows of the signed-in user; null without one. It is asked again regularly, for a window
+ * stays open for weeks. While the database is away the shell goes on with what it has, and asks until more comes.
  */
 export function useSessionData<T>(load: () => Promise<T>, failure: string) {
   const user = useUser();
-  const [failed, setFailed] = useState(false);
+  const [isKnown, setKnown] = useState(false);
   return useOperation(
     async () => {
       if (!user) return null;
-      const answer = await load().catch(error => {
+      try {
+        const answer = await load();
+        setKnown(true);
+        return answer;
+      } catch (error) {
         console.error(failure, error);
-        return null;
-      });
-      setFailed(answer === null);
-      return answer;
+        throw error;
+      }
     },
     [user, load, failure],
-    { pollMs: failed ? RETRY_MS : undefined, lasting: true },
+    { silent: true, lasting: true, ...(isKnown || !user ? REGULARLY : { pollMs: RETRY_MS }) },
   );
 }

@@ -34,6 +34,9 @@ interface OperationOptions {
   lasting?: boolean;
 }
 
+/** For what people should notice within minutes. In between, a database that nobody uses can go to sleep. */
+export const REGULARLY = { pollMs: 6 * 60_000, pollInFocus: true };
+
 /** What has come of an operation's questions. Each change of the dependencies is a new one. */
 interface Outcome<T> {
   answer?: { question: object; data: T | undefined };

@@ -1,0 +1,43 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { startCentre } from './support/centre.ts';
+import type { Host } from './support/ground.ts';
+import { PATIENCE_MS } from './support/patience.ts';
+
+const { ground, host, api } = await startCentre();
+beforeEach(() => ground.control.answer('db-credentials', null));
+
+const works = (host: Host) =>
+  vi.waitFor(async () => expect(await host.api.semesters.list()).toEqual([]), { timeout: PATIENCE_MS });
+
+test('a control service that answers badly once costs one attempt to sign in, and binds to no centre', async () => {
+  const fresh = await ground.startHost();
+  ground.control.answer('db-credentials', { body: { url: 'postgres://[' } });
+  await expect(fresh.signIn('owner@beta.test')).rejects.toMatchObject({ code: 'CONNECTION_LOST' });
+  ground.control.answer('db-credentials', null);
+  await fresh.signIn('owner@alpha.test');
+  expect(await fresh.api.semesters.list()).toEqual([]);
+});
+
+test('whoever was signed in is so after a start without the database, and works on once it is back', async () => {
+  ground.database.cut();
+  await host.restart();
+  expect(await api.auth.getSession()).toMatchObject({ user: { email: 'owner@alpha.test' } });
+  await expect(api.semesters.list()).rejects.toMatchObject({ code: 'CONNECTION_LOST' });
+  ground.database.resume();
+  await works(host);
+});
+
+test('a silent database holds up a sign-in for seconds only', async () => {
+  ground.database.pause();
+  const startedAt = performance.now();
+  await host.signIn('owner@alpha.test');
+  expect(performance.now() - startedAt).toBeLessThan(20_000);
+});
+
+test('the application follows a database that moves while it runs', async () => {
+  const open = await ground.startHost();
+  await open.signIn('owner@alpha.test');
+  ground.control.answer('db-credentials', { body: { url: ground.database.url } });
+  ground.database.cut();
+  await works(open);
+});
