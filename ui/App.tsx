@@ -25,9 +25,21 @@ export const App = () =>
     <DesktopOnlyPage />
   );
 
+const RETRY_MS = 3000;
+
 /** Draws nothing until it is known who is signed in, so that no login page flashes up before the application. */
 function Session() {
-  const { data: start, reload } = useOperation(loadStart, [], { lasting: true });
+  const [isUncertain, setUncertain] = useState(false);
+  const { data: start, reload } = useOperation(
+    async () => {
+      const start = await loadStart();
+      // Until the database is back, nobody knows whether a new centre's owner looks at the login in vain.
+      setUncertain(!start.user && start.firstAdmin?.needed === null);
+      return start;
+    },
+    [],
+    { lasting: true, pollMs: isUncertain ? RETRY_MS : undefined },
+  );
   const user = start?.user ?? null;
 
   useEffect(() => {
