@@ -33,6 +33,7 @@ export interface BulkAssignment {
   tierId: string;
   studentIds: string[];
   notes?: string | null;
+  expiresAt?: Date | string | null;
 }
 
 export async function assignOne(db: Database, ctx: SessionContext, input: Assignment) {
@@ -48,8 +49,7 @@ export async function assignOne(db: Database, ctx: SessionContext, input: Assign
   const payment = tier.entryMode === 'paid' && input.payment ? readPayment(input.payment) : undefined;
   const isPaid = typeof payment?.paidAmountEgp === 'number';
   const terms: Terms = {
-    ...usualTerms(ctx, tier, input.notes),
-    ...(input.expiresAt && { expiresAt: new Date(input.expiresAt) }),
+    ...usualTerms(ctx, tier, input),
     ...payment,
     entryMode: isPaid ? 'paid' : 'manual',
   };
@@ -74,7 +74,7 @@ export async function assignMany(db: Database, ctx: SessionContext, input: BulkA
   const listed = Array.isArray(input.studentIds) ? input.studentIds.flatMap(id => textOrNull(id) ?? []) : [];
   if (listed.length === 0) throw refused('nobody_chosen', 'studentIds is required');
   const [tier, own] = await Promise.all([findOpenTier(db, ctx, tierId), findOwnStudents(db, ctx, listed)]);
-  const terms = usualTerms(ctx, tier, input.notes);
+  const terms = usualTerms(ctx, tier, input);
 
   return db.transaction(async transaction => {
     const held = await lockHeld(transaction, tenantId, [...own], tier);
@@ -114,11 +114,16 @@ async function findOwnStudents(db: Database, ctx: SessionContext, ids: string[])
   return new Set(found.map(({ id }) => id));
 }
 
-function usualTerms(ctx: SessionContext, tier: MembershipTier, notes?: string | null): Terms {
+function usualTerms(
+  ctx: SessionContext,
+  tier: MembershipTier,
+  { notes, expiresAt }: Pick<Assignment, 'notes' | 'expiresAt'>,
+): Terms {
+  const itsDays = tier.durationDays ? new Date(+now() + tier.durationDays * DAY_MS) : null;
   return {
     tenantId: tier.tenantId,
     tierId: tier.id,
-    expiresAt: tier.durationDays ? new Date(+now() + tier.durationDays * DAY_MS) : null,
+    expiresAt: expiresAt ? new Date(expiresAt) : itsDays,
     assignedByUserId: ctx.user.id,
     notes: cut(notes, NOTES_LENGTH),
   };

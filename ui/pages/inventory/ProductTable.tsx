@@ -10,7 +10,7 @@ import {
 import type { Product } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Ltr, Menu, MenuItem, StatusBadge, Table } from '../../shell/kit/index.ts';
-import { isLowStock, isSoldOut, productDisplayName } from './products.ts';
+import { isLowStock, isSoldOut, productDisplayName, useStockPlace } from './products.ts';
 
 export type ProductDialog =
   { kind: 'form'; product?: Product } | { kind: 'restock' | 'adjustment' | 'history'; product: Product };
@@ -48,10 +48,16 @@ function ProductRow({ product, onOpen, onToggleArchived }: Actions & { product: 
   const { t, language } = useLanguage();
   const open = (kind: ProductDialog['kind']) => () => onOpen({ kind, product });
   const { archived } = product;
+  const place = useStockPlace()(product);
   return (
     <tr>
       <td className="name min-w-32 whitespace-normal py-1">
         <bdi>{productDisplayName(product, language)}</bdi>
+        {place && (
+          <p className="hint font-normal">
+            <bdi>{place}</bdi>
+          </p>
+        )}
         {product.description && <p className="hint max-w-80 truncate font-normal">{product.description}</p>}
       </td>
       <td className="max-lg:hidden">{product.sku && <Ltr>{product.sku}</Ltr>}</td>

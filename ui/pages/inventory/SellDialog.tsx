@@ -2,10 +2,12 @@ import { startOfDayUtc } from '../../../common/day.ts';
 import { priceSale } from '../../../common/money.ts';
 import type { MembershipTier, Product } from '../../../db/schema/index.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
+import { useBranch } from '../../shell/contexts/branch.ts';
 import { type TextKey, useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { useForm } from '../../shell/data/form.ts';
+import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { formatMoney } from '../../shell/display/format.ts';
 import {
@@ -19,7 +21,7 @@ import {
   Textarea,
 } from '../../shell/kit/index.ts';
 import { TierBadge, tierColor, tierName } from '../memberships/index.ts';
-import { isQuantity, isSoldOut, productDisplayName } from './products.ts';
+import { isQuantity, isSoldOut, productDisplayName, useStockPlace } from './products.ts';
 
 interface SellDialogProps {
   studentId: string;
@@ -29,9 +31,13 @@ interface SellDialogProps {
   onClose: () => void;
 }
 
+const byLabel = orderBy(({ label }: { label: string }) => label);
+
 export function SellDialog({ studentId, studentName, tier, onSold, onClose }: SellDialogProps) {
   const { t, language } = useLanguage();
-  const products = useOperation(() => api.inventory.listProducts(), []);
+  const { branchFilter: branchId } = useBranch();
+  const placeOf = useStockPlace();
+  const products = useOperation(() => api.inventory.listProducts({ branchId }), [branchId]);
   const form = useForm({
     initial: { productId: '', qty: 1 as number | null, unitPrice: null as number | null, notes: '', day: '' },
     rules: ({ productId, qty }) => [
@@ -65,7 +71,8 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
       ? t('inventory.sell.out_of_stock')
       : t('inventory.sell.stock_remaining', { n: offered.currentStock });
     const hint = offered.trackStock ? `${price} · ${stock}` : price;
-    return { value: offered.id, label: productDisplayName(offered, language), hint, disabled };
+    const label = [productDisplayName(offered, language), placeOf(offered)].filter(Boolean).join(' · ');
+    return { value: offered.id, label, hint, disabled };
   }
 
   return (
@@ -80,7 +87,7 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
         <SearchSelect
           value={productId}
           onChange={chosen => form.set({ productId: chosen, unitPrice: null })}
-          options={products.data?.map(optionOf) ?? []}
+          options={products.data?.map(optionOf).sort(byLabel) ?? []}
           placeholder={t(products.loading ? 'common.loading' : 'inventory.sell.product_placeholder')}
         />
       </Field>

@@ -71,3 +71,39 @@ test('a member is charged what the preview promised, and a void gives the stock 
   await dialog.getByText('إلغاء البيع رقم').waitFor();
   expect(await dialog.innerText()).not.toMatch(/Opening|Void/);
 });
+
+test('a branch sells from its own stock, and whoever sees all branches sees whose stock it is', async () => {
+  const stock = { nameAr: 'شنطة المركز', price: 200, currentStock: 5 };
+  const [main] = await api.branches.list();
+  const other = await api.branches.create({ name: 'مدينة نصر' });
+  const bags = [main?.id, other.id].map(branchId => api.inventory.createProduct({ ...stock, branchId }));
+  const [mainBag, otherBag] = await Promise.all(bags);
+  await api.inventory.createProduct({ name: 'A', nameAr: 'يوميات', price: 1 });
+  await open(`/students/${(await make.student()).id}?tab=sales`);
+  const offers = async () => {
+    await button('بيع لطالب').click();
+    await dialog.getByRole('combobox').click();
+    await page.getByRole('option').first().waitFor();
+    return page.getByRole('option').allInnerTexts();
+  };
+  const bagsOffered = (await offers()).filter(text => text.includes('شنطة'));
+  expect(bagsOffered.join()).toMatch(/شنطة المركز · Main Branch.*شنطة المركز · مدينة نصر/s);
+  await page.keyboard.press('Escape');
+  await button('إلغاء').click();
+
+  await page.getByTitle('الفرع', { exact: true }).click();
+  await page.getByRole('menuitem', { name: 'مدينة نصر' }).click();
+  const offered = await offers();
+  expect(offered.filter(text => text.includes('شنطة'))).toHaveLength(1);
+  expect(offered.at(-1)).toContain('يوميات');
+  await page.getByRole('option', { name: 'شنطة المركز' }).click();
+  await button('تسجيل البيع').click();
+  await page.getByRole('row', { name: 'إجمالي الإيرادات 200.00' }).waitFor();
+  const left = (await api.inventory.listProducts()).filter(({ nameAr }) => nameAr === stock.nameAr);
+  expect(new Map(left.map(({ id, currentStock }) => [id, currentStock]))).toEqual(
+    new Map([
+      [mainBag?.id, 5],
+      [otherBag?.id, 4],
+    ]),
+  );
+});

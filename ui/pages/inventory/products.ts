@@ -1,4 +1,5 @@
 import type { Product } from '../../../db/schema/index.ts';
+import { useBranch } from '../../shell/contexts/branch.ts';
 import type { Language } from '../../shell/contexts/language.tsx';
 import { inLanguage } from '../../shell/display/bilingual.ts';
 
@@ -12,3 +13,10 @@ export const isSoldOut = ({ trackStock, currentStock }: Product) => trackStock &
 
 /** Half a book is refused, not rounded: so the boxes for quantities take decimals. */
 export const isQuantity = (qty: number | null) => qty !== null && Number.isInteger(qty) && qty > 0;
+
+/** Names the branch whose stock a product is, where those of all branches stand side by side. */
+export function useStockPlace() {
+  const { branches, branchFilter } = useBranch();
+  return ({ branchId }: Product) =>
+    !branchFilter && branches.length > 1 ? branches.find(({ id }) => id === branchId)?.name : undefined;
+}

@@ -1,16 +1,18 @@
 import type { MembershipTier } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { Field, Select } from '../../shell/kit/index.ts';
+import { Field, Select, StatusBadge } from '../../shell/kit/index.ts';
 import { TierChip, TierRank } from './tier-look.tsx';
 
 interface TierFieldProps {
   /** None while they load. */
   tiers: MembershipTier[] | undefined;
+  /** The one that the student has now. */
+  heldId?: string;
   value: string;
   onChange: (tierId: string) => void;
 }
 
-export function TierField({ tiers, ...choice }: TierFieldProps) {
+export function TierField({ tiers, heldId, ...choice }: TierFieldProps) {
   const { t } = useLanguage();
   const options = (tiers ?? []).map(tier => ({
     value: tier.id,
@@ -18,6 +20,7 @@ export function TierField({ tiers, ...choice }: TierFieldProps) {
       <span className="inline-flex items-center gap-2">
         <TierChip tier={tier} />
         <TierRank rank={tier.rank} />
+        {tier.id === heldId && <StatusBadge variant="success">{t('memberships.assign.held')}</StatusBadge>}
       </span>
     ),
   }));

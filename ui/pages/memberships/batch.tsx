@@ -7,7 +7,7 @@ import { api } from '../../shell/data/api.ts';
 import { type FormState, useForm } from '../../shell/data/form.ts';
 import { refuse } from '../../shell/data/operations.ts';
 import { Banner, Field, Input } from '../../shell/kit/index.ts';
-import { dotted } from './terms.tsx';
+import { dotted, lastMoment } from './terms.tsx';
 
 /* What the two dialogs share that give one tier to many students. */
 
@@ -28,6 +28,7 @@ export function useBatchForm({ tier, studentIds, onAssigned, onClose }: Batch) {
         tierId: tier.id,
         studentIds,
         notes: textOrNull(notes),
+        expiresAt: lastMoment(tier),
       });
       toast.success(describeBatch(counts, t));
     },

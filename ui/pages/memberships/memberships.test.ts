@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { api, ground, make, page, open, dialog, button } = await startScreens();
+const { api, ground, make, page, open, dialog, button } = await startScreens({
+  clock: '2026-12-20T10:15+02:00',
+  timeZone: 'Africa/Cairo',
+});
 
 test('a tier is made, filled with students, archived and restored', async () => {
   await make.student({ fullName: 'أحمد سمير' });
@@ -43,12 +46,21 @@ test('a membership is sold at the desk, and its receipt is one page in either la
     priceEgp: 600,
     durationDays: 90,
   });
-  const profile = `/students/${(await make.student()).id}?tab=membership`;
+  const { id: studentId } = await make.student();
+  const profile = `/students/${studentId}?tab=membership`;
   await open(profile);
   await button('تخصيص شريحة').click();
   await dialog.getByLabel('المرجع').fill('R-17');
   await button('تسجيل البيع').click();
   await page.getByText('600 جنيه · نقدي · R-17').waitFor();
+  expect(await api.memberships.getStudentMembership(studentId)).toMatchObject({
+    membership: { expiresAt: new Date('2027-03-20T23:59:59.999+02:00') },
+  });
+
+  await button('تغيير الشريحة').click();
+  await dialog.getByText('الغي العضوية الأول، وبعدين بيع الشريحة من جديد').waitFor();
+  expect(await dialog.getByLabel('المرجع').count()).toBe(0);
+  expect(await button('تغيير').isDisabled()).toBe(true);
 
   for (const [language, print, total] of [
     ['en', 'Print receipt', '600 EGP'],
@@ -100,4 +112,26 @@ test('picked students keep their batch through a lost database, and leave select
   await button('تحديد').waitFor();
   const member = { membership: { notes: 'أوائل' } };
   expect(await api.memberships.listMembers(tier.id)).toMatchObject([member, member]);
+});
+
+test('a membership gives its discount to the end of its last day', async () => {
+  const { id: productId } = await api.inventory.createProduct({
+    name: 'Notes',
+    price: 100,
+    trackStock: false,
+  });
+  await api.memberships.createTier({ name: 'Short', rank: 40, discountProductsPercent: 10 });
+  const { id: studentId } = await make.student();
+  await open(`/students/${studentId}?tab=membership`);
+  await button('تخصيص شريحة').click();
+  await dialog.getByLabel('تاريخ الانتهاء').fill('2026-12-26');
+  await button('تخصيص').click();
+  await page.getByText('تم تخصيص الشريحة.').waitFor();
+
+  const priceAt = async (instant: string) => {
+    await ground.setClock(instant);
+    return (await api.inventory.sell({ productId, studentId, qty: 1 })).total;
+  };
+  expect(await priceAt('2026-12-26T23:00+02:00')).toBe('90.00');
+  expect(await priceAt('2026-12-27T00:00+02:00')).toBe('100.00');
 });

@@ -1,5 +1,5 @@
 import { now } from '../../../common/clock.ts';
-import { DAY_MS } from '../../../common/day.ts';
+import { addDays, DAY_MS, endOfDay, today } from '../../../common/day.ts';
 import type { MembershipTier, StudentMembership } from '../../../db/schema/index.ts';
 import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
 import { formatDate } from '../../shell/display/instants.ts';
@@ -50,6 +50,10 @@ export function Benefits({ tier }: { tier: MembershipTier }) {
     </div>
   );
 }
+
+/** When a membership that is given now ends. Its last day, picked or counted from the tier's days, is a whole one. */
+export const lastMoment = (tier?: MembershipTier, pickedDay = '') =>
+  endOfDay(pickedDay || (tier?.durationDays ? addDays(today(), tier.durationDays) : ''));
 
 /** Since when, until when, and how it came about. An expiry that is near, or past, stands out. */
 export function MembershipSpan({ membership }: { membership: StudentMembership }) {

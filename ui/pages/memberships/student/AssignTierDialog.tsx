@@ -1,10 +1,16 @@
 import { startOfDayUtc, todayUtc } from '../../../../common/day.ts';
-import { NOTES_LENGTH, PAYMENT_METHODS, REFERENCE_LENGTH } from '../../../../common/memberships.ts';
-import type { MembershipTier } from '../../../../db/schema/index.ts';
+import {
+  isOverdue,
+  NOTES_LENGTH,
+  PAYMENT_METHODS,
+  REFERENCE_LENGTH,
+} from '../../../../common/memberships.ts';
+import type { MembershipTier, StudentMembership } from '../../../../db/schema/index.ts';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
 import { type FormState, useForm } from '../../../shell/data/form.ts';
 import {
+  Banner,
   Checkbox,
   DateInput,
   Field,
@@ -15,13 +21,13 @@ import {
   Select,
 } from '../../../shell/kit/index.ts';
 import { TierField } from '../TierField.tsx';
+import { lastMoment } from '../terms.tsx';
 
 interface AssignTierDialogProps {
   studentId: string;
   /** The best first. */
   tiers: MembershipTier[];
-  /** The student has a membership already. */
-  isChange: boolean;
+  held: StudentMembership | null;
   onSaved: () => void;
   onClose: () => void;
 }
@@ -38,10 +44,12 @@ const valuesFor = (tier?: MembershipTier) => ({
 });
 type Values = ReturnType<typeof valuesFor>;
 
-export function AssignTierDialog({ studentId, tiers, isChange, onSaved, onClose }: AssignTierDialogProps) {
+export function AssignTierDialog({ studentId, tiers, held, onSaved, onClose }: AssignTierDialogProps) {
   const { t } = useLanguage();
+  // One that has run out is renewed by selling its tier again.
+  const heldId = held && !isOverdue(held) ? held.tierId : undefined;
   const tierOf = (tierId: string) => tiers.find(({ id }) => id === tierId);
-  const isForSale = ({ tierId }: Values) => tierOf(tierId)?.entryMode === 'paid';
+  const isForSale = ({ tierId }: Values) => tierId !== heldId && tierOf(tierId)?.entryMode === 'paid';
   const isSale = (values: Values) => isForSale(values) && values.recordPayment;
 
   const form = useForm({
@@ -55,7 +63,7 @@ export function AssignTierDialog({ studentId, tiers, isChange, onSaved, onClose 
         studentId,
         tierId: values.tierId,
         notes: values.notes.trim(),
-        expiresAt: startOfDayUtc(values.expiresOn),
+        expiresAt: lastMoment(tierOf(values.tierId), values.expiresOn),
         payment: isSale(values) ? paymentOf(values) : null,
       }),
     done: ({ action }) => ({
@@ -71,16 +79,18 @@ export function AssignTierDialog({ studentId, tiers, isChange, onSaved, onClose 
   return (
     <FormDialog
       form={form}
-      title={t(isChange ? 'memberships.assign.dialog_change_title' : 'memberships.assign.dialog_title')}
+      title={t(held ? 'memberships.assign.dialog_change_title' : 'memberships.assign.dialog_title')}
       description={t('memberships.assign.dialog_description')}
-      submitLabel={t(`memberships.assign.cta_${isSale(values) ? 'sell' : isChange ? 'change' : 'assign'}`)}
-      submitDisabled={!values.tierId}
+      submitLabel={t(`memberships.assign.cta_${isSale(values) ? 'sell' : held ? 'change' : 'assign'}`)}
+      submitDisabled={!values.tierId || values.tierId === heldId}
     >
       <TierField
         tiers={tiers}
+        heldId={heldId}
         value={values.tierId}
         onChange={tierId => form.set({ tierId, amount: tierOf(tierId)?.priceEgp ?? values.amount })}
       />
+      {heldId && values.tierId === heldId && <Banner tone="info">{t('memberships.assign.held_hint')}</Banner>}
       {isForSale(values) && <PaymentFields form={form} />}
       <Field label={t('memberships.assign.expires_label')} hint={t('memberships.assign.expires_hint')}>
         <DateInput {...form.bind('expiresOn')} />

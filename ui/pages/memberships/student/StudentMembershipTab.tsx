@@ -38,7 +38,7 @@ export function StudentMembershipTab({ studentId }: { studentId: string }) {
       )}
       <MembershipHistory entries={history} />
 
-      {dialog === 'assign' && <AssignTierDialog {...change} tiers={tiers} isChange={!!current.membership} />}
+      {dialog === 'assign' && <AssignTierDialog {...change} tiers={tiers} held={current.membership} />}
       {dialog === 'cancel' && <CancelMembershipDialog {...change} />}
       {dialog === 'receipt' && current.membership && (
         <MembershipReceiptDialog membershipId={current.membership.id} onClose={onClose} />
