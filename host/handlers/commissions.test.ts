@@ -97,12 +97,13 @@ test('settling again spares adjustment, payment and notes, and every step leaves
 });
 
 test('a period lists its own entries, a range totals all that overlap it', async () => {
-  const { id } = await settledEntry();
+  const { id, teacher } = await settledEntry();
   await commissions.updateEntry({ id, patch: { paid: true, adjustment: 5 } });
   await make.teacher({ commissionType: 'percent' });
   for (const periodEnd of ['2026-06-09', '2026-06-15', '2026-06-18']) {
     await commissions.settle({ ...JUNE, periodEnd });
   }
+  expect(await commissions.listEntries({ teacherId: teacher.id })).toHaveLength(4);
   expect(await commissions.listSummary(JUNE)).toEqual({
     paidTotal: 55,
     unpaidTotal: 0,

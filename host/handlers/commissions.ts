@@ -38,13 +38,14 @@ export const commissionOperations = {
     return { settled: results.length, results, periodStart, periodEnd };
   },
 
-  async listEntries(ctx: SessionContext, period: Period) {
-    assertDates(period.periodStart, period.periodEnd);
+  /** Those of a period, or all of one teacher. */
+  async listEntries(ctx: SessionContext, which: Period | { teacherId: string }) {
+    const wanted = 'teacherId' in which ? eq(entries.teacherId, which.teacherId) : settledFor(which);
     const found = await getDb()
       .select({ entry: entries, teacherName: teachers.name, teacherImagePath: teachers.imagePath })
       .from(entries)
       .innerJoin(teachers, referredBy(ctx, teachers, entries.teacherId))
-      .where(and(ofTenant(ctx, entries), ofPeriod(entries, period)))
+      .where(and(ofTenant(ctx, entries), wanted))
       .orderBy(desc(entries.computedAmount), teachers.name);
     return found.map(({ entry, ...teacher }) => {
       const { tenantId, settledByUserId, createdAt, updatedAt, ...listed } = withAmounts(entry);
@@ -53,8 +54,7 @@ export const commissionOperations = {
   },
 
   async listSummary(ctx: SessionContext, period: Period) {
-    assertDates(period.periodStart, period.periodEnd);
-    const { teachersWithUnpaid, ...summary } = await summarize(ctx, ofPeriod(entries, period));
+    const { teachersWithUnpaid, ...summary } = await summarize(ctx, settledFor(period));
     return summary;
   },
 
@@ -123,6 +123,11 @@ function assertDates(periodStart: string, periodEnd: string) {
 
 const ofPeriod = (table: typeof entries | typeof audit, { periodStart, periodEnd }: Period) =>
   and(eq(table.periodStart, periodStart), eq(table.periodEnd, periodEnd));
+
+function settledFor(period: Period) {
+  assertDates(period.periodStart, period.periodEnd);
+  return ofPeriod(entries, period);
+}
 
 function auditOf({ entryId, teacherId, periodStart, periodEnd }: AuditFilter) {
   if (entryId) return eq(audit.entryId, entryId);

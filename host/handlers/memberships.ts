@@ -18,6 +18,7 @@ import { endMemberships } from '../lib/memberships/ledger.ts';
 import {
   activeMemberships,
   listEligibleStudents,
+  listHeldTiers,
   listHistory,
   listMembers,
 } from '../lib/memberships/members.ts';
@@ -121,6 +122,9 @@ export const membershipOperations = {
     const [members] = await Promise.all([listMembers(getDb(), ctx, tierId), tiers.get(getDb(), ctx, tierId)]);
     return members;
   },
+
+  listHeldTiers: (ctx: SessionContext, studentIds: string[]) =>
+    listHeldTiers(getDb(), ctx, Array.isArray(studentIds) ? studentIds : []),
 
   listEligibleStudents(ctx: SessionContext, asked: string | { tierId: string; search?: string }) {
     const { tierId, search } = typeof asked === 'string' ? { tierId: asked } : { ...asked };

@@ -1,4 +1,5 @@
 import { and, desc, eq, isNull, type SQL } from 'drizzle-orm';
+import { COMMISSION_TYPES } from '../../common/import-rules.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { CommissionType } from '../../db/schema/academic.ts';
 import type { Teacher } from '../../db/schema/index.ts';
@@ -14,7 +15,6 @@ const { groups, teachers } = schema;
 const rows = ownedRows(teachers, 'Teacher');
 const notParked = isNull(teachers.archivedForVerticalSwitchAt);
 
-const COMMISSION_TYPES: CommissionType[] = ['none', 'percent', 'fixed_per_lesson'];
 const FIELDS = [
   'name',
   'title',

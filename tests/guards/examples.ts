@@ -255,6 +255,7 @@ export function examples(r: Rows): Examples {
       getStudentMembership: call(r.student),
       getStudentHistory: call(r.student),
       listMembers: call(r.tier),
+      listHeldTiers: call([r.student]),
       listEligibleStudents: call({ tierId: r.tier, search: '01' }),
       revenueSummary: call({ from: span.from }),
       getReceiptData: call(r.membership),

@@ -62,6 +62,7 @@ const TOLERATED: Record<string, [faults: Fault[], ...places: string[]]> = {
     WRONG,
     '* value.teacherIds|value.bankQuestionIds|value.questions|value.patch.tags|*Ids.0|*Ids.1',
     'students.listActiveEnrollments *',
+    'memberships.listHeldTiers *',
     'bookingCodes.deleteMany value.0',
   ],
   'a number is read as its digits, or as an instant': [

@@ -2,6 +2,7 @@ import { randomInt, randomUUID } from 'node:crypto';
 import { EMAIL_RE } from '../../../common/email.ts';
 import { withStatus } from '../../../common/group-state.ts';
 import {
+  COMMISSION_TYPES,
   choiceOf,
   GROUP_GENDERS,
   GROUP_STATUSES,
@@ -69,6 +70,9 @@ export function teacherImporter(tenantId: string): Importer<typeof teachers.$inf
         title: text(row.title) || null,
         specialization: text(row.specialization) || null,
         commission: commission ? String(Number(commission)) : null,
+        commissionType: text(row.commission_type)
+          ? (choiceOf(COMMISSION_TYPES, text(row.commission_type)) ?? reject('Invalid commission_type'))
+          : undefined,
       };
       return { ...teacher, imagePath: pickBundledAvatar(teacher.gender) };
     },

@@ -1,5 +1,6 @@
-import { and, desc, eq, getTableColumns } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
+import { isOverdue, STUDENTS_OFFERED } from '../../../common/memberships.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant, referredBy } from '../rows.ts';
@@ -8,7 +9,6 @@ import { holds } from '../search.ts';
 /* Who is on which tier, and how they came there. Memberships are read as stored, overdue or not. */
 
 const { membershipAudit, membershipTiers, studentMemberships, students } = schema;
-const STUDENTS_OFFERED = 500;
 const HISTORY_LENGTH = 200;
 
 export const activeMemberships = (ctx: Caller) =>
@@ -28,6 +28,18 @@ export const listMembers = (db: Database, ctx: Caller, tierId: string) =>
     .innerJoin(students, referredBy(ctx, students, studentMemberships.studentId))
     .where(and(activeMemberships(ctx), eq(studentMemberships.tierId, tierId)))
     .orderBy(students.fullName);
+
+/** Of these students, who holds a tier now, and what was paid for it. */
+export async function listHeldTiers(db: Database, ctx: Caller, studentIds: string[]) {
+  const { id, name, nameAr, color } = membershipTiers;
+  const { studentId, paidAmountEgp, expiresAt } = studentMemberships;
+  const active = await db
+    .select({ studentId, paidAmountEgp, expiresAt, tier: { id, name, nameAr, color } })
+    .from(studentMemberships)
+    .innerJoin(membershipTiers, referredBy(ctx, membershipTiers, studentMemberships.tierId))
+    .where(and(activeMemberships(ctx), sql`${studentId} = any(${sql.param(studentIds)}::uuid[])`));
+  return active.filter(membership => !isOverdue(membership));
+}
 
 export async function listEligibleStudents(db: Database, ctx: Caller, tierId: string, search: string) {
   const { id, name, nameAr, color } = membershipTiers;

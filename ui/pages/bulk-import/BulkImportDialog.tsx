@@ -88,12 +88,12 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
 
 /** The host numbers the rows as it got them; people look for them in their sheet. */
 async function submitImportRows(
-  { importMethod }: BulkImportConfig,
+  { importMethod, impliedBy }: BulkImportConfig,
   rows: ParsedRow[],
   branchId?: string,
 ): Promise<ImportResult> {
   const { successCount, failures } = await api.bulkImport[importMethod]({
-    rows: rows.map(row => row.values),
+    rows: rows.map(({ values }) => ({ ...values, ...impliedBy?.(values) })),
     branchId,
   });
   // The host tells a lost database as the fault of one row. The preview stays, to be sent again.

@@ -37,6 +37,9 @@ test.for([
     await button('bulk_import.import_btn').click();
     await dialog.getByText(`1 ${translate(language, 'bulk_import.imported')}`).waitFor();
   }
+  expect(await query('select commission_type from teachers where commission = 40')).toEqual([
+    { commission_type: 'percent' },
+  ]);
 });
 
 test('refused rows are named as the sheet numbers them, and the dialog shows that it is at work', async () => {

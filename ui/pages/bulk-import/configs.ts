@@ -41,6 +41,8 @@ export interface BulkImportConfig {
   columns: ImportColumn[];
   sampleRow: Record<string, string>;
   sampleRowAr: Record<string, string>;
+  /** What goes with the cells of a row without a column of its own. */
+  impliedBy?: (values: Record<string, string>) => Record<string, string> | undefined;
 }
 
 export const columnLabel = (column: ImportColumn, language: Language) =>
@@ -88,7 +90,7 @@ export const studentsImportConfig = configOf('students', {
   parent_phone: phone,
 });
 
-export const teachersImportConfig = configOf('teachers', {
+const teachers = configOf('teachers', {
   name: { required: true },
   title: { options: ['Dr.', 'Prof.', 'Mr.', 'Ms.'] },
   email: { validate: check(value => EMAIL_RE.test(value), 'bulk_import.check.email') },
@@ -96,6 +98,12 @@ export const teachersImportConfig = configOf('teachers', {
   gender: choice(TEACHER_GENDERS, words.genderValueMap, 'bulk_import.check.teacher_gender'),
   commission: { normalize: latinDigits, validate: check(isPercentage, 'bulk_import.check.commission') },
 });
+
+export const teachersImportConfig: BulkImportConfig = {
+  ...teachers,
+  // The column is a percentage, and a rate without its type pays nothing.
+  impliedBy: ({ commission }) => (Number(commission) > 0 ? { commission_type: 'percent' } : undefined),
+};
 
 export const subjectsImportConfig = configOf('subjects', {
   name: { required: true },

@@ -29,6 +29,7 @@ export function CommissionHistory({
     [teacherId, periodStart, periodEnd],
     { silent: true },
   );
+  const { data: users = [] } = useOperation(api.users.list, [], { silent: true });
   return (
     <section className="text-sm">
       <h3 className="mb-2 flex items-center gap-2">
@@ -40,14 +41,15 @@ export function CommissionHistory({
       )}
       <ul className="grid gap-2">
         {records.map(record => (
-          <HistoryLine key={record.id} {...record} />
+          <HistoryLine key={record.id} {...record} who={users.find(({ id }) => id === record.userId)?.name} />
         ))}
       </ul>
     </section>
   );
 }
 
-function HistoryLine({ action, beforeValue, afterValue, createdAt, userId }: CommissionAudit) {
+function HistoryLine({ who, ...record }: CommissionAudit & { who?: string | null }) {
+  const { action, beforeValue, afterValue, createdAt, userId } = record;
   const { t, language, isRTL } = useLanguage();
   const money = useReportMoney();
   const key = `reports.commissions.audit_action.${action}`;
@@ -65,7 +67,9 @@ function HistoryLine({ action, beforeValue, afterValue, createdAt, userId }: Com
           {userId && (
             <>
               {' · '}
-              <Ltr>{userId.slice(0, 8)}…</Ltr>
+              <span title={who ?? undefined}>
+                <Ltr>{userId.slice(0, 8)}…</Ltr>
+              </span>
             </>
           )}
         </p>

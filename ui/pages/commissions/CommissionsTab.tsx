@@ -19,6 +19,7 @@ import {
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { CommissionEntryCard } from './CommissionEntryCard.tsx';
 import { CommissionFigures } from './CommissionFigures.tsx';
+import { EndedSemesters } from './EndedSemesters.tsx';
 import { exportLedger } from './export.ts';
 import { useLedger } from './useLedger.ts';
 
@@ -90,6 +91,7 @@ export function CommissionsTab() {
         <p className="muted mt-3 text-sm">{t('reports.commissions.help_text')}</p>
       </Card>
 
+      <EndedSemesters before={period.start} />
       {isReversed && <Banner tone="warning">{t('reports.commissions.invalid_range')}</Banner>}
       {hasFailed && <Pending operation={{ error, loading, reload }} />}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}

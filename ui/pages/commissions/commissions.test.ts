@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { downloadedCsv } from '../../../tests/support/download.ts';
 
-const { ground, make, page, open, button } = await startScreens({ clock: '2026-07-15T10:00Z' });
+const { ground, host, make, page, open, button } = await startScreens({ clock: '2026-07-15T10:00Z' });
 
 const { id: teacherId } = await make.teacher({ name: 'عصام', commissionType: 'percent', commission: '10' });
 const { id: groupId } = await make.group({ teacherId, monthlyFeeEgp: 500 });
@@ -36,6 +36,7 @@ test('last month is settled, adjusted, paid and settled again', async () => {
   await entry.getByText('مجموعة "مراجعة" ملهاش سعر شهري').waitFor();
   await entry.getByRole('cell', { name: '2 × 500' }).waitFor();
   await entry.getByText('احتساب (50 جنيه ← 100 جنيه)').waitFor();
+  await entry.getByTitle('محمود عبد العزيز').first().waitFor();
 });
 
 test('a period that could not be read is neither called empty nor settled unasked', async () => {
@@ -77,4 +78,25 @@ test('the file is named after the entries in it, whatever the date fields say', 
   await page.getByRole('alertdialog').getByRole('button', { name: 'حذف' }).click();
   await page.getByRole('alertdialog').waitFor({ state: 'detached' }); // behind it, no entry has a role
   await entry.waitFor({ state: 'detached' });
+});
+
+test('groups that outlast their semester are named before they are settled', async () => {
+  const { id: semesterId } = await make.semester({ startDate: '2026-02-01', endDate: '2026-05-31' });
+  const old = await make.group({ teacherId, semesterId, name: 'ترم أول', monthlyFeeEgp: 500 });
+  await make.enrolment({ groupId: old.id });
+  await openTab();
+  await page.getByText(/خلص قبل الفترة دي.*ترم أول/).waitFor();
+});
+
+test("a teacher sees nothing of his colleagues' pay", async () => {
+  await host.signIn('teacher@alpha.test');
+  await open('/reports');
+  await page.getByRole('tab', { name: 'مبيعات المنتجات' }).waitFor();
+  expect(await page.getByRole('tab', { name: 'عمولات' }).count()).toBe(0);
+  await open(`/teachers/${teacherId}`);
+  await page.getByRole('heading', { name: 'عصام' }).waitFor();
+  expect(await page.getByText('10%').count()).toBe(0);
+  await button('تعديل').click();
+  await page.getByLabel('الاسم بالكامل').waitFor();
+  expect(await page.getByLabel('العمولة').count()).toBe(0);
 });

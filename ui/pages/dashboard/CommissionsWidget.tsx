@@ -22,13 +22,16 @@ type Span = (typeof WINDOWS)[number];
 const loadTotals = (range: { start: string; end: string }) =>
   api.commissions.dashboardSummary({ rangeStart: range.start, rangeEnd: range.end });
 
-/** Teachers don't see each other's pay, and a centre that settles none has no use for the widget. */
+/** A centre that settles no commissions has no use for the widget. */
 export function CommissionsWidgetGate() {
-  const { role, loading } = useAuthz();
-  const mayAsk = !loading && role !== 'teacher';
-  const lastYear = useOperation(() => (mayAsk ? loadTotals(lastTwelveMonthsRange()) : undefined), [mayAsk], {
-    silent: true,
-  });
+  const { seesPay } = useAuthz();
+  const lastYear = useOperation(
+    () => (seesPay ? loadTotals(lastTwelveMonthsRange()) : undefined),
+    [seesPay],
+    {
+      silent: true,
+    },
+  );
   return lastYear.data?.totalEntries ? <CommissionsWidget /> : null;
 }
 

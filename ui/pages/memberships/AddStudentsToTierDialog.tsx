@@ -1,24 +1,36 @@
 import { useState } from 'react';
+import { Link } from 'react-router-dom';
+import { STUDENTS_OFFERED } from '../../../common/memberships.ts';
 import { searcher } from '../../../common/search.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDebounced } from '../../shell/data/debounced.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Checkbox, FormDialog, LoadingState, Ltr, SearchField, useSelection } from '../../shell/kit/index.ts';
+import {
+  Banner,
+  Checkbox,
+  FormDialog,
+  LoadingState,
+  Ltr,
+  SearchField,
+  useSelection,
+} from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { BatchNotes, useBatchForm } from './batch.tsx';
+import { BatchNotes, EndedTiers, useBatchForm } from './batch.tsx';
 import { TierChip, tierName } from './tier-look.tsx';
 
 type Candidate = Awaited<ReturnType<typeof api.memberships.listEligibleStudents>>[number];
+type Member = Awaited<ReturnType<typeof api.memberships.listMembers>>[number];
 
 interface AddStudentsProps {
   tier: MembershipTier;
+  members: Member[];
   onAssigned: () => void;
   onClose: () => void;
 }
 
-export function AddStudentsToTierDialog({ tier, onAssigned, onClose }: AddStudentsProps) {
+export function AddStudentsToTierDialog({ tier, members, onAssigned, onClose }: AddStudentsProps) {
   const { t, language } = useLanguage();
   const selection = useSelection();
   const n = selection.ids.length;
@@ -35,9 +47,11 @@ export function AddStudentsToTierDialog({ tier, onAssigned, onClose }: AddStuden
     },
   );
   const holds = searcher(search);
-  const found = candidates.data?.filter(row =>
-    holds(row.studentName, row.studentPhone, row.studentParentPhone),
-  );
+  const isFound = (row: Candidate | Member) =>
+    holds(row.studentName, row.studentPhone, row.studentParentPhone);
+  const found = candidates.data?.filter(isFound);
+  const isCut =
+    candidates.data && candidates.data.length + members.filter(isFound).length >= STUDENTS_OFFERED;
   const isKnown = !candidates.loading && asked === search.trim();
   const form = useBatchForm({ tier, studentIds: selection.ids, onAssigned, onClose });
 
@@ -84,6 +98,19 @@ export function AddStudentsToTierDialog({ tier, onAssigned, onClose }: AddStuden
           </div>
         ))}
       </div>
+      {isCut && (
+        <Banner
+          tone="info"
+          action={
+            <Link className="btn" to="/students?select">
+              {t('memberships.tier_detail.pick_in_students')}
+            </Link>
+          }
+        >
+          {t('memberships.tier_detail.more_students', { n: STUDENTS_OFFERED })}
+        </Banner>
+      )}
+      <EndedTiers tier={tier} studentIds={selection.ids} />
       <BatchNotes form={form} tier={tier} hint={t('memberships.tier_detail.bulk_notes_hint')} />
     </FormDialog>
   );

@@ -3,7 +3,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { FormDialog } from '../../shell/kit/index.ts';
-import { BatchNotes, useBatchForm } from './batch.tsx';
+import { BatchNotes, EndedTiers, useBatchForm } from './batch.tsx';
 import { TierField } from './TierField.tsx';
 
 const NAMES_SHOWN = 8;
@@ -22,7 +22,8 @@ export function BulkAssignTierDialog({ students, onAssigned, onClose }: BulkAssi
   });
   const [chosenId, setChosenId] = useState('');
   const tier = tiers.data?.find(({ id }) => id === chosenId) ?? tiers.data?.[0];
-  const form = useBatchForm({ tier, studentIds: students.map(({ id }) => id), onAssigned, onClose });
+  const studentIds = students.map(({ id }) => id);
+  const form = useBatchForm({ tier, studentIds, onAssigned, onClose });
   const n = students.length;
   const names = students.slice(0, NAMES_SHOWN).map(({ name }) => name);
 
@@ -44,6 +45,7 @@ export function BulkAssignTierDialog({ students, onAssigned, onClose }: BulkAssi
           )}
         </p>
       </div>
+      <EndedTiers tier={tier} studentIds={studentIds} />
       <BatchNotes form={form} tier={tier} />
     </FormDialog>
   );

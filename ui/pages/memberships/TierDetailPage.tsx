@@ -81,7 +81,12 @@ export default function TierDetailPage() {
       )}
       <Pagination {...list.pager} />
       {adding && (
-        <AddStudentsToTierDialog tier={tier} onAssigned={loaded.reload} onClose={() => setAdding(false)} />
+        <AddStudentsToTierDialog
+          tier={tier}
+          members={members ?? []}
+          onAssigned={loaded.reload}
+          onClose={() => setAdding(false)}
+        />
       )}
     </>
   );

@@ -5,9 +5,11 @@ import type { MembershipTier } from '../../../db/schema/index.ts';
 import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { type FormState, useForm } from '../../shell/data/form.ts';
-import { refuse } from '../../shell/data/operations.ts';
+import { refuse, useOperation } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { Banner, Field, Input } from '../../shell/kit/index.ts';
 import { dotted, lastMoment } from './terms.tsx';
+import { tierName } from './tier-look.tsx';
 
 /* What the two dialogs share that give one tier to many students. */
 
@@ -47,6 +49,33 @@ const describeBatch = ({ assigned, switched, alreadyOnTier, skippedCrossTenant }
     alreadyOnTier > 0 && t('memberships.tier_detail.bulk_already', { n: alreadyOnTier }),
     skippedCrossTenant > 0 && t('memberships.tier_detail.bulk_skipped', { n: skippedCrossTenant }),
   ) || t('memberships.toast.updated');
+
+/** A student holds one tier at a time: the new one ends the other, also when it was paid for. */
+export function EndedTiers({ tier, studentIds }: Pick<Batch, 'tier' | 'studentIds'>) {
+  const { t, language } = useLanguage();
+  const ids = studentIds.join();
+  const { data: held = [] } = useOperation(
+    () => (ids ? api.memberships.listHeldTiers(ids.split(',')) : undefined),
+    [ids],
+    { silent: true, keepPrevious: true },
+  );
+  const chosen = new Set(studentIds);
+  const ending = held.filter(row => chosen.has(row.studentId) && row.tier.id !== tier?.id);
+  if (!tier || ending.length === 0) return null;
+  const tiers = Map.groupBy(ending, row => tierName(row.tier, language))
+    .entries()
+    .map(([name, { length }]) => `${isolated(name)} (${length})`);
+  const paid = ending.filter(({ paidAmountEgp }) => paidAmountEgp !== null).length;
+  return (
+    <Banner tone="warning">
+      {t('memberships.bulk.ends_others', {
+        n: ending.length,
+        tiers: [...tiers].join(t('common.list_separator')),
+      })}{' '}
+      {paid > 0 && t('memberships.bulk.ends_paid', { n: paid })}
+    </Banner>
+  );
+}
 
 interface BatchNotesProps {
   form: FormState<{ notes: string }>;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { api, ground, make, page, open, dialog, button } = await startScreens({
+const { api, ground, make, query, page, open, dialog, button } = await startScreens({
   clock: '2026-12-20T10:15+02:00',
   timeZone: 'Africa/Cairo',
 });
@@ -93,13 +93,20 @@ test("a group's active members get the best tier in one batch", async () => {
 
 test('picked students keep their batch through a lost database, and leave select mode with their tier', async () => {
   const tier = await api.memberships.createTier({ name: 'Picked', rank: 30 });
-  for (const fullName of ['زياد نبيل', 'زياد فؤاد']) await make.student({ fullName });
+  const other = await api.memberships.createTier({ name: 'Old', rank: 29, entryMode: 'paid' });
+  const [student] = await Promise.all(['زياد نبيل', 'زياد فؤاد'].map(fullName => make.student({ fullName })));
+  await api.memberships.assignTier({
+    studentId: `${student?.id}`,
+    tierId: other.id,
+    payment: { amountEgp: 600 },
+  });
   await open('/students');
   await page.getByRole('searchbox').fill('زياد');
   await button('تحديد').click();
   await page.getByRole('checkbox', { name: 'تحديد كل اللي في الصفحة دي' }).click();
   await button('تخصيص شريحة').click();
   await dialog.getByText('Picked').first().waitFor();
+  await dialog.getByText(/1 من اللي اخترتهم على شريحة تانية.*Old.* \(1\).*مدفوعة: 1/).waitFor();
   await dialog.getByRole('textbox').fill('أوائل');
 
   ground.database.cut();
@@ -112,6 +119,17 @@ test('picked students keep their batch through a lost database, and leave select
   await button('تحديد').waitFor();
   const member = { membership: { notes: 'أوائل' } };
   expect(await api.memberships.listMembers(tier.id)).toMatchObject([member, member]);
+});
+
+test('a large centre is led from a tier to the selection among all students', async () => {
+  await query(`insert into students (tenant_id, full_name)
+    select tenant_id, 'تلميذ ' || n from membership_tiers, generate_series(1, 500) n where name = 'Picked'`);
+  await open('/memberships');
+  await button('Picked').click();
+  await button('إضافة طلبة').click();
+  await dialog.getByText('دول أول 500 طالب بالاسم بس').waitFor();
+  await page.getByRole('link', { name: 'اختار من صفحة الطلاب' }).click();
+  await page.getByRole('checkbox', { name: 'تحديد كل اللي في الصفحة دي' }).waitFor();
 });
 
 test('a membership gives its discount to the end of its last day', async () => {

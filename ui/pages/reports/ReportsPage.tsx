@@ -2,6 +2,7 @@ import { Download } from 'lucide-react';
 import { useState } from 'react';
 import { toast } from 'sonner';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { downloadCsv } from '../../shell/display/csv.ts';
@@ -21,6 +22,7 @@ const TABS = ['overview', 'subjects', 'teachers', 'groups', 'sales', 'commission
 
 export default function ReportsPage() {
   const t = useVerticalT();
+  const { seesPay } = useAuthz();
   const [tab, setTab] = useState<(typeof TABS)[number]>('overview');
   const [semesterId, setSemesterId] = useState('');
   const { data: semesters = [] } = useOperation(api.semesters.list, [], { silent: true });
@@ -34,6 +36,10 @@ export default function ReportsPage() {
     toast.success(t('reports.toast.exported'));
   }
 
+  const tabs = TABS.filter(id => seesPay || id !== 'commissions').map(id => ({
+    id,
+    label: t(`reports.tab.${id}`),
+  }));
   const content = {
     overview: reports && <OverviewTab overview={reports.overview} />,
     subjects: <SubjectsTab rows={reports?.subjects ?? []} />,
@@ -67,7 +73,7 @@ export default function ReportsPage() {
           </>
         }
       />
-      <Tabs value={tab} onChange={setTab} tabs={TABS.map(id => ({ id, label: t(`reports.tab.${id}`) }))}>
+      <Tabs value={tab} onChange={setTab} tabs={tabs}>
         <div className="@container flex flex-col gap-4">
           <Pending operation={{ ...load, data: reports }} />
           {(reports || !load.loading) && content[tab]}

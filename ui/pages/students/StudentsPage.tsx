@@ -1,5 +1,6 @@
 import { ListChecks, Plus, Upload } from 'lucide-react';
 import { useState } from 'react';
+import { useSearchParams } from 'react-router-dom';
 import type { Student } from '../../../db/schema/index.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
@@ -37,7 +38,7 @@ export default function StudentsPage() {
   const [edited, setEdited] = useState<Student | 'new'>();
   const [deleted, setDeleted] = useState<Student>();
   const [dialog, setDialog] = useState<'import' | 'tier'>();
-  const [selecting, setSelecting] = useState(false);
+  const [selecting, setSelecting] = useState(useSearchParams()[0].has('select'));
   const selection = useSelection();
 
   const students = useOperation(() => api.students.list({ branchId }), [branchId], {

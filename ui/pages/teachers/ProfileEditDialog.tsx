@@ -1,5 +1,6 @@
 import type { Teacher } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Field, FormDialog, NumberInput } from '../../shell/kit/index.ts';
@@ -22,10 +23,12 @@ interface ProfileEditDialogProps {
 /** The short form: the commission's type and the academic title stay as they are stored. */
 export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDialogProps) {
   const t = useVerticalT();
+  const { seesPay } = useAuthz();
   const perLesson = teacher.commissionType === 'fixed_per_lesson';
   const form = useForm({
     initial: valuesOf(teacher),
-    rules: values => validateTeacherForm(perLesson ? values : { ...values, commissionType: 'percent' }),
+    rules: values =>
+      validateTeacherForm(perLesson ? values : { ...values, commissionType: 'percent' }, teacher),
     record: basicsOf,
     async save(_, changes, { photo }) {
       await api.teachers.update(teacher.id, changes).catch(error => {
@@ -49,12 +52,18 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
       submitLabel={t('common.update')}
     >
       <TeacherFields
+        teacher={teacher}
         form={form}
         photo={<PhotoField {...form.bind('photo')} storedPath={teacher.imagePath} texts={PHOTO_TEXTS} />}
         commission={
-          <Field label={t(perLesson ? 'teachers.form.commission_fixed' : 'teachers.form.commission')}>
-            <NumberInput {...form.bind('commission')} empty={0} decimals={2} />
-          </Field>
+          seesPay && (
+            <Field
+              label={t(perLesson ? 'teachers.form.commission_fixed' : 'teachers.form.commission')}
+              hint={teacher.commissionType === 'none' && t('teachers.form.commission_unused')}
+            >
+              <NumberInput {...form.bind('commission')} empty={0} decimals={2} />
+            </Field>
+          )
         }
       />
     </FormDialog>

@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react';
+import type { Teacher } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import type { FormState } from '../../shell/data/form.ts';
 import { Field, FieldRow, Input, PhoneInput, Select } from '../../shell/kit/index.ts';
-import type { TeacherValues } from './teacher-values.ts';
+import { isRequired, type TeacherValues } from './teacher-values.ts';
 
 const TITLES = ['Dr.', 'Prof.', 'Mr.', 'Ms.'].map(title => ({
   value: title,
@@ -12,6 +13,8 @@ const GENDERS = ['male', 'female'] as const;
 const STATUSES = ['active', 'inactive'] as const;
 
 interface TeacherFieldsProps {
+  /** The one to edit. */
+  teacher?: Teacher;
   form: FormState<TeacherValues>;
   photo: ReactNode;
   academicTitle?: ReactNode;
@@ -19,7 +22,7 @@ interface TeacherFieldsProps {
 }
 
 /** The fields that the full form and the profile's have in common, around those in which they differ. */
-export function TeacherFields({ form, photo, academicTitle, commission }: TeacherFieldsProps) {
+export function TeacherFields({ teacher, form, photo, academicTitle, commission }: TeacherFieldsProps) {
   const { t } = useLanguage();
   const options = (values: typeof GENDERS | typeof STATUSES) =>
     values.map(value => ({ value, label: t(`teachers.form.${value}`) }));
@@ -30,13 +33,13 @@ export function TeacherFields({ form, photo, academicTitle, commission }: Teache
           <Field label={t('teachers.form.full_name')} required>
             <Input {...form.bind('name')} autoFocus />
           </Field>
-          <Field label={t('teachers.form.specialty')} required>
+          <Field label={t('teachers.form.specialty')} required={isRequired('specialization', teacher)}>
             <Input {...form.bind('specialization')} />
           </Field>
-          <Field label={t('teachers.form.email')} required>
+          <Field label={t('teachers.form.email')} required={isRequired('email', teacher)}>
             <Input {...form.bind('email')} type="email" />
           </Field>
-          <Field label={t('teachers.form.phone')} required>
+          <Field label={t('teachers.form.phone')} required={isRequired('phone', teacher)}>
             <PhoneInput {...form.bind('phone')} />
           </Field>
           <Field label={t('teachers.form.title_field')}>

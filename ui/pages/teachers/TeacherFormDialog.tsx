@@ -3,6 +3,7 @@ import { textOrNull } from '../../../common/input.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import type { DashboardAccess } from '../../../host/lib/identity/teacher-access.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
 import { toNotice } from '../../shell/data/errors.ts';
@@ -23,9 +24,10 @@ interface TeacherFormDialogProps {
 export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDialogProps) {
   const t = useVerticalT();
   const { isAcademic } = useVertical();
+  const { seesPay } = useAuthz();
   const form = useForm({
     initial: valuesOf(teacher),
-    rules: validateTeacherForm,
+    rules: values => validateTeacherForm(values, teacher),
     record: recordOf,
     together: [['commission', 'commissionType']],
     save: async (record, changes, { photo }) => {
@@ -54,6 +56,7 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
       submitLabel={t(teacher ? 'common.update' : 'common.save')}
     >
       <TeacherFields
+        teacher={teacher}
         form={form}
         photo={<PhotoField {...form.bind('photo')} storedPath={teacher?.imagePath} texts={PHOTO_TEXTS} />}
         academicTitle={
@@ -66,7 +69,7 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
             </Field>
           )
         }
-        commission={<CommissionFields form={form} />}
+        commission={seesPay && <CommissionFields form={form} />}
       />
     </FormDialog>
   );

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useNavigate, useParams } from 'react-router-dom';
 import type { Teacher } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { Button, Card, EmptyState, Ltr, StatusBadge } from '../../shell/kit/index.ts';
@@ -69,6 +70,7 @@ export default function TeacherProfilePage() {
 
 function ProfileCard({ teacher }: { teacher: Teacher }) {
   const { t } = useLanguage();
+  const { seesPay } = useAuthz();
   const { active, commissionType, gender } = teacher;
   const value = Number(teacher.commission ?? 0);
   const inPercent = commissionType === 'percent';
@@ -95,7 +97,7 @@ function ProfileCard({ teacher }: { teacher: Teacher }) {
             <Contact icon={Phone} value={teacher.phone} />
           </div>
           <div className="flex flex-wrap gap-2">
-            {commissionType !== 'none' && (
+            {seesPay && commissionType !== 'none' && (
               <StatusBadge variant="mint" icon={inPercent ? Percent : undefined}>
                 {t('teachers.profile.commission_label')}:{' '}
                 {inPercent ? <Ltr>{value}%</Ltr> : t('teachers.profile.commission_per_lesson', { value })}

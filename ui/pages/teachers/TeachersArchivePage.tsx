@@ -11,6 +11,7 @@ import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { TeacherAvatar } from './TeacherAvatar.tsx';
 import { TeacherName } from './TeacherName.tsx';
+import { useRemovalQuestion } from './useRemovalQuestion.ts';
 
 export default function TeachersArchivePage() {
   const { t } = useLanguage();
@@ -31,7 +32,7 @@ export default function TeachersArchivePage() {
   const remove = useDelete({
     remove: ({ id }: Teacher) => api.teachers.delete(id),
     usedBy: { count: ({ id }) => api.teachers.countGroups(id), refusal: 'archive.teachers.has_groups' },
-    question: 'archive.delete_permanent_confirm',
+    question: useRemovalQuestion('archive.delete_permanent_confirm'),
     done: 'archive.deleted',
     failed: 'archive.delete_failed',
     after: teachers.reload,

@@ -1,3 +1,4 @@
+import { textOrNull } from '../../../common/input.ts';
 import { isValidPhone, normalizePhone } from '../../../common/phone.ts';
 import type { TextKey } from '../../../common/texts.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
@@ -19,15 +20,21 @@ export const valuesOf = (teacher?: Teacher) => ({
   photo: undefined as File | undefined,
 });
 
-export function validateTeacherForm(values: TeacherValues): (TextKey | false)[] {
-  const { name, email, phone, specialization, commissionType } = values;
+/** What is stored without one, from an import for example, can be saved so again: nobody has to invent it. */
+export const isRequired = (field: 'email' | 'phone' | 'specialization', teacher?: Teacher) =>
+  !teacher || Boolean(teacher[field]);
+
+export function validateTeacherForm(values: TeacherValues, teacher?: Teacher): (TextKey | false)[] {
+  const { name, phone, commissionType } = values;
+  const isMissing = (field: Parameters<typeof isRequired>[0]) =>
+    !values[field].trim() && isRequired(field, teacher);
   const commission = values.commission ?? 0;
   return [
     !name.trim() && 'teachers.validation.name_required',
-    !email.trim() && 'teachers.validation.email_required',
-    !phone.trim() && 'teachers.validation.phone_required',
-    !isValidPhone(phone) && 'common.err_phone_invalid',
-    !specialization.trim() && 'teachers.validation.specialty_required',
+    isMissing('email') && 'teachers.validation.email_required',
+    isMissing('phone') && 'teachers.validation.phone_required',
+    phone.trim() !== '' && !isValidPhone(phone) && 'common.err_phone_invalid',
+    isMissing('specialization') && 'teachers.validation.specialty_required',
     commissionType === 'percent' &&
       (commission < 0 || commission > 100) &&
       'teachers.validation.commission_range',
@@ -40,11 +47,11 @@ export function validateTeacherForm(values: TeacherValues): (TextKey | false)[] 
 /** What both the full form and the profile's save. */
 export const basicsOf = (values: TeacherValues) => ({
   name: values.name.trim(),
-  email: values.email.trim(),
-  phone: normalizePhone(values.phone) ?? values.phone.trim(),
+  email: textOrNull(values.email),
+  phone: normalizePhone(values.phone) ?? textOrNull(values.phone),
   title: values.title,
   gender: values.gender,
-  specialization: values.specialization.trim(),
+  specialization: textOrNull(values.specialization),
   commission: values.commission ?? 0,
   active: values.active,
 });

@@ -78,3 +78,37 @@ test("the profile's form takes a per-lesson amount above 100, and a photo that f
   await told('Image upload failed');
   await told('300 EGP / lesson');
 });
+
+test('who was paid is deleted only after the loss is named, and can be archived instead', async () => {
+  const { id } = await make.teacher({
+    name: 'رامي فتحي',
+    commissionType: 'fixed_per_lesson',
+    commission: '9',
+  });
+  for (const periodEnd of ['2026-01-31', '2026-02-28']) {
+    const { results } = await api.commissions.settle({
+      periodStart: `${periodEnd.slice(0, 7)}-01`,
+      periodEnd,
+    });
+    const entryId = results.find(({ teacherId }) => teacherId === id)?.entryId as string;
+    await api.commissions.updateEntry({ id: entryId, patch: { adjustment: 1250, paid: true } });
+  }
+  await open('/teachers');
+  await choose(card('رامي فتحي'), 'حذف');
+  const question = page.getByRole('alertdialog');
+  await question.getByText(/رامي فتحي.* 2 تسوية .*2026-01 – 2026-02.*2,500 جنيه/).waitFor();
+  await question.getByRole('button', { name: 'أرشفة بدل الحذف' }).click();
+  await told('اتنقل للأرشيف');
+  expect(await api.commissions.listEntries({ teacherId: id })).toHaveLength(2);
+});
+
+test("an imported teacher's profile is saved without an e-mail, and says that a rate without a type pays nothing", async () => {
+  const { id } = await make.teacher({ name: 'وليد', commission: '40' });
+  await open(`/teachers/${id}`);
+  await button('تعديل').click();
+  await dialog.getByText('مش هيتحسب بيها حاجة').waitFor();
+  await dialog.getByLabel('التخصص').fill('تاريخ');
+  await button('تحديث').click();
+  await told('تاريخ');
+  expect(await api.teachers.get(id)).toMatchObject({ email: null, phone: null, specialization: 'تاريخ' });
+});

@@ -3,6 +3,7 @@ import type { TextKey } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
 import { useAction } from '../../shell/data/operations.ts';
+import { useRemovalQuestion } from './useRemovalQuestion.ts';
 
 /** The two ways in which a teacher leaves, from his card and from his profile alike. */
 export function useTeacherRemoval(question: TextKey, after: () => unknown) {
@@ -14,7 +15,7 @@ export function useTeacherRemoval(question: TextKey, after: () => unknown) {
   const remove = useDelete({
     remove: ({ id }: Teacher) => api.teachers.delete(id),
     usedBy: { count: ({ id }) => api.teachers.countGroups(id), refusal: 'teachers.toast.has_groups' },
-    question,
+    question: useRemovalQuestion(question, archive),
     done: 'teachers.toast.deleted',
     failed: 'teachers.toast.delete_failed',
     after,

@@ -39,7 +39,9 @@ function useMyPermissions() {
     const has = (key: PermissionKey) => permissions.includes('*') || permissions.includes(key);
     const role = data?.role ?? null;
     const isAdmin = role === 'admin' || role === 'super_admin';
-    return { role, isAdmin, permissions, has, loading, refresh: reload };
+    /** Teachers don't see each other's. */
+    const seesPay = role !== null && role !== 'teacher';
+    return { role, isAdmin, seesPay, permissions, has, loading, refresh: reload };
   }, [data, loading, reload]);
 }
 

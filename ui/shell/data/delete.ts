@@ -6,7 +6,7 @@ interface DeleteOptions<Row, R> extends ActionOptions<[Row], NoInfer<R>> {
   /** How many records still need the row, and what is said, with that `{count}`, when there are any. */
   usedBy?: { count: (row: Row) => number | Promise<number>; refusal: TextKey };
   /** The title of the confirmation, or all of it where it names the row. */
-  question: TextKey | ((row: Row) => ConfirmOptions);
+  question: TextKey | ((row: Row) => ConfirmOptions | Promise<ConfirmOptions>);
   remove: (row: Row) => Promise<R>;
   /** The confirmation stays open after a failure, for another try. */
   staysOnFailure?: boolean;
@@ -27,11 +27,12 @@ export function useDelete<Row, R>({
     const count = await usedBy?.count(row);
     if (usedBy && count) refuse(usedBy.refusal, { count });
 
+    const asked = typeof question === 'function' ? await question(row) : { title: t(question) };
     let answer: R | false = false;
     await confirm({
       confirmText: t('common.delete'),
       dangerous: true,
-      ...(typeof question === 'function' ? question(row) : { title: t(question) }),
+      ...asked,
       async action() {
         answer = await remove(row);
       },

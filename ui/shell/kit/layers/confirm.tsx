@@ -19,6 +19,8 @@ export interface ConfirmOptions {
   cancelText?: string;
   /** The action destroys something or cannot be undone. */
   dangerous?: boolean;
+  /** A milder step, offered beside the confirming button. */
+  instead?: { text: string; action: () => unknown };
 }
 
 interface Question extends ConfirmOptions {
@@ -98,6 +100,7 @@ export function ConfirmDialog({
   confirmText,
   cancelText,
   dangerous = false,
+  instead,
 }: ConfirmDialogProps) {
   const { t } = useLanguage();
   const confirmButton = useRef<HTMLButtonElement>(null);
@@ -131,6 +134,17 @@ export function ConfirmDialog({
           <Button disabled={busy} onClick={onCancel}>
             {cancelText ?? t('common.cancel')}
           </Button>
+          {instead && (
+            <Button
+              disabled={busy}
+              onClick={() => {
+                onCancel();
+                instead.action();
+              }}
+            >
+              {instead.text}
+            </Button>
+          )}
           <Button
             ref={confirmButton}
             variant={dangerous ? 'danger' : 'primary'}

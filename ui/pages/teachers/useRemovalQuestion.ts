@@ -1,0 +1,33 @@
+import { sumOf } from '../../../common/sum.ts';
+import type { Teacher } from '../../../db/schema/index.ts';
+import { type TextKey, useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { formatMoney, isolated } from '../../shell/display/format.ts';
+
+/**
+ * What is asked before a teacher is deleted. What he was paid goes with him, out of the totals of its years too: so
+ * the question says how much that is, and offers the archive, which keeps it.
+ */
+export function useRemovalQuestion(title: TextKey, archive?: (teacher: Teacher) => unknown) {
+  const t = useVerticalT();
+  const { language } = useLanguage();
+  return async (teacher: Teacher) => {
+    const settled = await api.commissions.listEntries({ teacherId: teacher.id });
+    const months = settled.flatMap(entry => [entry.periodStart, entry.periodEnd]).map(day => day.slice(0, 7));
+    const [first, last] = [months.sort()[0], months.at(-1)];
+    const loss = t('teachers.delete_loses', {
+      name: isolated(teacher.name),
+      n: settled.length,
+      months: isolated(first === last ? `${first}` : `${first} – ${last}`),
+      sum: isolated(formatMoney(sumOf(settled, 'netAmount'), language, t('billing.currency_egp'))),
+    });
+    return {
+      title: t(title),
+      body: settled.length > 0 ? loss : teacher.name,
+      instead:
+        archive && teacher.active
+          ? { text: t('teachers.archive_instead'), action: () => archive(teacher) }
+          : undefined,
+    };
+  };
+}
