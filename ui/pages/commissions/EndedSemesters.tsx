@@ -1,6 +1,7 @@
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { Banner } from '../../shell/kit/index.ts';
 
 /** A group earns until it is archived, also after its semester: staff may have forgotten to. */
@@ -20,7 +21,7 @@ export function EndedSemesters({ before }: { before: string }) {
         group.monthlyFeeEgp,
     )
     .filter(({ semester, teacherId }) => semester && semester.endDate < before && earners.has(`${teacherId}`))
-    .map(({ name }) => name);
+    .map(({ name }) => isolated(name));
   if (names.length === 0) return null;
   return (
     <Banner tone="info">

@@ -13,12 +13,12 @@ export function useRemovalQuestion(title: TextKey, archive?: (teacher: Teacher) 
   const { language } = useLanguage();
   return async (teacher: Teacher) => {
     const settled = await api.commissions.listEntries({ teacherId: teacher.id });
-    const months = settled.flatMap(entry => [entry.periodStart, entry.periodEnd]).map(day => day.slice(0, 7));
-    const [first, last] = [months.sort()[0], months.at(-1)];
+    const days = settled.flatMap(entry => [entry.periodStart, entry.periodEnd]).sort();
     const loss = t('teachers.delete_loses', {
       name: isolated(teacher.name),
       n: settled.length,
-      months: isolated(first === last ? `${first}` : `${first} – ${last}`),
+      from: monthOf(days[0]),
+      to: monthOf(days.at(-1)),
       sum: isolated(formatMoney(sumOf(settled, 'netAmount'), language, t('billing.currency_egp'))),
     });
     return {
@@ -31,3 +31,6 @@ export function useRemovalQuestion(title: TextKey, archive?: (teacher: Teacher) 
     };
   };
 }
+
+/** Broken over two lines of an Arabic sentence, it would read the other way round. */
+const monthOf = (day = '') => isolated(day.slice(0, 7).replace('-', '\u2011'));

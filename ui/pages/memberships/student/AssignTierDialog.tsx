@@ -75,6 +75,8 @@ export function AssignTierDialog({ studentId, tiers, held, onSaved, onClose }: A
     after: onSaved,
   });
   const { values } = form;
+  const isHeld = heldId !== undefined && values.tierId === heldId;
+  const heldHint = tierOf(values.tierId)?.entryMode === 'paid' ? 'held_hint' : 'noop';
 
   return (
     <FormDialog
@@ -82,7 +84,7 @@ export function AssignTierDialog({ studentId, tiers, held, onSaved, onClose }: A
       title={t(held ? 'memberships.assign.dialog_change_title' : 'memberships.assign.dialog_title')}
       description={t('memberships.assign.dialog_description')}
       submitLabel={t(`memberships.assign.cta_${isSale(values) ? 'sell' : held ? 'change' : 'assign'}`)}
-      submitDisabled={!values.tierId || values.tierId === heldId}
+      submitDisabled={!values.tierId || isHeld}
     >
       <TierField
         tiers={tiers}
@@ -90,18 +92,23 @@ export function AssignTierDialog({ studentId, tiers, held, onSaved, onClose }: A
         value={values.tierId}
         onChange={tierId => form.set({ tierId, amount: tierOf(tierId)?.priceEgp ?? values.amount })}
       />
-      {heldId && values.tierId === heldId && <Banner tone="info">{t('memberships.assign.held_hint')}</Banner>}
-      {isForSale(values) && <PaymentFields form={form} />}
-      <Field label={t('memberships.assign.expires_label')} hint={t('memberships.assign.expires_hint')}>
-        <DateInput {...form.bind('expiresOn')} />
-      </Field>
-      <Field label={t('memberships.assign.notes_label')}>
-        <Input
-          {...form.bind('notes')}
-          maxLength={NOTES_LENGTH}
-          placeholder={t('memberships.assign.notes_placeholder')}
-        />
-      </Field>
+      {isHeld ? (
+        <Banner tone="info">{t(`memberships.assign.${heldHint}`)}</Banner>
+      ) : (
+        <>
+          {isForSale(values) && <PaymentFields form={form} />}
+          <Field label={t('memberships.assign.expires_label')} hint={t('memberships.assign.expires_hint')}>
+            <DateInput {...form.bind('expiresOn')} />
+          </Field>
+          <Field label={t('memberships.assign.notes_label')}>
+            <Input
+              {...form.bind('notes')}
+              maxLength={NOTES_LENGTH}
+              placeholder={t('memberships.assign.notes_placeholder')}
+            />
+          </Field>
+        </>
+      )}
     </FormDialog>
   );
 }
