@@ -5,6 +5,7 @@ import { extname, join, normalize, sep } from 'node:path';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { clockCorrection } from '../common/clock.ts';
 import type { Events } from './bridge.ts';
+import { listSeparator } from './desktop/system.ts';
 import { answer, serializeError } from './lib/handlers.ts';
 import { refusalOf } from './lib/refusals.ts';
 import { takesRecord } from './packing.ts';
@@ -143,7 +144,7 @@ async function serveFile(folder: string, request: IncomingMessage, response: Ser
     'Cache-Control': path.startsWith(`${sep}assets`) ? 'max-age=31536000, immutable' : 'no-cache',
     ...(isPage && { 'Content-Security-Policy': contentSecurityPolicy(request.headers.host ?? '') }),
   });
-  response.end(isPage ? withSettings(content.toString()) : content);
+  response.end(isPage ? withSettings(content.toString(), await listSeparator()) : content);
 }
 
 function contentSecurityPolicy(host: string) {
@@ -160,8 +161,10 @@ function contentSecurityPolicy(host: string) {
   ].join('; ');
 }
 
-function withSettings(page: string) {
-  const settings = JSON.stringify(screenSettings()).replaceAll('&', '&amp;').replaceAll('"', '&quot;');
+function withSettings(page: string, separator: string) {
+  const settings = JSON.stringify(screenSettings(separator))
+    .replaceAll('&', '&amp;')
+    .replaceAll('"', '&quot;');
   return page.replace('</head>', () => `<meta name="morvelo-settings" content="${settings}"></head>`);
 }
 

@@ -24,9 +24,11 @@ export function addressSetting(name: AddressSetting): string {
 }
 
 /** What the host hands to the screens with their page. */
-export type ScreenSettings = Record<AddressSetting, string>;
+export type ScreenSettings = Record<AddressSetting | 'LIST_SEPARATOR', string>;
 
-export function screenSettings(): ScreenSettings {
+/** With what this computer's spreadsheets expect between the cells of a CSV file. */
+export function screenSettings(listSeparator = ','): ScreenSettings {
   const names = Object.keys(DEFAULT_SETTINGS) as AddressSetting[];
-  return Object.fromEntries(names.map(name => [name, addressSetting(name)])) as ScreenSettings;
+  const addresses = names.map(name => [name, addressSetting(name)]);
+  return { ...Object.fromEntries(addresses), LIST_SEPARATOR: listSeparator };
 }

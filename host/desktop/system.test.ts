@@ -2,7 +2,7 @@ import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { openInBrowser } from './system.ts';
+import { openInBrowser, readListSeparator } from './system.ts';
 
 test.runIf(process.platform === 'linux')(
   'an address reaches the default browser as it is and without our secrets, or fails',
@@ -29,3 +29,11 @@ test.runIf(process.platform === 'linux')(
     await expect(openInBrowser('file:///etc/hosts')).rejects.toThrow('only http/https');
   },
 );
+
+test.each([
+  ['\r\nHKEY_CURRENT_USER\\Control Panel\\International\r\n    sList    REG_SZ    ;\r\n\r\n', ';'],
+  ['    sList    REG_SZ    .\r\n', ','],
+  ['', ','],
+])('the registry answers %j, and cells are parted by %j', (answer, separator) => {
+  expect(readListSeparator(answer)).toBe(separator);
+});

@@ -1,8 +1,9 @@
-import { spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 
 export function userDataFolder(name: string) {
   const { APPDATA, XDG_CONFIG_HOME } = process.env;
@@ -84,3 +85,16 @@ export function lacksRuntime() {
 export function hasDisplay() {
   return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
+
+const REGION = 'HKCU\\Control Panel\\International';
+
+/** Excel parts the cells of a CSV file by the sign that Windows has for lists: in Arabic mostly a semicolon. */
+export async function listSeparator() {
+  if (process.platform !== 'win32') return ',';
+  const options = { env: environmentForOthers(), windowsHide: true };
+  const query = promisify(execFile)('reg.exe', ['query', REGION, '/v', 'sList'], options);
+  return readListSeparator(await query.then(({ stdout }) => stdout).catch(() => ''));
+}
+
+/** A sign that could stand in a number or a word parts nothing. */
+export const readListSeparator = (answer: string) => /sList\s+REG_SZ\s+([,;|])\s*$/m.exec(answer)?.[1] ?? ',';

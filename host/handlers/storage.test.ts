@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { ALPHA, BETA, startCentre } from '../../tests/support/centre.ts';
+import { uploadTimeoutMs } from '../lib/control/storage.ts';
 
 const bytes = new Uint8Array([137, 80, 78, 71]);
 const photo = { fileName: 'Photo.PNG', contentType: 'image/png', bytes };
@@ -144,4 +145,10 @@ test('without a public address nothing is stored', async () => {
     message: 'R2_PUBLIC_URL not configured in .env',
   });
   expect(stored()).toEqual([]);
+});
+
+test('a line of 60 kB/s has the time for the largest photo, and no upload less than a minute', () => {
+  const largest = 5 * 2 ** 20;
+  expect(uploadTimeoutMs(largest)).toBeGreaterThan((largest / 60_000) * 1000);
+  expect(uploadTimeoutMs(1)).toBe(60_000);
 });

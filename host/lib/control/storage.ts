@@ -9,7 +9,9 @@ import { postForTenant } from './client.ts';
  */
 
 const REQUEST = { timeoutMs: 15_000 };
-const UPLOAD_TIMEOUT_MS = 60_000;
+
+/** A minute, and more for a big photo on a line that carries only 20 kB/s. */
+export const uploadTimeoutMs = (bytes: number) => Math.max(60_000, bytes / 20);
 
 /**
  * Where stored images are read. The setting's default is good for showing images only: whoever stores them must
@@ -42,7 +44,7 @@ export async function putObject(key: string, body: Uint8Array<ArrayBuffer>, cont
 
   // The address is signed for exactly this content type.
   const request = { method: 'PUT', headers: { 'Content-Type': type }, body };
-  const { ok, status, text } = await exchange(upload.url, request, UPLOAD_TIMEOUT_MS);
+  const { ok, status, text } = await exchange(upload.url, request, uploadTimeoutMs(body.length));
   if (!ok) throw refused('upload_failed', `R2 upload failed: HTTP ${status} ${text.trim()}`);
   return key;
 }

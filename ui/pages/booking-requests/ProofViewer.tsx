@@ -1,9 +1,11 @@
 import { Download } from 'lucide-react';
+import { useState } from 'react';
 import { now } from '../../../common/clock.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import {
+  Banner,
   Button,
   Dialog,
   DialogBody,
@@ -19,6 +21,7 @@ import { displayableProofUrl } from './payment.ts';
 export function ProofViewer({ requestId, onClose }: { requestId: string; onClose: () => void }) {
   const { t } = useLanguage();
   const request = useOperation(() => api.bookingRequests.get(requestId), [requestId]);
+  const [unreadable, setUnreadable] = useState(false);
   const proof = displayableProofUrl(request.data?.paymentProofUrl);
   return (
     <Dialog open onOpenChange={onClose}>
@@ -28,12 +31,16 @@ export function ProofViewer({ requestId, onClose }: { requestId: string; onClose
         </DialogHeader>
         <DialogBody className="items-center justify-items-center">
           {request.data === undefined && <Pending operation={request} />}
-          {proof && (
+          {request.data && (!proof || unreadable) && (
+            <Banner tone="warning">{t('booking_requests.proof_unreadable')}</Banner>
+          )}
+          {proof && !unreadable && (
             <>
               <img
                 src={proof}
                 alt={t('booking_requests.proof_alt')}
-                className="max-h-[60vh] max-w-full rounded-md object-contain"
+                className="max-h-[60vh] max-w-full rounded-md bg-white object-contain"
+                onError={() => setUnreadable(proof.startsWith('data:'))}
               />
               {/* An https address can't be saved from here, and must not take the application's window. */}
               <a

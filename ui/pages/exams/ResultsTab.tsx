@@ -7,7 +7,7 @@ import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { downloadCsv } from '../../shell/display/csv.ts';
-import { formatInstant, formatSystemDateTime } from '../../shell/display/instants.ts';
+import { formatInstant, formatSheetDateTime } from '../../shell/display/instants.ts';
 import {
   Button,
   Card,
@@ -178,8 +178,8 @@ function ExportButton({ attempts, slug }: { attempts: Attempt[]; slug: string })
         ...ifAcademic(tier && gradeLabel(tier, language)),
         attempt.totalMarks,
         t(`exams.attempt_status.${attempt.status}`),
-        formatSystemDateTime(attempt.startedAt),
-        attempt.submittedAt && formatSystemDateTime(attempt.submittedAt),
+        formatSheetDateTime(attempt.startedAt),
+        attempt.submittedAt && formatSheetDateTime(attempt.submittedAt),
       ];
     });
     downloadCsv(`exam-${slug}-results.csv`, [head, ...rows]);

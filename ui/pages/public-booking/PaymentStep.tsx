@@ -1,6 +1,6 @@
 import { Paperclip, Smartphone, Ticket } from 'lucide-react';
 import { useState } from 'react';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { IMAGE_ACCEPT, useImagePick } from '../../shell/data/image-upload.ts';
 import { Banner, Button, DropZone, Field, FileButton, Input } from '../../shell/kit/index.ts';
 import type { Booking, BookingState, PaymentMethod } from './booking.ts';
 import { Choices } from './Choices.tsx';
@@ -84,27 +84,27 @@ function ProofField({
   value: Booking['proof'];
   onChange: (proof: Booking['proof']) => void;
 }) {
-  const { t } = useLanguage();
   const say = useFormTexts();
   const [error, setError] = useState<string>();
 
-  function read(file: File) {
-    if (!file.type.startsWith('image/')) return setError(say('receiptNotImage'));
-    if (file.size > MAX_PROOF_MB * 2 ** 20)
-      return setError(t('common.image.err_too_big', { mb: MAX_PROOF_MB }));
+  function take(image: File) {
     setError(undefined);
     const reader = new FileReader();
-    reader.onload = () => onChange({ name: file.name, dataUrl: String(reader.result) });
-    reader.onerror = () => setError(say('submitFailed'));
-    reader.readAsDataURL(file);
+    reader.readAsDataURL(image);
+    return new Promise<void>(resolve => {
+      reader.onload = () => onChange({ name: image.name, dataUrl: String(reader.result) });
+      reader.onerror = () => setError(say('submitFailed'));
+      reader.onloadend = () => resolve();
+    });
   }
 
-  const picker = { accept: 'image/*', icon: Paperclip, onPick: read };
+  const pick = useImagePick({ take, tell: setError, mostMb: MAX_PROOF_MB });
+  const picker = { accept: IMAGE_ACCEPT, icon: Paperclip, onPick: pick, busy: pick.busy };
   return (
     <Field label={say('receiptUpload')} hint={say('receiptUploadHelp')} error={error}>
       {value ? (
         <div className="well flex min-w-0 items-center gap-3">
-          <img src={value.dataUrl} alt="" className="size-16 flex-none rounded-md object-cover" />
+          <img src={value.dataUrl} alt="" className="size-16 flex-none rounded-md bg-white object-cover" />
           <div className="flex min-w-0 flex-col items-start gap-2">
             <bdi className="max-w-full truncate">{value.name}</bdi>
             <div className="flex gap-2">

@@ -1,8 +1,7 @@
 import { ImagePlus, X } from 'lucide-react';
-import { toast } from 'sonner';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { IMAGE_ACCEPT, validateImageFile } from '../../shell/data/image-upload.ts';
+import { IMAGE_ACCEPT, useImagePick } from '../../shell/data/image-upload.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { publicObjectUrl, uploadQuestionImageFile } from '../../shell/data/storage.client.ts';
 import { cx, DropZone, IconButton } from '../../shell/kit/index.ts';
@@ -39,12 +38,7 @@ export function QuestionImageField({ source, questionId, imagePath, onChange }: 
     failed: 'exams.questions.image.err_remove',
     after: () => onChange(null),
   });
-
-  function pick(file: File) {
-    const fault = validateImageFile(file, t);
-    if (fault) toast.error(fault);
-    else upload(file);
-  }
+  const pick = useImagePick({ take: upload });
 
   if (!imagePath) {
     return (
@@ -54,7 +48,7 @@ export function QuestionImageField({ source, questionId, imagePath, onChange }: 
         icon={ImagePlus}
         label={t('exams.questions.image.add')}
         hint={t('exams.questions.image.drag_hint')}
-        busy={upload.busy}
+        busy={pick.busy}
         onPick={pick}
       />
     );

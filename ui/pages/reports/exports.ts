@@ -1,6 +1,6 @@
 import type { ReportOverview } from '../../../host/handlers/reports.ts';
 import type { Translate } from '../../shell/contexts/language.tsx';
-import type { CsvCell } from '../../shell/display/csv.ts';
+import type { CsvCell } from '../../shell/display/csv-text.ts';
 import { formatPercent } from './figures.ts';
 import type { Reports } from './useReports.ts';
 

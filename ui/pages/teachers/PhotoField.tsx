@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { toast } from 'sonner';
 import { type TextKey, type Translate, useLanguage } from '../../shell/contexts/language.tsx';
 import { errToMessage } from '../../shell/data/errors.ts';
-import { IMAGE_ACCEPT, validateImageFile } from '../../shell/data/image-upload.ts';
+import { IMAGE_ACCEPT, useImagePick } from '../../shell/data/image-upload.ts';
 import { resolveStorageUrl, uploadTeacherAvatarFile } from '../../shell/data/storage.client.ts';
 import { FileButton } from '../../shell/kit/index.ts';
 
@@ -18,12 +18,7 @@ interface PhotoFieldProps {
 export function PhotoField({ value, onChange, storedPath, texts }: PhotoFieldProps) {
   const { t } = useLanguage();
   const address = useFileAddress(value) ?? resolveStorageUrl(storedPath);
-
-  function pick(file: File) {
-    const fault = validateImageFile(file, t);
-    if (fault) toast.error(fault);
-    else onChange(file);
-  }
+  const pick = useImagePick({ take: onChange });
 
   return (
     <div className="grid w-40 flex-none gap-2">
@@ -38,7 +33,7 @@ export function PhotoField({ value, onChange, storedPath, texts }: PhotoFieldPro
           </div>
         )}
       </div>
-      <FileButton accept={IMAGE_ACCEPT} onPick={pick}>
+      <FileButton accept={IMAGE_ACCEPT} onPick={pick} busy={pick.busy}>
         {t(texts.button)}
       </FileButton>
     </div>
@@ -56,12 +51,15 @@ function useFileAddress(file?: File) {
   return address;
 }
 
-/** A photo that fails never undoes the saved teacher. */
-export async function uploadPhoto(teacherId: string, photo: File | undefined, t: Translate) {
+/** Follows the saved teacher, whose form is closed by then: on a slow line a photo takes minutes. */
+export async function uploadPhoto(teacherId: string, photo: File, t: Translate, onStored: () => void) {
+  const progress = toast.loading(t('teachers.toast.image_uploading'));
   try {
-    if (photo) await uploadTeacherAvatarFile(teacherId, photo);
+    await uploadTeacherAvatarFile(teacherId, photo);
+    onStored();
   } catch (error) {
-    // The successes that follow are stacked on top of this toast: it must outlast them to be read.
     toast.error(t('teachers.toast.image_failed', { message: errToMessage(error, t) }), { duration: 10_000 });
+  } finally {
+    toast.dismiss(progress);
   }
 }

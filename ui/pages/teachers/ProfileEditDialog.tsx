@@ -30,17 +30,18 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
     rules: values =>
       validateTeacherForm(perLesson ? values : { ...values, commissionType: 'percent' }, teacher),
     record: basicsOf,
-    async save(_, changes, { photo }) {
-      await api.teachers.update(teacher.id, changes).catch(error => {
+    save: (_, changes) =>
+      api.teachers.update(teacher.id, changes).catch(error => {
         console.error('TEACHER_EDIT_ERROR', error);
         throw error;
-      });
-      await uploadPhoto(teacher.id, photo, t);
-    },
+      }),
     done: 'teachers.toast.updated',
     failed: 'teachers.profile.update_failed',
     close: onClose,
-    after: onSaved,
+    after(_, { photo }) {
+      onSaved();
+      if (photo) uploadPhoto(teacher.id, photo, t, onSaved);
+    },
   });
 
   return (

@@ -30,20 +30,17 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
     rules: values => validateTeacherForm(values, teacher),
     record: recordOf,
     together: [['commission', 'commissionType']],
-    save: async (record, changes, { photo }) => {
-      const saved = await saveTeacher(teacher, record, changes);
-      await uploadPhoto(saved.id, photo, t);
-      return saved;
-    },
+    save: (record, changes) => saveTeacher(teacher, record, changes),
     done: teacher ? 'teachers.toast.updated' : 'teachers.toast.created',
     failed: 'teachers.toast.save_failed',
     close: onClose,
-    after({ dashboardAccess: access }) {
+    after({ id, dashboardAccess: access }, { photo }) {
       if (access && access.status !== 'already_existed' && access.status !== 'no_email') {
         const { text, tone = 'success' } = toNotice(invitationMessage(access), t);
         toast[tone](text);
       }
       onSaved();
+      if (photo) uploadPhoto(id, photo, t, onSaved);
     },
   });
 

@@ -1,23 +1,10 @@
-import { formatInstant } from './instants.ts';
-
-export type CsvCell = string | number | Date | null | undefined;
+import { settings } from '../data/settings.ts';
+import { type CsvRows, toCsv } from './csv-text.ts';
 
 /** Offers the rows, the column titles first, as a file. */
-export function downloadCsv(fileName: string, rows: readonly (readonly CsvCell[])[]) {
-  const href = URL.createObjectURL(new Blob([toCsv(rows)], { type: 'text/csv;charset=utf-8' }));
+export function downloadCsv(fileName: string, rows: CsvRows) {
+  const csv = new Blob([toCsv(rows, settings.LIST_SEPARATOR)], { type: 'text/csv;charset=utf-8' });
+  const href = URL.createObjectURL(csv);
   Object.assign(document.createElement('a'), { href, download: fileName }).click();
   setTimeout(() => URL.revokeObjectURL(href), 60_000); // the browser reads it after the click has returned
 }
-
-/** Without the byte-order mark a spreadsheet reads Arabic in the system's old encoding. */
-export const toCsv = (rows: readonly (readonly CsvCell[])[]) =>
-  `\uFEFF${rows.map(row => `${row.map(toField).join(',')}\r\n`).join('')}`;
-
-function toField(cell: CsvCell) {
-  const text = cell instanceof Date ? formatInstant(cell, 'yyyy-MM-dd HH:mm') : String(cell ?? '');
-  const harmless = runsAsFormula(text) ? `'${text}` : text;
-  return /[",;\t\r\n]/.test(harmless) ? `"${harmless.replaceAll('"', '""')}"` : harmless;
-}
-
-/** Names are typed by families, and a spreadsheet runs what begins like a formula. */
-const runsAsFormula = (text: string) => /^\s*[=+\-@]/.test(text) && !/^[+-]\d+(\.\d+)?%?$/.test(text);

@@ -38,6 +38,15 @@ export const formatDateTime = (instant: Instant, language: string) =>
 export const formatSystemDateTime = (instant: Instant) =>
   written(instant, at => at.toLocaleString(undefined, { numberingSystem: 'latn' }));
 
+/**
+ * The same as a spreadsheet on this computer reads it. Its comma and direction marks make a text of it, whose parts
+ * change places on an Arabic sheet.
+ */
+export const formatSheetDateTime = (instant: Instant) =>
+  formatSystemDateTime(instant)
+    .replace(/[,،\u061C\u200E\u200F]/g, '')
+    .replace(/\s+/g, ' ');
+
 /** "05 Jan 2026", with the month in the language. */
 export const formatDate = (instant: Instant, language: string) =>
   written(instant, at =>

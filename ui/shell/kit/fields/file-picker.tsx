@@ -14,7 +14,12 @@ export function FileButton({ accept, onPick, icon = Upload, ...rest }: FileButto
   const picker = useRef<HTMLInputElement>(null);
   return (
     <>
-      <Button {...rest} icon={icon} onClick={() => picker.current?.click()} />
+      <Button
+        {...rest}
+        icon={icon}
+        data-unread={rest.busy || undefined} // a picked file is not yet what the form holds
+        onClick={() => picker.current?.click()}
+      />
       <input
         id={link.id}
         ref={picker}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { toCsv } from './csv.ts';
+import { toCsv } from './csv-text.ts';
 
 test.each([
   ['أحمد, "الصغير"', '"أحمد, ""الصغير"""'],
@@ -12,5 +12,7 @@ test.each([
   [null, ''],
   [new Date(2026, 5, 3, 9, 5), '2026-06-03 09:05'],
 ])('the cell %j is one harmless field', (cell, field) => {
-  expect(toCsv([['title'], [cell, 0]])).toBe(`\uFEFFtitle\r\n${field},0\r\n`);
+  for (const separator of [',', ';']) {
+    expect(toCsv([['title'], [cell, 0]], separator)).toBe(`\uFEFFtitle\r\n${field}${separator}0\r\n`);
+  }
 });
