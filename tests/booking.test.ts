@@ -4,6 +4,7 @@ import { schema } from '../db/client.ts';
 import { createRandom } from '../local/sample/random.ts';
 import { drawReceipt } from '../local/sample/receipt.ts';
 import { startScreens } from './support/centre.ts';
+import { tryPictures } from './support/pictures.ts';
 
 const { ground, api, make, query, page, open, button, pick } = await startScreens();
 await ground.pointAtStandIns();
@@ -60,6 +61,13 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
     zone.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true }));
   });
   await page.getByRole('alert').getByText('10').waitFor();
+  const remove = button('إزالة');
+  await tryPictures(page, {
+    picker: page.locator('[type=file]'),
+    preview: page.locator('.well img'),
+    refusal: page.getByRole('alert'),
+    takeBack: async () => (await remove.count()) && remove.click(),
+  });
   const buffer = drawReceipt(createRandom(''));
   const name = 'Screenshot_2026-03-01-17-01-22-123_com.wallet.app.png';
   await page.setInputFiles('[type=file]', { name, mimeType: 'image/png', buffer });

@@ -1,0 +1,69 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Locator, Page } from 'playwright-core';
+import { expect, onTestFinished } from 'vitest';
+
+const HEIC = Buffer.from('\0\0\0\x18ftypheic\0\0\0\0mif1heic', 'latin1');
+
+/** Says that the camera was held upright: whoever shows the picture turns it by a quarter. */
+const UPRIGHT = Buffer.from(
+  'ffe10022457869660000 49492a0008000000 0100 1201 0300 01000000 06000000 00000000'.replaceAll(' ', ''),
+  'hex',
+);
+
+const REFUSED = {
+  'IMG_2041.HEIC': HEIC,
+  'renamed.jpg': HEIC,
+  'empty.png': Buffer.alloc(0),
+  'setup.png': Buffer.from('MZ\x90\0\x03\0\0\0', 'latin1'),
+  'scan.tiff': Buffer.from('II*\0\x08\0\0\0', 'latin1'),
+};
+
+interface PictureField {
+  picker: Locator;
+  /** Where the picked picture is shown. */
+  preview: Locator;
+  /** Where the reason of a refusal stands until `takeBack`. */
+  refusal: Locator;
+  takeBack: () => Promise<unknown>;
+}
+
+/** What people pick for pictures, from the disk: the browser tells their types by their names. */
+export async function tryPictures(page: Page, { picker, preview, refusal, takeBack }: PictureField) {
+  const folder = await mkdtemp(join(tmpdir(), 'morvelo-pictures-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  async function pick(name: string, content: Buffer) {
+    await writeFile(join(folder, name), content);
+    await picker.setInputFiles(join(folder, name));
+  }
+
+  for (const [name, content] of Object.entries(REFUSED)) {
+    await pick(name, content);
+    await refusal.getByText('PNG').waitFor();
+    await takeBack();
+  }
+  const jpeg = await draw(page, 'image/jpeg');
+  for (const [name, content, size] of [
+    ['upright.jpg', Buffer.concat([jpeg.subarray(0, 2), UPRIGHT, jpeg.subarray(2)]), '20×40'],
+    ['transparent.png', await draw(page, 'image/png'), '40×20'],
+    ['PHOTO.JPG', jpeg, '40×20'],
+  ] as const) {
+    await pick(name, content);
+    await expect.poll(() => preview.evaluate(sizeOf)).toBe(size);
+    await takeBack();
+  }
+}
+
+const sizeOf = (image: HTMLElement | SVGElement) =>
+  image instanceof HTMLImageElement && `${image.naturalWidth}×${image.naturalHeight}`;
+
+async function draw(page: Page, type: string) {
+  const bytes = await page.evaluate(async type => {
+    const canvas = new OffscreenCanvas(40, 20);
+    canvas.getContext('2d')?.fillRect(0, 0, 20, 20);
+    const drawn = await canvas.convertToBlob({ type });
+    return [...new Uint8Array(await drawn.arrayBuffer())];
+  }, type);
+  return Buffer.from(bytes);
+}
