@@ -176,6 +176,7 @@ test('a deletion without the database says so, and its question stays for the ne
 });
 
 test('an essay is graded within its marks, exported, and the attempt cleared for a retake', async () => {
+  await ground.database.query(`update tenants set vertical = 'academic'`);
   const exam = await newExam();
   const essay = await api.exams.addQuestion(exam.id, {
     questionType: 'essay',
@@ -195,6 +196,8 @@ test('an essay is graded within its marks, exported, and the attempt cleared for
   });
   await open(`/exams/${exam.id}`);
   await tab('النتايج').click();
+  await page.getByText('محتاج مراجعة').waitFor();
+  expect(await row('منى علي').getByText('راسب').count()).toBe(0);
   await button('عرض').click();
   for (const [grade, told] of [
     ['', 'ضع درجة لسؤال 1'],
@@ -208,7 +211,7 @@ test('an essay is graded within its marks, exported, and the attempt cleared for
   await page.getByRole('cell', { name: '2.5 / 5' }).waitFor();
   const { name, lines } = await downloadedCsv(page.getByRole('button', { name: 'CSV' }));
   expect(name).toBe(`exam-${exam.slug}-results.csv`);
-  expect(lines[1]?.replaceAll('"', '')).toMatch(/^منى علي,2\.5,5,تم التسليم,/);
+  expect(lines[1]?.replaceAll('"', '')).toMatch(/^منى علي,2\.5,مقبول,5,تم التسليم,[^,]+,$/);
   await button('إعادة').click();
   await page.getByText('لسه مفيش محاولات').waitFor();
 });
