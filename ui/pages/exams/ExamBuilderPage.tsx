@@ -5,7 +5,7 @@ import type { Exam } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { type Drafts, useDrafts } from '../../shell/data/drafts.tsx';
-import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import {
   BackButton,
   Button,
@@ -21,10 +21,9 @@ import type { SetQuestions } from '../questions/index.ts';
 import { ExamStatusBadge } from './badges.tsx';
 import { ExamQuestionsTab } from './ExamQuestionsTab.tsx';
 import { ExamSettingsTab, useExamSettings } from './ExamSettingsTab.tsx';
-import { useEnding } from './ending.ts';
 import { examLink, examTitle, type OpenExam } from './exam.ts';
 import { ResultsTab } from './ResultsTab.tsx';
-import { publishRefusals } from './refusals.ts';
+import { useEnding, usePublishing } from './status.ts';
 
 const TABS = [
   { id: 'settings', Icon: Settings },
@@ -105,12 +104,8 @@ interface ExamHeaderProps extends Pick<ExamBuilderProps, 'exam' | 'onStatus'> {
 
 function ExamHeader({ exam, saveSettings, onStatus }: ExamHeaderProps) {
   const t = useVerticalT();
-  const drafts = useDrafts();
   const { copied, copy } = useCopy({ copiedToast: t('exams.toast.link_copied') });
-  const publish = useAction(
-    async () => (await saveSettings()) && (await drafts.send(exam.id)) && api.exams.publish(exam.id),
-    { done: 'exams.toast.published', codes: publishRefusals(t), after: onStatus },
-  );
+  const publish = usePublishing(onStatus, saveSettings);
   const close = useEnding('close', onStatus);
   const { subjectName, groupName, status } = exam;
   const scope = [subjectName, groupName ?? (subjectName && t('exams.col.all_groups'))].filter(Boolean);
@@ -144,7 +139,7 @@ function ExamHeader({ exam, saveSettings, onStatus }: ExamHeaderProps) {
               variant="primary"
               icon={Send}
               busy={publish.busy}
-              onClick={event => sendOnceRead(event.currentTarget.closest('main'), publish)}
+              onClick={event => sendOnceRead(event.currentTarget.closest('main'), () => publish(exam))}
             >
               {t('exams.actions.publish')}
             </Button>

@@ -7,9 +7,8 @@ import { useAction } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { Ltr, Menu, MenuItem, useCopy } from '../../shell/kit/index.ts';
 import { ExamStatusBadge } from './badges.tsx';
-import { useEnding } from './ending.ts';
 import { examLink, examTitle, type ListedExam } from './exam.ts';
-import { publishRefusals } from './refusals.ts';
+import { useEnding, usePublishing } from './status.ts';
 
 interface ExamRowProps {
   exam: ListedExam;
@@ -68,11 +67,7 @@ function ExamMenu({ exam, onChanged: after }: ExamRowProps) {
   const navigate = useNavigate();
   const { id, status } = exam;
   const { copied, copy } = useCopy({ copiedToast: t('exams.toast.link_copied') });
-  const publish = useAction(() => api.exams.publish(id), {
-    done: 'exams.toast.published',
-    codes: publishRefusals(t),
-    after,
-  });
+  const publish = usePublishing(after);
   const close = useEnding('close', after);
   const archive = useEnding('archive', after);
   const duplicate = useAction(() => api.exams.duplicate(id), {
@@ -98,7 +93,7 @@ function ExamMenu({ exam, onChanged: after }: ExamRowProps) {
         {t(copied ? 'common.copied' : 'exams.actions.copy_link')}
       </MenuItem>
       {status === 'draft' && (
-        <MenuItem icon={Send} onSelect={() => publish()}>
+        <MenuItem icon={Send} onSelect={() => publish(exam)}>
           {t('exams.actions.publish')}
         </MenuItem>
       )}

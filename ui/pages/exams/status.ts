@@ -1,8 +1,21 @@
 import type { Exam } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
+import { useDrafts } from '../../shell/data/drafts.tsx';
 import { useAction } from '../../shell/data/operations.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
+import { publishRefusals } from './refusals.ts';
+
+/** Offers an exam to its students, once all that was typed into it is stored. */
+export function usePublishing(after: (published: Exam) => unknown, saveSettings = async () => true) {
+  const { t } = useLanguage();
+  const drafts = useDrafts();
+  return useAction(
+    async ({ id }: Pick<Exam, 'id'>) =>
+      (await saveSettings()) && (await drafts.send(id)) && api.exams.publish(id),
+    { done: 'exams.toast.published', codes: publishRefusals(t), after },
+  );
+}
 
 /** Takes an exam from its students for good. Whoever does so while some are sitting it is asked first. */
 export function useEnding(how: 'close' | 'archive', after: (ended: Exam) => unknown) {
