@@ -5,7 +5,12 @@ import { readLink } from './typed.ts';
 import { useTypedText } from './typed-text.tsx';
 
 /** A web address, or the empty text. Of an invitation only its link stays. */
-export function LinkInput({ value, onChange, ...rest }: Omit<InputProps, 'type' | 'onPaste' | 'onBlur'>) {
+export function LinkInput({
+  value,
+  onChange,
+  affix,
+  ...rest
+}: Omit<InputProps, 'type' | 'onPaste' | 'onBlur'>) {
   const typed = useTypedText({ value, onChange, show: link => link, read: readLink });
 
   /** By itself the field would join the lines of an invitation, and the link with the word that follows. */
@@ -28,6 +33,7 @@ export function LinkInput({ value, onChange, ...rest }: Omit<InputProps, 'type' 
         onKeyDown={typed.leaveOnEnter}
         onBlur={typed.leave}
         onPaste={paste}
+        affix={typed.isRead && affix}
       />
       {typed.note}
     </>
