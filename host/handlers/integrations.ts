@@ -53,16 +53,22 @@ export const integrationOperations = {
     await teams.probeCredentials(credentials);
     await requireIntegrationKey();
     const db = getDb();
-    await unsubscribe(db, key); // while the credentials that made the subscription are still there
+    const before = await findConnection(db, key);
     const clientState = teams.generateClientState();
-    await subscribe(db, await saveConnection(db, key, credentials, clientState), clientState);
+    const connection = await saveConnection(db, key, credentials, clientState);
+    // Not earlier: cut off in between, the old connection would still look whole.
+    if (before?.subscriptionId) await teams.deleteSubscription(db, before, before.subscriptionId);
+    await subscribe(db, connection, clientState);
     return publicShape((await findConnection(db, key)) as Connection);
   },
 
   async teamsDisconnect(ctx: SessionContext) {
     const key = await manage(ctx, 'teams');
-    await unsubscribe(getDb(), key);
-    await disconnect(getDb(), key);
+    const db = getDb();
+    const before = await findConnection(db, key);
+    if (before?.subscriptionId) await requireIntegrationKey();
+    await disconnect(db, key);
+    if (before?.subscriptionId) await teams.deleteSubscription(db, before, before.subscriptionId);
     return { ok: true };
   },
 };
@@ -140,11 +146,4 @@ async function subscribe(db: Database, connection: Connection, clientState: stri
     await changeConnection(db, connection, { status: 'error', lastError: describeFailure(error) });
     throw error;
   }
-}
-
-async function unsubscribe(db: Database, key: ConnectionKey) {
-  const connection = await findConnection(db, key);
-  if (!connection?.subscriptionId) return;
-  await requireIntegrationKey();
-  await teams.deleteSubscription(db, connection, connection.subscriptionId);
 }

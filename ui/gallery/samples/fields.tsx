@@ -11,6 +11,7 @@ import {
   FilterPills,
   Filters,
   Input,
+  LinkInput,
   Ltr,
   NumberInput,
   PhoneInput,
@@ -109,6 +110,7 @@ export function Settings() {
   const [time, setTime] = useState('16:00');
   const [opens, setOpens] = useState('2026-10-12T09:30');
   const [token, setToken] = useState('k3y-0f-the-gateway');
+  const [link, setLink] = useState('https://meet.example/physics');
   const [on, setOn] = useState(true);
   const [file, setFile] = useState('');
   return (
@@ -153,6 +155,9 @@ export function Settings() {
             <SecretInput value={token} onChange={setToken} />
           </Field>
         </FieldRow>
+        <Field label={say('اللينك', 'Link')}>
+          <LinkInput value={link} onChange={setLink} />
+        </Field>
         <DropZone
           accept=".csv"
           onPick={picked => setFile(picked.name)}
