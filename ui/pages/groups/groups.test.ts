@@ -11,13 +11,9 @@ const card = (name: string) => cards.filter({ has: page.getByRole('heading', { n
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const told = (text: string) => page.locator('.toast').getByText(text).waitFor();
 
-test('a group is formed once its hour is free, and copied to another day', async () => {
-  const [teacher, subject, semester] = [await make.teacher(), await make.subject(), await make.semester()];
-  const taught = { teacherId: teacher.id, subjectId: subject.id, semesterId: semester.id };
-  const filled = await make.group({ name: 'كيمياء', ...taught, capacity: 1, status: 'inactive' });
-  await make.enrolment({ groupId: filled.id });
-  await open('/groups');
-  await card('كيمياء').getByText('مكتملة', { exact: true }).waitFor();
+type Named = { name: string };
+
+async function fillForm(semester: Named, subject: Named, teacher: Named) {
   await press('إضافة مجموعة');
   await dialog.getByLabel('اسم المجموعة').fill('فيزياء');
   await pick('الترم', semester.name);
@@ -26,6 +22,16 @@ test('a group is formed once its hour is free, and copied to another day', async
   await press('الثلاثاء');
   await dialog.getByLabel('الثلاثاء: وقت البداية').fill('17:00');
   await dialog.getByLabel('الثلاثاء: وقت النهاية').fill('19:00');
+}
+
+test('a group is formed once its hour is free, and copied to another day', async () => {
+  const [teacher, subject, semester] = [await make.teacher(), await make.subject(), await make.semester()];
+  const taught = { teacherId: teacher.id, subjectId: subject.id, semesterId: semester.id };
+  const filled = await make.group({ name: 'كيمياء', ...taught, capacity: 1, status: 'inactive' });
+  await make.enrolment({ groupId: filled.id });
+  await open('/groups');
+  await card('كيمياء').getByText('مكتملة', { exact: true }).waitFor();
+  await fillForm(semester, subject, teacher);
   await press('الأحد');
   await press('إضافة المجموعة');
   await told('تعارض مع مجموعة "كيمياء" يوم الثلاثاء (\u200e16:00-\u206017:30)');
@@ -167,14 +173,7 @@ test('a new group may leave its meeting to Zoom, and is told when Zoom makes non
     subject.id,
   ]);
   await open('/groups');
-  await press('إضافة مجموعة');
-  await dialog.getByLabel('اسم المجموعة').fill('فيزياء');
-  await pick('الترم', semester.name);
-  await pick('المادة', subject.name);
-  await pick('المدرس', teacher.name);
-  await press('الثلاثاء');
-  await dialog.getByLabel('الثلاثاء: وقت البداية').fill('17:00');
-  await dialog.getByLabel('الثلاثاء: وقت النهاية').fill('19:00');
+  await fillForm(semester, subject, teacher);
   await press('أونلاين');
   const link = dialog.getByLabel('لينك الميتنج', { exact: true });
   await link.fill('javascript:alert(1)');
