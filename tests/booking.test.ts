@@ -148,8 +148,10 @@ test('whoever rejects what a colleague has just approved hears of it, and the ch
   const group = await make.group();
   const wish = { subjectId: group.subjectId, requestedGroupId: group.id };
   const child = { studentName: 'كريم فؤاد', parentPhone: '+201212345678' };
-  const { id } = await make.row(schema.bookingRequests, { ...child, ...wish });
   await open('/booking-requests');
+  await page.getByPlaceholder('بحث...').last().fill('كريم');
+  const { id } = await make.row(schema.bookingRequests, { ...child, ...wish });
+  await page.getByRole('link', { name: 'طلبات الحجز' }).click(); // the page that is open already
   const request = page.getByRole('row').filter({ hasText: child.studentName });
   await request.getByRole('button', { name: 'رفض' }).click();
   await api.bookingRequests.approve(id);
@@ -187,6 +189,43 @@ test('answers of any shape are listed, options by their labels, and a proof that
   expect(await page.getByRole('dialog').locator('img, a').count()).toBe(0);
 });
 
+test("a family is told what could not load, isn't held by a choice without options, and gets a new code at once", async () => {
+  const asked = {
+    id: 'field_1',
+    type: 'select',
+    source: 'custom',
+    label: 'Q',
+    labelAr: 'سؤال',
+    required: true,
+  };
+  await api.formConfig.save({ config: { fields: [asked] } });
+  await setSettings({ bookingEmailOtpRequired: true });
+  await query('alter table subjects rename to hidden');
+  await open('/booking');
+  const failure = page.getByRole('alert').filter({ hasText: 'في اختيارات ما اتحملتش' });
+  await failure.waitFor().finally(() => query('alter table hidden rename to subjects'));
+  await failure.getByRole('button').click();
+  await failure.waitFor({ state: 'detached' });
+
+  await page.getByLabel('الإيميل').fill('omar@example.test');
+  await button('إرسال الكود').click();
+  const right = () => ground.mail.messages.at(-1)?.subject.slice(-6) ?? '';
+  await page.getByLabel('كود التحقق').waitFor();
+  const wrong = right() === '000000' ? '111111' : '000000';
+  for (const left of ['4', '3', '2', '1', 'اطلب كود جديد']) {
+    await page.getByLabel('كود التحقق').fill(wrong);
+    await button('تأكيد').click();
+    await page.getByRole('alert').getByText(left).waitFor();
+  }
+  await button('إعادة إرسال الكود').click();
+  await expect.poll(() => page.getByLabel('كود التحقق').inputValue()).toBe('');
+  await page.getByLabel('كود التحقق').fill(right());
+  await button('تأكيد').click();
+  await page.getByLabel('سؤال').waitFor();
+  await button('التالي').click();
+  await button('هشام').waitFor();
+});
+
 test('the builder saves only over a form that it has loaded, and keeps what it does not know', async () => {
   await api.formConfig.save({ config: { fields: [], advancedSettings: { later: 1 } } });
   await query('alter table form_configs rename to hidden');
@@ -197,7 +236,9 @@ test('the builder saves only over a form that it has loaded, and keeps what it d
 
   await query('alter table hidden rename to form_configs');
   await failure.getByRole('button').click();
+  await page.getByText('من غير سؤال إجباري عن اسم الطالب').waitFor();
   await button('إضافة حقل').click();
+  await page.getByLabel('الاسم (EN)').and(page.locator(':focus')).waitFor();
   await pick('نوع الحقل', 'اختيار واحد');
   await query('alter table form_configs rename to hidden');
   await button('حفظ الإعدادات').click();

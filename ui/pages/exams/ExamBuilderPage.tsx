@@ -50,11 +50,9 @@ export default function ExamBuilderPage() {
     [setData],
   );
 
-  if (exam === undefined) return <Pending operation={loaded} />;
-  if (!exam)
-    return (
-      <EmptyState icon={PAGES.exams.icon} title={t('exams.not_found')} action={<BackButton to="/exams" />} />
-    );
+  const back = <BackButton to="/exams" />;
+  if (exam === undefined) return <Pending operation={loaded} back={back} />;
+  if (!exam) return <EmptyState icon={PAGES.exams.icon} title={t('exams.not_found')} action={back} />;
   return (
     <ExamBuilder
       exam={exam}

@@ -27,12 +27,14 @@ const SOURCES = ['custom', 'grades', 'subjects'] as const;
 
 interface FieldEditorCardProps {
   field: FormField;
+  /** One that has just been added, below all others. */
+  autoFocus: boolean;
   hasNoGrades: boolean;
   onChange: (field: FormField) => void;
   onDelete: () => void;
 }
 
-export function FieldEditorCard({ field, hasNoGrades, onChange, onDelete }: FieldEditorCardProps) {
+export function FieldEditorCard({ field, autoFocus, hasNoGrades, onChange, onDelete }: FieldEditorCardProps) {
   const t = useVerticalT();
   const { bind, bindChecked, set } = fieldsOver(field, changes => onChange({ ...field, ...changes }));
   const source = field.source ?? 'custom';
@@ -43,7 +45,7 @@ export function FieldEditorCard({ field, hasNoGrades, onChange, onDelete }: Fiel
       <div className="@container flex min-w-0 flex-1 flex-col gap-3">
         <div className="grid @3xl:grid-cols-[1fr_1fr_1fr_auto] @sm:grid-cols-2 items-end gap-3">
           <Field label={t('form_builder.label_en')}>
-            <Input {...bind('label')} dir="auto" />
+            <Input {...bind('label')} dir="auto" autoFocus={autoFocus} />
           </Field>
           <Field label={t('form_builder.label_ar')}>
             <Input {...bind('labelAr')} dir="rtl" />

@@ -1,5 +1,6 @@
 import { Check, Eye, EyeOff, Link, Plus, Save } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
+import { NavLink } from 'react-router-dom';
 import { now } from '../../../common/clock.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -18,6 +19,7 @@ import {
 import { type Editing, lacksOptions, toDraft } from './draft.ts';
 import { FieldEditorCard } from './FieldEditorCard.tsx';
 import { FormPreview } from './FormPreview.tsx';
+import { MissingEssentials } from './MissingEssentials.tsx';
 import { AppearanceSections, PaymentMethodsCard } from './SettingsCards.tsx';
 
 const SAVED_SHOWN_MS = 3000;
@@ -111,9 +113,9 @@ function PublicAddress() {
         </p>
       </div>
       {/* The window has no address bar, and at the desk a family may fill the form in on this computer. */}
-      <a href="#/booking" className="btn btn-ghost btn-sm">
+      <NavLink to="/booking" className="btn btn-ghost btn-sm">
         {t('form_builder.open_form')}
-      </a>
+      </NavLink>
       <CopyButton value={address} silent />
     </section>
   );
@@ -122,13 +124,16 @@ function PublicAddress() {
 function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { hasNoGrades: boolean }) {
   const t = useVerticalT();
   const setFields = (next: FormField[]) => change({ fields: next });
+  const [addedId, setAddedId] = useState<string>();
 
   function add() {
     const labels = {
       label: t('form_builder.default_new_field'),
       labelAr: t('form_builder.default_new_field_ar'),
     };
-    setFields([...fields, { id: `field_${+now()}`, type: 'text', ...labels, required: false }]);
+    const id = `field_${+now()}`;
+    setFields([...fields, { id, type: 'text', ...labels, required: false }]);
+    setAddedId(id);
   }
 
   return (
@@ -141,10 +146,12 @@ function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { h
         </Button>
       }
     >
+      <MissingEssentials fields={fields} onChange={setFields} />
       <ReorderList items={fields} onReorder={setFields}>
         {(field, index) => (
           <FieldEditorCard
             field={field}
+            autoFocus={field.id === addedId}
             hasNoGrades={hasNoGrades}
             onChange={changed => setFields(fields.with(index, changed))}
             onDelete={() => setFields(fields.toSpliced(index, 1))}

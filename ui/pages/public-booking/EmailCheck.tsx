@@ -28,7 +28,9 @@ export function EmailCheck({ knownEmail = '', onVerified }: EmailCheckProps) {
   const [code, setCode] = useState('');
   const [sent, setSent] = useState<{ otpId: string; resendAt: number }>();
   const [sending, checking] = [useCall(), useCall()];
-  const resendIn = Math.ceil(useTimeLeft(sent?.resendAt ?? 0) / 1000);
+  /** Its last attempt is used up, and the host sends another at once. */
+  const isSpent = ['OTP_TOO_MANY_ATTEMPTS', 'OTP_CONSUMED'].includes(checking.failure?.code ?? '');
+  const resendIn = Math.ceil(useTimeLeft(isSpent ? 0 : (sent?.resendAt ?? 0)) / 1000);
 
   const sendEmailCode = () =>
     sending.run(async () => {

@@ -49,7 +49,7 @@ export default function QuestionBankDetailPage() {
     navigate('/question-banks', { replace: true });
   }, [isGone, navigate, t]);
 
-  if (!data?.bank) return <Pending operation={loaded} />;
+  if (!data?.bank) return <Pending operation={loaded} back={<BackButton to="/question-banks" />} />;
   return (
     <>
       <BankHeader bank={data.bank} count={data.questions.length} />

@@ -1,6 +1,4 @@
-import { useState } from 'react';
 import type { Student } from '../../../db/schema/index.ts';
-import type { DuplicateMatch } from '../../../host/lib/students/match.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
@@ -8,9 +6,19 @@ import { api } from '../../shell/data/api.ts';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Field, FieldRow, FormDialog, Input, PhoneInput, Select, Textarea } from '../../shell/kit/index.ts';
+import { isolated } from '../../shell/display/format.ts';
+import {
+  Banner,
+  Field,
+  FieldRow,
+  FormDialog,
+  Input,
+  PhoneInput,
+  Select,
+  Textarea,
+} from '../../shell/kit/index.ts';
 
-import { DuplicatePanel } from '../known-students/index.ts';
+import { DuplicatePanel, useDuplicates } from '../known-students/index.ts';
 import { faultsOf, recordOf, type StudentRecord, valuesOf } from './student-values.ts';
 
 interface StudentFormDialogProps {
@@ -24,24 +32,19 @@ interface StudentFormDialogProps {
 export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDialogProps) {
   const { t } = useLanguage();
   const { isAcademic } = useVertical();
-  const { activeBranchId } = useBranch();
+  const { activeBranchId, branches } = useBranch();
   const { settings } = useCenterSettings();
-  /** Who has these phones already: unknown until that is asked, and nobody once the desk has decided to go on. */
-  const [matches, setMatches] = useState<DuplicateMatch[]>();
-  const isWarning = Boolean(matches?.length);
+  const duplicates = useDuplicates();
+  const isWarning = duplicates.matches.length > 0;
 
   async function save(record: StudentRecord, changes: Partial<StudentRecord>) {
-    const { phone, parentPhone, faculty, academicYear } = record;
+    const { faculty, academicYear } = record;
     const branch = activeBranchId ? { branchId: activeBranchId } : {};
     if (student) {
       const hidden = isAcademic ? {} : { faculty, academicYear };
       return api.students.update(student.id, { ...changes, ...hidden, ...branch });
     }
-
-    const asks = !matches && (phone || parentPhone);
-    const found = asks ? (await api.students.checkDuplicate({ phone, parentPhone })).matches : [];
-    setMatches(found);
-    return found.length === 0 && api.students.create({ ...record, ...branch });
+    return !(await duplicates.find(record)) && api.students.create({ ...record, ...branch });
   }
 
   const form = useForm({
@@ -65,13 +68,15 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
         value={form.values[name]}
         onChange={value => {
           form.set({ [name]: value });
-          setMatches(undefined);
+          duplicates.forget();
         }}
         placeholder={t('students.form.phone_placeholder')}
       />
     </Field>
   );
 
+  const newBranch =
+    student && student.branchId !== activeBranchId && branches.find(({ id }) => id === activeBranchId);
   const saveLabel = student ? 'common.update' : 'common.save';
   return (
     <FormDialog
@@ -124,7 +129,12 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
       <Field label={t('students.form.notes')} hint={t('students.form.notes_help')}>
         <Textarea {...form.bind('notes')} rows={3} placeholder={t('students.form.notes_placeholder')} />
       </Field>
-      {matches && isWarning && <DuplicatePanel matches={matches} onChosen={onSaved} onClose={onClose} />}
+      {newBranch && (
+        <Banner tone="info">
+          {t('students.form.moves_to_branch', { branch: isolated(newBranch.name) })}
+        </Banner>
+      )}
+      {isWarning && <DuplicatePanel matches={duplicates.matches} onChosen={onSaved} onClose={onClose} />}
     </FormDialog>
   );
 }

@@ -59,7 +59,7 @@ export default function StudentProfilePage() {
 
   const toList = () => navigate('/students');
   const back = <BackButton to="/students" />;
-  if (profile === undefined) return <Pending operation={loaded} />;
+  if (profile === undefined) return <Pending operation={loaded} back={back} />;
   if (!profile)
     return <EmptyState icon={PAGES.students.icon} title={t('student_profile.not_found')} action={back} />;
 

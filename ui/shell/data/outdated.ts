@@ -18,5 +18,9 @@ export function useRefreshOnceOutdated(refresh: () => unknown) {
 
 export function refreshIfOutdated(failure: unknown) {
   const { code, reason } = (failure ?? {}) as Partial<CallFailure>;
-  if (OF_A_ROW.test(`${code} ${reason}`)) for (const refresh of shown) refresh();
+  if (OF_A_ROW.test(`${code} ${reason}`)) refreshShown();
+}
+
+export function refreshShown() {
+  for (const refresh of shown) refresh();
 }

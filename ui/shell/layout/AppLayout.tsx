@@ -1,6 +1,7 @@
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { useLocation, useOutlet } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
+import { refreshShown } from '../data/outdated.ts';
 import { AppHeader } from './AppHeader.tsx';
 import type { Slots } from './family.ts';
 import { PageBoundary } from './PageBoundary.tsx';
@@ -23,6 +24,7 @@ export const AppLayout = ({ slots }: { slots: Slots }) => (
 function PageArea() {
   const { dir } = useLanguage();
   const { pathname } = useLocation();
+  useRevisits(refreshShown);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another path makes another page
   const visit = useMemo(() => ++visits, [pathname]);
   const page = { visit, outlet: useOutlet() };
@@ -51,6 +53,18 @@ function PageArea() {
 }
 
 let visits = 0;
+
+/** A notice or an entry of the sidebar may lead to the page that is open already: it is there to show what is new. */
+function useRevisits(refresh: () => void) {
+  const { pathname, search, key } = useLocation();
+  const last = useRef<string>(undefined);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every visit has a key
+  useEffect(() => {
+    const address = pathname + search;
+    if (last.current === address) refresh();
+    last.current = address;
+  }, [key]);
+}
 
 /** Without motion there is nothing to fade out: the page that is left goes at once. */
 const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');

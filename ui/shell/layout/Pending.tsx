@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { ErrorState, LoadingState } from '../kit/index.ts';
+import { ErrorState, LoadingState, PageActions } from '../kit/index.ts';
 
 /** What `useOperation` answers, as far as waiting for it is concerned. */
 export interface Load {
@@ -17,6 +17,8 @@ interface PendingProps {
   placeholder?: ReactNode;
   /** In place of the error's own text. */
   failure?: string;
+  /** The way out of a page that could not load, and shows nothing else. */
+  back?: ReactNode;
 }
 
 /**
@@ -24,9 +26,15 @@ interface PendingProps {
  * that it is on its way. So it stands in place of a page, `if (!groups.data) return <Pending operation={groups} />`,
  * or above a list, whose "nothing here" is for `data` that is empty, never for data that is missing.
  */
-export function Pending({ operation, label, placeholder, failure }: PendingProps) {
+export function Pending({ operation, label, placeholder, failure, back }: PendingProps) {
   const { data, error, loading, reload } = operation;
-  if (error && !loading) return <ErrorState message={failure ?? error} onRetry={reload} />;
+  if (error && !loading)
+    return (
+      <>
+        {back && <PageActions>{back}</PageActions>}
+        <ErrorState message={failure ?? error} onRetry={reload} />
+      </>
+    );
   if (data !== undefined) return null;
   return placeholder === undefined ? <LoadingState label={label} /> : placeholder;
 }
