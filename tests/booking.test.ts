@@ -202,7 +202,7 @@ test("a family is told what could not load, isn't held by a choice without optio
   await setSettings({ bookingEmailOtpRequired: true });
   await query('alter table subjects rename to hidden');
   await open('/booking');
-  const failure = page.getByRole('alert').filter({ hasText: 'في اختيارات ما اتحملتش' });
+  const failure = page.getByRole('alert').filter({ hasText: 'فيه اختيارات ما اتحملتش' });
   await failure.waitFor().finally(() => query('alter table hidden rename to subjects'));
   await failure.getByRole('button').click();
   await failure.waitFor({ state: 'detached' });

@@ -22,17 +22,23 @@ export function MissingEssentials({ fields, onChange }: MissingEssentialsProps) 
     onChange(isAsked ? required : [essential, ...fields]);
   }
 
-  return missing.map(field => (
-    <Banner
-      key={field.id}
-      tone="warning"
-      action={
-        <Button size="sm" onClick={() => require(field)}>
-          {t('form_builder.make_required')}
-        </Button>
-      }
-    >
-      {t(`form_builder.${ESSENTIAL[field.id as keyof typeof ESSENTIAL]}`)}
-    </Banner>
-  ));
+  return (
+    missing.length > 0 && (
+      <div className="mb-3 grid gap-2">
+        {missing.map(field => (
+          <Banner
+            key={field.id}
+            tone="warning"
+            action={
+              <Button size="sm" onClick={() => require(field)}>
+                {t('form_builder.make_required')}
+              </Button>
+            }
+          >
+            {t(`form_builder.${ESSENTIAL[field.id as keyof typeof ESSENTIAL]}`)}
+          </Banner>
+        ))}
+      </div>
+    )
+  );
 }
