@@ -78,7 +78,8 @@ export const groupOperations = {
     const changes = groupChanges(patch);
     const before = await rows.find(db, ctx, id);
     await assertOwnLinks(db, ctx, changes);
-    const state = changes.status ? withStatus(changes.status, before.archivedAt) : {};
+    const isArchived = before.status === 'inactive';
+    const state = changes.status ? withStatus(changes.status, isArchived ? before.archivedAt : null) : {};
     const group = await db.transaction(async transaction => {
       const changed = await rows.update(transaction, ctx, id, { ...changes, ...state });
       // An empty group wasn't closed by bookings, though older ones were switched off without a date.

@@ -83,7 +83,11 @@ function readCandidates(db: Database, ctx: Caller, children: ReturnType<typeof c
     .where(
       and(
         ofTenant(ctx, students),
-        or(isAmong(students.phoneNormalized), isAmong(students.parentPhoneNormalized), isNamed),
+        or(
+          isAmong(students.phoneNormalized),
+          isAmong(students.parentPhoneNormalized),
+          names.length ? isNamed : undefined, // no index serves it
+        ),
       ),
     )
     .orderBy(students.createdAt, students.id);
