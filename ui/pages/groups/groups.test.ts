@@ -187,7 +187,8 @@ test('a new group may leave its meeting to Zoom, and is told when Zoom makes non
   await pick('منصة الميتنج', 'Zoom');
   ground.zoom.answer({ status: 401 });
   await press('إضافة المجموعة');
-  await told('المجموعة اتضافت من غير ميتنج على Zoom. Zoom مابقاش بيقبل بيانات ربط المركز');
+  await told('المجموعة اتضافت من غير ميتنج على Zoom');
+  await told('Zoom مابقاش بيقبل بيانات ربط المركز');
   await card('فيزياء').waitFor();
 });
 

@@ -11,6 +11,7 @@ export const tellCreated = ({ withoutMeeting }: Created, t: Translate): Message 
         key: 'groups.toast.created_without_meeting',
         params: { reason: errToMessage({ reason: withoutMeeting }, t) },
         tone: 'warning',
+        lasting: true,
       }
     : 'groups.toast.created';
 
@@ -19,6 +20,6 @@ export function tellUpdated(group: GroupWithRelations, before: GroupWithRelation
   const REMOTE = { offline: 0, hybrid: 1, online: 2 };
   const meetsMoreInPerson = REMOTE[group.deliveryMode] < REMOTE[before.deliveryMode];
   return meetsMoreInPerson && group.occupancyCount > 0
-    ? { key: 'groups.toast.updated_in_person', tone: 'warning' }
+    ? { key: 'groups.toast.updated_in_person', tone: 'warning', lasting: true }
     : 'groups.toast.updated';
 }
