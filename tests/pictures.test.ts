@@ -5,13 +5,16 @@ import { tryPictures } from './support/pictures.ts';
 const { api, make, page, open, button, dialog } = await startScreens();
 
 const toast = page.locator('[data-sonner-toast]');
-async function closeToasts() {
-  while (await toast.count()) {
-    const id = await toast.first().getByText(/./).first().textContent();
-    await toast.first().getByRole('button', { name: 'إغلاق' }).click();
-    await toast.filter({ hasText: id ?? '' }).waitFor({ state: 'detached' });
-  }
-}
+/** They also leave by themselves, under the mouse of a slow test. */
+const closeToasts = () =>
+  expect
+    .poll(async () => {
+      await toast.locator('[data-close-button]').evaluateAll(marks => {
+        for (const mark of marks) (mark as HTMLElement).click();
+      });
+      return toast.count();
+    })
+    .toBe(0);
 
 test('a teacher keeps the old photo until there is another that can be shown', async () => {
   const { id } = await make.teacher({
