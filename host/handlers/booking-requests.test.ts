@@ -168,6 +168,10 @@ describe('one child, one seat', () => {
       expect(await rowOf('groups', booked.group)).toMatchObject({ status: 'active' });
     }
 
+    const late = await ask(target);
+    await api.groups.archive(target.id);
+    await expect(approve(late.id)).rejects.toThrow('Requested group no longer exists');
+
     const archived = await full();
     await api.groups.update(archived.group.id, { status: 'inactive' });
     await cancel({ token: archived.cancelToken });

@@ -91,7 +91,8 @@ async function enrol(
     .select()
     .from(subscriptions)
     .where(and(seatedIn(ctx, booking.groupId), eq(subscriptions.studentId, booking.child.student.id)));
-  const groupGone = () => refused('group_not_found', 'Requested group no longer exists');
+  const groupGone = (isPutAway?: boolean) =>
+    refused(isPutAway ? 'group_takes_nobody' : 'group_not_found', 'Requested group no longer exists');
   return seated ?? bookSeat(transaction, ctx, { ...booking, groupGone });
 }
 

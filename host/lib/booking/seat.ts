@@ -1,5 +1,5 @@
 import { and, eq, gt, lte } from 'drizzle-orm';
-import { hasSeat } from '../../../common/group-state.ts';
+import { hasSeat, isRunning } from '../../../common/group-state.ts';
 import { type Database, StatementError, schema } from '../../../db/client.ts';
 import { countSeated, takeSeat } from '../enrolment/seats.ts';
 import { codedError } from '../handlers.ts';
@@ -15,8 +15,8 @@ interface Booking {
   child: KnownStudent;
   /** That of the approval, by which the enrolment is found again. */
   at: Date;
-  /** The refusal when there is no such group. */
-  groupGone: () => Error;
+  /** The refusal when there is no such group, or it is put away. */
+  groupGone: (isPutAway?: boolean) => Error;
 }
 
 /** Enrols the student of a family's booking. Unlike at the desk, a closed group will do: priority seats need it. */
@@ -25,6 +25,8 @@ export async function bookSeat(transaction: Database, ctx: Caller, booking: Book
   const studentId = child.student.id;
   const wanted = { groupId, studentId, createdAt: at };
   const { enrolment } = await takeSeat(transaction, ctx, wanted, async ({ group, taken }) => {
+    // One that is archived or parked meanwhile has no lessons, and nobody would see the child in it.
+    if (group && !isRunning({ ...group, occupancyCount: taken || 1 })) throw groupGone(true);
     if (group && hasSeat(group.capacity, taken)) return; // a free seat is anybody's, and asking costs round trips
     // A member's phone alone doesn't get his priority seat.
     const memberId = child.byName ? studentId : null;
