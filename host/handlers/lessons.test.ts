@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { connect } from 'node:net';
 import { expect, test } from 'vitest';
 import { addDays, today } from '../../common/day.ts';
 import { WEEKDAYS, weekdayKey, weekdayOf } from '../../common/schedule.ts';
@@ -17,6 +19,15 @@ async function aLesson(values: Parameters<typeof make.group>[0] = { deliveryMode
 }
 
 const weekly = (start_time: string) => ({ days: WEEKDAYS, start_time, end_time: '19:00', location: null });
+
+/** By a connection of its own: one that is open already would be served to the end. */
+function takesCalls() {
+  const line = connect(Number(new URL(host.origin).port), '127.0.0.1');
+  return once(line, 'connect').then(
+    () => Boolean(line.destroy()),
+    () => false,
+  );
+}
 
 const wereFamiliesTold = async ({ groupId }: { groupId: string }) =>
   Boolean((await lessons.listOverrides({ groupId }))[0]?.notificationSentAt);
@@ -50,7 +61,7 @@ test('a host that is ended in the middle of a round tells all families first', a
   lessons.cancel(lesson).catch(() => {}); // its answer finds no window
   await expect.poll(() => ground.mail.messages.length).toBeGreaterThan(0);
   const restarted = host.restart();
-  await expect.poll(() => fetch(host.origin).catch(() => 'gone')).toBe('gone');
+  await expect.poll(takesCalls).toBe(false);
   gateway.resolve(undefined);
   await restarted;
   expect(ground.whatsApp.messages.length - told).toBe(8);
