@@ -30,18 +30,21 @@ export function RosterCard({ rollCall, isOpen }: { rollCall: RollCall; isOpen: b
     const isPresent = present.has(student.id);
     const mark = isPresent ? markAbsent : markPresent;
     return (
-      <li key={student.id} className="flex items-center gap-3 border-line border-t px-4 py-2">
-        <div className="min-w-0 flex-1">
-          <p className="wrap-anywhere font-medium">{student.fullName}</p>
-          <p className="text-ink-2 text-xs">
+      <li key={student.id} className="flex items-center gap-3 border-line border-t px-4 py-1">
+        <p className="flex min-w-0 flex-1 items-baseline gap-2">
+          <span className="truncate font-medium" dir="auto">
+            {student.fullName}
+          </span>
+          <span className="text-ink-2 text-xs">
             <Ltr>{student.phone || '—'}</Ltr>
-          </p>
-        </div>
+          </span>
+        </p>
         <StatusBadge variant={isPresent ? 'success' : 'destructive'}>
           {t(isPresent ? 'attendance.roster.present' : 'attendance.roster.absent')}
         </StatusBadge>
         {isOpen && (
           <IconButton
+            size="sm"
             variant={isPresent ? 'danger-quiet' : 'soft'}
             icon={isPresent ? X : Check}
             label={t(isPresent ? 'attendance.roster.absent' : 'attendance.roster.present')}

@@ -29,7 +29,7 @@ export function RequestFigures({ requests }: { requests: ListedRequest[] }) {
             value={count}
             icon={icon}
             tone={tone}
-            badge={<FillBar value={percent} label={label} tone={tone} className="w-1/2" />}
+            badge={<FillBar value={percent} label={label} tone={tone} />}
           />
         );
       })}
