@@ -41,16 +41,16 @@ export function BookingCodeRow({ code, box, onDisable, onDelete }: BookingCodeRo
           />
         </div>
       </td>
-      <td className="min-w-28 whitespace-normal">{code.subject?.name}</td>
-      <td className="min-w-28 whitespace-normal">{code.teacher?.name}</td>
-      <td className="min-w-40 whitespace-normal">{code.group?.name}</td>
-      <td>
+      <td className="lines">{code.subject && <bdi>{code.subject.name}</bdi>}</td>
+      <td className="lines">{code.teacher && <bdi>{code.teacher.name}</bdi>}</td>
+      <td className="lines">{code.group && <bdi>{code.group.name}</bdi>}</td>
+      <td className="end">
         <Ltr>{`${code.usedCount} / ${code.maxUses}`}</Ltr>
       </td>
-      <td className="text-sm">
+      <td className="lines text-sm">
         <Ltr>{formatInstant(code.createdAt, 'MMM dd, yyyy HH:mm')}</Ltr>
       </td>
-      <td className="text-sm">
+      <td className="lines text-sm">
         <Ltr>{formatInstant(code.expiresAt, 'MMM dd, yyyy HH:mm')}</Ltr>
       </td>
       <td>

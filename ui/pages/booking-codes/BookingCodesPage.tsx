@@ -26,17 +26,18 @@ import { shownStatus } from './codes.ts';
 import { GenerateDialog } from './GenerateDialog.tsx';
 
 const FILTERS = ['all', 'active', 'disabled', 'expired'] as const;
-const COLUMNS = [
-  'code',
-  'subject',
-  'teacher',
-  'group',
-  'uses',
-  'created',
-  'expiry',
-  'status',
-  'actions',
-] as const;
+const COLUMNS = {
+  box: 'box',
+  code: 176,
+  subject: 'text',
+  teacher: 'text',
+  group: 'text',
+  uses: 'number',
+  created: 'date',
+  expiry: 'date',
+  status: 'status',
+  actions: 'menu',
+} as const;
 
 async function load() {
   const [codes, groups] = await Promise.all([api.bookingCodes.list(), api.groups.list()]);
@@ -118,21 +119,21 @@ export default function BookingCodesPage() {
       <Pending operation={loaded} />
       {data && (
         <Card flush title={t('booking_codes.list_title', { count: list.found.length })}>
-          <Table bare>
-            <thead>
-              <tr>
-                <th className="tight">
-                  <Checkbox
-                    checked={selection.boxOf(foundIds).checked}
-                    onChange={selectAll}
-                    aria-label={t('common.select_all')}
-                  />
-                </th>
-                {COLUMNS.map(column => (
-                  <th key={column}>{t(`booking_codes.table.${column}`)}</th>
-                ))}
-              </tr>
-            </thead>
+          <Table
+            bare
+            columns={COLUMNS}
+            headOf={column =>
+              column === 'box' ? (
+                <Checkbox
+                  checked={selection.boxOf(foundIds).checked}
+                  onChange={selectAll}
+                  aria-label={t('common.select_all')}
+                />
+              ) : (
+                t(`booking_codes.table.${column}`)
+              )
+            }
+          >
             <tbody>
               {list.paged.map(code => (
                 <BookingCodeRow

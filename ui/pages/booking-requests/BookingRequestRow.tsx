@@ -20,7 +20,7 @@ interface BookingRequestRowProps {
 }
 
 /** What strangers typed can be of any length. */
-const LINES = 'flex max-w-60 flex-col items-start gap-0.5 whitespace-normal py-2 [overflow-wrap:anywhere]';
+const LINES = 'flex flex-col items-start whitespace-normal py-1.5 [overflow-wrap:anywhere]';
 
 export function BookingRequestRow(props: BookingRequestRowProps) {
   const { t } = useLanguage();
@@ -33,10 +33,10 @@ export function BookingRequestRow(props: BookingRequestRowProps) {
       <td>
         <Ltr>{request.parentPhone}</Ltr>
       </td>
-      <td className="whitespace-normal">{request.subject?.name}</td>
-      <td className="min-w-40 whitespace-normal">{request.group?.name}</td>
+      <td className="lines">{request.subject && <bdi>{request.subject.name}</bdi>}</td>
+      <td className="lines">{request.group && <bdi>{request.group.name}</bdi>}</td>
       <td>
-        <div className={`${LINES} min-w-36`}>
+        <div className={LINES}>
           <PaymentBadge request={request} />
           <p className="hint">
             {t('booking_requests.row.amount_label', { amount: isolated(amountOf(request)) })}
@@ -71,8 +71,10 @@ function Applicant({ request, questions }: BookingRequestRowProps) {
     Boolean,
   );
   return (
-    <div className={`${LINES} min-w-40`}>
-      <bdi className="font-medium text-ink">{request.studentName}</bdi>
+    <div className={LINES}>
+      <bdi className="line-clamp-2 font-medium text-ink" title={request.studentName}>
+        {request.studentName}
+      </bdi>
       {studentPhone && (
         <p className="hint">
           <Ltr>{studentPhone}</Ltr>

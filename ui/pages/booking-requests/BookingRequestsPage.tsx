@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
@@ -25,16 +25,15 @@ import { RequestFigures } from './RequestFigures.tsx';
 import { useApproval } from './useApproval.ts';
 
 const FILTERS = ['all', 'pending', 'approved', 'rejected', 'cancelled'] as const;
-const COLUMNS = [
-  'student',
-  'parent_phone',
-  'subject',
-  'group',
-  'payment',
-  'created',
-  'status',
-  'actions',
-] as const;
+const COLUMNS = {
+  student: 'text',
+  parent_phone: 'phone',
+  subject: 104,
+  group: 'text',
+  payment: 'text',
+  created: 'date',
+  status: 'status',
+} as const;
 
 const searchIn = (request: ListedRequest) =>
   [
@@ -51,6 +50,7 @@ const searchIn = (request: ListedRequest) =>
 
 export default function BookingRequestsPage() {
   const t = useVerticalT();
+  const { isRTL } = useLanguage();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>('pending');
   const [rejectedId, setRejectedId] = useState<string>();
   const [paid, setPaid] = useState<ListedRequest>();
@@ -91,14 +91,11 @@ export default function BookingRequestsPage() {
       </Filters>
       <Pending operation={requests} />
       <Card flush title={t('booking_requests.list_title', { count: list.found.length })}>
-        <Table bare>
-          <thead>
-            <tr>
-              {COLUMNS.map(column => (
-                <th key={column}>{t(`booking_requests.table.${column}`)}</th>
-              ))}
-            </tr>
-          </thead>
+        <Table
+          bare
+          columns={{ ...COLUMNS, actions: isRTL ? 132 : 172 }}
+          headOf={column => t(`booking_requests.table.${column}`)}
+        >
           <tbody>
             {list.paged.map(request => (
               <BookingRequestRow

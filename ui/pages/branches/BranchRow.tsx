@@ -3,7 +3,7 @@ import type { Branch } from '../../../db/schema/branches.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction } from '../../shell/data/operations.ts';
-import { Ltr, Menu, MenuItem, StatusBadge } from '../../shell/kit/index.ts';
+import { cx, Ltr, Menu, MenuItem, StatusBadge } from '../../shell/kit/index.ts';
 
 interface BranchRowProps {
   branch: Branch;
@@ -22,7 +22,9 @@ export function BranchRow({ branch, onEdit, onChanged: after }: BranchRowProps) 
     <tr>
       <td className="name">
         <span className="flex items-center gap-2">
-          <bdi className={isArchived ? 'muted' : undefined}>{branch.name}</bdi>
+          <span className={cx('truncate', isArchived && 'muted')} dir="auto">
+            {branch.name}
+          </span>
           {isDefault && (
             <StatusBadge variant="info" icon={Star}>
               {t('branches.badge.default')}
@@ -31,13 +33,7 @@ export function BranchRow({ branch, onEdit, onChanged: after }: BranchRowProps) 
           {isArchived && <StatusBadge>{t('branches.badge.archived')}</StatusBadge>}
         </span>
       </td>
-      <td>
-        {branch.address && (
-          <div className="min-w-48 whitespace-normal">
-            <bdi>{branch.address}</bdi>
-          </div>
-        )}
-      </td>
+      <td className="lines">{branch.address && <bdi>{branch.address}</bdi>}</td>
       <td>
         <Ltr>{branch.phone}</Ltr>
       </td>

@@ -10,6 +10,8 @@ import { Pending } from '../../shell/layout/Pending.tsx';
 import { BranchForm } from './BranchForm.tsx';
 import { BranchRow } from './BranchRow.tsx';
 
+const COLUMNS = { name: 'text', address: 'text', phone: 'phone', actions: 'menu' } as const;
+
 const inOrder = (a: Branch, b: Branch) =>
   Number(b.isDefault) - Number(a.isDefault) ||
   Number(a.isArchived) - Number(b.isArchived) ||
@@ -43,17 +45,7 @@ export function BranchesTab() {
       ) : branches.data.length === 0 ? (
         <EmptyState icon={Building2} title={t('branches.empty.body')} />
       ) : (
-        <Table bare>
-          <thead>
-            <tr>
-              <th>{t('branches.col.name')}</th>
-              <th>{t('branches.col.address')}</th>
-              <th>{t('branches.col.phone')}</th>
-              <th className="tight">
-                <span className="sr-only">{t('common.actions')}</span>
-              </th>
-            </tr>
-          </thead>
+        <Table bare columns={COLUMNS} headOf={column => column !== 'actions' && t(`branches.col.${column}`)}>
           <tbody>
             {branches.data.toSorted(inOrder).map(branch => (
               <BranchRow

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { Button, Table } from '../../shell/kit/index.ts';
-import { GroupBadge, GroupColumns, Seats } from '../groups/index.ts';
+import { GroupBadge, Seats, useGroupHead } from '../groups/index.ts';
 
 interface BookedGroupsTableProps {
   groups: GroupWithRelations[];
@@ -11,22 +11,27 @@ interface BookedGroupsTableProps {
   onOpen: (group: GroupWithRelations) => void;
 }
 
-const COLUMNS = ['name', 'subject', 'teacher', 'capacity', 'status'] as const;
+const COLUMNS = {
+  name: 'text',
+  subject: 'text',
+  teacher: 'text',
+  capacity: 'number',
+  status: 'status',
+} as const;
 
 export function BookedGroupsTable({ groups, menuOf, onOpen }: BookedGroupsTableProps) {
   const t = useVerticalT();
   return (
-    <Table>
-      <GroupColumns columns={COLUMNS} />
+    <Table columns={{ ...COLUMNS, actions: 190 }} headOf={useGroupHead()}>
       <tbody>
         {groups.map(group => (
           <tr key={group.id}>
-            <td className="name max-w-80 truncate" title={group.name}>
+            <td className="name">
               <bdi>{group.name}</bdi>
             </td>
             <td>{group.subject && <bdi>{group.subject.name}</bdi>}</td>
             <td>{group.teacher && <bdi>{group.teacher.name}</bdi>}</td>
-            <td>
+            <td className="end">
               <Seats group={group} />
             </td>
             <td>

@@ -33,7 +33,7 @@ export function BookingRow({
   return (
     <tr>
       <td className="name">{student && <bdi>{student.fullName}</bdi>}</td>
-      <td className="max-w-64 truncate">{group && <bdi>{group.name}</bdi>}</td>
+      <td>{group && <bdi>{group.name}</bdi>}</td>
       <td>
         <Ltr>{student?.phone}</Ltr>
       </td>

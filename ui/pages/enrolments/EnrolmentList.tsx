@@ -26,7 +26,15 @@ interface EnrolmentListProps {
   onBack: () => void;
 }
 
-const COLUMNS = ['student', 'group', 'student_phone', 'parent_phone', 'status', 'created_at'] as const;
+const COLUMNS = {
+  student: 'text',
+  group: 'text',
+  student_phone: 'phone',
+  parent_phone: 'phone',
+  status: 'status',
+  created_at: 'date',
+  actions: 'menu',
+} as const;
 
 /** One group's enrolments, of any status. */
 export function EnrolmentList({ enrolments, name = '—', onChanged, onBack }: EnrolmentListProps) {
@@ -58,15 +66,7 @@ export function EnrolmentList({ enrolments, name = '—', onChanged, onBack }: E
       <Pending operation={enrolments} />
       {enrolments.data && (
         <Card flush title={t('bookings.list_title', { count: list.found.length })}>
-          <Table bare>
-            <thead>
-              <tr>
-                {COLUMNS.map(column => (
-                  <th key={column}>{t(`bookings.table.${column}`)}</th>
-                ))}
-                <th className="tight end">{t('bookings.table.actions')}</th>
-              </tr>
-            </thead>
+          <Table bare columns={COLUMNS} headOf={column => t(`bookings.table.${column}`)}>
             <tbody>
               {list.paged.map(enrolment => (
                 <BookingRow key={enrolment.id} enrolment={enrolment} onChanged={onChanged} />

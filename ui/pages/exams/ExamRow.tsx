@@ -21,12 +21,12 @@ export function ExamRow({ exam, onChanged }: ExamRowProps) {
   return (
     <tr className="cursor-pointer" onClick={() => navigate(`/exams/${exam.id}`)}>
       <td className="name py-2">
-        <p className="max-w-80 truncate">
-          <bdi>{examTitle(exam)}</bdi>
+        <p className="truncate" dir="auto">
+          {examTitle(exam)}
         </p>
         {exam.title && exam.titleAr && (
-          <p className="max-w-80 truncate font-normal text-ink-2">
-            <bdi dir="rtl">{exam.titleAr}</bdi>
+          <p className="truncate font-normal text-ink-2" dir="auto">
+            {exam.titleAr}
           </p>
         )}
         <bdi dir="ltr" className="code font-normal text-ink-3 text-xs">
@@ -35,10 +35,14 @@ export function ExamRow({ exam, onChanged }: ExamRowProps) {
       </td>
       <td>{t(`exams.type.${exam.examType}`)}</td>
       <td>
-        {exam.subjectName && <p>{exam.subjectName}</p>}
+        {exam.subjectName && (
+          <p className="truncate" dir="auto">
+            {exam.subjectName}
+          </p>
+        )}
         {exam.groupName ? (
-          <p className="text-sm">
-            <bdi>{exam.groupName}</bdi>
+          <p className="truncate text-sm" dir="auto">
+            {exam.groupName}
           </p>
         ) : (
           exam.subjectName && <p className="text-ink-3 text-sm">{t('exams.col.all_groups')}</p>
@@ -49,8 +53,8 @@ export function ExamRow({ exam, onChanged }: ExamRowProps) {
         <br />
         <Ltr>{formatInstant(exam.closeAt, 'yyyy-MM-dd HH:mm')}</Ltr>
       </td>
-      <td className="num">{exam.questionCount}</td>
-      <td className="num">{exam.attemptCount}</td>
+      <td className="num end">{exam.questionCount}</td>
+      <td className="num end">{exam.attemptCount}</td>
       <td>
         <ExamStatusBadge status={exam.status} />
       </td>

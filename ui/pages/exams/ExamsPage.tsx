@@ -21,7 +21,16 @@ import { ExamRow } from './ExamRow.tsx';
 import { NewExamDialog } from './NewExamDialog.tsx';
 
 const FILTERS = ['all', 'draft', 'published', 'closed', 'archived'] as const;
-const COLUMNS = ['title', 'type', 'scope', 'window', 'questions', 'attempts', 'status'] as const;
+const COLUMNS = {
+  title: 'text',
+  type: 'status',
+  scope: 'text',
+  window: 'time',
+  questions: 'number',
+  attempts: 'number',
+  status: 'status',
+  actions: 'menu',
+} as const;
 
 export default function ExamsPage() {
   const t = useVerticalT();
@@ -70,15 +79,7 @@ export default function ExamsPage() {
         </Card>
       )}
       {list.found.length > 0 && (
-        <Table>
-          <thead>
-            <tr>
-              {COLUMNS.map(column => (
-                <th key={column}>{t(`exams.col.${column}`)}</th>
-              ))}
-              <th aria-label={t('common.actions')} />
-            </tr>
-          </thead>
+        <Table columns={COLUMNS} headOf={column => column !== 'actions' && t(`exams.col.${column}`)}>
           <tbody>
             {list.paged.map(exam => (
               <ExamRow key={exam.id} exam={exam} onChanged={exams.reload} />

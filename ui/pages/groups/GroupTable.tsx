@@ -5,9 +5,9 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { formatWeekdays } from '../../shell/display/weekdays.ts';
 import { Table } from '../../shell/kit/index.ts';
 import { GroupBadge } from './GroupBadge.tsx';
-import { GroupColumns } from './GroupColumns.tsx';
 import { ScheduleTimes } from './ScheduleTimes.tsx';
 import { Seats } from './Seats.tsx';
+import { useGroupHead } from './useGroupHead.ts';
 
 interface GroupTableProps {
   /** Running ones. */
@@ -15,12 +15,19 @@ interface GroupTableProps {
   menuOf: (group: GroupWithRelations) => ReactNode;
 }
 
-const COLUMNS = ['name', 'subject', 'teacher', 'schedule', 'capacity', 'status'] as const;
+const COLUMNS = {
+  name: 'text',
+  subject: 'text',
+  teacher: 'text',
+  schedule: 'text',
+  capacity: 'number',
+  status: 'status',
+  actions: 'menu',
+} as const;
 
 export function GroupTable({ groups, menuOf }: GroupTableProps) {
   return (
-    <Table>
-      <GroupColumns columns={COLUMNS} />
+    <Table columns={COLUMNS} headOf={useGroupHead()}>
       <tbody>
         {groups.map(group => (
           <GroupRow key={group.id} group={group} menu={menuOf(group)} />
@@ -35,7 +42,7 @@ function GroupRow({ group, menu }: { group: GroupWithRelations; menu: ReactNode 
   return (
     <tr>
       <td className="py-1.5">
-        <p className="w-fit max-w-72 truncate font-medium text-ink" dir="auto" title={group.name}>
+        <p className="truncate font-medium text-ink" dir="auto">
           {group.name}
         </p>
         <p className="hint">
@@ -50,7 +57,7 @@ function GroupRow({ group, menu }: { group: GroupWithRelations; menu: ReactNode 
           <ScheduleTimes group={group} />
         </p>
       </td>
-      <td>
+      <td className="end">
         <Seats group={group} />
       </td>
       <td>

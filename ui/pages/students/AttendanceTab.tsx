@@ -5,7 +5,7 @@ import { Card, EmptyState, Ltr, Table } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { methodName } from '../attendance/index.ts';
 
-const COLUMNS = ['date', 'subject', 'group', 'method'] as const;
+const COLUMNS = { date: 'time', subject: 'text', group: 'text', method: 'status' } as const;
 
 export function AttendanceTab({ profile: { attendance } }: { profile: StudentProfile }) {
   const t = useVerticalT();
@@ -17,14 +17,7 @@ export function AttendanceTab({ profile: { attendance } }: { profile: StudentPro
     );
   }
   return (
-    <Table>
-      <thead>
-        <tr>
-          {COLUMNS.map(column => (
-            <th key={column}>{t(`student_profile.attendance.${column}`)}</th>
-          ))}
-        </tr>
-      </thead>
+    <Table columns={COLUMNS} headOf={column => t(`student_profile.attendance.${column}`)}>
       <tbody>
         {attendance.map(({ id, checkedInAt, subjectName, groupName, method }) => (
           <tr key={id}>

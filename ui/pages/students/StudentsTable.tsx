@@ -25,7 +25,15 @@ interface StudentsTableProps {
   onDelete: (student: Student) => void;
 }
 
-const COLUMNS = ['name', 'student_phone', 'parent_phone', 'parent_email', 'grade', 'groups'] as const;
+const COLUMNS = {
+  name: 'text',
+  student_phone: 'phone',
+  parent_phone: 'phone',
+  parent_email: 'text',
+  grade: 'text',
+  groups: 'number',
+  actions: 'menu',
+} as const;
 
 export function StudentsTable({ students, enrolments, selection, onEdit, onDelete }: StudentsTableProps) {
   const t = useVerticalT();
@@ -40,23 +48,19 @@ export function StudentsTable({ students, enrolments, selection, onEdit, onDelet
   }
 
   return (
-    <Table>
-      <thead>
-        <tr>
-          {selection && (
-            <th className="tight">
+    <Table
+      columns={{ box: selection && 'box', ...COLUMNS }}
+      headOf={column =>
+        column === 'box'
+          ? selection && (
               <Checkbox
                 {...selection.boxOf(students.map(({ id }) => id))}
                 aria-label={t('students.toolbar.select_all_visible')}
               />
-            </th>
-          )}
-          {COLUMNS.map(column => (
-            <th key={column}>{t(`students.table.${column}`)}</th>
-          ))}
-          <th className="tight end">{t('students.table.actions')}</th>
-        </tr>
-      </thead>
+            )
+          : t(`students.table.${column}`)
+      }
+    >
       <tbody>
         {students.map(student => (
           <tr
@@ -89,7 +93,7 @@ export function StudentsTable({ students, enrolments, selection, onEdit, onDelet
               <Ltr>{student.email}</Ltr>
             </td>
             <td>{student.grade && <bdi>{student.grade}</bdi>}</td>
-            <td>
+            <td className="end">
               {enrolments ? (
                 <GroupsBadge enrolments={enrolments[student.id]} />
               ) : (

@@ -56,7 +56,7 @@ export function SubjectCells({ subject, onEdit, onSwitched, onGone }: SubjectCel
       <td>
         <SubjectTeacherAvatars teachers={subject.assignedTeachers} />
       </td>
-      <td>
+      <td className="end">
         <SubjectGroupsBadge count={groupsCount} />
       </td>
       <td>

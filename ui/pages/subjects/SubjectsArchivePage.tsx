@@ -48,13 +48,13 @@ export default function SubjectsArchivePage() {
       filters={levelFilter}
     >
       <Card flush title={t('archive.subjects.list_title', { count: list.found.length })}>
-        <SubjectsTable subjects={list.paged}>
+        <SubjectsTable subjects={list.paged} actionsWidth={220}>
           {subject => (
             <>
               <td>
                 <SubjectTeacherAvatars teachers={subject.assignedTeachers} plain />
               </td>
-              <td className="num">{subject.groupsCount}</td>
+              <td className="num end">{subject.groupsCount}</td>
               <td>
                 <StatusBadge variant="warning">{t('common.archived')}</StatusBadge>
               </td>

@@ -4,7 +4,13 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { hashString } from '../../shell/display/text-hash.ts';
 import { StatusBadge, Table } from '../../shell/kit/index.ts';
 
-const COLUMNS = ['name', 'grade', 'teachers', 'groups', 'status'] as const;
+const COLUMNS = {
+  name: 'text',
+  grade: 'text',
+  teachers: 'text',
+  groups: 'number',
+  status: 'status',
+} as const;
 const LEVEL_TONES = ['lavender', 'rose', 'sky', 'mint', 'peach', 'lime'] as const;
 
 const levelChipStyle = (level: string | null) =>
@@ -12,22 +18,20 @@ const levelChipStyle = (level: string | null) =>
 
 interface SubjectsTableProps {
   subjects: SubjectWithRelations[];
+  /** What the row's buttons need, where it has no menu. */
+  actionsWidth?: number;
   /** A row's cells after name and level: teachers, groups, status, actions. */
   children: (subject: SubjectWithRelations) => ReactNode;
 }
 
-export function SubjectsTable({ subjects, children }: SubjectsTableProps) {
+export function SubjectsTable({ subjects, actionsWidth, children }: SubjectsTableProps) {
   const t = useVerticalT();
   return (
-    <Table bare>
-      <thead>
-        <tr>
-          {COLUMNS.map(column => (
-            <th key={column}>{t(`subjects.table.${column}`)}</th>
-          ))}
-          <th className="end">{t('subjects.table.actions')}</th>
-        </tr>
-      </thead>
+    <Table
+      bare
+      columns={{ ...COLUMNS, actions: actionsWidth ?? 'menu' }}
+      headOf={column => t(`subjects.table.${column}`)}
+    >
       <tbody>
         {subjects.map(subject => (
           <tr key={subject.id}>

@@ -24,6 +24,7 @@ import { EditUserDialog } from './EditUserDialog.tsx';
 import { ASSIGNABLE_ROLES, roleOptions } from './roles.ts';
 import { UserRow } from './UserRow.tsx';
 
+const COLUMNS = { email: 'text', name: 'text', role: 'status', status: 'status', actions: 'menu' } as const;
 const STATUSES = ['all', 'active', 'disabled'] as const;
 
 export default function UsersPage() {
@@ -77,16 +78,7 @@ export default function UsersPage() {
 
       {users.data ? (
         <Card title={t('users.list_title', { count: list.found.length })} flush>
-          <Table bare>
-            <thead>
-              <tr>
-                <th>{t('users.table.email')}</th>
-                <th>{t('users.table.name')}</th>
-                <th>{t('users.table.role')}</th>
-                <th>{t('users.table.status')}</th>
-                <th className="tight">{t('users.table.actions')}</th>
-              </tr>
-            </thead>
+          <Table bare columns={COLUMNS} headOf={column => t(`users.table.${column}`)}>
             <tbody>
               {list.paged.map(user => (
                 <UserRow key={user.id} user={user} onEdit={() => setEditedId(user.id)} onChanged={replace} />

@@ -5,11 +5,13 @@ import { Toaster, type ToastT, useSonner } from 'sonner';
 import { useLanguage } from '../contexts/language.tsx';
 import { ConfirmProvider } from './layers/confirm.tsx';
 import { useStrayPresses } from './stray-presses.ts';
+import { useWholeTexts } from './whole-texts.ts';
 
 /** What the controls need around them. Mounted once, inside the language's provider. */
 export function KitProvider({ children }: { children: ReactNode }) {
   const { dir } = useLanguage();
   useStrayPresses();
+  useWholeTexts();
   return (
     <LucideProvider className="icon">
       <Direction.Provider dir={dir}>

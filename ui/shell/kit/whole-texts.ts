@@ -1,0 +1,17 @@
+import { useEffect } from 'react';
+
+/** A text that was cut for want of room is whole in its tooltip. Mounted once. */
+export function useWholeTexts() {
+  useEffect(() => {
+    document.addEventListener('mouseover', tellWhole);
+    return () => document.removeEventListener('mouseover', tellWhole);
+  }, []);
+}
+
+function tellWhole({ target }: MouseEvent) {
+  const text = (target as Element).closest<HTMLElement>('.truncate, .by-kind td > :is(bdi, a)');
+  if (!text || (text.title && !text.dataset.whole)) return; // it has a tooltip of its own
+  const isCut = text.scrollWidth > text.clientWidth || text.scrollHeight > text.clientHeight + 4;
+  text.title = isCut ? text.innerText : '';
+  text.dataset.whole = 'true';
+}
