@@ -1,6 +1,7 @@
 import { and, desc, eq, not } from 'drizzle-orm';
 import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
+import { groups, students } from '../../db/schema/academic.ts';
 import type { Branch } from '../../db/schema/branches.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
 import { register } from '../lib/handlers.ts';
@@ -77,11 +78,11 @@ export const branchOperations = {
     return { ok: true };
   },
 
-  /** Takes the place of deleting: students, groups, products and users go on naming the branch. */
+  /** Takes the place of deleting: students, groups, products and users go on naming the branch. Tells how many do. */
   async archive(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'branches.delete');
     requireTenant(ctx);
-    await getDb().transaction(async db => {
+    return getDb().transaction(async db => {
       const branch = await rows.lock(db, ctx, id);
       if (branch.isDefault) {
         throw refused(
@@ -90,8 +91,11 @@ export const branchOperations = {
         );
       }
       await rows.update(db, ctx, id, { isArchived: true });
+      const [studentsCount, groupsCount] = await Promise.all(
+        [students, groups].map(table => db.$count(table, and(ofTenant(ctx, table), eq(table.branchId, id)))),
+      );
+      return { ok: true, studentsCount, groupsCount };
     });
-    return { ok: true };
   },
 
   async unarchive(ctx: SessionContext, id: string) {

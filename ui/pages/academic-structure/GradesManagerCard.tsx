@@ -28,6 +28,7 @@ export function GradesManagerCard() {
   const remove = useDelete({
     remove: ({ id }: Grade) => api.grades.delete(id),
     question: 'settings.grades.delete_confirm',
+    nameOf: ({ name }) => name,
     done: 'settings.grades.deleted',
     failed: 'settings.grades.delete_failed',
     after: grades.reload,

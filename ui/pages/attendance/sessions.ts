@@ -1,6 +1,8 @@
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
 
 /* What the list of sessions and their archive do alike. */
 
@@ -11,6 +13,8 @@ export const useDeleteSession = (after: () => unknown) =>
   useDelete({
     remove: ({ id }: SessionWithGroup) => api.attendance.deleteSession(id),
     question: 'attendance.delete_confirm',
+    nameOf: ({ group, startedAt }) =>
+      [group?.name, isolated(formatInstant(startedAt, 'MMM dd, yyyy HH:mm'))].filter(Boolean).join(' · '),
     done: 'attendance.toast.deleted',
     failed: 'attendance.toast.delete_failed',
     after,

@@ -89,6 +89,11 @@ export default function BookingCodesPage() {
   /** Exactly what is found: nothing that a filter hides is deleted along with it. */
   const selectAll = (on: boolean) => selection.selectOnly(on ? foundIds : []);
 
+  const generate = (
+    <Button variant="primary" icon={Plus} onClick={() => setDialog('single')}>
+      {t('booking_codes.generate_btn')}
+    </Button>
+  );
   return (
     <>
       <PageHeader
@@ -101,9 +106,7 @@ export default function BookingCodesPage() {
             <Button icon={Layers} onClick={() => setDialog('bulk')}>
               {t('booking_codes.bulk_generate_btn')}
             </Button>
-            <Button variant="primary" icon={Plus} onClick={() => setDialog('single')}>
-              {t('booking_codes.generate_btn')}
-            </Button>
+            {generate}
           </>
         }
       />
@@ -147,7 +150,11 @@ export default function BookingCodesPage() {
             </tbody>
           </Table>
           {list.found.length === 0 && (
-            <EmptyState icon={PAGES.bookingCodes.icon} title={t('booking_codes.empty')} />
+            <EmptyState
+              icon={PAGES.bookingCodes.icon}
+              title={t('booking_codes.empty')}
+              action={!list.search.value && generate}
+            />
           )}
         </Card>
       )}

@@ -87,6 +87,7 @@ export default function GroupsPage() {
       refusal: 'groups.toast.has_active_students',
     },
     question: 'groups.delete_confirm',
+    nameOf: ({ name }) => name,
     done: 'groups.toast.deleted',
     failed: 'groups.toast.delete_failed',
     after: lists.reload,
@@ -130,6 +131,11 @@ export default function GroupsPage() {
     </Menu>
   );
 
+  const addGroup = (
+    <Button variant="primary" icon={Plus} onClick={() => setDialog({ kind: 'form' })}>
+      {t('groups.add_btn')}
+    </Button>
+  );
   return (
     <>
       <PageHeader
@@ -145,9 +151,7 @@ export default function GroupsPage() {
             <Button icon={Upload} onClick={() => setDialog({ kind: 'import' })}>
               {t('common.import')}
             </Button>
-            <Button variant="primary" icon={Plus} onClick={() => setDialog({ kind: 'form' })}>
-              {t('groups.add_btn')}
-            </Button>
+            {addGroup}
           </>
         }
       />
@@ -161,7 +165,11 @@ export default function GroupsPage() {
       <Pending operation={lists} />
       {list.found.length === 0 ? (
         <Card>
-          <EmptyState icon={PAGES.groups.icon} title={t('groups.empty')} />
+          <EmptyState
+            icon={PAGES.groups.icon}
+            title={t('groups.empty')}
+            action={!list.search.value && addGroup}
+          />
         </Card>
       ) : view.value === 'list' ? (
         <GroupTable groups={list.paged} menuOf={menuOf} />

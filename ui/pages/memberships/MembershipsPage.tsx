@@ -77,6 +77,11 @@ export default function MembershipsPage() {
       </>
     );
 
+  const newTier = (
+    <Button variant="primary" icon={Plus} onClick={() => setEdited('new')}>
+      {t('memberships.new_tier')}
+    </Button>
+  );
   return (
     <>
       <PageHeader
@@ -84,11 +89,7 @@ export default function MembershipsPage() {
         tone={PAGES.memberships.accent}
         title={t('memberships.title')}
         subtitle={t('memberships.description')}
-        actions={
-          <Button variant="primary" icon={Plus} onClick={() => setEdited('new')}>
-            {t('memberships.new_tier')}
-          </Button>
-        }
+        actions={newTier}
       />
       <Pending operation={overview} label={t('memberships.loading')} />
       {overview.data && (
@@ -103,7 +104,7 @@ export default function MembershipsPage() {
           </div>
           {tiers.length === 0 ? (
             <Card>
-              <EmptyState icon={Crown} title={t('memberships.empty')} />
+              <EmptyState icon={Crown} title={t('memberships.empty')} action={newTier} />
             </Card>
           ) : (
             <ul className="grid gap-3">

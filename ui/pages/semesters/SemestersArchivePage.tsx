@@ -25,6 +25,7 @@ export default function SemestersArchivePage() {
     remove: ({ id }: Semester) => api.semesters.delete(id),
     usedBy: { count: ({ id }) => api.semesters.countGroups(id), refusal: 'archive.semesters.has_groups' },
     question: 'archive.semesters.delete_confirm',
+    nameOf: ({ name }) => name,
     done: 'archive.deleted',
     failed: 'archive.semesters.delete_failed',
     after: semesters.reload,

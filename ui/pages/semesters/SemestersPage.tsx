@@ -42,6 +42,7 @@ export default function SemestersPage({ embedded = false }: { embedded?: boolean
     remove: ({ id }: Semester) => api.semesters.delete(id),
     usedBy: { count: ({ id }) => api.semesters.countGroups(id), refusal: 'semesters.toast.has_groups' },
     question: 'semesters.delete_confirm',
+    nameOf: ({ name }) => name,
     done: 'semesters.toast.deleted',
     failed: 'semesters.toast.delete_failed',
     after: semesters.reload,

@@ -40,9 +40,10 @@ export function SubjectCells({ subject, onEdit, onSwitched, onGone }: SubjectCel
     after: onGone,
   });
   const remove = useDelete({
-    remove: api.subjects.delete,
+    remove: ({ id }: Subject) => api.subjects.delete(id),
     usedBy: { count: () => groupsCount, refusal: 'subjects.toast.cannot_delete_with_groups' },
     question: 'subjects.delete_confirm',
+    nameOf: ({ name }) => name,
     done: 'subjects.toast.deleted',
     failed: 'subjects.toast.delete_failed',
     after: onGone,
@@ -72,7 +73,7 @@ export function SubjectCells({ subject, onEdit, onSwitched, onGone }: SubjectCel
           <MenuItem icon={Archive} onSelect={() => archive()}>
             {t('common.archive')}
           </MenuItem>
-          <MenuItem icon={Trash2} danger onSelect={() => remove(id)}>
+          <MenuItem icon={Trash2} danger onSelect={() => remove(subject)}>
             {t('common.delete')}
           </MenuItem>
         </Menu>

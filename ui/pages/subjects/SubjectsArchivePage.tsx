@@ -33,6 +33,7 @@ export default function SubjectsArchivePage() {
     remove: ({ id }: SubjectWithRelations) => api.subjects.delete(id),
     usedBy: { count: subject => subject.groupsCount, refusal: 'archive.subjects.has_groups' },
     question: 'archive.subjects.delete_confirm',
+    nameOf: ({ name }) => name,
     done: 'archive.deleted',
     failed: 'archive.delete_failed',
     after: archive.reload,

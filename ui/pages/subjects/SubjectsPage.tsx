@@ -56,12 +56,21 @@ export default function SubjectsPage() {
       ),
     }));
 
+  const addSubject = (
+    <Button variant="primary" icon={Plus} disabled={!data} onClick={() => setEdited('new')}>
+      {t('subjects.add_btn')}
+    </Button>
+  );
   function content() {
     if (!data) return <Pending operation={catalogue} />;
     return (
       <Card flush title={t('subjects.list_title', { count: list.found.length })}>
         {list.found.length === 0 ? (
-          <EmptyState icon={PAGES.subjects.icon} title={t('subjects.empty')} />
+          <EmptyState
+            icon={PAGES.subjects.icon}
+            title={t('subjects.empty')}
+            action={!list.search.value && addSubject}
+          />
         ) : (
           <SubjectsTable subjects={list.paged}>
             {subject => (
@@ -93,9 +102,7 @@ export default function SubjectsPage() {
             <Button icon={Upload} onClick={() => setImporting(true)}>
               {t('common.import')}
             </Button>
-            <Button variant="primary" icon={Plus} disabled={!data} onClick={() => setEdited('new')}>
-              {t('subjects.add_btn')}
-            </Button>
+            {addSubject}
           </>
         }
       />

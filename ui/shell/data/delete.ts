@@ -7,6 +7,8 @@ interface DeleteOptions<Row, R> extends ActionOptions<[Row], NoInfer<R>> {
   usedBy?: { count: (row: Row) => number | Promise<number>; refusal: TextKey };
   /** The title of the confirmation, or all of it where it names the row. */
   question: TextKey | ((row: Row) => ConfirmOptions | Promise<ConfirmOptions>);
+  /** Names what goes, below a question that is the same for every row. */
+  nameOf?: (row: Row) => string | undefined;
   remove: (row: Row) => Promise<R>;
   /** The confirmation stays open after a failure, for another try. */
   staysOnFailure?: boolean;
@@ -16,6 +18,7 @@ interface DeleteOptions<Row, R> extends ActionOptions<[Row], NoInfer<R>> {
 export function useDelete<Row, R>({
   usedBy,
   question,
+  nameOf,
   remove,
   staysOnFailure,
   ...options
@@ -27,7 +30,7 @@ export function useDelete<Row, R>({
     const count = await usedBy?.count(row);
     if (usedBy && count) refuse(usedBy.refusal, { count });
 
-    const asked = typeof question === 'function' ? await question(row) : { title: t(question) };
+    const asked = typeof question === 'function' ? await question(row) : { title: t(question), body: nameOf?.(row) };
     let answer: R | false = false;
     await confirm({
       confirmText: t('common.delete'),

@@ -29,13 +29,15 @@ const staysLong = ({ action, duration = 0 }: ToastT) => Boolean(action) || durat
 
 /** Shows what `toast.success(…)` and its siblings of sonner are given. */
 function AppToaster() {
-  const { t, dir } = useLanguage();
+  const { t, dir, isRTL } = useLanguage();
   const { toasts } = useSonner();
   return (
     <Toaster
       expand={toasts.some(staysLong)}
       visibleToasts={4}
       position="bottom-right"
+      // In Arabic the sidebar stands there, with the button that folds it.
+      offset={{ right: isRTL ? 'calc(var(--sidebar-w) + 16px)' : 24, bottom: 16 }}
       dir={dir}
       closeButton
       containerAriaLabel={t('header.notifications')}
