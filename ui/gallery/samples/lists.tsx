@@ -23,6 +23,8 @@ import {
 
 import { useSay } from './say.ts';
 
+const COLUMNS = { name: 'text', phone: 'phone', email: 'text', status: 'status', actions: 'menu' } as const;
+
 export function Rows() {
   const say = useSay();
   const { t } = useLanguage();
@@ -37,20 +39,13 @@ export function Rows() {
         onChange={name => setReachable(name === 'reachable')}
         labelOf={name => (name === 'all' ? t('common.all') : say('ليهم إيميل', 'With e-mail'))}
       />
-      <Table>
-        <thead>
-          <tr>
-            <th>{t('common.name')}</th>
-            <th>{t('common.phone')}</th>
-            <th>{t('common.email')}</th>
-            <th>{t('common.status')}</th>
-            <th />
-          </tr>
-        </thead>
+      <Table columns={COLUMNS} headOf={column => t(`common.${column}`)}>
         <tbody>
           {paged.map(student => (
             <tr key={student.phone}>
-              <td className="name">{say(student.ar, student.en)}</td>
+              <td className="name">
+                <bdi>{say(student.ar, student.en)}</bdi>
+              </td>
               <td>
                 <Ltr>{student.phone}</Ltr>
               </td>

@@ -47,7 +47,7 @@ export function StartSessionForm({ open, onStarted, onClose }: StartSessionFormP
   const form = useForm({
     open,
     initial: INITIAL,
-    rules: ({ groupId }) => [!groupId && 'attendance.toast.select_group_required'],
+    rules: ({ groupId }) => ({ groupId: !groupId && 'attendance.toast.select_group_required' }),
     async save(values: Values) {
       const { groupId } = values;
       const sessions = await api.attendance.listSessions();

@@ -15,7 +15,7 @@ export function RejectDialog({ request, onSaved, onClose }: RejectDialogProps) {
   const { t } = useLanguage();
   const form = useForm({
     initial: { reason: '' },
-    rules: ({ reason }) => [!reason.trim() && 'booking_requests.validation.reason_required'],
+    rules: ({ reason }) => ({ reason: !reason.trim() && 'booking_requests.validation.reason_required' }),
     save: async ({ reason }) => {
       await refuseIfDecided(request).catch(refusal => {
         onSaved();

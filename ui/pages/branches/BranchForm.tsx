@@ -15,7 +15,7 @@ export function BranchForm({ branch, onSaved, onClose }: BranchFormProps) {
   const { t } = useLanguage();
   const form = useForm({
     initial: { name: branch?.name ?? '', address: branch?.address ?? '', phone: branch?.phone ?? '' },
-    rules: ({ name }) => [!name.trim() && 'branches.validation.name_required'],
+    rules: ({ name }) => ({ name: !name.trim() && 'branches.validation.name_required' }),
     save: (record, changes) =>
       branch ? api.branches.update(branch.id, changes) : api.branches.create(record),
     done: branch ? 'branches.toast.saved' : 'branches.toast.created',

@@ -29,8 +29,16 @@ export function TeacherPerformanceTable({ teacherPerf }: Pick<DashboardSummary, 
             {teacherPerf.map((row, rank) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a ranking, in which two teachers may share a name
               <tr key={rank}>
-                <td className="name max-w-40 truncate">{row.teacher}</td>
-                <td className="muted @max-lg:hidden max-w-36 truncate">{row.subject}</td>
+                <td className="name max-w-40">
+                  <p className="truncate" dir="auto">
+                    {row.teacher}
+                  </p>
+                </td>
+                <td className="muted @max-lg:hidden max-w-36">
+                  <p className="truncate" dir="auto">
+                    {row.subject}
+                  </p>
+                </td>
                 <td className="num end">{row.students}</td>
                 <td className="num end">{row.groups}</td>
                 <td className="end">

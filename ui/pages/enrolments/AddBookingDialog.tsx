@@ -34,9 +34,16 @@ export function AddBookingDialog({ groups, onAdded, onClose }: AddBookingDialogP
 
   const form = useForm({
     initial: { studentId: '', subjectId: '', teacherId: '', groupId: '', status: 'confirmed' as UiStatus },
-    rules: ({ studentId, groupId }) => [
-      !(studentId && groupId) && 'bookings.validation.student_group_required',
-    ],
+    rules: values => {
+      const chosen = (id: string) => !id && 'bookings.validation.student_group_required';
+      return {
+        studentId: chosen(values.studentId),
+        // The first of the three that lead to the group.
+        subjectId: !values.groupId && chosen(values.subjectId),
+        teacherId: !values.groupId && chosen(values.teacherId),
+        groupId: chosen(values.groupId),
+      };
+    },
     save: ({ studentId, groupId, status }) =>
       api.subscriptions.create({ studentId, groupId, status: toStoredStatus(status) }),
     done: 'bookings.toast.created',
@@ -80,7 +87,7 @@ export function AddBookingDialog({ groups, onAdded, onClose }: AddBookingDialogP
       <FieldRow>
         <Field label={t('bookings.form.subject_label')} required>
           <SearchSelect
-            value={subjectId}
+            {...form.bind('subjectId')}
             onChange={id => form.set({ subjectId: id, teacherId: '', groupId: '' })}
             options={subjects.map(optionOf)}
             placeholder={t('bookings.form.select_subject')}
@@ -88,7 +95,7 @@ export function AddBookingDialog({ groups, onAdded, onClose }: AddBookingDialogP
         </Field>
         <Field label={t('bookings.form.teacher_label')} required>
           <SearchSelect
-            value={teacherId}
+            {...form.bind('teacherId')}
             onChange={id => form.set({ teacherId: id, groupId: '' })}
             options={teacherOptions}
             placeholder={t('bookings.form.select_teacher')}

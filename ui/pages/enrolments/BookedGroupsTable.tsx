@@ -15,7 +15,7 @@ const COLUMNS = {
   name: 'text',
   subject: 'text',
   teacher: 'text',
-  capacity: 'number',
+  capacity: 104,
   status: 'status',
 } as const;
 

@@ -44,7 +44,7 @@ export function AttemptReviewDialog({ attempt, onGraded, onClose }: AttemptRevie
 
   const form = useForm({
     initial: Object.fromEntries(essays.map(({ id }) => [id, attempt.manualGrades?.[id] ?? null])) as Grades,
-    rules: grades => essays.map(essay => gradeFault(essay, grades[essay.id])),
+    rules: grades => Object.fromEntries(essays.map(essay => [essay.id, gradeFault(essay, grades[essay.id])])),
     save: grades => api.exams.gradeEssays(attempt.id, grades as Record<string, number>),
     done: 'exams.results.essay_grades_saved',
     close: onClose,

@@ -39,21 +39,23 @@ export const toExamInput = <V extends ExamValues>(values: V) => ({
   closeAt: new Date(values.closeAt).toISOString(),
 });
 
-export const examRules = ({ title, titleAr, openAt, closeAt }: ExamValues) => [
-  !title.trim() && !titleAr.trim() && ('exams.validation.title_required' as const),
-  (!openAt || !closeAt) && ('exams.validation.dates_required' as const),
-  closeAt <= openAt && ('exams.validation.close_after_open' as const),
-];
+export const examRules = ({ title, titleAr, openAt, closeAt }: ExamValues) => ({
+  title: !title.trim() && !titleAr.trim() && ('exams.validation.title_required' as const),
+  openAt: !openAt && ('exams.validation.dates_required' as const),
+  closeAt:
+    closeAt <= openAt &&
+    (closeAt ? ('exams.validation.close_after_open' as const) : ('exams.validation.dates_required' as const)),
+});
 
 interface ExamFieldsProps {
-  form: { values: ExamValues; set: (changes: Partial<ExamValues>) => void };
+  form: { values: ExamValues; set: (changes: Partial<ExamValues>) => void; mistaken?: PropertyKey };
   /** The stored exam, whose subject and group stay on offer when they are archived. */
   exam?: ListedExam;
 }
 
 export function ExamFields({ form, exam }: ExamFieldsProps) {
   const t = useVerticalT();
-  const { bind, values, set } = fieldsOver(form.values, form.set);
+  const { bind, values, set } = fieldsOver(form.values, form.set, form.mistaken);
   const { subjectId } = values;
   const subjects = useOperation(api.subjects.list, []);
   const groups = useOperation(

@@ -57,29 +57,31 @@ export function ResultsTab({ exam }: { exam: OpenExam }) {
           <PageActions>
             <ExportButton attempts={attempts.data} slug={exam.slug} />
           </PageActions>
-          <Table>
-            <thead>
-              <tr>
-                <th>{t('exams.results.col.student')}</th>
-                <th>{t('exams.results.col.started')}</th>
-                <th>{t('exams.results.col.submitted')}</th>
-                <th>{t('exams.results.col.score')}</th>
-                {isAcademic && <th>{t('exams.results.col.grade')}</th>}
-                <th>{t('exams.results.col.status')}</th>
-                <th aria-label={t('common.actions')} />
-              </tr>
-            </thead>
+          <Table
+            columns={{
+              student: 'text',
+              started: 'time',
+              submitted: 'time',
+              score: 'number',
+              grade: isAcademic ? 'status' : undefined,
+              status: 160,
+              actions: 224,
+            }}
+            headOf={column => column !== 'actions' && t(`exams.results.col.${column}`)}
+          >
             <tbody>
               {attempts.data.map(attempt => (
                 <tr key={attempt.id}>
-                  <td className="name">{attempt.studentName}</td>
+                  <td className="name">
+                    <bdi>{attempt.studentName}</bdi>
+                  </td>
                   <td>
                     <Ltr>{formatInstant(attempt.startedAt, 'yyyy-MM-dd HH:mm')}</Ltr>
                   </td>
                   <td>
                     <Ltr>{attempt.submittedAt && formatInstant(attempt.submittedAt, 'yyyy-MM-dd HH:mm')}</Ltr>
                   </td>
-                  <td>
+                  <td className="end">
                     <Score {...attempt} />
                   </td>
                   {isAcademic && (

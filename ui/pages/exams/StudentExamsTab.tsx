@@ -13,6 +13,8 @@ import { cumulativeGrade, GradeBadge, tierBadgeClass, useGradeLadder } from '../
 import { AttemptGrade, AttemptStatusBadge, isMarked, Score } from './badges.tsx';
 import { mean, round1 } from './exam.ts';
 
+const COLUMNS = { exam: 'text', scope: 'text', date: 'time', score: 'number' } as const;
+
 export function StudentExamsTab({ studentId }: { studentId: string }) {
   const t = useVerticalT();
   const { language } = useLanguage();
@@ -47,18 +49,10 @@ export function StudentExamsTab({ studentId }: { studentId: string }) {
         {t('student_profile.exams.attempts_total', { n: attempts.length })}
         {pct !== null && ` · ${t('student_profile.exams.avg_pct', { pct })}`}
       </p>
-      <Table>
-        <thead>
-          <tr>
-            <th>{t('student_profile.exams.col.exam')}</th>
-            <th>{t('student_profile.exams.col.scope')}</th>
-            <th>{t('student_profile.exams.col.date')}</th>
-            <th>{t('student_profile.exams.col.score')}</th>
-            {isAcademic && <th>{t('student_profile.exams.col.grade')}</th>}
-            <th>{t('student_profile.exams.col.status')}</th>
-            <th aria-label={t('common.actions')} />
-          </tr>
-        </thead>
+      <Table
+        columns={{ ...COLUMNS, grade: isAcademic ? 'status' : undefined, status: 'status', actions: 'box' }}
+        headOf={column => column !== 'actions' && t(`student_profile.exams.col.${column}`)}
+      >
         <tbody>
           {attempts.map(attempt => (
             <tr
@@ -74,15 +68,17 @@ export function StudentExamsTab({ studentId }: { studentId: string }) {
                 </Link>
               </td>
               <td className="py-2">
-                <p>{attempt.subjectName ?? '—'}</p>
-                <p className="text-ink-3 text-sm">
-                  <bdi>{attempt.groupName ?? t('exams.col.all_groups')}</bdi>
+                <p className="truncate" dir="auto">
+                  {attempt.subjectName}
+                </p>
+                <p className="truncate text-ink-3 text-sm" dir="auto">
+                  {attempt.groupName ?? t('exams.col.all_groups')}
                 </p>
               </td>
               <td>
                 <Ltr>{formatInstant(attempt.submittedAt ?? attempt.startedAt, 'yyyy-MM-dd HH:mm')}</Ltr>
               </td>
-              <td>{isMarked(attempt) && <Score {...attempt} />}</td>
+              <td className="end">{isMarked(attempt) && <Score {...attempt} />}</td>
               {isAcademic && (
                 <td>
                   <AttemptGrade attempt={attempt} ladder={ladder} />

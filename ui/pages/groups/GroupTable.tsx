@@ -20,7 +20,7 @@ const COLUMNS = {
   subject: 'text',
   teacher: 'text',
   schedule: 'text',
-  capacity: 'number',
+  capacity: 104,
   status: 'status',
   actions: 'menu',
 } as const;

@@ -39,10 +39,10 @@ export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDial
   const { branches, branchFilter } = useBranch();
   const form = useForm({
     initial: valuesOf(product ?? { branchId: branchFilter }),
-    rules: ({ name, nameAr, price }) => [
-      !name.trim() && !nameAr.trim() && 'inventory.validation.name_required',
-      Number(price) < 0 && 'inventory.validation.price_invalid',
-    ],
+    rules: ({ name, nameAr, price }) => ({
+      name: !name.trim() && !nameAr.trim() && 'inventory.validation.name_required',
+      price: Number(price) < 0 && 'inventory.validation.price_invalid',
+    }),
     // Blank texts are sent too: that is how a name, code or description is taken away.
     together: [['name', 'nameAr']], // one of them must stay
     save: (record, { currentStock, ...changes }) =>

@@ -20,21 +20,12 @@ interface Actions {
   onToggleArchived: (product: Product) => void;
 }
 
+const COLUMNS = { name: 'text', sku: 'text', price: 'number', stock: 200, actions: 'menu' } as const;
+
 export function ProductTable({ products, ...actions }: Actions & { products: Product[] }) {
   const { t } = useLanguage();
   return (
-    <Table>
-      <thead>
-        <tr>
-          <th>{t('inventory.col.name')}</th>
-          <th className="max-lg:hidden">{t('inventory.col.sku')}</th>
-          <th className="end">{t('inventory.col.price')}</th>
-          <th className="lg:ps-12">{t('inventory.col.stock')}</th>
-          <th className="tight">
-            <span className="sr-only">{t('common.actions')}</span>
-          </th>
-        </tr>
-      </thead>
+    <Table columns={COLUMNS} headOf={column => column !== 'actions' && t(`inventory.col.${column}`)}>
       <tbody>
         {products.map(product => (
           <ProductRow key={product.id} product={product} {...actions} />
@@ -51,18 +42,18 @@ function ProductRow({ product, onOpen, onToggleArchived }: Actions & { product: 
   const place = useStockPlace()(product);
   return (
     <tr>
-      <td className="name min-w-32 whitespace-normal py-1">
+      <td className="name lines py-1">
         <bdi>{productDisplayName(product, language)}</bdi>
         {place && (
           <p className="hint font-normal">
             <bdi>{place}</bdi>
           </p>
         )}
-        {product.description && <p className="hint max-w-80 truncate font-normal">{product.description}</p>}
+        {product.description && <p className="hint truncate font-normal">{product.description}</p>}
       </td>
-      <td className="max-lg:hidden">{product.sku && <Ltr>{product.sku}</Ltr>}</td>
+      <td>{product.sku && <Ltr>{product.sku}</Ltr>}</td>
       <td className="num end">{product.price}</td>
-      <td className="num lg:ps-12">
+      <td className="num">
         <span className="flex flex-wrap items-center gap-x-2 gap-y-1 py-1">
           <Stock product={product} />
           {archived && <StatusBadge>{t('inventory.badge.archived')}</StatusBadge>}

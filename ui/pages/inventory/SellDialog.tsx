@@ -40,10 +40,10 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
   const products = useOperation(() => api.inventory.listProducts({ branchId }), [branchId]);
   const form = useForm({
     initial: { productId: '', qty: 1 as number | null, unitPrice: null as number | null, notes: '', day: '' },
-    rules: ({ productId, qty }) => [
-      !productId && 'inventory.sell.product_placeholder',
-      !isQuantity(qty) && 'inventory.validation.qty_positive',
-    ],
+    rules: ({ productId, qty }) => ({
+      productId: !productId && 'inventory.sell.product_placeholder',
+      qty: !isQuantity(qty) && 'inventory.validation.qty_positive',
+    }),
     save: ({ day, ...sale }) => api.inventory.sell({ ...sale, studentId, soldAt: startOfDayUtc(day) }),
     done: 'inventory.toast.sold',
     codes: {
@@ -85,7 +85,7 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
       {!!tier?.discountProductsPercent && <DiscountBanner tier={tier} />}
       <Field label={t('inventory.sell.product')}>
         <SearchSelect
-          value={productId}
+          {...form.bind('productId')}
           onChange={chosen => form.set({ productId: chosen, unitPrice: null })}
           options={products.data?.map(optionOf).sort(byLabel) ?? []}
           placeholder={t(products.loading ? 'common.loading' : 'inventory.sell.product_placeholder')}

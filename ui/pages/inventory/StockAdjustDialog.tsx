@@ -18,7 +18,7 @@ export function StockAdjustDialog({ product, type, onSaved, onClose }: StockAdju
   const { t, language } = useLanguage();
   const form = useForm({
     initial: { qty: 1 as number | null, direction: 'in' as (typeof DIRECTIONS)[number], reason: '' },
-    rules: ({ qty }) => [!isQuantity(qty) && 'inventory.validation.qty_positive'],
+    rules: ({ qty }) => ({ qty: !isQuantity(qty) && 'inventory.validation.qty_positive' }),
     save: values => api.inventory.adjustStock({ ...values, productId: product.id, type }),
     done: 'inventory.toast.stock_adjusted',
     close: onClose,

@@ -44,7 +44,7 @@ export function TierForm({ tier, nextRank, onSaved, onClose }: TierFormProps) {
   const initial: Values = tier ?? { ...EMPTY_TIER_FORM, rank: nextRank };
   const form = useForm({
     initial,
-    rules: ({ name }) => [!name.trim() && 'memberships.form.name_required'],
+    rules: ({ name }) => ({ name: !name.trim() && 'memberships.form.name_required' }),
     record: values => ({ ...values, rank: values.rank ?? 1 }),
     together: [['entryMode', 'priceEgp', 'durationDays', 'autoMinSpendEgp', 'autoMinAttendance']],
     save: (record, changes) =>

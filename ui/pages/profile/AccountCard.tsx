@@ -19,7 +19,7 @@ export function AccountCard({ account, onSaved }: { account: Account; onSaved: (
   const { t } = useLanguage();
   const form = useForm({
     initial: { name: account.name ?? '' },
-    rules: ({ name }) => [!name.trim() && 'profile.validation.name_required'],
+    rules: ({ name }) => ({ name: !name.trim() && 'profile.validation.name_required' }),
     save: async ({ name }) =>
       (await api.auth.updateProfile({ name: name.trim() })) ?? refuse('profile.toast.update_failed'),
     done: 'profile.toast.updated',

@@ -9,11 +9,11 @@ export function PasswordDialog({ onClose }: { onClose: () => void }) {
   const { t } = useLanguage();
   const form = useForm({
     initial: { currentPassword: '', newPassword: '', confirmation: '' },
-    rules: ({ currentPassword, newPassword, confirmation }) => [
-      !currentPassword && 'profile.validation.current_required',
-      newPassword.length < MIN_PASSWORD_LENGTH && 'profile.validation.new_min',
-      newPassword !== confirmation && 'profile.validation.no_match',
-    ],
+    rules: ({ currentPassword, newPassword, confirmation }) => ({
+      currentPassword: !currentPassword && 'profile.validation.current_required',
+      newPassword: newPassword.length < MIN_PASSWORD_LENGTH && 'profile.validation.new_min',
+      confirmation: newPassword !== confirmation && 'profile.validation.no_match',
+    }),
     save: ({ currentPassword, newPassword }) => api.auth.changePassword({ currentPassword, newPassword }),
     done: 'profile.toast.pw_changed',
     failed: 'profile.toast.pw_failed',

@@ -18,14 +18,21 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
       newStartTime: originalStartTime,
       newEndTime: originalEndTime,
     },
-    rules: ({ newDate, newStartTime: start, newEndTime: end }) => [
-      !newDate && 'schedule.reschedule.err_date_required',
-      !isIsoDate(newDate) && 'schedule.reschedule.err_date_format',
-      !start && 'schedule.reschedule.err_time_required',
-      !(isTime(start) && isTime(end || start)) && 'schedule.reschedule.err_time_format',
-      end && end <= start && 'schedule.reschedule.err_end_before_start',
-      newDate === originalDate && start === originalStartTime && 'schedule.reschedule.err_same_slot',
-    ],
+    rules: ({ newDate, newStartTime: start, newEndTime: end }) => ({
+      newDate:
+        (!newDate && 'schedule.reschedule.err_date_required') ||
+        (!isIsoDate(newDate) && 'schedule.reschedule.err_date_format'),
+      newStartTime:
+        (!start && 'schedule.reschedule.err_time_required') ||
+        (!isTime(start) && 'schedule.reschedule.err_time_format') ||
+        (newDate === originalDate &&
+          start === originalStartTime &&
+          !(end && end <= start) &&
+          'schedule.reschedule.err_same_slot'),
+      newEndTime:
+        (!isTime(end || start) && 'schedule.reschedule.err_time_format') ||
+        (end && end <= start && 'schedule.reschedule.err_end_before_start'),
+    }),
     save: values =>
       showStored(
         api.lessons.reschedule({

@@ -20,10 +20,10 @@ export function SemesterForm({ semester, onSaved, onClose }: SemesterFormProps) 
       endDate: semester?.endDate ?? '',
       status: semester?.status ?? 'active',
     },
-    rules: ({ name, startDate, endDate }) => [
-      !name.trim() && 'semesters.validation.name_required',
-      endDate && endDate < startDate && 'semesters.validation.end_after_start',
-    ],
+    rules: ({ name, startDate, endDate }) => ({
+      name: !name.trim() && 'semesters.validation.name_required',
+      endDate: endDate && endDate < startDate && 'semesters.validation.end_after_start',
+    }),
     fieldRules: ({ startDate, endDate }) => ({
       startDate: !startDate && 'common.required',
       endDate: !endDate && 'common.required',

@@ -13,7 +13,7 @@ export function SmtpTestDialog({ draft, onClose }: { draft: SettingsDraft; onClo
 
   const form = useForm({
     initial: { to: isPlaceholder ? '' : adminEmail },
-    rules: ({ to }) => [!to.trim() && 'settings.emails.test_email_required'],
+    rules: ({ to }) => ({ to: !to.trim() && 'settings.emails.test_email_required' }),
     async save({ to }) {
       await draft.save();
       return api.settings.sendSmtpTest(to.trim());

@@ -10,7 +10,9 @@ export function WhatsAppTest({ provider, disabled }: { provider: string; disable
   const { t } = useLanguage();
   const form = useForm({
     initial: { phone: '' },
-    rules: ({ phone }) => [!phone.trim() && 'settings.integrations.whatsapp.err_test_phone_required'],
+    rules: ({ phone }) => ({
+      phone: !phone.trim() && 'settings.integrations.whatsapp.err_test_phone_required',
+    }),
     save: ({ phone }) => api.settings.sendWhatsAppTest(phone.trim()),
     done: ({ to }) => ({ key: 'settings.integrations.whatsapp.toast_test_sent', params: { to } }),
     failed: 'settings.integrations.whatsapp.err_test_failed',

@@ -41,7 +41,7 @@ export function TransferEnrollmentDialog({
 
   const form = useForm({
     initial: { targetGroupId: '', reason: '' },
-    rules: ({ targetGroupId }) => [!targetGroupId && 'transfer.err_target_required'],
+    rules: ({ targetGroupId }) => ({ targetGroupId: !targetGroupId && 'transfer.err_target_required' }),
     save: ({ targetGroupId, reason }) =>
       api.subscriptions.transfer({ subscriptionId, targetGroupId, reason: textOrNull(reason) }),
     inline: true,

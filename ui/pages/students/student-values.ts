@@ -24,14 +24,14 @@ export const valuesOf = (student?: Student) => ({
   parentNotes: student?.parentNotes ?? '',
 });
 
-export function faultsOf(values: StudentValues, limits: PhoneLimits, t: Translate): (Message | false)[] {
+export function faultsOf(values: StudentValues, limits: PhoneLimits, t: Translate) {
   const email = values.email.trim();
-  return [
-    !values.fullName.trim() && 'students.validation.name_required',
-    phoneFault(values.phone, t('students.validation.label_student_phone'), limits),
-    phoneFault(values.parentPhone, t('students.validation.label_parent_phone'), limits),
-    email !== '' && !EMAIL_RE.test(email) && 'students.validation.email_invalid',
-  ];
+  return {
+    fullName: !values.fullName.trim() && ('students.validation.name_required' as const),
+    phone: phoneFault(values.phone, t('students.validation.label_student_phone'), limits),
+    parentPhone: phoneFault(values.parentPhone, t('students.validation.label_parent_phone'), limits),
+    email: email !== '' && !EMAIL_RE.test(email) && ('students.validation.email_invalid' as const),
+  };
 }
 
 /** The centre's limits count the country code too. */

@@ -32,7 +32,7 @@ export function SubjectForm({ subject, grades, teachers, onSaved, onClose }: Sub
       status: subject?.status ?? 'active',
       teacherIds: subject?.assignedTeachers.map(teacher => teacher.id) ?? [],
     },
-    rules: ({ name }) => [!name.trim() && 'subjects.validation.name_required'],
+    rules: ({ name }) => ({ name: !name.trim() && 'subjects.validation.name_required' }),
     record: values => ({
       ...values,
       name: values.name.trim(),

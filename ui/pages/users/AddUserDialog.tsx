@@ -10,10 +10,10 @@ export function AddUserDialog({ onAdded, onClose }: { onAdded: () => void; onClo
   const { t } = useLanguage();
   const form = useForm({
     initial: { email: '', password: '', name: '', role: 'staff' as StaffRole, isActive: true },
-    rules: ({ email, password }) => [
-      !email.trim() && 'users.validation.email_required',
-      password.length < MIN_PASSWORD_LENGTH && 'users.validation.password_required',
-    ],
+    rules: ({ email, password }) => ({
+      email: !email.trim() && 'users.validation.email_required',
+      password: password.length < MIN_PASSWORD_LENGTH && 'users.validation.password_required',
+    }),
     save: values => api.users.create({ ...values, name: values.name.trim() }),
     done: 'users.toast.added',
     failed: 'users.toast.add_failed',

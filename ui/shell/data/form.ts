@@ -1,5 +1,6 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useVerticalT } from '../contexts/language.tsx';
+import { leadToMistake } from '../kit/fields/form.tsx';
 import { recordAndChanges, type Sending } from './changes.ts';
 import { type Message, Refusal, toNotice } from './errors.ts';
 import { type ActionOptions, useAction } from './operations.ts';
@@ -10,8 +11,11 @@ type Verdict = Message | false | '' | 0 | null | undefined;
 
 interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tell'>, Sending<V, S> {
   initial: V;
-  /** The first that is broken is told like a failure. */
-  rules?: (values: V) => Verdict[];
+  /**
+   * The first that is broken is told like a failure, and the field it is named after is marked and gets the focus:
+   * `{ name: !name.trim() && 'groups.validation.name_required' }`.
+   */
+  rules?: (values: V) => Verdict[] | { [K in keyof V]?: Verdict };
   /** Shown under their fields from the first attempt on: `<Field error={form.errors.name}>`. */
   fieldRules?: (values: V) => { [K in keyof V]?: Verdict };
   /**
@@ -27,6 +31,12 @@ interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tel
 
 /** Parts of a long form take it as a property: `form: FormState<GroupValues>`. */
 export type FormState<V extends object> = ReturnType<typeof useForm<V, unknown>>;
+
+interface Bound<T> {
+  value: T;
+  onChange: (value: T) => void;
+  'aria-invalid'?: true;
+}
 
 type FlagOf<V> = { [K in keyof V]: V[K] extends boolean ? K : never }[keyof V];
 
@@ -44,6 +54,10 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
   const [values, setValues] = useState(initial);
   const [attempted, setAttempted] = useState(false);
   const [error, setError] = useState<string>();
+  const [mistake, setMistake] = useState<{ field: string }>();
+  useEffect(() => {
+    if (mistake) leadToMistake();
+  }, [mistake]);
   const stored = useUnsaved(values, open);
   /** What was sent by saves that failed, and has perhaps arrived all the same. */
   const attempts = useRef<V[]>([]);
@@ -56,9 +70,11 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
     async sent => {
       setAttempted(true);
       setError(undefined);
-      const broken = rules?.(sent).find(Boolean);
+      const [field = brokenFields[0]?.[0], broken] =
+        Object.entries<Verdict>(rules?.(sent) ?? []).find(([, verdict]) => verdict) ?? [];
+      setMistake(field === undefined ? undefined : { field });
       if (broken) throw new Refusal(broken);
-      if (brokenFields.length > 0) return false;
+      if (field !== undefined) return false;
       const known = [stored.current, ...attempts.current];
       attempts.current.push(sent);
       const answer = await save(...recordAndChanges(known, sent, options), sent);
@@ -72,7 +88,14 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
   const isChanged = () => differ(values, stored.current);
 
   return {
-    ...fieldsOver(values, changes => setValues(last => ({ ...last, ...changes }))),
+    ...fieldsOver(
+      values,
+      changes => {
+        setValues(last => ({ ...last, ...changes }));
+        if (mistake && mistake.field in changes) setMistake(undefined);
+      },
+      mistake?.field,
+    ),
     errors: Object.fromEntries(attempted ? brokenFields : []) as { [K in keyof V]?: string },
     error,
     busy: action.busy,
@@ -94,14 +117,20 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
 }
 
 /** Ties controls to values, also to such as are kept outside a form: a loaded record that is edited in place. */
-export function fieldsOver<V extends object>(values: V, set: (changes: Partial<V>) => void) {
+export function fieldsOver<V extends object>(
+  values: V,
+  set: (changes: Partial<V>) => void,
+  mistaken?: PropertyKey,
+) {
   const setter = (name: keyof V) => (value: unknown) => set({ [name]: value } as Partial<V>);
   return {
     values,
     set,
-    bind: <K extends keyof V>(name: K): { value: V[K]; onChange: (value: V[K]) => void } => ({
+    mistaken,
+    bind: <K extends keyof V>(name: K): Bound<V[K]> => ({
       value: values[name],
       onChange: setter(name),
+      ...(name === mistaken && { 'aria-invalid': true }),
     }),
     bindChecked: (name: FlagOf<V>) => ({ checked: Boolean(values[name]), onChange: setter(name) }),
   };

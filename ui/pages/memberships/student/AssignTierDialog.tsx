@@ -54,10 +54,10 @@ export function AssignTierDialog({ studentId, tiers, held, onSaved, onClose }: A
 
   const form = useForm({
     initial: valuesFor(tiers[0]),
-    rules: values => [
-      !values.tierId && 'memberships.assign.pick_tier',
-      isSale(values) && !values.amount && 'memberships.assign.amount_required',
-    ],
+    rules: values => ({
+      tierId: !values.tierId && 'memberships.assign.pick_tier',
+      amount: isSale(values) && !values.amount && 'memberships.assign.amount_required',
+    }),
     save: values =>
       api.memberships.assignTier({
         studentId,

@@ -18,3 +18,9 @@ export const Form = ({ onSubmit, className = 'form', ...rest }: FormProps) => (
     }}
   />
 );
+
+/** The focus goes to the first field that is marked, in the form whose button was pressed. */
+export function leadToMistake() {
+  const form = document.activeElement?.closest('form, .dialog, .card') ?? document;
+  form.querySelector<HTMLElement>('[aria-invalid="true"]:enabled')?.focus();
+}
