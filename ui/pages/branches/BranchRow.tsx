@@ -28,9 +28,7 @@ export function BranchRow({ branch, onEdit, onChanged: after }: BranchRowProps) 
     <tr>
       <td className="name">
         <span className="flex items-center gap-2">
-          <span className={cx('truncate', isArchived && 'muted')} dir="auto">
-            {branch.name}
-          </span>
+          <bdi className={cx('truncate', isArchived && 'muted')}>{branch.name}</bdi>
           {isDefault && (
             <StatusBadge variant="info" icon={Star}>
               {t('branches.badge.default')}
