@@ -1,7 +1,12 @@
 import { and, eq } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import { register } from '../lib/handlers.ts';
-import type { GrantedRole, PermissionKey } from '../lib/identity/permission-catalog.ts';
+import {
+  type GrantedRole,
+  HIDING_NOTHING,
+  type PermissionKey,
+  STANDING_GRANTS,
+} from '../lib/identity/permission-catalog.ts';
 import { loadAccess } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -21,7 +26,13 @@ export const authzOperations = {
 
 export const permissionOperations = {
   async listAll(_ctx: SessionContext) {
-    return getDb().select().from(permissions).orderBy(permissions.category);
+    const rows = await getDb().select().from(permissions).orderBy(permissions.category);
+    const roles = Object.keys(STANDING_GRANTS) as GrantedRole[];
+    return rows.map(row => {
+      const key = row.key as PermissionKey;
+      const returnsTo = roles.filter(role => STANDING_GRANTS[role].includes(key));
+      return { ...row, returnsTo, hidesNothing: HIDING_NOTHING.includes(key) };
+    });
   },
 
   async listRolePermissions(ctx: SessionContext) {

@@ -176,6 +176,26 @@ export const ROLE_BACKFILLS: Record<'teacher' | 'staff', PermissionKey[]> = {
   ],
 };
 
+/** What each role gets back at the next start or sign-in, whatever the owner took away. */
+export const STANDING_GRANTS: Record<GrantedRole, PermissionKey[]> = {
+  admin: ROLE_DEFAULTS.admin,
+  moderator: ROLE_DEFAULTS.moderator,
+  ...ROLE_BACKFILLS,
+};
+
+/** Rights to view for which no page and no operation asks. */
+export const HIDING_NOTHING: PermissionKey[] = [
+  'page.dashboard.view',
+  'teachers.view',
+  'subjects.view',
+  'groups.view',
+  'students.view',
+  'exams.view',
+  'memberships.view',
+  'inventory.view',
+  'banks.view',
+];
+
 /** Keys of earlier versions and what took their place. None of them may come back. */
 export const LEGACY_KEY_MAP: Record<string, PermissionKey[]> = {
   'bookings.manage': ['bookings.view', 'bookings.create', 'bookings.edit', 'bookings.delete'],

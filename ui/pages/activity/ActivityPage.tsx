@@ -1,3 +1,4 @@
+import { Search } from 'lucide-react';
 import { useState } from 'react';
 import { Navigate } from 'react-router-dom';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -7,6 +8,7 @@ import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { describeActivity } from '../../shell/display/activity.ts';
 import {
+  Button,
   Card,
   EmptyState,
   FilterPills,
@@ -57,7 +59,11 @@ function ActivityLog() {
     ],
     filter: ({ action }) => ACTIVITY_FILTERS[filter].some(start => action.startsWith(start)),
   });
-  const empty = search.value || filter !== 'all' ? 'empty_no_match' : 'empty';
+  const isNarrowed = search.value !== '' || filter !== 'all';
+  const empty = isNarrowed ? 'empty_no_match' : 'empty';
+  const total = log.data?.total ?? 0;
+  const searchedTo = Math.min((page + 1) * PAGE_SIZE, total);
+  const searched = t('activity.searched', { from: page * PAGE_SIZE + 1, to: searchedTo, total });
 
   return (
     <>
@@ -87,7 +93,21 @@ function ActivityLog() {
             <EmptyState
               icon={PAGES.activity.icon}
               title={t(`activity.${empty}_title`)}
-              description={t(`activity.${empty}_desc`)}
+              description={
+                <>
+                  {t(`activity.${empty}_desc`)}
+                  {isNarrowed && total > PAGE_SIZE && <br />}
+                  {isNarrowed && total > PAGE_SIZE && searched}
+                </>
+              }
+              action={
+                isNarrowed &&
+                searchedTo < total && (
+                  <Button icon={Search} busy={log.loading} onClick={() => setPage(page + 1)}>
+                    {t('activity.search_older')}
+                  </Button>
+                )
+              }
             />
           ) : (
             <ul>
@@ -100,7 +120,7 @@ function ActivityLog() {
       )}
       <Pagination
         currentPage={page}
-        totalItems={log.data?.total ?? 0}
+        totalItems={total}
         pageSize={PAGE_SIZE}
         onPageChange={setPage}
         disabled={log.loading}

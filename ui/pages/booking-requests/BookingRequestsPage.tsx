@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
@@ -51,6 +52,7 @@ const searchIn = (request: ListedRequest) =>
 export default function BookingRequestsPage() {
   const t = useVerticalT();
   const { isRTL } = useLanguage();
+  const { has } = useAuthz();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>('pending');
   const [rejectedId, setRejectedId] = useState<string>();
   const [paid, setPaid] = useState<ListedRequest>();
@@ -68,7 +70,14 @@ export default function BookingRequestsPage() {
   const { data: questions } = useOperation(loadQuestions, [], { silent: true });
   const approval = useApproval(requests.reload);
 
-  if (!requests.data) return <Pending operation={requests} />;
+  // The dashboard leads here whoever looks at it.
+  const missingRight = has('booking_requests.view')
+    ? undefined
+    : t('permissions.missing_right', {
+        page: t('permissions.page_labels.booking_requests'),
+        action: t('permissions.table.view'),
+      });
+  if (!requests.data) return <Pending operation={requests} failure={missingRight} />;
   // Gone as soon as the list says that somebody else has decided.
   const rejected = requests.data.find(({ id, status }) => id === rejectedId && status === 'pending');
   return (

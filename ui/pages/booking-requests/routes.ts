@@ -5,6 +5,5 @@ export const routes: PageRoute[] = [
   {
     path: '/booking-requests',
     page: lazy(() => import('./BookingRequestsPage.tsx')),
-    permission: 'booking_requests.view',
   },
 ];

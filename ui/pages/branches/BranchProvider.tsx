@@ -5,6 +5,8 @@ import { api } from '../../shell/data/api.ts';
 import { readStored, store } from '../../shell/data/storage.ts';
 
 const CHOICE_KEY = 'morvelo:active_branch_id';
+/** Whose choice it is: on a shared computer the next user begins with all branches. */
+const CHOOSER_KEY = 'morvelo:active_branch_of';
 
 const NO_BRANCHES = { enabled: false, branches: [], defaultBranchId: null, userBranchId: null };
 
@@ -12,15 +14,17 @@ const NO_BRANCHES = { enabled: false, branches: [], defaultBranchId: null, userB
 export function BranchProvider({ children }: { children: ReactNode }) {
   const user = useUser();
   const { data, loading, reload } = useSessionData(loadBranches, '[BranchContext] load failed');
-  const [choice, setChoice] = useState(() => (user ? readStored(CHOICE_KEY) : null));
+  const [choice, setChoice] = useState(() =>
+    user && readStored(CHOOSER_KEY) === user.id ? readStored(CHOICE_KEY) : null,
+  );
 
   useEffect(() => {
     if (!data?.enabled) return;
     const { userBranchId, branches } = data;
-    if (userBranchId) store(CHOICE_KEY, userBranchId);
+    if (userBranchId) remember(userBranchId, user?.id);
     // A choice that was archived is given up, so that it doesn't come back by surprise with its branch.
     setChoice(id => userBranchId ?? (branches.some(branch => branch.id === id) ? id : null));
-  }, [data]);
+  }, [data, user]);
 
   const context = useMemo(() => {
     const { enabled, branches, defaultBranchId, userBranchId } = data ?? NO_BRANCHES;
@@ -39,13 +43,18 @@ export function BranchProvider({ children }: { children: ReactNode }) {
       reload,
       setActiveBranchId(id: string | null) {
         if (userBranchId) return;
-        store(CHOICE_KEY, id);
+        remember(id, user?.id);
         setChoice(id);
       },
     };
-  }, [data, loading, reload, choice]);
+  }, [data, loading, reload, choice, user]);
 
   return <BranchContext value={context}>{children}</BranchContext>;
+}
+
+function remember(branchId: string | null, userId = '') {
+  store(CHOICE_KEY, branchId);
+  store(CHOOSER_KEY, userId);
 }
 
 async function loadBranches() {

@@ -27,6 +27,7 @@ export function DashboardPage() {
     silent: true,
     keepPrevious: true,
     perLanguage: true,
+    daily: true,
   });
   const summary = loaded.data;
 

@@ -82,6 +82,7 @@ function Step({ step, isDone, isCurrent }: { step: SetupStep; isDone: boolean; i
         <Button
           size="sm"
           variant={isCurrent ? 'primary' : 'link'}
+          aria-label={`${t('dashboard.getting_started.go')}: ${t(`dashboard.getting_started.steps.${step}.title`)}`}
           onClick={() => navigate(SETUP_STEP_ROUTES[step])}
         >
           {t('dashboard.getting_started.go')}

@@ -18,6 +18,7 @@ export function RecentActivityCard() {
     silent: true,
     keepPrevious: true,
     perLanguage: true,
+    daily: true,
   });
   return (
     <Card

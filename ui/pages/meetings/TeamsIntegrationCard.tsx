@@ -41,8 +41,11 @@ function TeamsSetup({
   const form = useForm({
     initial: { azureTenantId: row?.accountId ?? '', clientId: row?.clientId ?? '', clientSecret: '' },
     rules: values =>
-      Object.values(values).map(
-        value => !value.trim() && 'settings.integrations.teams.errors.missing_credentials',
+      Object.fromEntries(
+        Object.entries(values).map(([name, value]) => [
+          name,
+          !value.trim() && 'settings.integrations.teams.errors.missing_credentials',
+        ]),
       ),
     save: values => api.integrations.teamsConnect(trimAll(values)),
     done: 'settings.integrations.teams.toast.connected',
@@ -53,6 +56,7 @@ function TeamsSetup({
       MISSING_CREDENTIALS: 'settings.integrations.teams.errors.missing_credentials',
     },
     after: reload,
+    cardId: 'teams',
   });
 
   return (

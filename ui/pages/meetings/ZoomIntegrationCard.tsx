@@ -28,10 +28,15 @@ function ZoomSetup({ connection: { row, reload }, tenantId }: { connection: Conn
       clientSecret: '',
       webhookSecret: '',
     },
-    rules: ({ accountId, clientId, clientSecret }) =>
-      [accountId, clientId, clientSecret].map(
-        value => !value.trim() && 'settings.integrations.zoom.errors.missing_credentials',
-      ),
+    rules({ accountId, clientId, clientSecret }) {
+      const given = (value: string) =>
+        !value.trim() && 'settings.integrations.zoom.errors.missing_credentials';
+      return {
+        accountId: given(accountId),
+        clientId: given(clientId),
+        clientSecret: given(clientSecret),
+      };
+    },
     save: values => api.integrations.zoomConnect(trimAll(values)),
     done: 'settings.integrations.zoom.toast.connected',
     failed: 'settings.integrations.zoom.errors.connect_failed',
@@ -40,6 +45,7 @@ function ZoomSetup({ connection: { row, reload }, tenantId }: { connection: Conn
       MISSING_CREDENTIALS: 'settings.integrations.zoom.errors.missing_credentials',
     },
     after: reload,
+    cardId: 'zoom',
   });
 
   return (

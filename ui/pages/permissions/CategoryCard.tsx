@@ -1,4 +1,4 @@
-import { ChevronDown, type LucideIcon, Shield } from 'lucide-react';
+import { ChevronDown, Eye, type LucideIcon, RotateCcw, Shield } from 'lucide-react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Checkbox, cx, IconTile, Ltr, StatusBadge, Table, type Tone } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -19,6 +19,10 @@ const LOOKS: Record<string, { icon: LucideIcon; accent: Tone }> = {
 
 interface Ticking {
   ticked: ReadonlySet<string>;
+  /** Keys that come back by themselves. */
+  returning: ReadonlySet<string>;
+  /** Keys without which nothing is hidden. */
+  idle: ReadonlySet<string>;
   disabled: boolean;
   onToggle: (keys: string[]) => void;
 }
@@ -86,7 +90,7 @@ export function CategoryCard({ category, label, rows, open, onFold, ...ticking }
   );
 }
 
-function PageRow({ row, ticked, disabled, onToggle }: Ticking & { row: MatrixRow }) {
+function PageRow({ row, ticked, returning, idle, disabled, onToggle }: Ticking & { row: MatrixRow }) {
   const { t } = useLanguage();
   return (
     <tr>
@@ -96,13 +100,17 @@ function PageRow({ row, ticked, disabled, onToggle }: Ticking & { row: MatrixRow
         return (
           <td key={action} className="px-0 text-center">
             {key && (
-              <div className="flex justify-center">
+              <div className="relative mx-auto w-fit">
                 <Checkbox
                   aria-label={`${row.label}: ${t(`permissions.table.${action}`)}`}
                   checked={ticked.has(key)}
                   disabled={disabled}
                   onChange={() => onToggle([key])}
                 />
+                <span className="absolute inset-y-0 start-full ms-1 flex items-center gap-0.5 text-ink-3">
+                  {returning.has(key) && <Mark icon={RotateCcw} label={t('permissions.returns')} />}
+                  {idle.has(key) && <Mark icon={Eye} label={t('permissions.hides_nothing')} />}
+                </span>
               </div>
             )}
           </td>
@@ -111,3 +119,9 @@ function PageRow({ row, ticked, disabled, onToggle }: Ticking & { row: MatrixRow
     </tr>
   );
 }
+
+const Mark = ({ icon: Icon, label }: { icon: LucideIcon; label: string }) => (
+  <span role="img" aria-label={label} title={label}>
+    <Icon className="size-3" />
+  </span>
+);

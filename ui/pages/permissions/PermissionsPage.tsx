@@ -1,10 +1,12 @@
-import { Save, ShieldCheck } from 'lucide-react';
-import { useState } from 'react';
+import { Eye, RotateCcw, Save, ShieldCheck } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { toast } from 'sonner';
 import type { GrantedRole, PermissionKey } from '../../../host/lib/identity/permission-catalog.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
+  Banner,
   Button,
   EmptyState,
   FilterPills,
@@ -18,7 +20,7 @@ import {
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { CategoryCard } from './CategoryCard.tsx';
-import { buildMatrix, toggled } from './matrix.ts';
+import { ACTIONS, buildMatrix, toggled } from './matrix.ts';
 
 const ROLES: GrantedRole[] = ['admin', 'moderator', 'teacher', 'staff'];
 
@@ -29,8 +31,36 @@ export default function PermissionsPage() {
   const [folded, setFolded] = useState(new Set<string>());
 
   // The ticks live in the loaded data, and so belong to the role that they were loaded for and to no other.
-  const grants = useOperation(() => loadRole(role), [role], { failed: 'permissions.load_failed' });
+  const broughtBack = useRef<{ role: GrantedRole; ticked: Set<string> }>(undefined);
+  const grants = useOperation(
+    async () => {
+      const loaded = await loadRole(role);
+      const ticked = broughtBack.current?.role === role ? broughtBack.current.ticked : loaded.stored;
+      broughtBack.current = undefined;
+      return { ...loaded, ticked };
+    },
+    [role],
+    { failed: 'permissions.load_failed' },
+  );
   const { data } = grants;
+
+  function chooseRole(next: GrantedRole) {
+    if (next === role) return;
+    if (data && data.ticked.symmetricDifference(data.stored).size > 0) {
+      const draft = { role, ticked: data.ticked };
+      toast(t('permissions.discarded', { role: t(`users.role.${role}`) }), {
+        duration: 10_000,
+        action: {
+          label: t('permissions.bring_back'),
+          onClick() {
+            broughtBack.current = draft;
+            setRole(role);
+          },
+        },
+      });
+    }
+    setRole(next);
+  }
   const toggle = (keys: string[]) =>
     grants.setData(last => ({ ...last, ticked: toggled(last.ticked, keys) }));
 
@@ -43,6 +73,17 @@ export default function PermissionsPage() {
   );
 
   const matrix = buildMatrix(data?.catalogue ?? [], search, t);
+  const returning = new Set(
+    data?.catalogue.filter(({ returnsTo }) => returnsTo.includes(role)).map(({ key }) => key),
+  );
+  const idle = new Set(data?.catalogue.filter(({ hidesNothing }) => hidesNothing).map(({ key }) => key));
+  const takenInVain = matrix
+    .flatMap(({ rows }) => rows.flatMap(row => ACTIONS.map(action => ({ row, action }))))
+    .filter(({ row: { cells }, action }) => {
+      const key = cells[action];
+      return key && returning.has(key) && !data?.ticked.has(key);
+    })
+    .map(({ row, action }) => `${row.label}: ${t(`permissions.table.${action}`)}`);
   return (
     <>
       <PageHeader
@@ -68,11 +109,16 @@ export default function PermissionsPage() {
         <FilterPills
           options={ROLES}
           value={role}
-          onChange={setRole}
+          onChange={chooseRole}
           labelOf={key => <span className="capitalize">{t(`users.role.${key}`)}</span>}
         />
       </Filters>
 
+      {takenInVain.length > 0 && (
+        <Banner tone="warning">
+          {t('permissions.returning', { names: takenInVain.join(t('common.list_separator')) })}
+        </Banner>
+      )}
       {!data && <Pending operation={grants} label={t('permissions.loading')} />}
       {data && matrix.length === 0 && <EmptyState icon={ShieldCheck} title={t('common.no_results')} />}
       {data &&
@@ -83,11 +129,17 @@ export default function PermissionsPage() {
             open={!folded.has(section.category)}
             onFold={() => setFolded(toggled(folded, [section.category]))}
             ticked={data.ticked}
+            returning={returning}
+            idle={idle}
             disabled={save.busy}
             onToggle={toggle}
           />
         ))}
       <p className="hint">{t('permissions.footer_note')}</p>
+      <p className="hint flex items-center gap-2">
+        <RotateCcw className="size-3" /> {t('permissions.returns')}
+        <Eye className="ms-3 size-3" /> {t('permissions.hides_nothing')}
+      </p>
     </>
   );
 }
@@ -119,8 +171,8 @@ async function loadRole(role: GrantedRole) {
     api.permissions.listAll(),
     api.permissions.listRolePermissions(),
   ]);
-  const ticked = new Set<string>(
+  const stored = new Set<string>(
     grants.filter(grant => grant.role === role).map(grant => grant.permissionKey),
   );
-  return { catalogue, ticked };
+  return { catalogue, stored };
 }

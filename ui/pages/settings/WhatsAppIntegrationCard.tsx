@@ -1,4 +1,5 @@
 import { MessageCircle, Save } from 'lucide-react';
+import { useId } from 'react';
 import {
   type SettingsRecord,
   WHATSAPP_SETTINGS_KEY,
@@ -42,7 +43,9 @@ const load = () => api.settings.get(WHATSAPP_SETTINGS_KEY).then(toCardRecord);
 export function WhatsAppIntegrationCard() {
   const t = useVerticalT();
   const record = useOperation(load, [], { silent: true });
+  const cardId = useId();
   const { values, set, bind, bindChecked, ...draft } = useRecordDraft(record.data ?? NO_RECORD, {
+    cardId,
     read: load,
     async write(value) {
       await api.settings.save({ key: WHATSAPP_SETTINGS_KEY, value });
@@ -63,6 +66,7 @@ export function WhatsAppIntegrationCard() {
 
   return (
     <Card
+      id={cardId}
       icon={MessageCircle}
       tone="mint"
       title={t('settings.integrations.whatsapp.title')}

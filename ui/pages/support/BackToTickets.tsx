@@ -5,7 +5,8 @@ import { Button } from '../../shell/kit/index.ts';
 export function BackToTickets({ onClick }: { onClick: () => void }) {
   const { t } = useLanguage();
   return (
-    <Button variant="ghost" icon={ArrowLeft} className="self-start" onClick={onClick}>
+    // The button that led here is gone, and the focus with it.
+    <Button autoFocus variant="ghost" icon={ArrowLeft} className="self-start" onClick={onClick}>
       {t('support.back_to_list')}
     </Button>
   );

@@ -6,28 +6,27 @@ import { TicketList } from './TicketList.tsx';
 import { TicketThread } from './TicketThread.tsx';
 
 export default function SupportPage() {
-  const [view, setView] = useState<'list' | 'new' | { ticketId: string }>('list');
+  const [view, setView] = useState<'list' | { ticketId?: string }>('list');
   const tickets = useOperation(async () => (await api.support.list()).tickets ?? [], [], {
     failed: 'support.load_failed',
     silent: true,
   });
 
+  /** Unless the person has gone elsewhere meanwhile, to the next ticket for example. */
   function reloadAndShow(next: typeof view) {
     tickets.reload();
-    setView(next);
+    setView(current => (current === view ? next : current));
   }
 
   if (view === 'list') {
-    return (
-      <TicketList load={tickets} onNew={() => setView('new')} onOpen={ticketId => setView({ ticketId })} />
-    );
+    return <TicketList load={tickets} onNew={() => setView({})} onOpen={ticketId => setView({ ticketId })} />;
   }
   return (
     <div className="mx-auto flex w-full max-w-3xl flex-col gap-4">
-      {view === 'new' ? (
-        <NewTicketForm onBack={() => setView('list')} onCreated={ticketId => reloadAndShow({ ticketId })} />
-      ) : (
+      {view.ticketId ? (
         <TicketThread key={view.ticketId} ticketId={view.ticketId} onBack={() => reloadAndShow('list')} />
+      ) : (
+        <NewTicketForm onBack={() => setView('list')} onCreated={ticketId => reloadAndShow({ ticketId })} />
       )}
     </div>
   );

@@ -30,7 +30,8 @@ export function useDelete<Row, R>({
     const count = await usedBy?.count(row);
     if (usedBy && count) refuse(usedBy.refusal, { count });
 
-    const asked = typeof question === 'function' ? await question(row) : { title: t(question), body: nameOf?.(row) };
+    const asked =
+      typeof question === 'function' ? await question(row) : { title: t(question), body: nameOf?.(row) };
     let answer: R | false = false;
     await confirm({
       confirmText: t('common.delete'),

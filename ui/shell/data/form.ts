@@ -25,6 +25,8 @@ interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tel
   save: (record: S, changes: Partial<S>, values: V) => Promise<R | false>;
   /** Broken `rules` and failures become `error`, which a `FormDialog` shows above its buttons, and no toast. */
   inline?: boolean;
+  /** The id of the card that it stands in, on a page with a button that saves something else. */
+  cardId?: string;
   /** For a form that stays while its dialog is closed. */
   open?: boolean;
 }
@@ -58,7 +60,7 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
   useEffect(() => {
     if (mistake) leadToMistake();
   }, [mistake]);
-  const stored = useUnsaved(values, open);
+  const stored = useUnsaved(values, open, options.cardId);
   /** What was sent by saves that failed, and has perhaps arrived all the same. */
   const attempts = useRef<V[]>([]);
 

@@ -7,6 +7,8 @@ import {
   useRef,
   useState,
 } from 'react';
+import { toast } from 'sonner';
+import { today } from '../../../common/day.ts';
 import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
@@ -30,6 +32,8 @@ interface OperationOptions {
   pollMs?: number;
   /** Polls only while the window has the focus, and at once when it gets it. */
   pollInFocus?: boolean;
+  /** Speaks of today: when the window gets the focus on a later day, it asks again in silence. */
+  daily?: boolean;
   /** Who is signed in, and what the whole window rests on: no row that is gone makes it ask again. */
   lasting?: boolean;
 }
@@ -84,6 +88,7 @@ export function useOperation<T>(
     perLanguage,
     pollMs,
     pollInFocus,
+    daily,
     lasting,
   }: OperationOptions = {},
 ) {
@@ -126,6 +131,7 @@ export function useOperation<T>(
     };
   }, [question]);
   usePolling(() => ask(true), pollMs, pollInFocus);
+  useDaily(() => ask(true), outcome.answer, daily);
   useRefreshOnceOutdated(useCallback(() => !lasting && ask(true), [ask, lasting]));
 
   const isShown = useIsShown();
@@ -147,6 +153,22 @@ export function useOperation<T>(
   );
 
   return { ...standing(outcome, question, keepPrevious), reload, setData };
+}
+
+function useDaily(refresh: () => void, answer: object | undefined, isDaily = false) {
+  const answeredOn = useRef('');
+  useEffect(() => {
+    if (answer) answeredOn.current = today();
+  }, [answer]);
+  const onFocus = useEffectEvent(() => {
+    if (answeredOn.current && answeredOn.current !== today()) refresh();
+  });
+  useEffect(() => {
+    if (!isDaily) return;
+    const listener = () => onFocus();
+    window.addEventListener('focus', listener);
+    return () => window.removeEventListener('focus', listener);
+  }, [isDaily]);
 }
 
 function usePolling(poll: () => void, everyMs?: number, inFocus = false) {

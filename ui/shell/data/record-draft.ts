@@ -7,15 +7,17 @@ interface RecordDraftOptions<T> {
   read: () => Promise<T>;
   /** Stores it, and puts it in the place of `shown`. */
   write: (record: T) => Promise<unknown>;
+  /** The id of the card with its fields, if that has a button of its own. */
+  cardId?: string;
 }
 
 /**
  * Fields of a record that is edited in place and can only be stored whole. A save reads it again and lays over it what
  * was typed here, or it would undo what colleagues have saved since it was `shown`.
  */
-export function useRecordDraft<T extends object>(shown: T, { read, write }: RecordDraftOptions<T>) {
+export function useRecordDraft<T extends object>(shown: T, { read, write, cardId }: RecordDraftOptions<T>) {
   const [typed, setTyped] = useState<Partial<T>>({});
-  useUnsaved(typed);
+  useUnsaved(typed, true, cardId);
   const fields = fieldsOver({ ...shown, ...typed }, changes => setTyped(last => ({ ...last, ...changes })));
 
   async function save() {

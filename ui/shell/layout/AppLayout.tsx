@@ -1,9 +1,10 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useLocation, useOutlet } from 'react-router-dom';
-import { useLanguage } from '../contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { refreshShown } from '../data/outdated.ts';
 import { AppHeader } from './AppHeader.tsx';
 import type { Slots } from './family.ts';
+import { isWithin, PAGES } from './navigation.ts';
 import { PageBoundary } from './PageBoundary.tsx';
 import { Sidebar } from './Sidebar.tsx';
 import { UpdateToast } from './updates.tsx';
@@ -23,8 +24,10 @@ export const AppLayout = ({ slots }: { slots: Slots }) => (
 /** The page that is left fades out above the next one, which loads meanwhile and fades in after it. */
 function PageArea() {
   const { dir } = useLanguage();
+  const t = useVerticalT();
   const { pathname } = useLocation();
   useRevisits(refreshShown);
+  const name = Object.values(PAGES).find(page => isWithin(pathname, page))?.labelKey;
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another path makes another page
   const visit = useMemo(() => ++visits, [pathname]);
   const page = { visit, outlet: useOutlet() };
@@ -39,6 +42,7 @@ function PageArea() {
           key={key}
           ref={takeFocus}
           tabIndex={-1}
+          aria-label={key === visit && name ? t(name) : undefined}
           className={key === visit ? 'page' : 'page leaving'}
           inert={key !== visit}
           onAnimationEnd={({ animationName }) => animationName === 'page-enter' && setLast(page)}

@@ -57,9 +57,9 @@ export function PhoneInput({
 
   const shown = nationalDisplay(value, country);
   const invalid = left && !hideInlineError && value.trim() !== '' && !isValidPhone(value, country.code);
-  const emit = ({ dialCode }: PhoneCountry, text: string) => {
+  const emit = (chosen: PhoneCountry, text: string) => {
     const digits = digitsOnly(text);
-    onChange(withOwnDialCode(text) ?? (digits && dialCode + digits));
+    onChange(withOwnDialCode(text, chosen) ?? (digits && chosen.dialCode + digits));
   };
 
   return (
@@ -85,8 +85,9 @@ export function PhoneInput({
           disabled={disabled}
           value={shown}
           onChange={event => {
-            keepCaret(event.target);
-            emit(country, event.target.value);
+            const [before, after] = splitAtCaret(event.target, shown, event.nativeEvent);
+            keepCaret(event.target, digitsOnly(before).length);
+            emit(country, before + after);
           }}
           onBlur={() => setLeft(true)}
         />
@@ -95,9 +96,11 @@ export function PhoneInput({
   );
 }
 
-/** A number copied from a chat or from a list here brings its dial code, and must not get a second. */
-function withOwnDialCode(text: string) {
-  const number = /^\D*\+/.test(text) ? normalizePhone(`+${digitsOnly(text)}`) : null;
+/** A number copied from a chat or from a list brings its dial code, as +20, 0020 or 20, and must not get a second. */
+function withOwnDialCode(text: string, { code }: PhoneCountry) {
+  const digits = digitsOnly(text);
+  const isNational = !text.includes('+') && !digits.startsWith('00') && isValidPhone(digits, code);
+  const number = isNational ? null : normalizePhone(`+${digits.replace(/^00/, '')}`);
   return PHONE_COUNTRIES.some(({ dialCode }) => number?.startsWith(dialCode)) ? number : null;
 }
 
@@ -113,6 +116,19 @@ function useCountry(value: string, defaultCountry: PhoneCountry['code']) {
   return [country, setCountry] as const;
 }
 
+/** Who deletes a gap, which would only come back, means the digit beyond it. */
+function splitAtCaret(
+  { value, selectionStart }: HTMLInputElement,
+  shown: string,
+  event: Event,
+): [string, string] {
+  const caret = selectionStart ?? value.length;
+  const [before, after] = [value.slice(0, caret), value.slice(caret)];
+  if (value.length >= shown.length || digitsOnly(value) !== digitsOnly(shown)) return [before, after];
+  const isForward = (event as InputEvent).inputType === 'deleteContentForward';
+  return isForward ? [before, after.replace(/\d/, '')] : [before.replace(/\d\D*$/, ''), after];
+}
+
 /** Regrouping the digits would throw the caret to the end: it stays behind the digit it was behind. */
 function useCaretAmongDigits() {
   const [typed, setTyped] = useState<{ input: HTMLInputElement; digits: number }>();
@@ -122,10 +138,7 @@ function useCaretAmongDigits() {
     const caret = input.value.match(new RegExp(`^(?:\\D*\\d){${digits}}`))?.[0].length ?? input.value.length;
     input.setSelectionRange(caret, caret);
   }, [typed]);
-  return (input: HTMLInputElement) => {
-    const before = input.value.slice(0, input.selectionStart ?? undefined);
-    setTyped({ input, digits: digitsOnly(before).length });
-  };
+  return (input: HTMLInputElement, digits: number) => setTyped({ input, digits });
 }
 
 interface CountryButtonProps {
@@ -188,6 +201,12 @@ function CountryList({ selected, onChoose }: CountryListProps) {
         <input
           value={search}
           onChange={event => setSearch(event.target.value)}
+          onKeyDown={event => {
+            const [only, ...others] = found;
+            if (event.key !== 'Enter' || !only || others.length > 0) return;
+            event.preventDefault();
+            onChoose(only);
+          }}
           placeholder={t('common.phone_input.search_country')}
           aria-label={t('common.phone_input.search_country')}
         />
