@@ -7,8 +7,9 @@ const { ground, api, page, open, make, query, dialog, pick, choose } = await sta
 afterEach(() => query('truncate groups, students, teachers, subjects, semesters cascade'));
 
 const cards = page.getByRole('article');
-const card = (name: string) => cards.filter({ has: page.getByRole('heading', { name, exact: true }) });
-const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const card = (name: string) =>
+  cards.filter({ has: page.getByRole('heading', { name, exact: true }).first() });
+const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
 const told = (text: string) => page.locator('.toast').getByText(text).waitFor();
 
 type Named = { name: string };

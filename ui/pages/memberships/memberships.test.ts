@@ -10,7 +10,7 @@ test('a tier is made, filled with students, archived and restored', async () => 
   await make.student({ fullName: 'أحمد سمير' });
   await make.student({ fullName: 'منى عادل' });
   await open('/memberships');
-  await button('شريحة جديدة').click();
+  await button('شريحة جديدة').first().click();
   await button('حفظ').click();
   await page.getByText('اسم الشريحة مطلوب.').waitFor();
   await dialog.getByPlaceholder('Gold').fill('Bronze');

@@ -4,7 +4,6 @@ import { useForm } from '../../shell/data/form.ts';
 import { refuse } from '../../shell/data/operations.ts';
 import { formatSystemDateTime } from '../../shell/display/instants.ts';
 import { Button, Card, Details, Field, FieldRow, Form, Input, StatusBadge } from '../../shell/kit/index.ts';
-import { PAGES } from '../../shell/layout/navigation.ts';
 import { roleName } from '../users/index.ts';
 
 export interface Account {
@@ -34,12 +33,7 @@ export function AccountCard({ account, onSaved }: { account: Account; onSaved: (
     </StatusBadge>
   );
   return (
-    <Card
-      icon={PAGES.profile.icon}
-      tone={PAGES.profile.accent}
-      title={t('profile.title')}
-      description={t('profile.description')}
-    >
+    <Card className="max-w-2xl" title={t('profile.title')} description={t('profile.description')}>
       <Form onSubmit={form.submit}>
         <FieldRow>
           <Field label={t('profile.email_label')}>

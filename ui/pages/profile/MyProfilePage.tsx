@@ -4,7 +4,8 @@ import { useNavigate } from 'react-router-dom';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Button, Card } from '../../shell/kit/index.ts';
+import { Button, Card, PageHeader } from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { type Account, AccountCard } from './AccountCard.tsx';
 import { PasswordDialog } from './PasswordDialog.tsx';
@@ -19,12 +20,20 @@ export default function MyProfilePage() {
     return <Pending operation={account} label={t('profile.loading')} failure={t('profile.not_available')} />;
 
   return (
-    <div className="grid max-w-2xl gap-4">
-      <Button className="justify-self-start" icon={ArrowLeft} onClick={() => navigate(-1)}>
-        {t('profile.back')}
-      </Button>
+    <>
+      <PageHeader
+        icon={PAGES.profile.icon}
+        tone={PAGES.profile.accent}
+        title={<bdi>{account.data.name || account.data.email}</bdi>}
+        actions={
+          <Button icon={ArrowLeft} onClick={() => navigate(-1)}>
+            {t('profile.back')}
+          </Button>
+        }
+      />
       <AccountCard account={account.data} onSaved={saved => account.setData(() => saved)} />
       <Card
+        className="max-w-2xl"
         icon={ShieldCheck}
         tone="mint"
         title={t('profile.security_title')}
@@ -35,7 +44,7 @@ export default function MyProfilePage() {
         </Button>
       </Card>
       {changingPassword && <PasswordDialog onClose={() => setChangingPassword(false)} />}
-    </div>
+    </>
   );
 }
 

@@ -23,6 +23,7 @@ test('the form names the first fault, and a sibling is added only on purpose', a
   await open('/students');
   await add(' ', '0122555');
   await dialog.getByText('الاسم بالكامل مطلوب').waitFor();
+  await dialog.locator('[aria-invalid=true]:focus').waitFor(); // and leads there
   await dialog.getByLabel('الاسم بالكامل').fill(' يوسف طارق ');
   await button('حفظ').click();
   await dialog.getByText('هاتف ولي الأمر: ').waitFor();

@@ -6,7 +6,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { formatSystemDateTime } from '../../shell/display/instants.ts';
-import { Button, Card, Details, EmptyState, Ltr } from '../../shell/kit/index.ts';
+import { Button, Card, Details, EmptyState, Ltr, PageHeader } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { ActiveBadge, RoleBadge } from './badges.tsx';
@@ -19,16 +19,23 @@ export default function UserProfilePage() {
 
   if (user.data === undefined) return <Pending operation={user} label={t('users.profile.loading')} />;
   return (
-    <div className="grid max-w-2xl gap-4">
-      <Button className="justify-self-start" icon={ArrowLeft} onClick={() => navigate('/users')}>
-        {t('users.profile.back')}
-      </Button>
+    <>
+      <PageHeader
+        icon={PAGES.users.icon}
+        tone={PAGES.users.accent}
+        title={<bdi>{user.data?.name || user.data?.email}</bdi>}
+        actions={
+          <Button icon={ArrowLeft} onClick={() => navigate('/users')}>
+            {t('users.profile.back')}
+          </Button>
+        }
+      />
       {user.data ? (
         <UserCard user={user.data} />
       ) : (
         <EmptyState icon={PAGES.users.icon} title={t('users.profile.not_found')} />
       )}
-    </div>
+    </>
   );
 }
 
@@ -42,7 +49,7 @@ function UserCard({ user }: { user: UserRecord }) {
     [t('users.profile.created'), formatSystemDateTime(user.createdAt)],
   ];
   return (
-    <Card icon={PAGES.users.icon} tone={PAGES.users.accent} title={t('users.profile.title')}>
+    <Card className="max-w-2xl" title={t('users.profile.title')}>
       <Details facts={facts.filter(([, value]) => value)} />
     </Card>
   );

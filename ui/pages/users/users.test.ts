@@ -13,7 +13,6 @@ test('a user is added, found, sent a reset link, disabled and looked at', async 
   await dialog.getByLabel('الاسم').fill('منى حسن');
   await page.keyboard.press('Enter');
   await page.locator('[data-type=error]').waitFor();
-  await dialog.locator('[aria-invalid=true]:focus').waitFor(); // it leads to the field that is missing
   await dialog.getByLabel('الإيميل').fill('Mona@alpha.test');
   await page.keyboard.press('Enter');
   await dialog.waitFor({ state: 'detached' });
