@@ -4,7 +4,7 @@ import type { Student } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
 import { lockGroups, reopenGroups } from '../lib/enrolment/seats.ts';
-import { codedError, register } from '../lib/handlers.ts';
+import { codedError, finishBeforeEnd, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -100,7 +100,7 @@ export const studentOperations = {
     const student = await rows.update(db, ctx, id, changes).catch(rethrowFriendly);
     await recordActivity(ctx, 'student.update', `Updated student: ${student.fullName}`, about(student));
     // The desk doesn't wait for the mail server.
-    if ('email' in changes) void notifyOldEmailOfChange(student, before.email);
+    if ('email' in changes) void finishBeforeEnd(notifyOldEmailOfChange(student, before.email));
     return student;
   },
 

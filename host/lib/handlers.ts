@@ -78,15 +78,18 @@ function forSignedIn(operation: Operation): Run {
 
 const underWay = new Set<Promise<unknown>>();
 
-/** Answers one request of the bridge; whatever happens, there is exactly one reply. */
-export function answer(name: string, value: unknown): Promise<unknown> {
-  const reply = perform(name, value).finally(() => underWay.delete(reply));
-  underWay.add(reply);
-  return reply;
+/** Quitting waits for this work, though its caller may not. */
+export function finishBeforeEnd<T>(work: Promise<T>): Promise<T> {
+  const tracked = work.finally(() => underWay.delete(tracked));
+  underWay.add(tracked);
+  return tracked;
 }
 
+/** Answers one request of the bridge; whatever happens, there is exactly one reply. */
+export const answer = (name: string, value: unknown) => finishBeforeEnd(perform(name, value));
+
 export async function operationsDone() {
-  while (underWay.size) await Promise.all(underWay);
+  while (underWay.size) await Promise.allSettled(underWay);
 }
 
 async function perform(name: string, value: unknown) {
