@@ -1,7 +1,7 @@
 import { and, desc, eq, gte, isNull, lte, or } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { now } from '../../common/clock.ts';
-import { type Database, getDb, schema } from '../../db/client.ts';
+import { getDb, schema } from '../../db/client.ts';
 import type { LessonScheduleOverride as Override } from '../../db/schema/index.ts';
 import { type ActivityAction, recordActivity } from '../lib/activity.ts';
 import { codedError, register } from '../lib/handlers.ts';
@@ -52,13 +52,11 @@ export const lessonOperations = {
   },
 
   async cancel(ctx: SessionContext, input: Change & { refundable?: boolean }) {
-    const { slot, recipients, ...names } = await admitWithAudience(ctx, input);
-    const override = await putInForce(getDb(), ctx, {
-      ...slot,
+    const { override, recipients, ...names } = await putInForce(ctx, input, () => ({
       action: 'cancelled',
       reason: input.reason ?? null,
       refundable: Boolean(input.refundable),
-    });
+    }));
     const { originalDate: lessonDate, originalStartTime: lessonTime, reason } = override;
     const description = `Cancelled ${names.groupName} on ${lessonDate} ${lessonTime}`;
     const notice = { event: 'lesson_cancelled', ...names, lessonDate, lessonTime, reason } as const;
@@ -70,18 +68,18 @@ export const lessonOperations = {
   },
 
   async reschedule(ctx: SessionContext, input: Move) {
-    const { slot, recipients, ...names } = await admitWithAudience(ctx, input);
     const { newDate, newStartTime: newTime, newEndTime } = input;
-    assertIsoDate(newDate, 'newDate');
-    assertHHmm(newTime, 'newStartTime');
-    if (newEndTime) assertHHmm(newEndTime, 'newEndTime');
-    const override = await putInForce(getDb(), ctx, {
-      ...slot,
-      action: 'rescheduled',
-      reason: input.reason ?? null,
-      newDate,
-      newStartTime: newTime,
-      newEndTime: newEndTime || null,
+    const { override, recipients, ...names } = await putInForce(ctx, input, () => {
+      assertIsoDate(newDate, 'newDate');
+      assertHHmm(newTime, 'newStartTime');
+      if (newEndTime) assertHHmm(newEndTime, 'newEndTime');
+      return {
+        action: 'rescheduled',
+        reason: input.reason ?? null,
+        newDate,
+        newStartTime: newTime,
+        newEndTime: newEndTime || null,
+      };
     });
     const { originalDate: oldDate, originalStartTime: oldTime, reason } = override;
     const description = `Rescheduled ${names.groupName} from ${oldDate} ${oldTime} to ${newDate} ${newTime}`;
@@ -153,24 +151,24 @@ async function admit(ctx: SessionContext, input: LessonSlot) {
   return readSlot(requireTenant(ctx), input);
 }
 
-/** The same, with the families who will be told. */
-async function admitWithAudience(ctx: SessionContext, input: Change) {
-  const [, admitted] = await together(
-    () => requirePermission(ctx, 'schedule.manage'),
-    async () => {
-      const slot = readSlot(requireTenant(ctx), input);
-      return { slot, ...(await loadAudience(getDb(), slot, input.notify)) };
-    },
-  );
-  return admitted;
-}
+type NewOverride = Omit<typeof overrides.$inferInsert, keyof ReturnType<typeof readSlot>>;
 
-/** A row that only carries the lesson's own link is taken over and keeps it. Any other is in the way. */
-async function putInForce(db: Database, ctx: SessionContext, change: typeof overrides.$inferInsert) {
-  const values = { ...change, cancelledBy: ctx.user.id };
+/**
+ * Changes the lesson, and answers whom to tell in whose name. A row that only carries the lesson's own link is taken
+ * over and keeps it. Any other is in the way.
+ */
+function putInForce(ctx: SessionContext, input: Change, readChange: () => NewOverride) {
   // A transaction's outcome is known even if its answer is lost. A second try would be refused, and nobody told.
-  const [override] = await db.transaction(transaction =>
-    transaction
+  return getDb().transaction(async db => {
+    const [, { values, ...audience }] = await together(
+      () => requirePermission(ctx, 'schedule.manage', db),
+      async () => {
+        const slot = readSlot(requireTenant(ctx), input);
+        const values = { ...slot, ...readChange(), cancelledBy: ctx.user.id };
+        return { values, ...(await loadAudience(db, slot, input.notify)) };
+      },
+    );
+    const [override] = await db
       .insert(overrides)
       .values(values)
       .onConflictDoUpdate({
@@ -179,10 +177,10 @@ async function putInForce(db: Database, ctx: SessionContext, change: typeof over
         set: { ...values, cancelledAt: now(), updatedAt: now() },
         setWhere: and(ofTenant(ctx, overrides), eq(overrides.action, 'meta')),
       })
-      .returning(),
-  );
-  if (override) return override;
-  throw codedError('LESSON_OVERRIDE_EXISTS', 'This lesson has already been cancelled or rescheduled.');
+      .returning();
+    if (override) return { override, ...audience };
+    throw codedError('LESSON_OVERRIDE_EXISTS', 'This lesson has already been cancelled or rescheduled.');
+  });
 }
 
 const record = (ctx: SessionContext, action: ActivityAction, description: string, { id }: Override) =>

@@ -3,6 +3,7 @@ import { now } from '../../../common/clock.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import { recordActivity } from '../activity.ts';
 import { lockGroups, seatedIn } from '../enrolment/seats.ts';
+import { requirePermission } from '../identity/permissions.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { assertTenantOwns } from '../identity/tenant.ts';
 import { sendBookingConfirmationEmail } from '../mail/booking-confirmation.ts';
@@ -62,7 +63,10 @@ export async function approveRequest(ctx: SessionContext, id: string, note?: str
 }
 
 async function approve(transaction: Database, ctx: SessionContext, id: string, note?: string | null) {
-  const request = await lockRequest(transaction, eq(requests.id, id));
+  const [, request] = await together(
+    () => requirePermission(ctx, 'booking_requests.approve', transaction),
+    () => lockRequest(transaction, eq(requests.id, id)),
+  );
   assertTenantOwns(ctx, request, 'Booking request');
   if (request.status !== 'pending') throw refused('request_decided', 'Booking request already processed');
 

@@ -1,5 +1,5 @@
 import { and, eq, sql } from 'drizzle-orm';
-import { getDb, schema } from '../../../db/client.ts';
+import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { PermissionKey } from './permission-catalog.ts';
 import type { SessionContext } from './session.ts';
 import { tenantIdFor } from './tenant.ts';
@@ -17,13 +17,16 @@ export class PermissionDeniedError extends Error {
   }
 }
 
-/** Refuses unless the user may do it. Every operation that changes something asks this first. */
-export async function requirePermission(ctx: SessionContext, key: PermissionKey) {
-  if (!(await hasPermission(ctx, key))) throw new PermissionDeniedError(key);
+/**
+ * Refuses unless the user may do it. Every operation that changes something asks this first. A transaction can ask
+ * it beside its first question: then it costs no round trip.
+ */
+export async function requirePermission(ctx: SessionContext, key: PermissionKey, db?: Database) {
+  if (!(await hasPermission(ctx, key, db))) throw new PermissionDeniedError(key);
 }
 
-export async function hasPermission(ctx: SessionContext, key: PermissionKey) {
-  const held = await loadEffectivePermissions(ctx);
+export async function hasPermission(ctx: SessionContext, key: PermissionKey, db?: Database) {
+  const held = await loadEffectivePermissions(ctx, db);
   return held === 'all' || held.has(key);
 }
 
@@ -34,8 +37,8 @@ export async function requireAnyPermission(ctx: SessionContext, keys: Permission
   if (held !== 'all' && !keys.some(key => held.has(key))) throw new PermissionDeniedError(keys.join(' OR '));
 }
 
-export async function loadEffectivePermissions(ctx: SessionContext) {
-  return (await loadAccess(ctx)).permissions;
+export async function loadEffectivePermissions(ctx: SessionContext, db?: Database) {
+  return (await loadAccess(ctx, db)).permissions;
 }
 
 const OWNER = { role: 'super_admin', permissions: 'all' } as const;
@@ -44,20 +47,19 @@ const OWNER = { role: 'super_admin', permissions: 'all' } as const;
  * The user's role and what it allows in this moment. Read anew for every check, and from the database rather than
  * from the session, so that what an owner or administrator changes holds from the next operation on.
  */
-export async function loadAccess(ctx: SessionContext) {
+export async function loadAccess(ctx: SessionContext, db?: Database) {
   // Nobody can demote or disable an owner.
   if (ctx.user.role === 'super_admin') return OWNER;
 
   const tenantId = tenantIdFor(ctx);
-  const staff = await readStaff(ctx.user.id, tenantId);
+  const staff = await readStaff(db ?? getDb(), ctx.user.id, tenantId);
   if (!staff) return { role: null, permissions: new Set<string>() };
   if (staff.role === 'super_admin') return OWNER;
   return { role: staff.role, permissions: new Set(tenantId ? staff.keys : []) };
 }
 
 /** One statement, because every save waits for it: the role's grants, plus and minus the user's own exceptions. */
-async function readStaff(userId: string, tenantId: string | null) {
-  const db = getDb();
+async function readStaff(db: Database, userId: string, tenantId: string | null) {
   const granted = db
     .select({ key: rolePermissions.permissionKey })
     .from(rolePermissions)
