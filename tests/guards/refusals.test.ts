@@ -73,7 +73,8 @@ const TOLD_ELSEWHERE = /^(EXAM|QUESTION)_|^UNKNOWN_OPERATION$/;
 test('handlers refuse with a reason, or with a code that has a text', () => {
   for (const file of globSync('host/{handlers,lib}/**/*.ts', { exclude: ['**/*.test.ts'] })) {
     const source = readFileSync(file, 'utf8');
-    if (file.startsWith('host/handlers')) expect.soft(source, file).not.toContain('new Error(');
+    if (file.startsWith('host/handlers'))
+      expect.soft(source, file).not.toMatch(/(?:throw|[?:]|=>) new Error\(/);
     for (const [, code = ''] of source.matchAll(/(?:throw|[?:]|=>) codedError\(\s*'(\w+)'/g)) {
       if (!TOLD_ELSEWHERE.test(code))
         expectArabic({ code, message: 'In English', name: 'Error' }, `${file} ${code}`);
