@@ -160,7 +160,7 @@ function SessionListItem({ session, selected, hasCheckins, onSelect, onChanged }
       <IconButton
         size="sm"
         icon={Trash2}
-        className="enabled:text-danger-ink"
+        className="hover:text-danger-ink"
         label={t('common.delete')}
         title={t(
           hasCheckins ? 'attendance.sessions.delete_disabled_title' : 'attendance.sessions.delete_title',

@@ -20,7 +20,7 @@ import {
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { CategoryCard } from './CategoryCard.tsx';
-import { ACTIONS, buildMatrix, toggled } from './matrix.ts';
+import { buildMatrix, namesOf, toggled } from './matrix.ts';
 
 const ROLES: GrantedRole[] = ['admin', 'moderator', 'teacher', 'staff'];
 
@@ -73,17 +73,16 @@ export default function PermissionsPage() {
   );
 
   const matrix = buildMatrix(data?.catalogue ?? [], search, t);
-  const returning = new Set(
-    data?.catalogue.filter(({ returnsTo }) => returnsTo.includes(role)).map(({ key }) => key),
-  );
-  const idle = new Set(data?.catalogue.filter(({ hidesNothing }) => hidesNothing).map(({ key }) => key));
-  const takenInVain = matrix
-    .flatMap(({ rows }) => rows.flatMap(row => ACTIONS.map(action => ({ row, action }))))
-    .filter(({ row: { cells }, action }) => {
-      const key = cells[action];
-      return key && returning.has(key) && !data?.ticked.has(key);
-    })
-    .map(({ row, action }) => `${row.label}: ${t(`permissions.table.${action}`)}`);
+  const keysWhere = (holds: (row: CatalogueRow) => boolean) =>
+    new Set(data?.catalogue.filter(holds).map(({ key }) => key));
+  const returning = keysWhere(({ returnsTo }) => returnsTo.includes(role));
+  const idle = keysWhere(({ hidesNothing }) => hidesNothing);
+  const takenInVain = data
+    ? namesOf(
+        data.catalogue.filter(({ key }) => returning.has(key) && !data.ticked.has(key)),
+        t,
+      )
+    : [];
   return (
     <>
       <PageHeader
@@ -165,6 +164,8 @@ function RoleCard({ role, count }: { role: GrantedRole; count?: string }) {
     </section>
   );
 }
+
+type CatalogueRow = Awaited<ReturnType<typeof api.permissions.listAll>>[number];
 
 async function loadRole(role: GrantedRole) {
   const [catalogue, grants] = await Promise.all([

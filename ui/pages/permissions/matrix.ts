@@ -65,6 +65,14 @@ export function buildMatrix(catalogue: { key: string; category: string }[], sear
     .filter(({ rows }) => rows.length > 0);
 }
 
+/** "Students: Delete", as the boxes are called. */
+export const namesOf = (catalogue: { key: string; category: string }[], t: Translate) =>
+  buildMatrix(catalogue, '', t).flatMap(({ rows }) =>
+    rows.flatMap(({ label, cells }) =>
+      ACTIONS.filter(action => cells[action]).map(action => `${label}: ${t(`permissions.table.${action}`)}`),
+    ),
+  );
+
 function splitKey(key: string): { page: string; action: Action } {
   const name = key.replace(/^page\./, '');
   const dot = name.lastIndexOf('.');

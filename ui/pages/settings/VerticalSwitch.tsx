@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { textOrNull } from '../../../common/input.ts';
 import type { Vertical } from '../../../db/schema/tenancy.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
@@ -90,8 +90,11 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
   function close() {
     if (perform.busy) return;
     onClose();
-    if (outcome) onSwitched();
   }
+
+  // Also when the window's way back leads out of it.
+  const onLeft = useEffectEvent(() => outcome && onSwitched());
+  useEffect(() => () => void onLeft(), []);
 
   const position = STEPS.indexOf(step);
   const [previous, next] = [STEPS[position - 1], STEPS[position + 1]];
