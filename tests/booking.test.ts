@@ -230,7 +230,7 @@ test('the builder saves only over a form that it has loaded, and keeps what it d
   await api.formConfig.save({ config: { fields: [], advancedSettings: { later: 1 } } });
   await query('alter table form_configs rename to hidden');
   await open('/forms');
-  const failure = page.getByRole('alert').filter({ hasText: 'تعذر تحميل نموذج الحجز' });
+  const failure = page.getByRole('alert').filter({ hasText: 'فشل تحميل نموذج الحجز' });
   await failure.waitFor();
   expect(await button('حفظ الإعدادات').isDisabled()).toBe(true);
 

@@ -180,7 +180,7 @@ test("a window follows the centre's change of wording, but not over a half-fille
   await setVertical('academic');
   onTestFinished(() => void setVertical('school'));
   await comeBack(page);
-  await page.getByText('المركز اتحوّل لوضع تاني').waitFor();
+  await page.getByText('السنتر اتحوّل لوضع تاني').waitFor();
   expect(await page.locator('nav').getByText('المدرسين').isVisible()).toBe(true);
   await button(page, 'إلغاء').click();
   await link(page, 'الدكاترة').waitFor();

@@ -129,7 +129,7 @@ test('a refusal says why, in the form and in its toast', async () => {
   await query(`update groups set status = 'inactive'`); // at another desk
   await dialog.getByRole('listitem').getByRole('button').click();
   for (const place of [dialog.getByRole('alert'), page.locator('.toast')]) {
-    await place.getByText('معرفناش نضيف الطالب').waitFor();
+    await place.getByText('فشلت إضافة الطالب').waitFor();
     await place.getByText('المجموعة دي مش بتقبل طلاب جداد').waitFor();
   }
 });
@@ -189,7 +189,7 @@ test('a new group may leave its meeting to Zoom, and is told when Zoom makes non
   ground.zoom.answer({ status: 401 });
   await press('إضافة المجموعة');
   await told('المجموعة اتضافت من غير ميتنج على Zoom');
-  await told('Zoom مابقاش بيقبل بيانات ربط المركز');
+  await told('Zoom مابقاش بيقبل بيانات ربط السنتر');
   await card('فيزياء').waitFor();
 });
 
@@ -216,7 +216,7 @@ test('sending the link tells how many students it reached, and none is a failure
   ground.mail.refuse('recipients');
   ground.whatsApp.answer({ status: 500, body: {} });
   await sendLink('ثانية');
-  await told('معرفناش نبعت لينك الميتنج');
+  await told('فشل إرسال لينك الميتنج');
 });
 
 test('the link that is sent is that of the next lesson in the calendar, and once mended is sent again', async () => {

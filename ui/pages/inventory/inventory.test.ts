@@ -12,14 +12,14 @@ test('a product is added, loses its code, and runs low', async () => {
   await open('/inventory');
   await button('منتج جديد').first().click();
   await dialog.getByLabel('الاسم (عربي)').fill('كشكول');
-  await dialog.getByLabel('SKU').fill('NB-1');
+  await dialog.getByLabel('كود المنتج').fill('NB-1');
   await dialog.getByLabel('المخزون الافتتاحي').fill('6');
   await dialog.getByLabel('نبّهني').fill('5');
   await button('حفظ').click();
   await page.getByRole('cell', { name: 'NB-1' }).waitFor();
 
   await choose('تعديل');
-  await dialog.getByLabel('SKU').fill('');
+  await dialog.getByLabel('كود المنتج').fill('');
   await button('حفظ').click();
   await page.getByText('تم حفظ المنتج').waitFor();
   expect(await api.inventory.listProducts()).toMatchObject([{ sku: null, currentStock: 6 }]);

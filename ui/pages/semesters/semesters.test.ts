@@ -112,7 +112,7 @@ test('a semester with groups is not offered for deletion, and a failure says so'
   );
   await open('/semesters');
   await choose(card('فصل 1'), 'حذف');
-  await page.getByText('لا يمكن الحذف: الفصل الدراسي عنده مجموعات').waitFor();
+  await page.getByText('مينفعش الحذف: الفصل الدراسي عنده مجموعات').waitFor();
   expect(await page.getByRole('alertdialog').count()).toBe(0);
 
   await ground.database.query('delete from semesters');

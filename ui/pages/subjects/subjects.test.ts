@@ -27,7 +27,7 @@ test('a subject with groups cannot be switched off, and comes back from the arch
   ]);
   await make.group({ subjectId, teacherId });
   await open('/subjects');
-  await page.getByPlaceholder('دوّر في المواد').fill('ايمان');
+  await page.getByPlaceholder('ابحث في المواد').fill('ايمان');
   await page.getByText('المواد (1)').waitFor();
   expect(await row('أحياء').getByRole('switch').isDisabled()).toBe(true);
 
