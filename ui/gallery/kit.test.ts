@@ -157,6 +157,24 @@ test('the phone field answers with the dial code and the digits', async () => {
   expect(await border()).toBe('false');
 });
 
+test('the phone field takes a pasted dial code for what it is, and deletes across its gap', async () => {
+  const input = page.getByLabel('هاتف');
+  const value = () => page.locator('.field', { has: input }).locator('.hint').textContent();
+  for (const [pasted, meant] of [
+    ['00966512345678', '+966512345678'],
+    ['0020 100 555 0142', '+201005550142'],
+    ['201005550142', '+201005550142'],
+  ] as const) {
+    await input.fill(pasted);
+    expect(await value()).toBe(meant);
+  }
+  const gap = (await input.inputValue()).indexOf(' ');
+  await input.press('Home');
+  for (let step = 0; step <= gap; step++) await input.press('ArrowRight');
+  await input.press('Backspace');
+  expect(await value()).toBe('+20105550142');
+});
+
 test('the caret of the phone field stays where a digit was put in', async () => {
   const input = page.getByLabel('هاتف');
   await input.fill('1005550142');

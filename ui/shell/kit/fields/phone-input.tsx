@@ -57,9 +57,9 @@ export function PhoneInput({
 
   const shown = nationalDisplay(value, country);
   const invalid = left && !hideInlineError && value.trim() !== '' && !isValidPhone(value, country.code);
-  const emit = (chosen: PhoneCountry, text: string) => {
+  const emit = ({ dialCode }: PhoneCountry, text: string) => {
     const digits = digitsOnly(text);
-    onChange(withOwnDialCode(text, chosen) ?? (digits && chosen.dialCode + digits));
+    onChange(withOwnDialCode(text) ?? (digits && dialCode + digits));
   };
 
   return (
@@ -97,10 +97,8 @@ export function PhoneInput({
 }
 
 /** A number copied from a chat or from a list brings its dial code, as +20, 0020 or 20, and must not get a second. */
-function withOwnDialCode(text: string, { code }: PhoneCountry) {
-  const digits = digitsOnly(text);
-  const isNational = !text.includes('+') && !digits.startsWith('00') && isValidPhone(digits, code);
-  const number = isNational ? null : normalizePhone(`+${digits.replace(/^00/, '')}`);
+function withOwnDialCode(text: string) {
+  const number = normalizePhone(`+${digitsOnly(text).replace(/^00/, '')}`);
   return PHONE_COUNTRIES.some(({ dialCode }) => number?.startsWith(dialCode)) ? number : null;
 }
 
