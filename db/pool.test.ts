@@ -42,6 +42,18 @@ test('a transaction has its connection for itself', async () => {
   line.release(false);
 });
 
+test('a transaction that begins behind a slow report goes on elsewhere', async () => {
+  pool = openPool(url);
+  await pool.query('select 1');
+  const report = pool.query('select pg_sleep(60)').catch(error => error.code);
+  const line = await pool.take();
+  await line.query('begin');
+  await line.query('commit');
+  line.release(false);
+  await pool.query(`select pg_cancel_backend(pid) from pg_stat_activity where query like '%sleep(60)'`);
+  expect(await report).toBe('57014');
+});
+
 test('a window that is refused a further connection waits for one of its own', async () => {
   const owner = openPool(ownerUrl);
   await owner.query(`alter role ${escapeIdentifier(new URL(url).username)} connection limit 1`);

@@ -64,17 +64,19 @@ export class Pool {
     return Promise.race([answer, elsewhere.promise]);
   }
 
-  /** Lends a connection to one transaction. What others have under way on it is answered first. */
-  async take() {
+  /** Lends a connection to one transaction, once others have their answers on it. */
+  async take(): Promise<Line & { release(isBroken: boolean): void }> {
     const connection = await this.#borrow({ alone: true });
-    return {
-      query: connection.query,
-      release: (isBroken: boolean) => {
-        if (isBroken) this.#drop(connection);
-        connection.isTaken = false;
-        this.#giveBack(connection);
-      },
+    const release = (isBroken: boolean) => {
+      if (isBroken) this.#drop(connection);
+      connection.isTaken = false;
+      this.#giveBack(connection);
     };
+    // Sent at once, it would be stuck behind a report that turns out to be slow, and can't be sent elsewhere.
+    while (connection.users > 1 && !connection.isSlow) await this.#change.promise;
+    if (connection.users === 1) return { query: connection.query, release };
+    release(false);
+    return this.take();
   }
 
   /** From now on a connection closes as soon as nobody uses it. What has begun is answered. */
@@ -117,7 +119,10 @@ export class Pool {
   }
 
   #connect() {
-    const connection = new Connection(this.#options, this.#silenceMs, () => this.#drop(connection));
+    const connection = new Connection(this.#options, this.#silenceMs, {
+      onLost: () => this.#drop(connection),
+      onSlow: () => this.#tellWaiting(),
+    });
     this.#open.add(connection);
     connection.opened.then(
       () => connection.users || this.#rest(connection),
@@ -161,6 +166,7 @@ class Connection implements Line {
   readonly #client: Client;
   readonly #silenceMs: number;
   readonly #onLost: () => void;
+  readonly #onSlow: () => void;
   readonly opened: Promise<void>;
   /** Those who wait for an answer, or have it for themselves. */
   users = 0;
@@ -171,10 +177,15 @@ class Connection implements Line {
   readonly #underWay: { onStuck?: () => void }[] = [];
   #slow: NodeJS.Timeout | undefined;
 
-  constructor(options: ClientConfig, silenceMs: number, onLost: () => void) {
+  constructor(
+    options: ClientConfig,
+    silenceMs: number,
+    { onLost, onSlow }: Record<'onLost' | 'onSlow', () => void>,
+  ) {
     this.#client = new Client(options);
     this.#silenceMs = silenceMs;
     this.#onLost = onLost;
+    this.#onSlow = onSlow;
     // Unheard, a connection that drops would end the process. The statements under way tell their callers.
     this.#client.on('error', error => {
       if (!this.users) console.warn('[db] an idle connection was lost:', error.message);
@@ -224,6 +235,7 @@ class Connection implements Line {
 
   #passBy() {
     this.isSlow = true;
+    this.#onSlow();
     for (const turn of this.#underWay.slice(1)) {
       turn.onStuck?.();
       turn.onStuck = undefined;
