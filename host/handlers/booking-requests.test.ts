@@ -147,6 +147,16 @@ describe('one child, one seat', () => {
     expect([await seatsOf(from), await seatsOf(to)]).toEqual([1, 0]);
   });
 
+  test('a cancellation also ends the seat of a child whom staff took back after days', async () => {
+    const group = await make.group();
+    const { subscriptionId, cancelToken } = await book(group, {});
+    await api.subscriptions.updateStatus(subscriptionId ?? '', 'cancelled');
+    await query('update subscriptions set end_date = current_date - 5 where id = $1', [subscriptionId]);
+    await api.subscriptions.updateStatus(subscriptionId ?? '', 'active');
+    await cancel({ token: cancelToken });
+    expect(await seatsOf(group)).toBe(0);
+  });
+
   test('a group that bookings closed opens with its next free seat, whoever frees it', async () => {
     const full = async () => {
       const group = await make.group({ capacity: 1 });

@@ -17,9 +17,10 @@ type Approved = Applicant & Pick<RequestRow, 'requestedGroupId' | 'reviewedAt' |
 
 /**
  * The enrolments that an approved request led to, whatever the child is called now, and wherever he was transferred.
- * An approval and the enrolment that it makes share one instant. Without such a pair (staff had enrolled him already,
- * or the rows are older) he is recognised as his booking recognised him, or null says that nobody is. One who merely
- * has the same phone keeps a seat that he had before.
+ * An approval and the enrolment that it makes share one instant. His later ones in that group count too: staff may have
+ * ended the first and taken him back. Without such a pair (staff had enrolled him already, or the rows are older) he is
+ * recognised as his booking recognised him, or null says that nobody is. One who merely has the same phone keeps a seat
+ * that he had before.
  */
 export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Approved) {
   const { requestedGroupId: groupId, reviewedAt, createdAt } = request;
@@ -30,7 +31,7 @@ export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Appro
     .from(subscriptions)
     .where(and(ofTenant(ctx, subscriptions), made));
   const his = await readEnrolments(db, ctx, inArray(subscriptions.studentId, whose));
-  const first = his.filter(one => one.groupId === groupId && Number(one.createdAt) === Number(reviewedAt));
+  const first = his.filter(one => one.groupId === groupId && one.createdAt >= reviewedAt);
   if (first.length) return withSuccessors(first, his);
 
   const [known = []] = await findKnownStudents(db, ctx, [asStudent(request)]);
