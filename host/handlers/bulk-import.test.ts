@@ -1,18 +1,18 @@
 import { afterEach, expect, test } from 'vitest';
 import { schema } from '../../db/client.ts';
 import { BETA, startCentre } from '../../tests/support/centre.ts';
+import type { ImportMethod } from '../lib/import/recognize.ts';
 
 const { api, make, query, hostOf } = await startCentre();
 
-afterEach(() => query('truncate students, groups, subjects, teachers, activity_log cascade'));
+afterEach(() =>
+  query('truncate students, groups, subjects, teachers, grades, semesters, activity_log cascade'),
+);
 
 const logged = () => query("select action, description from activity_log where action like '%.import'");
 
 /** Imports rows that each carry the message that they must be refused with, and answers how many went in. */
-async function importing(
-  method: keyof typeof api.bulkImport,
-  cases: [row: Record<string, string>, refusal?: unknown][],
-) {
+async function importing(method: ImportMethod, cases: [row: Record<string, string>, refusal?: unknown][]) {
   const { successCount, failures } = await api.bulkImport[method]({ rows: cases.map(([row]) => row) });
   expect(failures.toSorted((a, b) => a.rowNum - b.rowNum)).toEqual(
     cases.flatMap(([, message], i) => (message ? [{ rowNum: i + 2, message }] : [])),
@@ -93,6 +93,82 @@ test('names are looked up in the centre, and of namesakes the one in use is mean
   await api.bulkImport.students({ rows: [{ full_name: 'Hala' }], branchId });
   expect(await api.groups.list({ branchId })).toMatchObject([{ name: 'B' }]);
   expect(await api.students.list({ branchId })).toMatchObject([{ fullName: 'Hala' }]);
+});
+
+test('two desks that import a long list in opposite orders don’t block each other', async () => {
+  const rows = Array.from({ length: 1200 }, (_, n) => ({ full_name: `طالب ${n}` }));
+  const second = await hostOf('admin@alpha.test');
+  const start = performance.now();
+  const results = await Promise.all([
+    api.bulkImport.students({ rows }),
+    second.api.bulkImport.students({ rows: rows.toReversed() }),
+  ]);
+  expect(performance.now() - start).toBeLessThan(10_000);
+  expect(results.map(({ successCount }) => successCount).sort()).toEqual([0, 1200]);
+});
+
+test('before an import the rows that are there are known, and names in any spelling', async () => {
+  const recognize = async (method: ImportMethod, rows: Record<string, string>[], branchId?: string) => {
+    const answer = await api.bulkImport.recognize({ method, rows, branchId });
+    return { ...answer, known: answer.rows.map(row => row.isKnown) };
+  };
+  const { id: branchId } = await make.row(schema.branches, { name: 'Maadi' });
+  await make.row(schema.grades, { name: 'تانية ثانوي' });
+  await make.semester({ name: 'الترم الأول' });
+  const teachers = [
+    { name: 'إيمان  علي', phone: '01001234567', gender: 'female', commission: '40' },
+    { name: 'أمل', email: 'amal@x.eg' },
+    { name: 'آمل' },
+  ];
+  await api.bulkImport.teachers({ rows: teachers });
+  expect(
+    await recognize('teachers', [
+      { name: 'ايمان علي', phone: '+20 100 123 4567', commission: '40.0' },
+      { name: 'ايمان علي', commission: '50' },
+      { name: 'نادر' },
+    ]),
+  ).toMatchObject({ known: [true, false, false] });
+
+  const subjects = [
+    { name: 'فيزياء', level: 'تانيه ثانوى', teachers: 'ايمان على;امل;آمل' },
+    { name: 'جبر', level: 'رابعة', teachers: '' },
+  ];
+  const spelt = await recognize('subjects', subjects);
+  expect(spelt).toMatchObject({
+    rows: [{ values: { level: 'تانية ثانوي', teachers: 'إيمان  علي;امل;آمل' } }, {}], // امل may be either
+    known: [false, false],
+    unknownLevels: ['رابعة'],
+  });
+  const stored = { ...spelt.rows[0]?.values, teachers: 'إيمان  علي;آمل' };
+  await api.bulkImport.subjects({ rows: [stored] });
+  expect(await recognize('subjects', [stored, { ...stored, level: 'رابعة' }])).toMatchObject({
+    known: [true, false],
+  });
+
+  const group = {
+    name: 'أ',
+    capacity: '20',
+    subject: 'فيزياء',
+    teacher: 'ايمان على',
+    semester: 'الترم الاول',
+  };
+  const [first] = (await recognize('groups', [group])).rows;
+  expect(await api.bulkImport.groups({ rows: [first?.values ?? {}], branchId })).toMatchObject({
+    successCount: 1,
+  });
+  expect(await recognize('groups', [group, { ...group, capacity: '30' }], branchId)).toMatchObject({
+    known: [true, false],
+  });
+  const { id: other } = await make.row(schema.branches, { name: 'Giza' });
+  expect(await recognize('groups', [group], other)).toMatchObject({ known: [false] });
+
+  await api.bulkImport.students({ rows: [{ full_name: 'أحمد سمير', phone: '01112345678' }] });
+  expect(
+    await recognize('students', [
+      { full_name: 'احمد  سمير', phone: '+201112345678', grade: 'تانية ثانوي' },
+      { full_name: 'احمد سمير', phone: '01112345679' },
+    ]),
+  ).toMatchObject({ known: [true, false], unknownLevels: [] });
 });
 
 test('rows that a failed commit discards are neither counted nor logged', async ({ onTestFinished }) => {

@@ -6,9 +6,19 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { type Importer, type ImportResult, importRows, type SheetRow } from '../lib/import/batch.ts';
 import { groupImporter, studentImporter, subjectImporter, teacherImporter } from '../lib/import/importers.ts';
+import { type ImportMethod, type Recognized, recognizeRows } from '../lib/import/recognize.ts';
+import { invalidValue } from '../lib/input.ts';
 import { assertOwnReferences } from '../lib/rows.ts';
 
+const METHODS: ImportMethod[] = ['students', 'teachers', 'subjects', 'groups'];
+
 export const bulkImportOperations = {
+  /** For the preview: which rows are there already, and how the names in them are stored. */
+  async recognize(ctx: SessionContext, { method, rows, branchId = null }: Preview): Promise<Recognized> {
+    if (!METHODS.includes(method)) throw invalidValue('Nothing of that kind is imported');
+    await requirePermission(ctx, `${method}.create`);
+    return recognizeRows(ctx, requireTenant(ctx), method, rows, branchId);
+  },
   students: importOf('student', studentImporter),
   teachers: importOf('teacher', teacherImporter),
   subjects: importOf('subject', subjectImporter),
@@ -17,6 +27,12 @@ export const bulkImportOperations = {
 
 export function registerBulkImportHandlers() {
   register('bulkImport', bulkImportOperations);
+}
+
+interface Preview {
+  method: ImportMethod;
+  rows: Record<string, string>[];
+  branchId?: string | null;
 }
 
 interface Sheet {
@@ -36,7 +52,7 @@ function importOf<V>(
     if (!Array.isArray(rows) || rows.length === 0) return { successCount: 0, failures: [] };
 
     await assertOwnReferences(getDb(), ctx, { Branch: [schema.branches, branchId] });
-    const result = await importRows(rows, await importerFor(tenantId, branchId));
+    const result = await importRows(tenantId, rows, await importerFor(tenantId, branchId));
     if (result.successCount > 0) {
       const description = `Bulk-imported ${result.successCount} ${entity}s`;
       await recordActivity(ctx, `${entity}.import`, description, { resourceType: entity });

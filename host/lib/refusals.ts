@@ -1,9 +1,8 @@
 import { isRecord } from '../../common/centre-settings.ts';
+import { LONGEST_TEXT } from '../../common/input.ts';
 import { codedError } from './handlers.ts';
 import { invalidValue } from './input.ts';
 
-/** Some ten pages: far more than any note, question or ticket. */
-const LONGEST_TEXT = 20_000;
 /** Ten times the students of a large centre, and fewer values than one statement can carry. */
 const LONGEST_LIST = 50_000;
 

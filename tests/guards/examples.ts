@@ -136,6 +136,10 @@ export function examples(r: Rows): Examples {
       unarchive: needs('branches.edit', r.branch),
     },
     bulkImport: {
+      recognize: needs('subjects.create', {
+        method: 'subjects',
+        rows: [{ name: r.subjectName, teachers: r.teacherName }],
+      }),
       students: needs('students.create', { rows: [{ full_name: 'Hala', phone: '01005550003' }] }),
       teachers: needs('teachers.create', { rows: [{ name: 'Samir', email: 'samir@example.test' }] }),
       subjects: needs('subjects.create', { rows: [{ name: 'Physics', teachers: r.teacherName }] }),

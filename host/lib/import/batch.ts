@@ -1,3 +1,4 @@
+import { sql } from 'drizzle-orm';
 import {
   ConnectionLostError,
   type Database,
@@ -33,7 +34,11 @@ type Queued<V> = { rowNum: number; values: V };
 const PORTION = 500;
 
 /** Every row is kept or refused on its own; those that are kept are committed together. */
-export async function importRows<V>(rows: SheetRow[], { read, insert }: Importer<V>): Promise<ImportResult> {
+export async function importRows<V>(
+  tenantId: string,
+  rows: SheetRow[],
+  { read, insert }: Importer<V>,
+): Promise<ImportResult> {
   const failures: ImportResult['failures'] = [];
   const fail = (rowNum: number, message: string) => failures.push({ rowNum, message });
 
@@ -72,7 +77,11 @@ export async function importRows<V>(rows: SheetRow[], { read, insert }: Importer
   }
 
   try {
-    await getDb().transaction(db => store(db, queue, PORTION));
+    await getDb().transaction(async db => {
+      // Two desks with the same long list would block each other, portion by portion: one waits for the other.
+      await db.execute(sql`select pg_advisory_xact_lock(hashtext(${`import ${tenantId}`}))`);
+      await store(db, queue, PORTION);
+    });
     return { successCount: rows.length - failures.length, failures };
   } catch (error) {
     if (error instanceof OutcomeUnknownError) throw error; // "none imported" might be untrue

@@ -85,7 +85,7 @@ export function teacherImporter(tenantId: string): Importer<typeof teachers.$inf
 type LinkedSubject = { subject: typeof subjects.$inferInsert & { id: string }; teacherIds: string[] };
 
 export async function subjectImporter(tenantId: string): Promise<Importer<LinkedSubject>> {
-  const findTeacher = await loadNames(tenantId, 'teachers');
+  const { idOf } = await loadNames(tenantId, 'teachers');
   return {
     read(row) {
       const subject = {
@@ -98,9 +98,9 @@ export async function subjectImporter(tenantId: string): Promise<Importer<Linked
           reject("status must be 'active', 'inactive', or 'archived'"),
       };
       const names = text(row.teachers).split(';').map(text).filter(Boolean);
-      const strangers = names.filter(name => !findTeacher(name));
+      const strangers = names.filter(name => !idOf(name));
       if (strangers.length) reject(strangers.map(name => unknown('teacher', name)).join('; '));
-      return { subject, teacherIds: names.flatMap(name => findTeacher(name) ?? []) };
+      return { subject, teacherIds: names.flatMap(name => idOf(name) ?? []) };
     },
     async insert(db, values) {
       await db.insert(subjects).values(values.map(({ subject }) => subject));
@@ -123,7 +123,7 @@ export async function groupImporter(
   ]);
   const idOf = (column: 'subject' | 'teacher' | 'semester', cell: unknown) => {
     const name = text(cell) || reject(`${column} is required`);
-    return { subject, teacher, semester }[column](name) ?? reject(unknown(column, name));
+    return { subject, teacher, semester }[column].idOf(name) ?? reject(unknown(column, name));
   };
   return {
     read: row => ({

@@ -1,7 +1,8 @@
 import { eq, type SQL, sql } from 'drizzle-orm';
+import { fold } from '../../../common/search.ts';
 import { getDb, schema } from '../../../db/client.ts';
 
-const { semesters, subjects, teachers } = schema;
+const { grades, semesters, subjects, teachers } = schema;
 
 /** Of several rows that share a name, the one in use is meant: these orders put it last. */
 const SOURCES = {
@@ -11,18 +12,29 @@ const SOURCES = {
     sql`${subjects.archivedForVerticalSwitchAt} is null, ${subjects.status} <> 'archived', ${subjects.status} = 'active'`,
   ],
   semesters: [semesters, sql`${semesters.status} = 'active'`],
+  grades: [grades, sql`${grades.status} = 'active'`],
 } satisfies Record<string, [unknown, SQL]>;
+
+export type NameSource = keyof typeof SOURCES;
 
 const keyOf = (name: string) => name.trim().toLowerCase();
 
-/** Reads all of a centre's names once, and answers the look-up from a name to its row's id. */
-export async function loadNames(tenantId: string, source: keyof typeof SOURCES) {
+/** Reads all of a centre's names once. */
+export async function loadNames(tenantId: string, source: NameSource) {
   const [table, order] = SOURCES[source];
   const rows = await getDb()
     .select({ id: table.id, name: table.name })
     .from(table)
     .where(eq(table.tenantId, tenantId))
     .orderBy(order, table.createdAt);
-  const ids = new Map(rows.map(({ id, name }) => [keyOf(name), id]));
-  return (name: string) => ids.get(keyOf(name));
+  const byKey = new Map(rows.map(row => [keyOf(row.name), row]));
+  const byFold = Map.groupBy(byKey.values(), ({ name }) => fold(name));
+  return {
+    idOf: (name: string) => byKey.get(keyOf(name))?.id,
+    /** The stored names that it may stand for: the very same one, else all that differ in spelling only. */
+    meantBy(name: string) {
+      const exact = byKey.get(keyOf(name));
+      return (exact ? [exact] : (byFold.get(fold(name)) ?? [])).map(row => row.name);
+    },
+  };
 }

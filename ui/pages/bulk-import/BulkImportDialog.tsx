@@ -22,6 +22,7 @@ import type { BulkImportConfig } from './configs.ts';
 import { ImportOutcome } from './ImportOutcome.tsx';
 import { ImportPreview } from './ImportPreview.tsx';
 import { type ParsedRow, parseImportFile } from './parse.ts';
+import { isFaulty, type Preview, recognizeSheet } from './recognize.ts';
 
 interface BulkImportDialogProps {
   config: BulkImportConfig;
@@ -34,18 +35,20 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
   const { t, language } = useLanguage();
   const { branchFilter } = useBranch();
   const [fileError, setFileError] = useState<string>();
-  const [rows, setRows] = useState<ParsedRow[]>();
+  const [sheet, setSheet] = useState<Preview>();
+  const [withKnown, setWithKnown] = useState(false);
   const [result, setResult] = useState<ImportResult>();
-  const valid = rows?.filter(row => row.errors.length === 0) ?? [];
+  const chosen = sheet?.rows.filter(row => !isFaulty(row) && (withKnown || !row.isKnown)) ?? [];
 
   const parse = useAction(
     async (file: File) => {
       setFileError(undefined);
-      setRows(await parseImportFile(file, config, language));
+      const parsed = await parseImportFile(file, config, language);
+      setSheet(await recognizeSheet(parsed, config, branchFilter));
     },
     { failed: 'bulk_import.err_parse', tell: setFileError },
   );
-  const submit = useAction(() => submitImportRows(config, valid, branchFilter), {
+  const submit = useAction(() => submitImportRows(config, chosen, branchFilter), {
     after(answer) {
       setResult(answer);
       if (answer.successCount > 0) onImported();
@@ -53,12 +56,20 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
   });
 
   const busy = parse.busy || submit.busy;
-  const previewing = rows && !result;
+  const previewing = sheet && !result;
+
+  function startOver() {
+    setSheet(undefined);
+    setWithKnown(false);
+  }
 
   function step() {
-    if (result) return <ImportOutcome {...result} />;
+    if (result && sheet) return <ImportOutcome {...result} rows={sheet.rows} withKnown={withKnown} />;
     if (busy) return <LoadingState label={t(parse.busy ? 'bulk_import.parsing' : 'bulk_import.importing')} />;
-    if (rows) return <ImportPreview config={config} rows={rows} onStartOver={() => setRows(undefined)} />;
+    if (sheet) {
+      const known = { withKnown, onWithKnown: setWithKnown };
+      return <ImportPreview config={config} sheet={sheet} {...known} onStartOver={startOver} />;
+    }
     return <ChooseFile config={config} error={fileError} onPick={parse} />;
   }
 
@@ -76,8 +87,8 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
             {t(result ? 'common.close' : 'common.cancel')}
           </Button>
           {previewing && !busy && (
-            <Button variant="primary" icon={Upload} disabled={valid.length === 0} onClick={() => submit()}>
-              {t('bulk_import.import_btn', { count: valid.length })}
+            <Button variant="primary" icon={Upload} disabled={chosen.length === 0} onClick={() => submit()}>
+              {t('bulk_import.import_btn', { count: chosen.length })}
             </Button>
           )}
         </DialogFooter>

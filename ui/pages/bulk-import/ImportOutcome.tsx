@@ -3,34 +3,67 @@ import type { ImportResult } from '../../../host/lib/import/batch.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { Banner, IconTile } from '../../shell/kit/index.ts';
 import { describeFailure } from './failures.ts';
+import { isFaulty, type PreviewRow } from './recognize.ts';
 
 const LISTED = 20;
 
-export function ImportOutcome({ successCount, failures }: ImportResult) {
+interface ImportOutcomeProps extends ImportResult {
+  /** The whole sheet, also what was never sent. */
+  rows: PreviewRow[];
+  withKnown: boolean;
+}
+
+export function ImportOutcome({ successCount, failures, rows, withKnown }: ImportOutcomeProps) {
   const t = useVerticalT();
+  const known = withKnown ? 0 : rows.filter(row => row.isKnown).length;
+  const faulty = rows.filter(isFaulty);
   return (
     <>
       <p className="flex items-center gap-3 font-medium" role="status">
         {successCount > 0 ? <IconTile icon={CircleCheck} tone="success" /> : <IconTile icon={CircleAlert} />}
         {successCount} {t('bulk_import.imported')}
       </p>
-      {failures.length > 0 && (
-        <Banner tone="danger">
-          <p className="font-medium">
-            {failures.length} {t('bulk_import.failed')}
-          </p>
-          <ul className="mt-1 text-sm">
-            {failures.slice(0, LISTED).map(({ rowNum, message }) => (
-              <li key={rowNum + message}>
-                {t('bulk_import.failure_line', { row: rowNum, message: describeFailure(message, t) })}
-              </li>
-            ))}
-            {failures.length > LISTED && (
-              <li>{t('bulk_import.more_failures', { count: failures.length - LISTED })}</li>
-            )}
-          </ul>
+      {known > 0 && (
+        <Banner tone="info">
+          {known} {t('bulk_import.known_left_out')}
         </Banner>
       )}
+      {failures.length > 0 && (
+        <Banner tone="danger">
+          <RowList
+            title={t('bulk_import.failed')}
+            rows={failures.map(({ rowNum, message }) => ({ rowNum, why: describeFailure(message, t) }))}
+          />
+        </Banner>
+      )}
+      {faulty.length > 0 && (
+        <Banner tone="warning">
+          <RowList
+            title={t('bulk_import.left_out')}
+            rows={faulty.map(({ rowNum, errors }) => ({
+              rowNum,
+              why: errors.join(t('bulk_import.refused.separator')),
+            }))}
+          />
+        </Banner>
+      )}
+    </>
+  );
+}
+
+function RowList({ title, rows }: { title: string; rows: { rowNum: number; why: string }[] }) {
+  const t = useVerticalT();
+  return (
+    <>
+      <p className="font-medium">
+        {rows.length} {title}
+      </p>
+      <ul className="mt-1 text-sm">
+        {rows.slice(0, LISTED).map(({ rowNum, why }) => (
+          <li key={rowNum + why}>{t('bulk_import.failure_line', { row: rowNum, message: why })}</li>
+        ))}
+        {rows.length > LISTED && <li>{t('bulk_import.more_failures', { count: rows.length - LISTED })}</li>}
+      </ul>
     </>
   );
 }

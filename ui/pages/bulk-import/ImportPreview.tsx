@@ -2,23 +2,32 @@ import { Check, RotateCcw } from 'lucide-react';
 import { useState } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
-import { Button, Checkbox, Ltr, Pagination, Table } from '../../shell/kit/index.ts';
+import { Banner, Button, Checkbox, Ltr, Pagination, Table } from '../../shell/kit/index.ts';
 import { type BulkImportConfig, columnLabel, type ImportColumn } from './configs.ts';
-import type { ParsedRow } from './parse.ts';
+import { isFaulty, type Preview, type PreviewRow } from './recognize.ts';
 
 interface ImportPreviewProps {
   config: BulkImportConfig;
-  rows: ParsedRow[];
+  sheet: Preview;
+  /** Rows that are there already are sent too. */
+  withKnown: boolean;
+  onWithKnown: (withKnown: boolean) => void;
   onStartOver: () => void;
 }
 
-const isFaulty = (row: ParsedRow) => row.errors.length > 0;
-
-export function ImportPreview({ config: { columns }, rows, onStartOver }: ImportPreviewProps) {
+export function ImportPreview({
+  config: { columns },
+  sheet,
+  withKnown,
+  onWithKnown,
+  onStartOver,
+}: ImportPreviewProps) {
+  const { rows } = sheet;
   const { t, language } = useLanguage();
   const [errorsOnly, setErrorsOnly] = useState(false);
   const list = useList(rows, { filter: row => !errorsOnly || isFaulty(row), pageSize: 100 });
   const faulty = rows.filter(isFaulty).length;
+  const known = rows.filter(row => row.isKnown).length;
 
   return (
     <>
@@ -36,7 +45,11 @@ export function ImportPreview({ config: { columns }, rows, onStartOver }: Import
               </span>
             </>
           )}
+          {known > 0 && ` · ${known} ${t('bulk_import.known')}`}
         </p>
+        {known > 0 && (
+          <Checkbox checked={withKnown} onChange={onWithKnown} label={t('bulk_import.with_known')} />
+        )}
         {faulty > 0 && (
           <Checkbox checked={errorsOnly} onChange={setErrorsOnly} label={t('bulk_import.errors_only')} />
         )}
@@ -44,6 +57,8 @@ export function ImportPreview({ config: { columns }, rows, onStartOver }: Import
           {t('bulk_import.start_over')}
         </Button>
       </div>
+
+      <Remarks columns={columns} sheet={sheet} />
 
       <div key={list.pager.currentPage} className="min-w-0 *:max-h-[45vh] *:overflow-auto">
         <Table bare>
@@ -63,7 +78,7 @@ export function ImportPreview({ config: { columns }, rows, onStartOver }: Import
                 {columns.map(column => (
                   <Cell key={column.key} column={column} value={row.values[column.key]} />
                 ))}
-                <Verdict errors={row.errors} />
+                <Verdict {...row} />
               </tr>
             ))}
           </tbody>
@@ -84,12 +99,35 @@ function Cell({ column, value = '' }: { column: ImportColumn; value?: string }) 
   );
 }
 
-function Verdict({ errors }: Pick<ParsedRow, 'errors'>) {
+function Verdict({ errors, isKnown }: PreviewRow) {
   const { t } = useLanguage();
+  if (isKnown) return <td className="text-sm text-ink-2">{t('bulk_import.is_known')}</td>;
   return (
     <td className="min-w-40 whitespace-normal text-sm text-danger-ink" title={errors.join('\n')}>
       {errors[0] ?? <Check className="text-success" role="img" aria-label={t('bulk_import.valid')} />}{' '}
       {errors.length > 1 && <Ltr>(+{errors.length - 1})</Ltr>}
     </td>
+  );
+}
+
+/** What concerns the sheet rather than one of its rows. */
+function Remarks({ columns, sheet }: { columns: ImportColumn[]; sheet: Preview }) {
+  const { t, language } = useLanguage();
+  const { lacksHeaders, ignored, unknownLevels } = sheet;
+  const listed = (names: string[]) =>
+    names.map(name => `\u2068${name}\u2069`).join(t('bulk_import.check.comma'));
+  if (lacksHeaders) {
+    const expected = listed(columns.map(column => columnLabel(column, language)));
+    return <Banner tone="danger">{t('bulk_import.no_headers', { columns: expected })}</Banner>;
+  }
+  return (
+    <>
+      {ignored.length > 0 && (
+        <Banner tone="warning">{t('bulk_import.ignored_columns', { columns: listed(ignored) })}</Banner>
+      )}
+      {unknownLevels.length > 0 && (
+        <Banner tone="warning">{t('bulk_import.unknown_levels', { levels: listed(unknownLevels) })}</Banner>
+      )}
+    </>
   );
 }

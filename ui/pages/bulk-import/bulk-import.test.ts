@@ -82,3 +82,27 @@ test('without the database the preview stays for the next try, whose refusals ar
     'صف 5: نفس الاسم مكتوب مرتين',
   ]);
 });
+
+test('a corrected sheet adds only what was missing, and the end tells what was left out', async () => {
+  await openImport('/students', 'ar');
+  const importing = (count: number) => dialog.getByRole('button', { name: `استيراد ${count} صف` }).click();
+  const sheet = (phone: string) =>
+    `كشف الطلاب\nالاسم بالكامل,تليفون ولى الأمر,السن,الصف الدراسي\nعلي,01001234567,15,رابعة\nمنى,${phone},16,`;
+  await choose(sheet('مفيش'));
+  await dialog.getByText('أعمدة مش هتتاخد من الملف: \u2068السن\u2069').waitFor();
+  await dialog.getByText(/مش موجودة في السنتر.*رابعة/).waitFor();
+  await importing(1);
+  await dialog.getByText('1 صف اتساب عشان فيه أخطاء').waitFor();
+  expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual(['صف 4: صيغة رقم التليفون غلط']);
+  await page.locator('.dialog-foot button').click();
+
+  await page.getByRole('button', { name: 'استيراد', exact: true }).click();
+  await choose(sheet('01112345678'));
+  await dialog.getByRole('cell', { name: 'متسجل قبل كده' }).waitFor();
+  await importing(1);
+  await dialog.getByText('1 صف متسجل قبل كده، وما اتضافش تاني').waitFor();
+  expect(await query('select full_name, parent_phone from students order by parent_phone')).toEqual([
+    { full_name: 'علي', parent_phone: '01001234567' },
+    { full_name: 'منى', parent_phone: '01112345678' },
+  ]);
+});

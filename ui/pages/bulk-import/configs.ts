@@ -10,11 +10,14 @@ import {
   SUBJECT_STATUSES,
   TEACHER_GENDERS,
 } from '../../../common/import-rules.ts';
+import { fold } from '../../../common/search.ts';
 import type { Language, TextKey } from '../../../common/texts.ts';
 import words from './words.json' with { type: 'json' };
 
 interface ColumnRules {
   required?: boolean;
+  /** It may hold anything, a date too. */
+  isRemark?: boolean;
   options?: readonly string[];
   /** Rewrites the trimmed cell before it is checked and sent. */
   normalize?: (value: string) => string;
@@ -70,9 +73,9 @@ const check = (passes: (value: string) => unknown, fault: TextKey) => (value: st
 
 /** One of a few values, which may be written in Arabic too. */
 function choice(choices: readonly string[], valueMap: Record<string, string>, fault: TextKey): ColumnRules {
-  const values = new Map(Object.entries(valueMap));
+  const values = new Map(Object.entries(valueMap).map(([word, value]) => [fold(word), value]));
   return {
-    normalize: value => values.get(value) ?? value,
+    normalize: value => values.get(fold(value)) ?? value,
     inArabic: value => Object.keys(valueMap).find(word => valueMap[word] === value),
     validate: check(value => choiceOf(choices, value), fault),
   };
@@ -88,6 +91,8 @@ export const studentsImportConfig = configOf('students', {
   full_name: { required: true },
   phone,
   parent_phone: phone,
+  notes: { isRemark: true },
+  parent_notes: { isRemark: true },
 });
 
 const teachers = configOf('teachers', {
@@ -96,7 +101,10 @@ const teachers = configOf('teachers', {
   email: { validate: check(value => EMAIL_RE.test(value), 'bulk_import.check.email') },
   phone,
   gender: choice(TEACHER_GENDERS, words.genderValueMap, 'bulk_import.check.teacher_gender'),
-  commission: { normalize: latinDigits, validate: check(isPercentage, 'bulk_import.check.commission') },
+  commission: {
+    normalize: value => latinDigits(value).replace(/[%٪]/, '').trim(),
+    validate: check(isPercentage, 'bulk_import.check.commission'),
+  },
 });
 
 export const teachersImportConfig: BulkImportConfig = {
@@ -108,6 +116,7 @@ export const teachersImportConfig: BulkImportConfig = {
 export const subjectsImportConfig = configOf('subjects', {
   name: { required: true },
   status: choice(SUBJECT_STATUSES, words.statusValueMap, 'bulk_import.check.subject_status'),
+  teachers: { normalize: value => value.replaceAll('؛', ';') },
 });
 
 export const groupsImportConfig = configOf('groups', {

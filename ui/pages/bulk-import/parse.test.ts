@@ -1,10 +1,12 @@
-import { type BookType, utils, write } from '@e965/xlsx';
+import { type BookType, type CellObject, utils, write } from '@e965/xlsx';
 import { expect, test } from 'vitest';
 import { groupsImportConfig, studentsImportConfig, teachersImportConfig } from './configs.ts';
 import { parseImportFile } from './parse.ts';
 
-const parse = (content: BlobPart, config = studentsImportConfig) =>
+const parseSheet = (content: BlobPart, config = studentsImportConfig) =>
   parseImportFile(new Blob([content]), config, 'en');
+const parse = async (content: BlobPart, config = studentsImportConfig) =>
+  (await parseSheet(content, config)).rows;
 
 const SHEET = [
   ['الاسم بالكامل', ' PHONE ', 'Parent phone', 'Note'],
@@ -69,6 +71,84 @@ test('cells are put into the words of the host, and each column names at most on
   expect(await parse('name,capacity,subject,status\nA,0,جبر,متوقفة', groupsImportConfig)).toMatchObject([
     { values: { status: 'inactive' }, errors: ['Must be a positive integer', 'Semester is required'] },
   ]);
+});
+
+/** A workbook as people keep it: cells by their address in the place of those of `rows`, and a hidden sheet before it. */
+function keptWorkbook(rows: unknown[][], cells: Record<string, CellObject>, merged: string[] = []) {
+  const sheet = { ...utils.aoa_to_sheet(rows), ...cells, '!merges': merged.map(utils.decode_range) };
+  const book = utils.book_new(utils.aoa_to_sheet([['Full name'], ['Old']]));
+  utils.book_append_sheet(book, sheet);
+  book.Workbook = { Sheets: [{ Hidden: 1 }, { Hidden: 0 }] };
+  return write(book, { bookType: 'xlsx', type: 'array' });
+}
+
+test('headers are found below a title, and a merged grade counts for all its rows', async () => {
+  const rows = [
+    ['كشف طلاب سنتر النور'],
+    [],
+    ['م', 'الإسم بالكامل', 'تليفون\nولى الأمر', 'الصف الدراسى'],
+    [1, 'علي', 1001234567, 'تالتة ثانوي'],
+    [2, 'منى', 201227654321],
+    [],
+    [3, 'سارة', '', 'أولى ثانوي'],
+  ];
+  expect(await parseSheet(keptWorkbook(rows, {}, ['A1:D1', 'D4:D6']))).toEqual({
+    lacksHeaders: false,
+    ignored: ['م'],
+    rows: [
+      [4, 'علي', '01001234567', 'تالتة ثانوي'],
+      [5, 'منى', '201227654321', 'تالتة ثانوي'],
+      [7, 'سارة', '', 'أولى ثانوي'],
+    ].map(([rowNum, full_name, parent_phone, grade]) => ({
+      rowNum,
+      values: { full_name, parent_phone, grade },
+      errors: [],
+    })),
+  });
+});
+
+test('what Excel makes of percentages and of 1/3 is undone or marked', async () => {
+  const rate = (v: number): CellObject => ({ t: 'n', v, z: '0%' });
+  const rows = [
+    ['الاسم', 'النوع', 'نسبة العمولة %'],
+    ['هالة', 'انثي'],
+    ['سامي', 'ذكر'],
+    ['منى', '', '40%'],
+  ];
+  const teachers = await parse(keptWorkbook(rows, { C2: rate(0.4), C3: rate(0.125) }), teachersImportConfig);
+  expect(teachers).toMatchObject([
+    { values: { gender: 'female', commission: '40' }, errors: [] },
+    { values: { gender: 'male', commission: '12.5' }, errors: [] },
+    { values: { commission: '40' }, errors: [] },
+  ]);
+
+  const day: CellObject = { t: 'n', v: 45717, z: 'd-mmm' };
+  const marked = [{ errors: [expect.stringMatching(/^Grade: the spreadsheet turned this into a date/)] }];
+  const students = keptWorkbook([['Full name', 'Grade', 'Internal notes'], ['علي']], { B2: day, C2: day });
+  expect(await parse(students)).toMatchObject(marked);
+  expect(await parse('full_name,grade,notes\nعلي,1-Mar,1-Mar')).toMatchObject(marked);
+});
+
+test('a stray quotation mark swallows no rows, and a cell too long to send is named', async () => {
+  expect(
+    await parse('full_name,notes,grade\nعلي,"مجتهد,1\nمنى,"سطر ""أول""\nسطر تاني",2\nسارة,شبر 5",3'),
+  ).toMatchObject([
+    { rowNum: 2, values: { full_name: 'علي', notes: '"مجتهد', grade: '1' } },
+    { rowNum: 3, values: { full_name: 'منى', notes: 'سطر "أول"\nسطر تاني', grade: '2' } },
+    { rowNum: 4, values: { full_name: 'سارة', notes: 'شبر 5"', grade: '3' } },
+  ]);
+  expect(await parse(`full_name,notes\nعلي,${'x'.repeat(20_001)}\nمنى,`)).toMatchObject([
+    { errors: [expect.stringMatching(/^Internal notes is too long/)] },
+    { errors: [] },
+  ]);
+});
+
+test('a sheet without headers says so, and a column without one goes by its letter', async () => {
+  expect(await parseSheet('علي,0100\nمنى,0111')).toMatchObject({ lacksHeaders: true });
+  expect(await parseSheet('Full name,,Note\nعلي,0100,x')).toMatchObject({
+    lacksHeaders: false,
+    ignored: ['B', 'Note'],
+  });
 });
 
 test.for(['', 'Full name\n\n'])('a file of %j is called empty', async content => {

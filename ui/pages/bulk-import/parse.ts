@@ -1,7 +1,11 @@
 import { choiceOf } from '../../../common/import-rules.ts';
+import { LONGEST_TEXT } from '../../../common/input.ts';
+import { fold } from '../../../common/search.ts';
 import { type Language, translate } from '../../../common/texts.ts';
 import { refuse } from '../../shell/data/errors.ts';
 import { type BulkImportConfig, columnLabel, type ImportColumn } from './configs.ts';
+import { HEADED_ROWS } from './split-text.ts';
+import type { SheetCell, SheetLine } from './workbook.ts';
 
 export interface ParsedRow {
   rowNum: number;
@@ -10,35 +14,81 @@ export interface ParsedRow {
   errors: string[];
 }
 
+export interface ParsedSheet {
+  rows: ParsedRow[];
+  /** No row near the top heads any column. */
+  lacksHeaders: boolean;
+  /** The headers whose columns are not read. */
+  ignored: string[];
+}
+
+/** Headers are the same however they are spelt, spaced or punctuated. */
+const keyOf = (header: string) => fold(header).replace(/[^\p{L}\p{N}]/gu, '');
+
 export async function parseImportFile(
   file: Blob,
   { columns }: BulkImportConfig,
   language: Language,
-): Promise<ParsedRow[]> {
-  const { readFirstSheet } = await import('./workbook.ts');
-  const [head, ...lines] =
-    readFirstSheet(new Uint8Array(await file.arrayBuffer())) ?? refuse('bulk_import.err_no_sheets');
-  if (!head || lines.length === 0) refuse('bulk_import.err_empty_sheet');
+): Promise<ParsedSheet> {
+  const byHeader = new Map(
+    columns.flatMap(column =>
+      [column.key, column.label, column.labelAr].map(name => [keyOf(name), column] as const),
+    ),
+  );
+  const countHeaders = (cells: string[]) =>
+    new Set(cells.flatMap(cell => byHeader.get(keyOf(cell)) ?? [])).size;
 
-  const placed = head.cells.flatMap((header, place) => {
-    const column = columns.find(({ key, label, labelAr }) => choiceOf([key, label, labelAr], header));
-    return column && head.cells.indexOf(header) === place ? [{ column, place }] : [];
-  });
-  return lines.map(({ rowNum, cells }) => {
-    const values: ParsedRow['values'] = {};
-    for (const { column, place } of placed) {
-      const cell = cells[place] ?? '';
-      values[column.key] = column.normalize?.(cell) ?? cell;
-    }
-    const errors = columns.flatMap(column => faultOf(values[column.key], column, language) ?? []);
-    return { rowNum, values, errors };
-  });
+  const { readFirstSheet, letterOf } = await import('./workbook.ts');
+  const lines =
+    readFirstSheet(new Uint8Array(await file.arrayBuffer()), countHeaders) ??
+    refuse('bulk_import.err_no_sheets');
+  const counts = lines.slice(0, HEADED_ROWS).map(({ cells }) => countHeaders(cells.map(cell => cell.text)));
+  const most = Math.max(0, ...counts);
+  const [head, ...rows] = lines.slice(counts.indexOf(most));
+  if (!head || rows.length === 0) refuse('bulk_import.err_empty_sheet');
+
+  const headers = head.cells.map(cell => cell.text);
+  const places = new Map<ImportColumn, number>();
+  for (const [place, header] of headers.entries()) {
+    const column = byHeader.get(keyOf(header));
+    if (column && headers.indexOf(header) === place) places.set(column, place);
+  }
+
+  const filled = new Set(
+    rows.flatMap(({ cells }) => cells.flatMap(({ text }, place) => (text ? place : []))),
+  );
+  for (const place of places.values()) filled.delete(place);
+  return {
+    rows: rows.map(line => parseRow(line, columns, places, language)),
+    lacksHeaders: most === 0,
+    ignored: [...filled].sort((a, b) => a - b).map(place => headers[place] || letterOf(place)),
+  };
 }
 
-function faultOf(value: string | undefined, column: ImportColumn, language: Language) {
+function parseRow(
+  { rowNum, cells }: SheetLine,
+  columns: ImportColumn[],
+  places: Map<ImportColumn, number>,
+  language: Language,
+): ParsedRow {
+  const values: ParsedRow['values'] = {};
+  const errors = columns.flatMap(column => {
+    const place = places.get(column);
+    const { text, isDate }: SheetCell = cells[place ?? -1] ?? { text: '' };
+    const value = column.normalize?.(text) ?? text;
+    if (place !== undefined) values[column.key] = value;
+    const label = columnLabel(column, language);
+    if (isDate && !column.isRemark) return translate(language, 'bulk_import.check.date', { label });
+    return faultOf(value, column, language) ?? [];
+  });
+  return { rowNum, values, errors };
+}
+
+function faultOf(value: string, column: ImportColumn, language: Language) {
   const { required, validate, options } = column;
   const label = columnLabel(column, language);
   if (!value) return required ? translate(language, 'bulk_import.check.required', { label }) : undefined;
+  if (value.length > LONGEST_TEXT) return translate(language, 'bulk_import.check.too_long', { label });
   if (options && !choiceOf(options, value)) {
     const list = options.join(translate(language, 'bulk_import.check.comma'));
     return translate(language, 'bulk_import.check.one_of', { label, options: list });

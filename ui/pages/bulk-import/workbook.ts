@@ -1,26 +1,67 @@
-import { type CellObject, read, utils, writeFile } from '@e965/xlsx';
+import { type CellObject, read, SSF, utils, type WorkSheet, writeFile } from '@e965/xlsx';
+import { splitText } from './split-text.ts';
 
 /* The only file that loads the spreadsheet library, which is large: import it when it is needed. */
 
-interface SheetLine {
-  /** As the spreadsheet program shows it, blank rows counted. */
-  rowNum: number;
-  cells: string[];
+export interface SheetCell {
+  text: string;
+  /** The spreadsheet program holds it for a date, also where 1/3 was meant. */
+  isDate?: boolean;
 }
 
-/** The rows of a file's first sheet that hold anything; null when it has no sheet. */
-export function readFirstSheet(bytes: Uint8Array): SheetLine[] | null {
-  const book = isWorkbook(bytes) ? read(bytes, { dense: true }) : readText(decodeText(bytes));
-  const sheet = book.Sheets[book.SheetNames[0] ?? ''];
-  if (!sheet) return null;
-  return (sheet['!data'] ?? []).flatMap((row, index) => {
-    const cells = Array.from(row ?? [], cell => shownText(cell).replace(DIRECTION_MARKS, '').trim());
-    return cells.some(Boolean) ? [{ rowNum: index + 1, cells }] : [];
-  });
+export interface SheetLine {
+  /** As the spreadsheet program shows it, blank rows counted. */
+  rowNum: number;
+  cells: SheetCell[];
+}
+
+/**
+ * The rows of a file's first visible sheet that hold anything; null when it has none. `countHeaders` says how many of
+ * a row's cells head a column, which tells the sign that parts them in a text file.
+ */
+export function readFirstSheet(
+  bytes: Uint8Array,
+  countHeaders: (cells: string[]) => number,
+): SheetLine[] | null {
+  const text = isWorkbook(bytes) ? undefined : decodeText(bytes);
+  // Other programs save a web page as .xls.
+  if (text !== undefined && !/^\s*</.test(text)) return linesOf(splitText(text, countHeaders).map(readTexts));
+
+  const book =
+    text === undefined
+      ? read(bytes, { dense: true, cellNF: true })
+      : read(text, { type: 'string', dense: true, raw: true }); // `raw`: 0100… and +20… stay as they are written
+  const name = book.SheetNames.find((_, place) => !book.Workbook?.Sheets?.[place]?.Hidden);
+  const sheet = book.Sheets[name ?? ''];
+  return sheet ? linesOf(readSheet(sheet)) : null;
+}
+
+const linesOf = (rows: SheetCell[][]) =>
+  rows.flatMap((cells, index) => (cells.some(cell => cell.text) ? [{ rowNum: index + 1, cells }] : []));
+
+/** What Excel writes into a text file where it took 1/3 for a day. */
+const DAY = /^\d{1,2}-[A-Z][a-z]{2}$/;
+
+const readTexts = (texts: string[]) =>
+  texts.map((text): SheetCell => ({ text: clean(text), isDate: DAY.test(text) }));
+
+function readSheet(sheet: WorkSheet) {
+  const rows = Array.from(sheet['!data'] ?? [], row => Array.from(row ?? [], readCell));
+  for (const { s: start, e: end } of sheet['!merges'] ?? []) {
+    const merged = rows[start.r]?.[start.c];
+    if (!merged?.text) continue;
+    // It counts for all its rows, but makes no row of a blank one.
+    for (const row of rows.slice(start.r + 1, end.r + 1)) {
+      if (row.some(cell => cell.text)) row[start.c] = merged;
+    }
+  }
+  return rows.map(row => Array.from(row, cell => cell ?? { text: '' }));
 }
 
 /** Invisible, and pasted along with every phone number that is copied from a chat. */
 const DIRECTION_MARKS = /[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
+
+const clean = (text: string) => text.replace(DIRECTION_MARKS, '').trim();
 
 /** An .xlsx is a zip archive, an .xls a compound file. */
 const isWorkbook = (bytes: Uint8Array) =>
@@ -28,16 +69,6 @@ const isWorkbook = (bytes: Uint8Array) =>
     [0x50, 0x4b, 0x03, 0x04],
     [0xd0, 0xcf, 0x11, 0xe0],
   ].some(signature => signature.every((byte, i) => bytes[i] === byte));
-
-function readText(text: string) {
-  // The library would take the commonest sign of the whole text: the semicolons between a subject's teachers, say.
-  const [headers = ''] = /\S.*/.exec(text) ?? [];
-  const separator = ['\t', ';', ',', '|'].reduce((best, sign) =>
-    headers.split(sign).length > headers.split(best).length ? sign : best,
-  );
-  // `raw`: 0100… and +20… stay as they are written.
-  return read(text, { type: 'string', dense: true, raw: true, FS: separator });
-}
 
 const ENCODING_BY_MARK: Record<string, string> = { '255,254': 'utf-16le', '254,255': 'utf-16be' };
 
@@ -50,17 +81,24 @@ function decodeText(bytes: Uint8Array) {
   } catch {
     text = new TextDecoder('windows-1256').decode(bytes);
   }
-  // The library would make rows of anything.
+  // Anything can be read as rows.
   if (text.includes('\0') || text.startsWith('%PDF')) throw new Error('Not a spreadsheet');
   return text;
 }
 
-function shownText(cell: CellObject | undefined) {
-  if (!cell) return '';
+function readCell(cell: CellObject | undefined): SheetCell {
+  if (!cell) return { text: '' };
   const shown = utils.format_cell(cell);
-  // A phone with its country code is shown as 2.01001E+11.
-  return cell.t === 'n' && /E\+\d+$/.test(shown) ? String(cell.v) : shown;
+  if (cell.t !== 'n') return { text: clean(shown), isDate: cell.t === 'd' };
+  const format = String(cell.z ?? '');
+  if (SSF.is_date(format)) return { text: shown, isDate: true };
+  // 12.5% may be shown as 13%, and a phone with its country code as 2.01001E+11.
+  if (format.includes('%')) return { text: `${Number((Number(cell.v) * 100).toPrecision(12))}%` };
+  return { text: /E\+\d+$/.test(shown) ? String(cell.v) : clean(shown) };
 }
+
+/** What the spreadsheet program calls a column. */
+export const letterOf = (place: number) => utils.encode_col(place);
 
 export function saveWorkbook(fileName: string, sheets: Record<string, string[][]>, rightToLeft: boolean) {
   const book = utils.book_new();

@@ -1,0 +1,152 @@
+import { and, eq, isNull, sql } from 'drizzle-orm';
+import { normalizePhone } from '../../../common/phone.ts';
+import { fold } from '../../../common/search.ts';
+import { getDb, schema } from '../../../db/client.ts';
+import type { SessionContext } from '../identity/session.ts';
+import { findKnownStudents } from '../students/same-child.ts';
+import { loadNames, type NameSource } from './names.ts';
+
+/* What a centre already has of a sheet that is about to be imported. */
+
+const { groups, semesters, subjects, subjectTeachers, teachers } = schema;
+
+export type ImportMethod = 'students' | 'teachers' | 'subjects' | 'groups';
+
+type Cells = Record<string, string>;
+
+export interface Recognized {
+  /** In their order, with names in the spelling in which they are stored. */
+  rows: { values: Cells; isKnown: boolean }[];
+  unknownLevels: string[];
+}
+
+/** The columns that name other rows. */
+const NAMES: Record<ImportMethod, Record<string, NameSource>> = {
+  students: { grade: 'grades' },
+  teachers: {},
+  subjects: { level: 'grades', teachers: 'teachers' },
+  groups: { subject: 'subjects', teacher: 'teachers', semester: 'semesters' },
+};
+
+export async function recognizeRows(
+  ctx: SessionContext,
+  tenantId: string,
+  method: ImportMethod,
+  rows: Cells[],
+  branchId: string | null,
+): Promise<Recognized> {
+  const { values, unknownLevels } = await spellAsStored(tenantId, method, rows);
+  const known = await findKnown(ctx, tenantId, method, values, branchId);
+  return { rows: values.map((cells, i) => ({ values: cells, isKnown: known[i] ?? false })), unknownLevels };
+}
+
+async function spellAsStored(tenantId: string, method: ImportMethod, rows: Cells[]) {
+  const values = rows.map(row => ({ ...row }));
+  const unknownLevels = new Set<string>();
+  await Promise.all(
+    Object.entries(NAMES[method]).map(async ([column, source]) => {
+      const { meantBy } = await loadNames(tenantId, source);
+      for (const cells of values) {
+        const names = namesIn(column, cells[column]).map(name => {
+          const meant = meantBy(name);
+          if (source === 'grades' && !meant.length) unknownLevels.add(name);
+          return meant.length === 1 ? meant[0] : name;
+        });
+        if (names.length) cells[column] = names.join(';');
+      }
+    }),
+  );
+  return { values, unknownLevels: [...unknownLevels] };
+}
+
+/** Only a subject has several of a kind. */
+const namesIn = (column: string, cell = '') =>
+  (column === 'teachers' ? cell.split(';') : [cell]).map(name => name.trim()).filter(Boolean);
+
+async function findKnown(
+  ctx: SessionContext,
+  tenantId: string,
+  method: ImportMethod,
+  rows: Cells[],
+  branchId: string | null,
+) {
+  if (method === 'students') {
+    const children = rows.map(({ full_name: fullName = '', phone, parent_phone: parentPhone }) => ({
+      fullName,
+      phone: phone ?? null,
+      parentPhone: parentPhone ?? null,
+    }));
+    const known = await findKnownStudents(getDb(), ctx, children);
+    return known.map(([likeliest]) => likeliest?.byName);
+  }
+  const stored = Map.groupBy(await STORED[method](tenantId, branchId), ({ name }) => fold(name));
+  return rows.map(row =>
+    stored
+      .get(fold(row.name ?? ''))
+      ?.some(known =>
+        Object.entries(row).every(
+          ([column, cell]) => !cell || agrees(column, cell, String(known[column] ?? '')),
+        ),
+      ),
+  );
+}
+
+function agrees(column: string, cell: string, stored: string) {
+  if (column === 'capacity' || column === 'commission') return Number(cell) === Number(stored);
+  if (column === 'phone') return (normalizePhone(cell) ?? cell) === (normalizePhone(stored) ?? stored);
+  const names = namesIn(column, stored).map(fold);
+  return namesIn(column, cell).every(name => names.includes(fold(name)));
+}
+
+type Stored = { name: string; [column: string]: unknown };
+
+/** The rows that are there, by the columns of their sheet. */
+const STORED: Record<
+  Exclude<ImportMethod, 'students'>,
+  (tenantId: string, branchId: string | null) => Promise<Stored[]>
+> = {
+  teachers: tenantId =>
+    getDb()
+      .select()
+      .from(teachers)
+      .where(and(eq(teachers.tenantId, tenantId), isNull(teachers.archivedForVerticalSwitchAt))),
+
+  subjects: tenantId =>
+    getDb()
+      .select({
+        name: subjects.name,
+        level: subjects.level,
+        status: subjects.status,
+        teachers: sql<string | null>`string_agg(${teachers.name}, ';')`,
+      })
+      .from(subjects)
+      .leftJoin(subjectTeachers, eq(subjectTeachers.subjectId, subjects.id))
+      .leftJoin(teachers, eq(teachers.id, subjectTeachers.teacherId))
+      .where(and(eq(subjects.tenantId, tenantId), isNull(subjects.archivedForVerticalSwitchAt)))
+      .groupBy(subjects.id),
+
+  /** Two branches may well have the same groups. */
+  groups: (tenantId, branchId) =>
+    getDb()
+      .select({
+        name: groups.name,
+        capacity: groups.capacity,
+        subject: subjects.name,
+        teacher: teachers.name,
+        semester: semesters.name,
+        gender: groups.gender,
+        // The last seat's booking closes a group as well, which is no word of the sheet's.
+        status: sql<string>`case when ${groups.archivedAt} is null then 'active' else 'inactive' end`,
+      })
+      .from(groups)
+      .leftJoin(subjects, eq(subjects.id, groups.subjectId))
+      .leftJoin(teachers, eq(teachers.id, groups.teacherId))
+      .leftJoin(semesters, eq(semesters.id, groups.semesterId))
+      .where(
+        and(
+          eq(groups.tenantId, tenantId),
+          isNull(groups.archivedForVerticalSwitchAt),
+          branchId ? eq(groups.branchId, branchId) : undefined,
+        ),
+      ),
+};
