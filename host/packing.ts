@@ -68,7 +68,7 @@ export const PACKING = {
   teachers: {
     update: ['id', 'patch'],
     sendDashboardInvite: ['id', 'locale'],
-    backfillDashboardAccess: ['locale'],
+    backfillDashboardAccess: ['locale', 'onlyActive'],
   },
   tenants: { updateSlug: ['slug'] },
   updates: { check: {} },

@@ -9,7 +9,7 @@ import { fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
 
 /* Students and subjects hold a grade level's name, not its id: renaming or deleting one changes neither. */
 
-const { grades } = schema;
+const { grades, students } = schema;
 const rows = ownedRows(grades, 'Grade');
 
 type GradeInput = { name: string; status?: string };
@@ -34,9 +34,15 @@ export const gradeOperations = {
     return grade as Grade;
   },
 
+  /** `leftBehind` are the students who keep its old name. */
   async update(ctx: SessionContext, { id, patch }: { id: string; patch: Partial<GradeInput> }) {
     await requirePermission(ctx, 'grades.edit');
-    return rows.update(getDb(), ctx, id, fieldsOf(patch, ['name', 'status']));
+    const changes = fieldsOf(patch, ['name', 'status']);
+    const { name } = await rows.find(getDb(), ctx, id);
+    const isRenamed = changes.name !== undefined && changes.name !== name;
+    const holders = and(ofTenant(ctx, students), eq(students.grade, name));
+    const leftBehind = isRenamed ? await getDb().$count(students, holders) : 0;
+    return { ...(await rows.update(getDb(), ctx, id, changes)), leftBehind };
   },
 
   async delete(ctx: SessionContext, id: string) {

@@ -131,11 +131,29 @@ test('the teacher is created though the look-up of accounts fails', async ({ onT
   expect(dashboardAccess).toEqual({ status: 'failed', reason: 'signup_exception' });
 });
 
-test('inviting all reaches archived teachers, but not parked ones', async () => {
+test('an account that the service made without saying so is finished by the next invitation', async () => {
+  const email = 'slow@alpha.test';
+  const { id } = await make.teacher({ email });
+  ground.control.answer('app-create-user', { status: 504 });
+  expect(await api.teachers.sendDashboardInvite(id)).toMatchObject({ status: 'failed' });
+
+  await query(`insert into "user" (id, email, tenant_id, is_active) values ('slow', $1, $2, false)`, [
+    email,
+    ALPHA,
+  ]);
+  ground.control.answer('app-create-user', { status: 409, body: { error: { code: 'USER_EXISTS' } } });
+  expect(await api.teachers.sendDashboardInvite(id)).toEqual({ status: 'invited', email });
+  expect(await query('select role, is_active from "user" where email = $1', [email])).toEqual([
+    { role: 'teacher', is_active: true },
+  ]);
+});
+
+test('inviting all reaches archived teachers unless only active ones are meant, and never parked ones', async () => {
   await make.teacher({ email: 'archived@alpha.test', active: false });
   await make.teacher({ email: 'parked@alpha.test', archivedForVerticalSwitchAt: new Date() });
   await make.teacher({ email: 'owner@alpha.test' });
   await make.teacher({ email: ' ' });
+  expect(await api.teachers.backfillDashboardAccess('ar', true)).toMatchObject({ total: 2, invited: 0 });
   expect(await api.teachers.backfillDashboardAccess('ar')).toMatchObject({
     total: 3,
     invited: 1,

@@ -102,12 +102,19 @@ export const teacherOperations = {
     return provisionTeacherDashboardAccess(await rows.find(getDb(), ctx, id), locale);
   },
 
-  async backfillDashboardAccess(ctx: SessionContext, { locale }: { locale?: string }) {
+  async backfillDashboardAccess(
+    ctx: SessionContext,
+    { locale, onlyActive }: { locale?: string; onlyActive?: boolean },
+  ) {
     await requirePermission(ctx, 'teachers.edit');
     requireTenant(ctx);
     const results: InviteResult[] = [];
     // One after the other, so that the control service gets no burst of mails to send.
-    for (const teacher of await listTeachers(ctx, notParked)) {
+    for (const teacher of await listTeachers(
+      ctx,
+      notParked,
+      onlyActive ? eq(teachers.active, true) : undefined,
+    )) {
       const { status } = await provisionTeacherDashboardAccess(teacher, locale);
       results.push({ teacherId: teacher.id, teacherName: teacher.name, email: teacher.email, status });
     }

@@ -1,10 +1,10 @@
-import { hash } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { and, eq, isNull, or } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { DAY_MS } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { StaffRole } from '../../../db/schema/auth.ts';
-import { appCreateUserRemote } from '../control/client.ts';
+import { appCreateUserRemote, ControlError } from '../control/client.ts';
 import { secretFile } from '../installation/secure-store.ts';
 
 const { user: users } = schema;
@@ -58,6 +58,31 @@ export async function createServerUser(account: Parameters<typeof appCreateUserR
   if (accounts.get(account.email) === digest) return;
   await appCreateUserRemote(account);
   await keep(accounts.set(account.email, digest));
+}
+
+/** In the digest's place: the service never said whether it made the account. */
+const PERHAPS = 'perhaps';
+
+/**
+ * The same for one who gets a link to set his password: whichever try made the account, the next one goes on from
+ * it. His address must have been free before the first.
+ */
+export async function createInvitedUser(
+  account: Omit<Parameters<typeof appCreateUserRemote>[0], 'password'>,
+) {
+  const accounts = await unfinished();
+  const state = accounts.get(account.email);
+  if (state && state !== PERHAPS) return;
+  // Nobody ever learns this password: the link replaces it.
+  const password = randomBytes(20).toString('base64url');
+  try {
+    await appCreateUserRemote({ ...account, password });
+  } catch (error) {
+    const refusal = error instanceof ControlError && error.status < 500 ? error : undefined;
+    if (!refusal) await keep(accounts.set(account.email, PERHAPS));
+    if (!state || refusal?.code !== 'USER_EXISTS') throw error;
+  }
+  await keep(accounts.set(account.email, hash('sha256', password)));
 }
 
 /** Gives an account that the control service has just created its centre, role and status; answers its row. */

@@ -1,10 +1,9 @@
-import { randomBytes } from 'node:crypto';
 import { eq } from 'drizzle-orm';
 import { normalizeEmail } from '../../../common/email.ts';
 import { getDb, schema } from '../../../db/client.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import { ControlError, mailPasswordLinkRemote } from '../control/client.ts';
-import { createServerUser, finishServerCreatedUser, isUnfinished, UserStampError } from './accounts.ts';
+import { createInvitedUser, finishServerCreatedUser, isUnfinished, UserStampError } from './accounts.ts';
 
 export type DashboardAccess =
   | { status: 'no_email' | 'already_existed' }
@@ -24,14 +23,11 @@ export async function provisionTeacherDashboardAccess(
 ): Promise<DashboardAccess> {
   const email = normalizeEmail(stored);
   if (!email) return { status: 'no_email' };
-  const isResumed = await isUnfinished(email);
-  if (!isResumed && (await getDb().$count(users, eq(users.email, email))))
+  if (!(await isUnfinished(email)) && (await getDb().$count(users, eq(users.email, email))))
     return { status: 'already_existed' };
 
   try {
-    // Nobody ever learns this password: the link replaces it.
-    const password = randomBytes(20).toString('base64url');
-    if (!isResumed) await createServerUser({ tenantId, email, password, name: name || email });
+    await createInvitedUser({ tenantId, email, name: name || email });
   } catch (error) {
     if (error instanceof ControlError && error.code === 'USER_EXISTS') {
       warn('user already exists (409 USER_EXISTS)');

@@ -84,7 +84,15 @@ function RenameForm({ grade, onSaved, onClose }: { grade: Grade; onSaved: () => 
   const form = useForm({
     initial: { name: grade.name },
     save: ({ name }) => api.grades.update(grade.id, { name: checkedName(name) }),
-    done: 'settings.grades.updated',
+    done: ({ leftBehind: count }) =>
+      count
+        ? {
+            key: 'settings.grades.updated_alone',
+            params: { count, name: grade.name },
+            tone: 'warning',
+            lasting: true,
+          }
+        : 'settings.grades.updated',
     failed: 'settings.grades.update_failed',
     close: onClose,
     after: onSaved,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { page, open, api, query, button } = await startScreens();
+const { page, open, api, make, query, button } = await startScreens();
 
 test('a school has no ladder; a grade level is added, renamed and deleted', async () => {
   await open('/academic-structure?subTab=ladder&from=menu');
@@ -11,11 +11,13 @@ test('a school has no ladder; a grade level is added, renamed and deleted', asyn
 
   await page.getByRole('main').getByRole('textbox').fill(' أولى ');
   await button('إضافة').click();
+  await make.student({ grade: 'أولى' });
   await button('تعديل').click();
   const name = page.getByRole('listitem').getByRole('textbox');
   expect(await name.inputValue()).toBe('أولى');
   await name.fill('تانية');
   await name.press('Enter');
+  await page.getByText('لسه فيه 1 طالب بالاسم القديم').waitFor();
   await page.getByText('تانية').waitFor();
   await button('حذف').click();
   await page

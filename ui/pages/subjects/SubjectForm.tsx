@@ -87,7 +87,7 @@ export function SubjectForm({ subject, grades, teachers, onSaved, onClose }: Sub
           />
         </Field>
       </FieldRow>
-      <TeacherChoice {...form.bind('teacherIds')} teachers={teachers} />
+      <TeacherChoice {...form.bind('teacherIds')} teachers={teachers} assigned={subject?.assignedTeachers} />
     </FormDialog>
   );
 }

@@ -7,21 +7,32 @@ const LIMIT = 20;
 
 interface TeacherChoiceProps {
   teachers: Teacher[];
-  /** May hold ids that are not among `teachers`, of archived ones: they stay chosen. */
+  /** Those of the subject so far. Archived ones are not among `teachers`, and stay chosen. */
+  assigned?: Pick<Teacher, 'id' | 'name'>[];
   value: string[];
   onChange: (ids: string[]) => void;
 }
 
-export function TeacherChoice({ teachers, value, onChange }: TeacherChoiceProps) {
+export function TeacherChoice({ teachers, assigned = [], value, onChange }: TeacherChoiceProps) {
   const t = useVerticalT();
   const { found, search } = useList(teachers, { searchIn: teacher => teacher.name });
   const shown = search.value.trim() ? found : found.slice(0, LIMIT);
+  const names = new Map([...assigned, ...teachers].map(({ id, name }) => [id, name]));
   return (
     <fieldset className="grid min-w-0 gap-2" aria-label={t('subjects.form.assign_teachers')}>
       <p className="flex items-center justify-between">
         <span className="label">{t('subjects.form.assign_teachers')}</span>
         <span className="hint">{t('subjects.form.selected_count', { count: value.length })}</span>
       </p>
+      {value.length > 0 && (
+        <ul className="flex flex-wrap gap-2">
+          {value.map(id => (
+            <li key={id} className="badge tone-neutral">
+              {names.get(id)}
+            </li>
+          ))}
+        </ul>
+      )}
       <SearchField {...search} placeholder={t('subjects.form.teacher_search_placeholder')} />
       {shown.length < found.length && (
         <p className="hint">{t('subjects.form.showing_first', { limit: LIMIT, total: found.length })}</p>

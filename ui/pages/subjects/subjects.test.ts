@@ -12,6 +12,7 @@ test('editing keeps what the form does not offer: an archived teacher, an old le
   await open('/subjects');
   await choose(row('جبر'), 'تعديل');
   await dialog.getByRole('checkbox', { name: 'بسمة' }).click();
+  expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual(['أمجد', 'بسمة']);
   await dialog.getByRole('button', { name: 'تحديث' }).click();
   await row('جبر').getByRole('button', { name: 'بسمة' }).waitFor();
   expect(await api.subjects.get(id)).toMatchObject({

@@ -5,11 +5,11 @@ import type { Teacher } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import { Button, Card, EmptyState, Ltr, StatusBadge } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { INVITATION_LOCALE, invitationMessage } from './invitations.ts';
+import { useInvite } from './invitations.ts';
 import { ProfileEditDialog } from './ProfileEditDialog.tsx';
 import { Contact } from './TeacherCard.tsx';
 import { TeacherName } from './TeacherName.tsx';
@@ -26,10 +26,6 @@ export default function TeacherProfilePage() {
   const { archive, remove } = useTeacherRemoval('teachers.profile.delete_confirm', () =>
     navigate('/teachers'),
   );
-  const invite = useAction(() => api.teachers.sendDashboardInvite(id, INVITATION_LOCALE), {
-    done: invitationMessage,
-    failed: 'teachers.toast.dashboard_invite_failed',
-  });
 
   const teacher = profile.data;
   if (teacher === undefined) return <Pending operation={profile} label={t('teachers.profile.loading')} />;
@@ -43,11 +39,7 @@ export default function TeacherProfilePage() {
         <Button icon={Pencil} onClick={() => setEditing(true)}>
           {t('teachers.profile.edit_btn')}
         </Button>
-        {teacher.email && (
-          <Button icon={Send} busy={invite.busy} onClick={() => invite()}>
-            {t('teachers.profile.send_dashboard_invite')}
-          </Button>
-        )}
+        {teacher.email && <InviteButton teacher={teacher} />}
         <Button icon={Archive} busy={archive.busy} onClick={() => archive(teacher)}>
           {t('teachers.profile.archive_btn')}
         </Button>
@@ -65,6 +57,16 @@ export default function TeacherProfilePage() {
         />
       )}
     </>
+  );
+}
+
+function InviteButton({ teacher }: { teacher: Teacher }) {
+  const { t } = useLanguage();
+  const invite = useInvite(teacher);
+  return (
+    <Button icon={Send} busy={invite.busy} onClick={() => invite()}>
+      {t('teachers.profile.send_dashboard_invite')}
+    </Button>
   );
 }
 

@@ -1,9 +1,13 @@
+import { normalizeEmail } from '../../../common/email.ts';
+import type { Teacher } from '../../../db/schema/index.ts';
 import type { DashboardAccess } from '../../../host/lib/identity/teacher-access.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
+import { canManageRole, useResetLink } from '../users/index.ts';
 
 /** The teachers' language, whichever the desk works in. */
 export const INVITATION_LOCALE = 'ar';
@@ -23,11 +27,31 @@ export function invitationMessage(access: DashboardAccess): Message {
   }
 }
 
-/** Invites every teacher who has no account yet. It can take minutes, so the page stays usable meanwhile. */
+/**
+ * Invites one teacher. Whoever has an account already is not written to, though the mail of his first invitation may
+ * have been lost: he is offered the link with which he sets his password.
+ */
+export function useInvite({ id, email }: Pick<Teacher, 'id' | 'email'>) {
+  const caller = useAuthz().role;
+  const sendResetLink = useResetLink();
+  return useAction(() => api.teachers.sendDashboardInvite(id, INVITATION_LOCALE), {
+    done: invitationMessage,
+    failed: 'teachers.toast.dashboard_invite_failed',
+    async after({ status }) {
+      if (!canManageRole(caller, 'teacher') || !['already_existed', 'created_email_failed'].includes(status))
+        return;
+      const users = await api.users.list();
+      const account = users.find(user => user.role === 'teacher' && user.email === normalizeEmail(email));
+      if (account) await sendResetLink(account);
+    },
+  });
+}
+
+/** Invites every active teacher who has no account yet. It can take minutes, so the page stays usable meanwhile. */
 export function useInviteAll() {
   const t = useVerticalT();
   const confirm = useConfirm();
-  const send = useAction(() => api.teachers.backfillDashboardAccess(INVITATION_LOCALE), {
+  const send = useAction(() => api.teachers.backfillDashboardAccess(INVITATION_LOCALE, true), {
     done({ invited, failed, alreadyExisted: existed, noEmail }) {
       const params = { invited, failed, existed, noEmail };
       if (failed) return { key: 'teachers.backfill.toast_partial', params, tone: 'warning' };

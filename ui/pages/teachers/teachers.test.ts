@@ -49,7 +49,7 @@ test('a teacher is added with photo and commission, invited, corrected, archived
   await expect.poll(() => api.teachers.listArchived()).toEqual([]);
 });
 
-test('a teacher with groups is not deleted; those without an account are invited together', async () => {
+test('a teacher with groups is not deleted; those without an account are invited together, and get a new link', async () => {
   const { id } = await make.teacher({ name: 'سامي نبيل', email: 'sami@alpha.test' });
   await make.group({ teacherId: id });
   await open('/teachers');
@@ -59,6 +59,11 @@ test('a teacher with groups is not deleted; those without an account are invited
   await button('إرسال دعوات اللوحة').click();
   await button('ابعت الدعوات').click();
   await told('دعوات اتبعتت: 1');
+
+  await open(`/teachers/${id}`);
+  await button('إعادة إرسال دعوة اللوحة').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'إرسال' }).click();
+  await told('تم إرسال الإيميل إلى sami@alpha.test');
 });
 
 test("the profile's form takes a per-lesson amount above 100, and a photo that fails undoes nothing", async () => {

@@ -4,10 +4,10 @@ import type { UserRecord } from '../../../host/handlers/users.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
-import { SERVICE_AWAY } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
-import { Ltr, Menu, MenuItem, useConfirm } from '../../shell/kit/index.ts';
+import { Ltr, Menu, MenuItem } from '../../shell/kit/index.ts';
 import { ActiveBadge, RoleBadge } from './badges.tsx';
+import { useResetLink } from './reset-link.ts';
 import { canManageRole } from './roles.ts';
 
 interface UserRowProps {
@@ -19,21 +19,10 @@ interface UserRowProps {
 export function UserRow({ user, onEdit, onChanged }: UserRowProps) {
   const { t } = useLanguage();
   const navigate = useNavigate();
-  const confirm = useConfirm();
   const { id, email, name, role, isActive } = user;
   const locked = !canManageRole(useAuthz().role, role);
 
-  const sendResetLink = useAction(
-    async () => {
-      const question = { title: t('users.toast.reset_confirm', { email }), confirmText: t('common.send') };
-      return (await confirm(question)) && api.users.sendResetLink(id);
-    },
-    {
-      done: () => ({ key: 'users.toast.reset_sent', params: { email } }),
-      failed: 'users.toast.reset_failed',
-      codes: SERVICE_AWAY,
-    },
-  );
+  const sendResetLink = useResetLink();
   const toggleActive = useAction(() => api.users.setActive(id, !isActive), {
     done: 'users.toast.status_updated',
     failed: 'users.toast.status_failed',
@@ -60,7 +49,11 @@ export function UserRow({ user, onEdit, onChanged }: UserRowProps) {
           <MenuItem icon={Pencil} disabled={locked} onSelect={onEdit}>
             {t('users.actions.edit')}
           </MenuItem>
-          <MenuItem icon={KeyRound} disabled={locked || sendResetLink.busy} onSelect={sendResetLink}>
+          <MenuItem
+            icon={KeyRound}
+            disabled={locked || sendResetLink.busy}
+            onSelect={() => sendResetLink(user)}
+          >
             {t('users.actions.send_reset')}
           </MenuItem>
           <MenuItem

@@ -1,1 +1,2 @@
-export { roleName } from './roles.ts';
+export { useResetLink } from './reset-link.ts';
+export { canManageRole, roleName } from './roles.ts';
