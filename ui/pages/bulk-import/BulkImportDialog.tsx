@@ -38,7 +38,8 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
   const [sheet, setSheet] = useState<Preview>();
   const [withKnown, setWithKnown] = useState(false);
   const [result, setResult] = useState<ImportResult>();
-  const chosen = sheet?.rows.filter(row => !isFaulty(row) && (withKnown || !row.isKnown)) ?? [];
+  const choose = ({ rows }: Preview) => rows.filter(row => !isFaulty(row) && (withKnown || !row.isKnown));
+  const chosen = sheet ? choose(sheet) : [];
 
   const parse = useAction(
     async (file: File) => {
@@ -48,12 +49,20 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
     },
     { failed: 'bulk_import.err_parse', tell: setFileError },
   );
-  const submit = useAction(() => submitImportRows(config, chosen, branchFilter), {
-    after(answer) {
-      setResult(answer);
-      if (answer.successCount > 0) onImported();
+  const submit = useAction(
+    async (shown: Preview) => {
+      // A try whose answer was lost, or another desk, may have stored some since.
+      const current = await recognizeSheet(shown, config, branchFilter);
+      setSheet(current);
+      return submitImportRows(config, choose(current), branchFilter);
     },
-  });
+    {
+      after(answer) {
+        setResult(answer);
+        if (answer.successCount > 0) onImported();
+      },
+    },
+  );
 
   const busy = parse.busy || submit.busy;
   const previewing = sheet && !result;
@@ -87,7 +96,12 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
             {t(result ? 'common.close' : 'common.cancel')}
           </Button>
           {previewing && !busy && (
-            <Button variant="primary" icon={Upload} disabled={chosen.length === 0} onClick={() => submit()}>
+            <Button
+              variant="primary"
+              icon={Upload}
+              disabled={chosen.length === 0}
+              onClick={() => submit(sheet)}
+            >
               {t('bulk_import.import_btn', { count: chosen.length })}
             </Button>
           )}
