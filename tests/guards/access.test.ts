@@ -37,6 +37,7 @@ const GUARDED_READS: OperationName[] = [
   'bookingCodes.list',
   'bookingRequests.get',
   'bookingRequests.list',
+  'bulkImport.recognize',
   'settings.sendWhatsAppTest',
 ];
 
