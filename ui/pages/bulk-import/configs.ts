@@ -102,7 +102,10 @@ const teachers = configOf('teachers', {
   phone,
   gender: choice(TEACHER_GENDERS, words.genderValueMap, 'bulk_import.check.teacher_gender'),
   commission: {
-    normalize: value => latinDigits(value).replace(/[%\u066A]/, '').trim(),
+    normalize: value =>
+      latinDigits(value)
+        .replace(/[%\u066A]/, '')
+        .trim(),
     validate: check(isPercentage, 'bulk_import.check.commission'),
   },
 });
