@@ -1,11 +1,12 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { clockCorrection, correctClock, startClockComparison } from './clock.ts';
+import { clockCorrection, correctClock, now, setSteadyClock, startClockComparison } from './clock.ts';
 
 const HOUR = 3_600_000;
 const START = Date.parse('2026-03-07T13:00:00.300Z');
 
 afterEach(() => {
   vi.useRealTimers();
+  setSteadyClock(() => Date.now());
   correctClock(0);
 });
 
@@ -41,4 +42,20 @@ it('learns nothing from a reply without a time, or while somebody sets this cloc
   ask(0, -HOUR);
   startClockComparison()(null);
   expect(clockCorrection()).toBe(0);
+});
+
+it('goes on when this clock is set right or wrong, and while the computer sleeps', () => {
+  let steady = 0;
+  ask(-HOUR, 100);
+  setSteadyClock(() => steady);
+  const begun = +now();
+  for (const [setTo, passed] of [
+    [START - HOUR, 100],
+    [START + 24 * HOUR, 200],
+    [START + 32 * HOUR, 200 + 8 * HOUR],
+  ] as const) {
+    vi.setSystemTime(setTo);
+    steady = passed;
+    expect(+now() - begun).toBe(passed);
+  }
 });

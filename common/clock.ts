@@ -1,10 +1,27 @@
 let correctionMs = 0;
 
+/** Less may be its rounding, or a clock that is brought right bit by bit. */
+const SET_MS = 5000;
+
+let readSteady = () => Date.now();
+let aheadMs = 0;
+
+/** The host's: it goes on evenly when this computer sleeps, and when somebody sets its clock. */
+export function setSteadyClock(read: () => number) {
+  readSteady = read;
+  aheadMs = Date.now() - readSteady();
+}
+
 /** The time that the whole centre goes by, however wrong this computer's clock is. */
-export const now = () => new Date(Date.now() + correctionMs);
+export const now = () => new Date(Date.now() + clockCorrection());
 
 /** What this computer's clock lacks to that time; the host learns it and hands it to the window. */
-export const clockCorrection = () => correctionMs;
+export function clockCorrection() {
+  const setByMs = Date.now() - readSteady() - aheadMs;
+  aheadMs += setByMs;
+  if (Math.abs(setByMs) > SET_MS) correctionMs -= setByMs;
+  return correctionMs;
+}
 
 export function correctClock(ms: number) {
   correctionMs = ms;
@@ -20,6 +37,6 @@ export function startClockComparison() {
     const second = Date.parse(told ?? '');
     const [least, most] = [second - Date.now(), second + 1000 - askedAt];
     // Otherwise the answer holds no time, or somebody has set this clock meanwhile.
-    if (least <= most) correctionMs = Math.min(most, Math.max(least, correctionMs));
+    if (least <= most) correctionMs = Math.min(most, Math.max(least, clockCorrection()));
   };
 }

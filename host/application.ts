@@ -1,5 +1,7 @@
+import { uptime } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { setSteadyClock } from '../common/clock.ts';
 import { getPool, resetPool } from '../db/client.ts';
 import { bootWithinTimeout, startBackgroundWork } from './boot.ts';
 import type { AppWindow, KeyPress } from './desktop/index.ts';
@@ -29,6 +31,7 @@ export async function focusWindow() {
 }
 
 export async function run(port: Port, { windowless }: { windowless: boolean }) {
+  setSteadyClock(() => uptime() * 1000);
   registerAllHandlers();
   const booted = bootWithinTimeout();
   const server = startServer(port, {

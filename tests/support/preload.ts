@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { registerHooks } from 'node:module';
+import { registerHooks, syncBuiltinESMExports } from 'node:module';
+import os from 'node:os';
 
 /*
  * Loaded into a host that a test starts, before the host's own code. It brings what a test sets and an operating
@@ -17,6 +18,11 @@ globalThis.Date = class extends SystemDate {
     return SystemDate.now() + offset;
   }
 } as DateConstructor;
+
+// Time itself goes on from there: nobody has set the computer's clock.
+const systemUptime = os.uptime;
+os.uptime = () => systemUptime() + offset / 1000;
+syncBuiltinESMExports();
 
 process.on('message', ({ clockOffset }: { clockOffset: number }) => {
   offset = clockOffset;
