@@ -53,11 +53,8 @@ export default function GroupsPage() {
   const [dialog, setDialog] = useState<OpenDialog>();
   const close = () => setDialog(undefined);
 
-  const lists = useOperation(() => loadLists(branchFilter), [branchFilter], {
-    failed: 'groups.toast.load_failed',
-    keepPrevious: true,
-  });
-  const groups = lists.data?.groups;
+  const lists = useOperation(loadLists, [], { failed: 'groups.toast.load_failed' });
+  const groups = lists.data?.groups.filter(({ branchId }) => !branchFilter || branchId === branchFilter);
   const grades = useGradeLevels(dialog?.kind === 'student');
   const filters = useGroupFilters(groups);
   const list = useList(groups, {
@@ -204,9 +201,9 @@ export default function GroupsPage() {
   );
 }
 
-async function loadLists(branchId?: string) {
+async function loadLists() {
   const [groups, semesters, subjects] = await Promise.all([
-    api.groups.list({ branchId, full: true }),
+    api.groups.list({ full: true }),
     api.semesters.list(),
     api.subjects.list(),
   ]);

@@ -263,3 +263,18 @@ test('the link that is sent is that of the next lesson in the calendar, and once
   await page.getByRole('alertdialog').getByRole('button', { name: 'إرسال' }).click();
   expect(await sent('moved', 2)).toContain('https://zoom.us/j/right');
 });
+
+test('a teacher has no free hour while he teaches in a branch that the page leaves out', async () => {
+  const [teacher, subject, semester] = [await make.teacher(), await make.subject(), await make.semester()];
+  const taught = { teacherId: teacher.id, subjectId: subject.id, semesterId: semester.id };
+  const { id: branchId } = await api.branches.create({ name: 'سموحة' });
+  await make.group({ name: 'كيمياء', ...taught, branchId });
+  await open('/groups');
+  await card('كيمياء').waitFor();
+  await page.getByTitle('الفرع', { exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Main Branch' }).click();
+  await card('كيمياء').waitFor({ state: 'detached' });
+  await fillForm(semester, subject, teacher);
+  await press('إضافة المجموعة');
+  await told('تعارض مع مجموعة "كيمياء" يوم الثلاثاء (\u200e16:00-\u206017:30)');
+});

@@ -35,6 +35,7 @@ interface GroupFormDialogProps {
   source?: GroupWithRelations;
   /** Saves a new group, and leaves the source as it is. */
   asCopy?: boolean;
+  /** Of all branches. */
   groups: GroupWithRelations[];
   semesters: Semester[];
   subjects: Named[];
@@ -52,7 +53,7 @@ export function GroupFormDialog({
   onClose,
 }: GroupFormDialogProps) {
   const t = useVerticalT();
-  const { branchFilter } = useBranch();
+  const { branchFilter, defaultBranchId } = useBranch();
   const confirm = useConfirm();
   const edited = asCopy ? undefined : source;
   const isNew = !edited;
@@ -69,7 +70,8 @@ export function GroupFormDialog({
       return false;
     }
     const others = groups.filter(({ id }) => id !== edited?.id);
-    const conflicts = detectScheduleConflicts(record, others, semesters);
+    const branchId = branchFilter ?? (edited ? edited.branchId : defaultBranchId);
+    const conflicts = detectScheduleConflicts({ ...record, branchId }, others, semesters);
     if (conflicts.length > 0) {
       tellConflicts(conflicts, t);
       return false;

@@ -49,7 +49,7 @@ export const checkCapacityAgainstOccupancy = ({ capacity }: GroupRecord, count =
 type Neighbour = Pick<
   GroupWithRelations,
   'name' | 'teacherId' | 'semesterId' | 'scheduleJson' | 'hybridDaySettings' | 'deliveryMode' | 'meetingUrl'
->;
+> & { branchId?: string | null };
 type Term = Pick<Semester, 'id' | 'startDate' | 'endDate'>;
 
 export interface Conflict {
@@ -59,18 +59,23 @@ export interface Conflict {
   lessons: WeeklyLesson[];
 }
 
-/** Where the group would need a teacher or a room that one of the `others` has at that hour. */
+/**
+ * Where the group would need a teacher or a room that one of the `others` has at that hour. They are those of all
+ * branches: a teacher can't be in two, while each has its own "Room 1".
+ */
 export function detectScheduleConflicts(
-  record: GroupRecord,
+  record: GroupRecord & Pick<Neighbour, 'branchId'>,
   others: readonly Neighbour[],
   semesters: readonly Term[],
 ): Conflict[] {
   return contemporaries(record, others, semesters)
     .flatMap(other => {
       const sameTeacher = () => other.teacherId === record.teacherId;
+      const inOneBranch = !record.branchId || !other.branchId || other.branchId === record.branchId;
+      const oneRoom = (own: WeeklyLesson, theirs: WeeklyLesson) => inOneBranch && sameRoom(own, theirs);
       return [
         { over: 'teacher', name: other.name, lessons: clashing(record, other, sameTeacher) } as const,
-        { over: 'location', name: other.name, lessons: clashing(record, other, sameRoom) } as const,
+        { over: 'location', name: other.name, lessons: clashing(record, other, oneRoom) } as const,
       ];
     })
     .filter(({ lessons }) => lessons.length > 0);

@@ -105,6 +105,7 @@ test.each<[string, Partial<Group>, string[]]>([
   ["the day's own times", { hybridDaySettings: { sunday: { ...sunday, start_time: '12:30' } } }, []],
   ['a later semester', { semesterId: 'spring' }, []],
   ['a semester that shares one day', { semesterId: 'winter' }, ['teacher', 'location']],
+  ['the same room of another branch', { branchId: 'dokki' }, ['teacher']],
   ['an archived semester', { semesterId: 'gone' }, ['teacher', 'location']],
 ])('conflicts with %s', (_, change, kinds) => {
   const other = {
@@ -115,7 +116,7 @@ test.each<[string, Partial<Group>, string[]]>([
     meetingUrl: null,
     ...change,
   };
-  const found = detectScheduleConflicts(toRecord(opened()), [other], semesters);
+  const found = detectScheduleConflicts({ ...toRecord(opened()), branchId: 'maadi' }, [other], semesters);
   expect(found.map(({ over }) => over)).toEqual(kinds);
 });
 
