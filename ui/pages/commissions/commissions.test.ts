@@ -39,6 +39,17 @@ test('last month is settled, adjusted, paid and settled again', async () => {
   await entry.getByTitle('محمود عبد العزيز').first().waitFor();
 });
 
+test('a teacher whom a colleague has just paid is not paid again', async () => {
+  await openTab();
+  await button('إلغاء الدفع').click();
+  await button('تحديد كـ مدفوع').waitFor();
+  const [{ id = '' } = {}] = await host.api.commissions.listEntries({ teacherId });
+  await host.api.commissions.updateEntry({ id, patch: { paid: true } });
+  await button('تحديد كـ مدفوع').click();
+  await page.getByText('حد من زمايلك غيّر حالة الدفع').waitFor();
+  await button('إلغاء الدفع').waitFor();
+});
+
 test('a period that could not be read is neither called empty nor settled unasked', async () => {
   await openTab();
   await entry.waitFor();

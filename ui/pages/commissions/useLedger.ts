@@ -3,7 +3,7 @@ import type { Period } from '../../../host/lib/commissions/months.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
-import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
 import type { DateRange } from '../../shell/display/date-ranges.ts';
 
 export type Ledger = Awaited<ReturnType<typeof loadLedger>>;
@@ -47,17 +47,29 @@ export function useLedger({ start, end }: DateRange) {
     );
   }
 
+  const replace = (stored: Period & Partial<CommissionEntry>) =>
+    revise(stored, entries =>
+      entries.map(entry => (entry.id === stored.id ? { ...entry, ...stored } : entry)),
+    );
+
   async function update({ id }: CommissionEntry, patch: { adjustment?: number; paid?: boolean }) {
     const updated = await api.commissions.updateEntry({ id, patch });
-    await revise(updated, entries =>
-      entries.map(entry => (entry.id === id ? { ...entry, ...updated } : entry)),
-    );
+    await replace(updated);
     return updated;
+  }
+
+  /** Of two desks that want to pay a teacher, the second hears of the first before the money is handed over. */
+  async function payOrUndo(entry: CommissionEntry) {
+    const entries = await api.commissions.listEntries({ teacherId: entry.teacherId });
+    const stored = entries.find(({ id }) => id === entry.id);
+    if (!stored || !stored.paidAt === !entry.paidAt) return update(entry, { paid: !entry.paidAt });
+    await replace(stored);
+    refuse('reports.commissions.paid_meanwhile');
   }
 
   const actions = {
     adjust: useAction((entry: CommissionEntry, adjustment: number) => update(entry, { adjustment })),
-    togglePaid: useAction((entry: CommissionEntry) => update(entry, { paid: !entry.paidAt }), {
+    togglePaid: useAction(payOrUndo, {
       done: ({ paidAt }) => (paidAt ? 'reports.commissions.toast_paid' : 'reports.commissions.toast_unpaid'),
     }),
     remove: useDelete({
