@@ -6,7 +6,7 @@ import { recordAndChanges, type Sending } from './changes.ts';
 import { useDrafts } from './drafts.tsx';
 import { errToMessage } from './errors.ts';
 import { fieldsOver } from './form.ts';
-import { refreshIfOutdated } from './outdated.ts';
+import { refreshAfter } from './outdated.ts';
 
 interface AutoSaveOptions<V, S> extends Sending<V, S> {
   id: string;
@@ -42,7 +42,7 @@ export function useAutoSave<V extends object, S extends object = V>({
       () => true,
       (error: CallFailure) => {
         if (error.reason === 'gone' && place) draft.lose();
-        refreshIfOutdated(error);
+        refreshAfter(error);
         toast.error(errToMessage(error, t), { id: 'auto-save' }); // one toast, however many pauses fail
         return false;
       },

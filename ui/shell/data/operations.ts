@@ -12,7 +12,7 @@ import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { errToMessage, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
-import { refreshIfOutdated, useRefreshOnceOutdated } from './outdated.ts';
+import { refreshAfter, useRefreshOnceOutdated } from './outdated.ts';
 
 export { refuse } from './errors.ts';
 
@@ -267,7 +267,7 @@ export function useTellFailure({ failed, codes, verbatim, tell }: FailureOptions
   };
 
   return (error: unknown) => {
-    refreshIfOutdated(error);
+    refreshAfter(error as CallFailure);
     const { text, tone } = wordFailure(error);
     if (tell && isShown()) tell(text);
     else toastMessage(text, tone); // also for a form that was left, and has no place to show it

@@ -1,12 +1,9 @@
 import { useEffect } from 'react';
-import type { CallFailure } from '../../../host/bridge.ts';
-
-/** How the host names refusals that are about a stored row, not about what was typed or who may. */
-const OF_A_ROW = /gone|not_found|changed|taken|decided|undone|ended|closed|archived|full|exists|_has_|stock/i;
+import { isLostConnection, Refusal } from './errors.ts';
 
 const shown = new Set<() => unknown>();
 
-/** Asks for what the screen shows anew when an action finds that somebody has deleted or changed a row meanwhile. */
+/** Asks for what the screen shows anew when the host refuses an action. */
 export function useRefreshOnceOutdated(refresh: () => unknown) {
   useEffect(() => {
     shown.add(refresh);
@@ -16,9 +13,9 @@ export function useRefreshOnceOutdated(refresh: () => unknown) {
   }, [refresh]);
 }
 
-export function refreshIfOutdated(failure: unknown) {
-  const { code, reason } = (failure ?? {}) as Partial<CallFailure>;
-  if (OF_A_ROW.test(`${code} ${reason}`)) refreshShown();
+/** Mostly somebody has deleted or changed a row meanwhile. A save whose answer was lost may have been stored. */
+export function refreshAfter(failure: object) {
+  if (!(failure instanceof Refusal || isLostConnection(failure))) refreshShown();
 }
 
 export function refreshShown() {
