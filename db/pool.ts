@@ -74,7 +74,8 @@ export class Pool {
     };
     // Sent at once, it would be stuck behind a report that turns out to be slow, and can't be sent elsewhere.
     while (connection.users > 1 && !connection.isSlow) await this.#change.promise;
-    if (connection.users === 1) return { query: connection.query, release };
+    const isItsOwn = connection.users === 1 && this.#open.has(connection); // which may have been lost meanwhile
+    if (isItsOwn) return { query: connection.query, release };
     release(false);
     return this.take();
   }
