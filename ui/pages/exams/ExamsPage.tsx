@@ -23,7 +23,7 @@ import { NewExamDialog } from './NewExamDialog.tsx';
 const FILTERS = ['all', 'draft', 'published', 'closed', 'archived'] as const;
 const COLUMNS = {
   title: 'text',
-  type: 'status',
+  type: 132,
   scope: 'text',
   window: 'time',
   questions: 'number',

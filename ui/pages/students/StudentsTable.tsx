@@ -29,8 +29,8 @@ const COLUMNS = {
   name: 'text',
   student_phone: 'phone',
   parent_phone: 'phone',
-  parent_email: 'text',
-  grade: 'text',
+  parent_email: 192,
+  grade: 160,
   groups: 'number',
   actions: 'menu',
 } as const;

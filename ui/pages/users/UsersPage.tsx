@@ -24,7 +24,7 @@ import { EditUserDialog } from './EditUserDialog.tsx';
 import { ASSIGNABLE_ROLES, roleOptions } from './roles.ts';
 import { UserRow } from './UserRow.tsx';
 
-const COLUMNS = { email: 'text', name: 'text', role: 'status', status: 'status', actions: 'menu' } as const;
+const COLUMNS = { email: 'text', name: 'text', role: 136, status: 'status', actions: 'menu' } as const;
 const STATUSES = ['all', 'active', 'disabled'] as const;
 
 export default function UsersPage() {
