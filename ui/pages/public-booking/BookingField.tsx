@@ -9,6 +9,8 @@ interface BookingFieldProps {
   answer: Answers[string];
   onAnswer: (answer: string | string[]) => void;
   hideLabel?: boolean;
+  /** It held the family back. */
+  refused?: boolean;
 }
 
 /** One of the centre's questions. */
@@ -48,9 +50,15 @@ function TextControl({
   answer,
   onAnswer,
   label,
+  refused,
 }: BookingFieldProps & { label: string }) {
   const nothing = useFormTexts()('selectPlaceholder');
-  const bound = { value: typeof answer === 'string' ? answer : '', onChange: onAnswer, 'aria-label': label };
+  const bound = {
+    value: typeof answer === 'string' ? answer : '',
+    onChange: onAnswer,
+    'aria-label': label,
+    'aria-invalid': refused || undefined,
+  };
   if (type === 'select') return <Select {...bound} options={[{ value: '', label: nothing }, ...options]} />;
   if (type === 'textarea') return <Textarea {...bound} rows={3} placeholder={label} />;
   if (type === 'phone')

@@ -1,10 +1,10 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { Submitted } from '../../../host/lib/booking/submission.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
-import { Banner, Button, Form } from '../../shell/kit/index.ts';
+import { Banner, Button, Form, leadToMistake } from '../../shell/kit/index.ts';
 import { BookingField } from './BookingField.tsx';
 import { BookingStepIndicator } from './BookingStepIndicator.tsx';
 import {
@@ -14,6 +14,7 @@ import {
   listChoices,
   type Step,
   toRequest,
+  validateAnswer,
   validateBookingStep,
   withoutStaleChoices,
 } from './booking.ts';
@@ -42,6 +43,9 @@ export function BookingWizard({ setup, onSubmitted }: BookingWizardProps) {
   const [verified, setVerified] = useState<Verified>();
   /** What held the family back. Each attempt shows it anew, also where the words are the same. */
   const [held, setHeld] = useState<{ text: string; attempt: number }>();
+  useEffect(() => {
+    if (held) leadToMistake();
+  }, [held]);
   const sending = useCall();
 
   const form = fieldsOver(booking, changes =>
@@ -89,7 +93,7 @@ export function BookingWizard({ setup, onSubmitted }: BookingWizardProps) {
         key={held?.attempt}
         text={held?.text ?? (sending.failure && bookingErrorText(language, sending.failure))}
       />
-      <StepContent step={step} setup={setup} form={form} />
+      <StepContent step={step} setup={setup} form={form} isHeld={Boolean(held)} />
       <div className="mt-2 flex gap-2">
         {index > 0 && (
           <Button size="lg" disabled={sending.busy} onClick={() => moveTo(index - 1)}>
@@ -116,22 +120,33 @@ function FormProgress({ current }: { current: number }) {
   return <BookingStepIndicator labels={BOOKING_STEPS.map(step => say(`step_${step}`))} current={current} />;
 }
 
-function StepContent({ step, setup, form }: { step: Step; setup: FormSetup; form: BookingState }) {
+interface StepContentProps {
+  step: Step;
+  setup: FormSetup;
+  form: BookingState;
+  /** The family was held back here: the first field that needs an answer is marked. */
+  isHeld: boolean;
+}
+
+function StepContent({ step, setup, form, isHeld }: StepContentProps) {
   const { language } = useLanguage();
   const say = useFormTexts();
   const { answers } = form.values;
   const { teachers, subjects, groups } = listChoices(setup.offer, form.values);
   switch (step) {
-    case 'info':
+    case 'info': {
+      const refused = isHeld && setup.fields.find(field => validateAnswer(field, answers, language));
       return setup.fields.map(field => (
         <BookingField
           key={field.id}
           field={field}
           options={resolveFieldOptions(field, setup, language)}
           answer={answers[field.id]}
+          refused={field === refused}
           onAnswer={answer => form.set({ answers: { ...answers, [field.id]: answer } })}
         />
       ));
+    }
     case 'teacher':
       return <Choices items={teachers} {...form.bind('teacherId')} empty={say('noTeachers')} />;
     case 'subject':

@@ -69,7 +69,7 @@ export function validateBookingStep(step: Step, booking: Booking, fields: FormFi
   return say(booking.method === 'booking_code' ? 'bookingCodeRequired' : 'referenceRequired');
 }
 
-function validateAnswer(field: FormField, answers: Answers, language: Language) {
+export function validateAnswer(field: FormField, answers: Answers, language: Language) {
   const say = formWording(language);
   const label = labelOf(field, language);
   const text = textOf(answers, field.id);
