@@ -31,7 +31,7 @@ export function RosterCard({ rollCall, isOpen }: { rollCall: RollCall; isOpen: b
     const mark = isPresent ? markAbsent : markPresent;
     return (
       <li key={student.id} className="flex items-center gap-3 border-line border-t px-4 py-1">
-        <p className="flex min-w-0 flex-1 items-baseline gap-2">
+        <p className="flex min-w-0 flex-1 flex-wrap items-baseline gap-x-2">
           <span className="truncate font-medium" dir="auto">
             {student.fullName}
           </span>

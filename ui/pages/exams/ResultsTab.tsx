@@ -64,8 +64,8 @@ export function ResultsTab({ exam }: { exam: OpenExam }) {
               submitted: 'time',
               score: 'number',
               grade: isAcademic ? 'status' : undefined,
-              status: 160,
-              actions: 224,
+              status: 212,
+              actions: 200,
             }}
             headOf={column => column !== 'actions' && t(`exams.results.col.${column}`)}
           >
