@@ -9,7 +9,7 @@ const MOST_MB = 5;
 export const IMAGE_ACCEPT = IMAGE_TYPES.join(',');
 
 /** What is wrong with a picked image by its name and size; null when it may be uploaded. */
-export function validateImageFile({ type, size }: Pick<File, 'type' | 'size'>, t: Translate, mb = MOST_MB) {
+function validateImageFile({ type, size }: Pick<File, 'type' | 'size'>, t: Translate, mb = MOST_MB) {
   if (!IMAGE_TYPES.includes(type)) return t('common.image.err_type');
   return size > mb * 1024 * 1024 ? t('common.image.err_too_big', { mb }) : null;
 }
