@@ -3,7 +3,10 @@ import { useEffect } from 'react';
 /** Keeps from the screens what nobody means to press. Mounted once. */
 export function useStrayPresses() {
   useEffect(() => {
-    const rows = new MutationObserver(changes => changes.forEach(rest));
+    const rows = new MutationObserver(changes => {
+      const lists = new Set(changes.filter(hasLostRow).map(({ target }) => target as Element));
+      for (const list of lists) list.animate({ pointerEvents: ['none', 'none'] }, REST_MS);
+    });
     rows.observe(document.body, { childList: true, subtree: true });
     window.addEventListener('keydown', dropHeldKey, true);
     return () => {
@@ -13,14 +16,11 @@ export function useStrayPresses() {
   }, []);
 }
 
+/** Once a row has left a list, the next one lies under the pointer: for a moment the list takes no press. */
 const REST_MS = 600;
 
-/** Once a row has left a list, the next one lies under the pointer: for a moment the list takes no press. */
-function rest({ target, removedNodes }: MutationRecord) {
-  const isGoneRow = (node: Node) => !node.isConnected && (node as Element).matches?.('tr, li, article');
-  if ([...removedNodes].some(isGoneRow))
-    (target as Element).animate({ pointerEvents: ['none', 'none'] }, REST_MS);
-}
+const hasLostRow = ({ removedNodes }: MutationRecord) =>
+  [...removedNodes].some(node => !node.isConnected && (node as Element).matches?.('tr, li, article'));
 
 /** A key held for a moment too long would answer the question that it has just opened. */
 function dropHeldKey(event: KeyboardEvent) {
