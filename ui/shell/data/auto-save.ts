@@ -49,8 +49,8 @@ export function useAutoSave<V extends object, S extends object = V>({
     );
 
   const written = (shown: V) => JSON.stringify(sending.record?.(shown) ?? shown);
-  const last = useRef(written(stored));
   const current = written(stored);
+  const last = useRef(current);
   const follow = useEffectEvent(() => {
     const isNews = current !== last.current && current !== written(draft.state.values);
     if (draft.state.dirty) return;
