@@ -4,8 +4,9 @@ import { useEffect } from 'react';
 export function useStrayPresses() {
   useEffect(() => {
     const rows = new MutationObserver(changes => {
-      const lists = new Set(changes.filter(hasLostRow).map(({ target }) => target as Element));
-      for (const list of lists) list.animate({ pointerEvents: ['none', 'none'] }, REST_MS);
+      for (const [list, gone] of Map.groupBy(changes.flatMap(listsOfGoneRows), list => list)) {
+        if (gone.length === 1) list.animate({ pointerEvents: ['none', 'none'] }, REST_MS);
+      }
     });
     rows.observe(document.body, { childList: true, subtree: true });
     window.addEventListener('keydown', dropHeldKey, true);
@@ -16,11 +17,16 @@ export function useStrayPresses() {
   }, []);
 }
 
-/** Once a row has left a list, the next one lies under the pointer: for a moment the list takes no press. */
+/**
+ * Once a row has left a list, the next one lies under the pointer: for a moment the list takes no press. A search or
+ * another page changes several at once, and keeps nobody waiting.
+ */
 const REST_MS = 600;
 
-const hasLostRow = ({ removedNodes }: MutationRecord) =>
-  [...removedNodes].some(node => !node.isConnected && (node as Element).matches?.('tr, li, article'));
+const listsOfGoneRows = ({ target, removedNodes }: MutationRecord) =>
+  [...removedNodes]
+    .filter(node => !node.isConnected && (node as Element).matches?.('tr, li, article'))
+    .map(() => target as Element);
 
 /** A key held for a moment too long would answer the question that it has just opened. */
 function dropHeldKey(event: KeyboardEvent) {
