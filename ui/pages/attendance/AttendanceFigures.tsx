@@ -4,19 +4,21 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { FigureCard, FigureGrid } from '../../shell/kit/index.ts';
 
 interface AttendanceFiguresProps {
+  /** Without a chosen session there are no students to speak of. */
+  hasSession: boolean;
   enrolled: number;
   /** Can be more than are enrolled: guests, and students who have left the group since. */
   present: number;
   openCount: number;
 }
 
-export function AttendanceFigures({ enrolled, present, openCount }: AttendanceFiguresProps) {
+export function AttendanceFigures({ hasSession, enrolled, present, openCount }: AttendanceFiguresProps) {
   const t = useVerticalT();
   const absent = Math.max(0, enrolled - present);
   const share = (who: 'present' | 'absent', count: number) =>
     enrolled
       ? t(`attendance.kpi.${who}_sub_pct`, { pct: percentOf(count, enrolled) })
-      : t('attendance.kpi.no_students');
+      : hasSession && t('attendance.kpi.no_students');
   return (
     <FigureGrid>
       <FigureCard

@@ -57,6 +57,7 @@ export default function AttendancePage() {
       />
       {slug && <SelfCheckinLink url={attendPageUrl(slug)} />}
       <AttendanceFigures
+        hasSession={Boolean(selected)}
         enrolled={rollCall.roster.length}
         present={rollCall.checkins.length}
         openCount={openCount}

@@ -7,6 +7,7 @@ import { useList } from '../../shell/data/list.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import {
+  Button,
   Card,
   cx,
   EmptyState,
@@ -48,6 +49,7 @@ export function SessionsCard({
     filter: ({ status }) => filter === 'all' || status === filter,
     pageSize: 8,
   });
+  const closedCount = sessions.data?.filter(({ status }) => status === 'closed').length ?? 0;
 
   return (
     <Card
@@ -69,7 +71,19 @@ export function SessionsCard({
         />
       </div>
       <Pending operation={sessions} label={t('attendance.sessions.loading')} />
-      {sessions.data && list.found.length === 0 && <EmptyState title={t('attendance.sessions.empty')} />}
+      {sessions.data && list.found.length === 0 && (
+        <EmptyState
+          title={t('attendance.sessions.empty')}
+          action={
+            filter === 'open' &&
+            closedCount > 0 && (
+              <Button size="sm" onClick={() => setFilter('closed')}>
+                {t('attendance.sessions.show_closed', { count: closedCount })}
+              </Button>
+            )
+          }
+        />
+      )}
       <ul>
         {list.paged.map(session => (
           <SessionListItem

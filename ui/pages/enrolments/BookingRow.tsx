@@ -1,10 +1,11 @@
-import { Check, Trash2, X } from 'lucide-react';
+import { Check, Copy, Trash2, X } from 'lucide-react';
 import type { EnrolmentWithRelations } from '../../../host/handlers/subscriptions.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
-import { Ltr, Menu, MenuItem, MenuLine, StatusBadge } from '../../shell/kit/index.ts';
+import { Ltr, Menu, MenuItem, MenuLine, StatusBadge, useCopy } from '../../shell/kit/index.ts';
 import { subscriptionStatusStyle, toStoredStatus, toUiStatus, type UiStatus } from './status.ts';
 
 export function BookingRow({
@@ -15,7 +16,8 @@ export function BookingRow({
   onChanged: () => unknown;
 }) {
   const t = useVerticalT();
-  const { id, student, group, createdAt } = enrolment;
+  const { id, student, group, createdAt, attendanceCode } = enrolment;
+  const { copy } = useCopy({ copiedToast: t('student_profile.code_copied') });
   const status = toUiStatus(enrolment.status);
 
   const change = useAction((to: UiStatus) => api.subscriptions.updateStatus(id, toStoredStatus(to)), {
@@ -48,6 +50,11 @@ export function BookingRow({
       </td>
       <td className="tight end">
         <Menu>
+          {status === 'confirmed' && attendanceCode && (
+            <MenuItem icon={Copy} onSelect={() => copy(attendanceCode)}>
+              {t('bookings.actions.attendance_code', { code: isolated(attendanceCode) })}
+            </MenuItem>
+          )}
           {status !== 'confirmed' && (
             <MenuItem icon={Check} disabled={busy} onSelect={() => change('confirmed')}>
               {t('bookings.actions.confirm')}

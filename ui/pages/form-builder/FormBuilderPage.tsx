@@ -2,7 +2,7 @@ import { Check, Eye, EyeOff, Link, Plus, Save } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { NavLink } from 'react-router-dom';
 import { now } from '../../../common/clock.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
 import { useRecordDraft } from '../../shell/data/record-draft.ts';
@@ -16,7 +16,7 @@ import {
   readCachedFormConfig,
   saveFormConfig,
 } from '../public-booking/index.ts';
-import { type Editing, lacksOptions, toDraft } from './draft.ts';
+import { asksForSampleNumber, type Editing, lacksOptions, toDraft } from './draft.ts';
 import { FieldEditorCard } from './FieldEditorCard.tsx';
 import { FormPreview } from './FormPreview.tsx';
 import { MissingEssentials } from './MissingEssentials.tsx';
@@ -45,7 +45,11 @@ export default function FormBuilderPage() {
   const editing: Editing = { draft, change };
 
   const save = useAction(
-    () => (draft.fields.some(lacksOptions) ? refuse('form_builder.custom_select_validation') : record.save()),
+    async () => {
+      if (draft.fields.some(lacksOptions)) refuse('form_builder.custom_select_validation');
+      if (asksForSampleNumber(draft.paymentSettings)) refuse('form_builder.ewallet_sample');
+      await record.save();
+    },
     {
       done: 'form_builder.save_success',
       failed: 'form_builder.save_failed',
@@ -100,6 +104,7 @@ export default function FormBuilderPage() {
 
 function PublicAddress() {
   const t = useVerticalT();
+  const { language } = useLanguage();
   const { data: tenant } = useOperation(api.tenants.getCurrent, [], { silent: true });
   if (!tenant?.slug) return null;
   const address = bookingPageUrl(tenant.slug);
@@ -113,7 +118,7 @@ function PublicAddress() {
         </p>
       </div>
       {/* The window has no address bar, and at the desk a family may fill the form in on this computer. */}
-      <NavLink to="/booking" className="btn btn-ghost btn-sm">
+      <NavLink to={`/booking?lang=${language}`} className="btn btn-ghost btn-sm">
         {t('form_builder.open_form')}
       </NavLink>
       <CopyButton value={address} silent />

@@ -1,13 +1,15 @@
 import { ChevronDown } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
 import { Card, Field, SwitchRow, Textarea } from '../../shell/kit/index.ts';
-import type { Editing } from './draft.ts';
+import { asksForSampleNumber, type Editing, withOwnWallet } from './draft.ts';
 
 export function PaymentMethodsCard({ draft: { paymentSettings }, change }: Editing) {
   const { t } = useLanguage();
-  const { bind, bindChecked } = fieldsOver(paymentSettings, changes =>
+  const { settings } = useCenterSettings();
+  const { bind, bindChecked, set } = fieldsOver(paymentSettings, changes =>
     change({ paymentSettings: { ...paymentSettings, ...changes } }),
   );
   return (
@@ -20,12 +22,16 @@ export function PaymentMethodsCard({ draft: { paymentSettings }, change }: Editi
         />
         <hr className="border-line" />
         <SwitchRow
-          {...bindChecked('eWalletEnabled')}
+          checked={paymentSettings.eWalletEnabled}
+          onChange={eWalletEnabled => set(withOwnWallet({ ...paymentSettings, eWalletEnabled }, settings, t))}
           label={t('form_builder.ewallet_title')}
           hint={t('form_builder.ewallet_desc')}
         />
         {paymentSettings.eWalletEnabled && (
-          <Field label={t('form_builder.ewallet_instructions')}>
+          <Field
+            label={t('form_builder.ewallet_instructions')}
+            error={asksForSampleNumber(paymentSettings) && t('form_builder.ewallet_sample')}
+          >
             <Textarea
               {...bind('eWalletInstructions')}
               rows={3}

@@ -1,3 +1,6 @@
+import type { CenterSettings } from '../../../common/centre-settings.ts';
+import { parsePhone } from '../../../common/phone.ts';
+import type { Translate } from '../../shell/contexts/language.tsx';
 import {
   type BookingFormConfig,
   DEFAULT_FORM_CONFIG,
@@ -20,6 +23,25 @@ export const toDraft = (stored: StoredFormConfig | null): BookingFormConfig => (
   customCss: typeof stored?.customCss === 'string' ? stored.customCss : '',
   advancedSettings: { ...DEFAULT_FORM_CONFIG.advancedSettings, ...stored?.advancedSettings },
 });
+
+type PaymentSettings = BookingFormConfig['paymentSettings'];
+
+/** Families would send their money to the number of the example. */
+export const asksForSampleNumber = ({ eWalletEnabled, eWalletInstructions }: PaymentSettings) =>
+  eWalletEnabled && /01\dx{4,}/i.test(eWalletInstructions);
+
+/** Where the wallet is switched on, what the centre's settings say of it stands in for the example. */
+export function withOwnWallet(
+  payment: PaymentSettings,
+  { eWalletNumber, eWalletInstructions }: CenterSettings,
+  t: Translate,
+): PaymentSettings {
+  if (!asksForSampleNumber(payment)) return payment;
+  const number = parsePhone(eWalletNumber)?.formatNational().replaceAll(' ', '');
+  const transfer = number && !eWalletInstructions.includes(number);
+  const own = [transfer && t('form_builder.ewallet_transfer', { number }), eWalletInstructions.trim()];
+  return { ...payment, eWalletInstructions: own.filter(Boolean).join('\n') || payment.eWalletInstructions };
+}
 
 export const lacksOptions = (field: FormField) =>
   isChoice(field) && (field.source ?? 'custom') === 'custom' && !field.options?.length;

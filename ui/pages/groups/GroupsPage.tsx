@@ -62,9 +62,12 @@ export default function GroupsPage() {
     filter: filters.passes,
     pageSize: view.value === 'list' ? 15 : 9,
   });
-  useLinkedGroup(lists.loading ? undefined : groups, source => setDialog({ kind: 'form', source }));
-
   const addStudent = (group: Group) => setDialog({ kind: 'student', group });
+  useLinkedGroup(lists.loading ? undefined : groups, {
+    edit: source => setDialog({ kind: 'form', source }),
+    // A toast leads here too, and must not close what was opened meanwhile.
+    enrol: group => isAdmin && !dialog && addStudent(group),
+  });
   const sendLink = useSendLink();
   const assignTier = useAction(({ id }: Group) => loadMembers(id), {
     done: students =>
@@ -180,6 +183,7 @@ export default function GroupsPage() {
           {...lists.data}
           source={dialog.source}
           asCopy={dialog.asCopy}
+          leadsToStudents={isAdmin && lists.data.groups.length === 0}
           onSaved={lists.reload}
           onClose={close}
         />
@@ -188,6 +192,7 @@ export default function GroupsPage() {
         <AddStudentToGroupDialog
           group={dialog.group}
           grades={grades}
+          isFirst={lists.data.groups.every(({ occupancyCount }) => occupancyCount === 0)}
           onAdded={lists.reload}
           onClose={close}
         />
@@ -217,16 +222,19 @@ async function loadMembers(groupId: string) {
     .map(({ studentId, student }) => ({ id: studentId, name: student?.fullName || '—' }));
 }
 
-/** Other pages link to `?edit=<id>`. The address is followed once, as soon as the groups are there. */
-function useLinkedGroup(groups: Group[] | undefined, edit: (group: Group) => void) {
+/** Links lead to `?edit=<id>` and `?enrol=<id>`. They are followed once, as soon as the groups are there. */
+function useLinkedGroup(
+  groups: Group[] | undefined,
+  actions: Record<'edit' | 'enrol', (group: Group) => unknown>,
+) {
   const [query, setQuery] = useSearchParams();
-  const id = query.get('edit');
+  const asked = (['edit', 'enrol'] as const).find(action => query.has(action));
   const follow = useEffectEvent(() => {
-    const group = groups?.find(group => group.id === id);
-    if (group) edit(group);
+    const group = asked && groups?.find(({ id }) => id === query.get(asked));
+    if (group) actions[asked](group);
     setQuery({}, { replace: true });
   });
-  const isDue = Boolean(id && groups);
+  const isDue = Boolean(asked && groups);
   useEffect(() => {
     if (isDue) follow();
   }, [isDue]);

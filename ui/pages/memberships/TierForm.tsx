@@ -44,8 +44,14 @@ export function TierForm({ tier, nextRank, onSaved, onClose }: TierFormProps) {
   const initial: Values = tier ?? { ...EMPTY_TIER_FORM, rank: nextRank };
   const form = useForm({
     initial,
-    rules: ({ name }) => ({ name: !name.trim() && 'memberships.form.name_required' }),
-    record: values => ({ ...values, rank: values.rank ?? 1 }),
+    rules: ({ name, nameAr }) => ({
+      name: !name.trim() && !nameAr?.trim() && 'memberships.form.name_required',
+    }),
+    record: values => ({
+      ...values,
+      name: values.name.trim() ? values.name : (values.nameAr ?? ''),
+      rank: values.rank ?? 1,
+    }),
     together: [['entryMode', 'priceEgp', 'durationDays', 'autoMinSpendEgp', 'autoMinAttendance']],
     save: (record, changes) =>
       tier ? api.memberships.updateTier({ ...changes, id: tier.id }) : api.memberships.createTier(record),
@@ -155,7 +161,7 @@ function BenefitFields({ form }: { form: FormState<Values> }) {
     <section className="form border-t border-line pt-4">
       <h3 className="font-semibold">{t('memberships.form.benefits')}</h3>
       <FieldRow>
-        <Field label={t('memberships.form.discount_groups')}>
+        <Field label={t('memberships.form.discount_groups')} hint={t('memberships.form.not_applied')}>
           <NumberInput {...form.bind('discountGroupsPercent')} held min={0} max={100} empty={0} />
         </Field>
         <Field label={t('memberships.form.discount_products')}>
@@ -173,7 +179,7 @@ function BenefitFields({ form }: { form: FormState<Values> }) {
             <NumberInput {...form.bind('priorityBookingExtraSeats')} held min={0} empty={0} />
           </Field>
         )}
-        <Field label={t('memberships.form.free_lessons')}>
+        <Field label={t('memberships.form.free_lessons')} hint={t('memberships.form.not_applied')}>
           <NumberInput {...form.bind('freeLessonsPerMonth')} held min={0} empty={0} />
         </Field>
       </FieldRow>

@@ -1,5 +1,6 @@
 import { Languages } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import { useSearchParams } from 'react-router-dom';
 import type { Language } from '../../../common/texts.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { readStored, store } from '../../shell/data/storage.ts';
@@ -16,8 +17,9 @@ interface PublicFrameProps {
 
 /** The card of the pages that families see: always light, and in a language of its own, which all in it follows. */
 export function PublicFrame({ title, subtitle, final, children }: PublicFrameProps) {
+  const asked = useSearchParams()[0].get('lang');
   const [language, setLanguage] = useState<Language>(() =>
-    readStored('morvelo_lang') === 'ar' ? 'ar' : 'en',
+    (asked ?? readStored('morvelo_lang')) === 'ar' ? 'ar' : 'en',
   );
   usePageLook(language, 'light');
   const { dir } = useLanguage();

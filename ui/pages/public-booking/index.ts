@@ -1,5 +1,6 @@
 export { BookingField } from './BookingField.tsx';
 export { BookingStepIndicator } from './BookingStepIndicator.tsx';
+export { paymentOffer } from './booking.ts';
 export { Choices, ScheduleLine } from './Choices.tsx';
 export {
   fetchFormConfig,

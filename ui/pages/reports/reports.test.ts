@@ -13,7 +13,7 @@ const cardNames = () => panel.getByRole('article').getByRole('heading').allInner
 const figure = (label: string) => panel.getByRole('article').filter({ hasText: label }).locator('b').first();
 
 async function chooseSemester(name: string) {
-  await page.getByRole('combobox').filter({ hasText: 'كل الفصول' }).click();
+  await page.getByRole('combobox').filter({ hasText: 'كل الترمات' }).click();
   await page.getByRole('option', { name }).click();
 }
 

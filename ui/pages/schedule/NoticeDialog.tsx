@@ -1,9 +1,12 @@
 import { CalendarClock, CalendarX } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
+import { type SettingsRecord, WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
 import type { SendResult } from '../../../host/lib/notifications/notice.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Checkbox, Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
 import { TitleWithIcon } from './TitleWithIcon.tsx';
@@ -12,8 +15,8 @@ export const NOTICE_DEFAULTS = { reason: '', notify: true };
 type Notice = typeof NOTICE_DEFAULTS;
 
 const LOOKS = {
-  cancel: { icon: CalendarX, tone: 'danger' },
-  reschedule: { icon: CalendarClock, tone: 'warning' },
+  cancel: { icon: CalendarX, tone: 'danger', event: 'lesson_cancelled' },
+  reschedule: { icon: CalendarClock, tone: 'warning', event: 'lesson_rescheduled' },
 } as const;
 
 interface NoticeDialogProps {
@@ -34,10 +37,12 @@ export function NoticeDialog({ change, form, groupName, summary, children }: Not
   const t = useVerticalT();
   const { bind, bindChecked } = fieldsOver(form.values, form.set);
   const texts = `schedule.${change}` as const;
+  const { event, ...look } = LOOKS[change];
+  const { data: channels } = useOperation(() => loadChannels(event), [event], { silent: true });
   return (
     <FormDialog
       form={form}
-      title={<TitleWithIcon {...LOOKS[change]}>{t(`${texts}.title`)}</TitleWithIcon>}
+      title={<TitleWithIcon {...look}>{t(`${texts}.title`)}</TitleWithIcon>}
       description={t(`${texts}.subtitle`)}
       submitLabel={t(`${texts}.confirm`)}
       busyLabel={t(`${texts}.confirm`)}
@@ -53,10 +58,29 @@ export function NoticeDialog({ change, form, groupName, summary, children }: Not
         <Field label={t(`${texts}.reason`)}>
           <Textarea {...bind('reason')} rows={3} placeholder={t(`${texts}.reason_placeholder`)} />
         </Field>
-        <Checkbox {...bindChecked('notify')} label={t(`${texts}.notify`)} hint={t(`${texts}.notify_hint`)} />
+        <Checkbox
+          {...bindChecked('notify')}
+          label={t(`${texts}.notify`)}
+          hint={
+            channels && t(channels === 'email' ? `${texts}.notify_hint` : `schedule.notify.by_${channels}`)
+          }
+        />
       </fieldset>
     </FormDialog>
   );
+}
+
+type Event = (typeof LOOKS)[keyof typeof LOOKS]['event'];
+
+/** Which of the centre's channels tell of it. */
+async function loadChannels(event: Event) {
+  const [{ smtpEnabled }, { enabled, events }]: [
+    SettingsRecord,
+    SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>,
+  ] = await Promise.all([api.settings.get(), api.settings.get(WHATSAPP_SETTINGS_KEY)]);
+  const byWhatsApp = enabled && events?.[event] !== false;
+  if (byWhatsApp) return smtpEnabled ? 'both' : 'whatsapp';
+  return smtpEnabled ? 'email' : 'nothing';
 }
 
 /** Counts students, not messages: one who got the mail and the WhatsApp message was reached once. */

@@ -27,6 +27,7 @@ export function EmailsCard({ draft }: { draft: SettingsDraft }) {
         <SwitchRow label={t('settings.emails.enable')} {...draft.bindChecked('smtpEnabled')} />
       </Section>
       <Section>
+        <p className="hint">{t('settings.emails.gmail_help')}</p>
         <FieldRow>
           <Field label={t('settings.emails.host')}>
             <Input {...draft.bind('smtpHost')} dir="ltr" placeholder="smtp.example.com" disabled={off} />

@@ -57,17 +57,17 @@ function Region({ draft }: Props) {
   return (
     <Section>
       <FieldRow>
-        <Field label={t('settings.general.default_country_code')}>
+        <Field label={t('settings.general.default_country_code')} hint={t('settings.not_applied')}>
           <Input {...draft.bind('defaultCountryCode')} dir="ltr" />
         </Field>
-        <Field label={t('settings.general.timezone')}>
+        <Field label={t('settings.general.timezone')} hint={t('settings.not_applied')}>
           <Select
             {...draft.bind('timezone')}
             options={TIMEZONES}
             placeholder={t('settings.general.select_timezone')}
           />
         </Field>
-        <Field label={t('settings.general.date_format')}>
+        <Field label={t('settings.general.date_format')} hint={t('settings.not_applied')}>
           <Select
             {...draft.bind('dateFormat')}
             options={DATE_FORMATS}

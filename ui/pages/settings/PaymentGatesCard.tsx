@@ -1,5 +1,7 @@
 import { Wallet } from 'lucide-react';
+import { NavLink } from 'react-router-dom';
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useOperation } from '../../shell/data/operations.ts';
 import { plainOptions } from '../../shell/display/options.ts';
 import {
   Banner,
@@ -12,6 +14,7 @@ import {
   StatusBadge,
   SwitchRow,
 } from '../../shell/kit/index.ts';
+import { loadFormConfig, paymentOffer } from '../public-booking/index.ts';
 import type { SettingsDraft } from './draft.ts';
 import { Frame, Section } from './Section.tsx';
 
@@ -41,7 +44,7 @@ export function PaymentGatesCard({ draft }: { draft: SettingsDraft }) {
           />
         </Frame>
         <FieldRow>
-          <Field label={t('settings.payment_gates.currency')}>
+          <Field label={t('settings.payment_gates.currency')} hint={t('settings.not_applied')}>
             <Select
               {...draft.bind('currency')}
               options={CURRENCIES}
@@ -85,9 +88,29 @@ export function PaymentGatesCard({ draft }: { draft: SettingsDraft }) {
             </Field>
           </FieldRow>
         </Frame>
+        {draft.stored.paymentsEnabled && draft.stored.eWalletEnabled && <FormLacksWallet />}
         <Banner tone="info">{t('settings.payment_gates.best_practice_note')}</Banner>
       </Section>
     </Card>
+  );
+}
+
+/** The booking form has a switch of its own, and is where families read the number. */
+function FormLacksWallet() {
+  const { t } = useLanguage();
+  const form = useOperation(() => loadFormConfig().then(paymentOffer), [], { silent: true });
+  if (!form.data || form.data.methods.includes('e_wallet')) return null;
+  return (
+    <Banner
+      tone="warning"
+      action={
+        <NavLink to="/forms" className="btn btn-outline btn-sm">
+          {t('settings.payment_gates.e_wallet.open_forms')}
+        </NavLink>
+      }
+    >
+      {t('settings.payment_gates.e_wallet.off_in_form')}
+    </Banner>
   );
 }
 

@@ -21,7 +21,7 @@ export function useSettingsDraft() {
       load.setData(() => value);
     },
   });
-  return { ...load, ...draft };
+  return { ...load, ...draft, stored: settings };
 }
 
 /** Other programs write the record too, so the field's own bounds are not enough. */

@@ -142,9 +142,10 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
 /** A student holds his grade by its name, and keeps it when that grade level is renamed or deleted. */
 function GradeSelect({ value, onChange }: { value: string; onChange: (grade: string) => void }) {
   const { t } = useLanguage();
-  const { data: grades = [], loading } = useOperation(api.grades.listAll, [], { silent: true });
-  const none = t(loading ? 'common.loading' : 'students.form.select_grade');
-  const names = new Set(['', ...grades.map(({ name }) => name), value]);
+  const { data: grades, loading } = useOperation(api.grades.listAll, [], { silent: true });
+  const noLevel = grades?.length === 0 ? 'subjects.form.no_grades' : 'students.form.select_grade';
+  const none = t(loading ? 'common.loading' : noLevel);
+  const names = new Set(['', ...(grades ?? []).map(({ name }) => name), value]);
   const options = Array.from(names, name => ({ value: name, label: name || none }));
   return <Select value={value} onChange={onChange} options={options} disabled={loading} />;
 }

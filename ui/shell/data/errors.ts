@@ -49,23 +49,54 @@ export function errToMessage(
 }
 
 /** The toast of a message that may have a second line. A lasting one stays until it is closed. */
-export function toastMessage(message: string, tone: Tone = 'error', lasting = false) {
+export function toastMessage(message: string, tone: Tone = 'error', { lasting, next }: Look = {}) {
   const [text, ...lines] = message.split('\n');
+  const [first, second] = next ?? [];
   toast[tone](text, {
     description: lines.join('\n') || undefined,
+    action: first,
+    cancel: second,
+    ...(next && { duration: NEXT_SHOWN_MS }),
     ...(lasting && { duration: Number.POSITIVE_INFINITY }),
   });
 }
 
+/** Long enough to read what is offered, and to go there. */
+const NEXT_SHOWN_MS = 12_000;
+
+/** `lasting` if it leaves work. */
+interface Look {
+  lasting?: boolean;
+  next?: { label: string; onClick: () => void }[];
+}
+
 type Tone = 'success' | 'info' | 'warning' | 'error';
 
-/** Something to tell the user: a text, or one with its values and the look of its toast; `lasting` if it leaves work. */
-export type Message = TextKey | { key: TextKey; params?: TextParams; tone?: Tone; lasting?: boolean };
+/** A button of a toast; it has room for two. */
+export interface NextStep {
+  label: TextKey;
+  go: () => void;
+}
+
+/** Something to tell the user: a text, or one with its values and the look of its toast. */
+export type Message = TextKey | MessageWithLook;
+
+interface MessageWithLook {
+  key: TextKey;
+  params?: TextParams;
+  tone?: Tone;
+  lasting?: boolean;
+  next?: NextStep[];
+}
 
 export function toNotice(message: Message, t: Translate) {
-  const { key, params, ...look }: Exclude<Message, string> =
+  const { key, params, next, ...look }: MessageWithLook =
     typeof message === 'string' ? { key: message } : message;
-  return { text: t(key, params), ...look };
+  return {
+    text: t(key, params),
+    ...look,
+    next: next?.map(({ label, go }) => ({ label: t(label), onClick: go })),
+  };
 }
 
 /** Stops an action with a text of the screen. */

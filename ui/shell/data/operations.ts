@@ -231,8 +231,8 @@ export function useAction<A extends unknown[], R>(
       if (answer === false) return false;
       const message = typeof done === 'function' ? done(answer, ...args) : done;
       if (message) {
-        const { text, tone = 'success', lasting } = toNotice(message, t);
-        toastMessage(text, tone, lasting);
+        const { text, tone = 'success', ...look } = toNotice(message, t);
+        toastMessage(text, tone, look);
       }
       if (isShown()) close?.();
       await after?.(answer, ...args);

@@ -58,6 +58,8 @@ function AppToaster() {
           warning: 'tone-warning',
           info: 'tone-info',
           closeButton: 'btn btn-icon btn-ghost btn-sm',
+          actionButton: 'btn btn-soft btn-sm',
+          cancelButton: 'btn btn-ghost btn-sm',
         },
       }}
     />

@@ -1,11 +1,13 @@
 import { useRef, useState } from 'react';
+import { useNavigate } from 'react-router-dom';
 import { todayUtc } from '../../../../common/day.ts';
 import type { Group, Student } from '../../../../db/schema/index.ts';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
-import { toastMessage } from '../../../shell/data/errors.ts';
+import { useCenterSettings } from '../../../shell/data/centre-settings.ts';
+import { type NextStep, Refusal, toastMessage } from '../../../shell/data/errors.ts';
 import { fieldsOver } from '../../../shell/data/form.ts';
-import { refuse, useAction } from '../../../shell/data/operations.ts';
+import { refuse, useAction, useOperation } from '../../../shell/data/operations.ts';
 import {
   Banner,
   Button,
@@ -18,25 +20,44 @@ import {
   DialogTitle,
   FilterPills,
 } from '../../../shell/kit/index.ts';
-import { DuplicatePanel, useDuplicates } from '../../known-students/index.ts';
+import { DuplicatePanel, phoneFaults, useDuplicates } from '../../known-students/index.ts';
 import { NewStudentFields, NO_STUDENT, toStudentInput } from './NewStudentFields.tsx';
 import { StudentPicker } from './StudentPicker.tsx';
 
 interface AddStudentToGroupDialogProps {
   group: Group;
-  grades: string[];
+  grades?: string[];
+  /** Nobody is enrolled anywhere yet: with the first student the centre can call its first roll. */
+  isFirst: boolean;
   onAdded: () => void;
   onClose: () => void;
 }
 
+/** Where the groups page opens this dialog. */
+export const addStudentPath = ({ id }: { id: string }) => `/groups?enrol=${id}`;
+
 const MODES = ['existing', 'new'] as const;
 
-export function AddStudentToGroupDialog({ group, grades, onAdded, onClose }: AddStudentToGroupDialogProps) {
+export function AddStudentToGroupDialog({
+  group,
+  grades,
+  isFirst,
+  onAdded,
+  onClose,
+}: AddStudentToGroupDialogProps) {
   const { t } = useLanguage();
+  const navigate = useNavigate();
+  const { settings } = useCenterSettings();
   const [mode, setMode] = useState<(typeof MODES)[number]>('existing');
   const [typed, setTyped] = useState(NO_STUDENT);
   const [error, setError] = useState<string>();
   const duplicates = useDuplicates();
+  const enrolments = useOperation(() => api.subscriptions.listByGroup(group.id), [group.id], {
+    silent: true,
+  });
+  const enrolled = new Set(
+    enrolments.data?.filter(({ status }) => status === 'active').map(({ studentId }) => studentId),
+  );
   /** Who was registered with the values as they stand: when only his seat was refused, he is not made twice. */
   const registered = useRef<{ values: typeof typed; student: Student }>(undefined);
 
@@ -48,6 +69,11 @@ export function AddStudentToGroupDialog({ group, grades, onAdded, onClose }: Add
       startDate: todayUtc(),
       endDate: null,
     });
+
+  const next: NextStep[] = [
+    { label: 'groups.add_student.next_btn', go: () => navigate(addStudentPath(group)) },
+  ];
+  if (isFirst) next.push({ label: 'groups.add_student.roll_call_btn', go: () => navigate('/attendance') });
 
   const outcome = {
     tell(message: string) {
@@ -62,12 +88,18 @@ export function AddStudentToGroupDialog({ group, grades, onAdded, onClose }: Add
       setError(undefined);
       return enrol(student);
     },
-    { ...outcome, done: 'groups.add_student.added', failed: 'groups.add_student.add_failed' },
+    {
+      ...outcome,
+      done: () => ({ key: 'groups.add_student.added', next }),
+      failed: 'groups.add_student.add_failed',
+    },
   );
   const create = useAction(
     async () => {
       setError(undefined);
       if (!typed.fullName.trim()) refuse('groups.add_student.name_required');
+      const fault = phoneFaults(typed, settings, t).find(Boolean);
+      if (fault) throw new Refusal(fault);
       if (registered.current?.values !== typed) {
         const input = { ...toStudentInput(typed), branchId: group.branchId };
         if (await duplicates.find(input)) return false;
@@ -75,7 +107,11 @@ export function AddStudentToGroupDialog({ group, grades, onAdded, onClose }: Add
       }
       return enrol(registered.current.student);
     },
-    { ...outcome, done: 'groups.add_student.created_added', failed: 'groups.add_student.create_failed' },
+    {
+      ...outcome,
+      done: () => ({ key: 'groups.add_student.created_added', next }),
+      failed: 'groups.add_student.create_failed',
+    },
   );
   const busy = add.busy || create.busy;
   const isWarning = duplicates.matches.length > 0;
@@ -109,7 +145,7 @@ export function AddStudentToGroupDialog({ group, grades, onAdded, onClose }: Add
             labelOf={it => t(`groups.add_student.${it}_btn`)}
           />
           {mode === 'existing' ? (
-            <StudentPicker onAdd={add} isAdding={add.busyWith} disabled={busy} />
+            <StudentPicker enrolled={enrolled} onAdd={add} isAdding={add.busyWith} disabled={busy} />
           ) : (
             <>
               <NewStudentFields fields={fieldsOver(typed, change)} grades={grades} />

@@ -23,7 +23,8 @@ export function toStudentInput({ fullName, gender, ...texts }: typeof NO_STUDENT
 
 interface NewStudentFieldsProps {
   fields: Pick<FormState<typeof NO_STUDENT>, 'bind'>;
-  grades: string[];
+  /** Undefined while they are not known. */
+  grades?: string[];
 }
 
 export function NewStudentFields({ fields: { bind }, grades }: NewStudentFieldsProps) {
@@ -47,8 +48,13 @@ export function NewStudentFields({ fields: { bind }, grades }: NewStudentFieldsP
           <Select
             {...bind('grade')}
             options={[
-              { value: '', label: t('groups.add_student.select_grade') },
-              ...grades.map(name => ({ value: name, label: name })),
+              {
+                value: '',
+                label: t(
+                  grades?.length === 0 ? 'subjects.form.no_grades' : 'groups.add_student.select_grade',
+                ),
+              },
+              ...(grades ?? []).map(name => ({ value: name, label: name })),
             ]}
           />
         </Field>

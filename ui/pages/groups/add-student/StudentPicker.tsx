@@ -8,12 +8,14 @@ import { Pending } from '../../../shell/layout/Pending.tsx';
 import { PAGE_SIZE, useStudentList } from './student-list.ts';
 
 interface StudentPickerProps {
+  /** The ids of those who are in the group. */
+  enrolled: Set<string>;
   onAdd: (student: Student) => void;
   isAdding: (student: Student) => boolean;
   disabled: boolean;
 }
 
-export function StudentPicker({ onAdd, isAdding, disabled }: StudentPickerProps) {
+export function StudentPicker({ enrolled, onAdd, isAdding, disabled }: StudentPickerProps) {
   const { t } = useLanguage();
   const [search, setSearch] = useState('');
   const query = useDebounced(search.trim(), 250);
@@ -60,6 +62,9 @@ export function StudentPicker({ onAdd, isAdding, disabled }: StudentPickerProps)
                   <Ltr>{student.parentPhone || '—'}</Ltr>
                 </p>
               </div>
+              {enrolled.has(student.id) && (
+                <StatusBadge variant="success">{t('groups.add_student.enrolled')}</StatusBadge>
+              )}
               <Button
                 size="sm"
                 icon={Plus}

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { api } from '../../../shell/data/api.ts';
 
-/** The names of the active grade levels: asked for whenever they are `wanted`, until there are some. */
+/** The names of the active grade levels: asked for whenever they are `wanted`, until there are some. Undefined while unknown. */
 export function useGradeLevels(wanted: boolean) {
-  const [names, setNames] = useState<string[]>([]);
-  const isDue = wanted && names.length === 0;
+  const [names, setNames] = useState<string[]>();
+  const isDue = wanted && !names?.length;
   useEffect(() => {
     if (!isDue) return;
     api.grades.list().then(

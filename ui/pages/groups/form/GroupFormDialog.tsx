@@ -1,3 +1,4 @@
+import { useNavigate } from 'react-router-dom';
 import type { Semester } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import { useBranch } from '../../../shell/contexts/branch.ts';
@@ -15,6 +16,7 @@ import {
   useConfirm,
 } from '../../../shell/kit/index.ts';
 import { isConnectedTo } from '../../meetings/index.ts';
+import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
 import { CatalogueFields, type Named } from './CatalogueFields.tsx';
 import {
   checkCapacityAgainstOccupancy,
@@ -35,6 +37,8 @@ interface GroupFormDialogProps {
   source?: GroupWithRelations;
   /** Saves a new group, and leaves the source as it is. */
   asCopy?: boolean;
+  /** After the centre's first group, its students are next. */
+  leadsToStudents?: boolean;
   /** Of all branches. */
   groups: GroupWithRelations[];
   semesters: Semester[];
@@ -46,6 +50,7 @@ interface GroupFormDialogProps {
 export function GroupFormDialog({
   source,
   asCopy,
+  leadsToStudents,
   groups,
   semesters,
   subjects,
@@ -55,6 +60,7 @@ export function GroupFormDialog({
   const t = useVerticalT();
   const { branchFilter, defaultBranchId } = useBranch();
   const confirm = useConfirm();
+  const navigate = useNavigate();
   const edited = asCopy ? undefined : source;
   const isNew = !edited;
   const { data: isZoomConnected } = useOperation(() => (isNew ? isConnectedTo('zoom') : undefined), [isNew], {
@@ -97,7 +103,10 @@ export function GroupFormDialog({
     record: toRecord,
     together: RECORD_PARTS,
     save,
-    done: saved => (edited ? tellUpdated(saved, edited) : tellCreated(saved, t)),
+    done: saved =>
+      edited
+        ? tellUpdated(saved, edited)
+        : tellCreated(saved, t, leadsToStudents ? () => navigate(addStudentPath(saved)) : undefined),
     failed: 'groups.toast.save_failed',
     close: onClose,
     after: onSaved,

@@ -23,7 +23,7 @@ export function PerDayScheduleRow({ day, entry, deliveryMode, onChange }: PerDay
       <span className="w-20 font-medium">{name}</span>
       <TimeInput
         {...bind('startTime')}
-        className="w-23"
+        className="w-30"
         aria-label={t('groups.form.day_start_aria', { day: name })}
       />
       <span className="faint -mx-1" aria-hidden>
@@ -31,7 +31,7 @@ export function PerDayScheduleRow({ day, entry, deliveryMode, onChange }: PerDay
       </span>
       <TimeInput
         {...bind('endTime')}
-        className="w-23"
+        className="w-30"
         aria-label={t('groups.form.day_end_aria', { day: name })}
       />
       {deliveryMode === 'hybrid' ? (

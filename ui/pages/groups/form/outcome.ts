@@ -5,15 +5,17 @@ import { errToMessage, type Message } from '../../../shell/data/errors.ts';
 
 type Created = Awaited<ReturnType<typeof api.groups.create>>;
 
-export const tellCreated = ({ withoutMeeting }: Created, t: Translate): Message =>
-  withoutMeeting
-    ? {
-        key: 'groups.toast.created_without_meeting',
-        params: { reason: errToMessage({ reason: withoutMeeting }, t) },
-        tone: 'warning',
-        lasting: true,
-      }
-    : 'groups.toast.created';
+export function tellCreated({ withoutMeeting }: Created, t: Translate, addStudents?: () => void): Message {
+  const next = addStudents && [{ label: 'groups.toast.add_students_btn' as const, go: addStudents }];
+  if (!withoutMeeting) return { key: 'groups.toast.created', next };
+  return {
+    key: 'groups.toast.created_without_meeting',
+    params: { reason: errToMessage({ reason: withoutMeeting }, t) },
+    tone: 'warning',
+    lasting: true,
+    next,
+  };
+}
 
 /** Of a switch to online teaching the families are told, of one back to the room they are not. */
 export function tellUpdated(group: GroupWithRelations, before: GroupWithRelations): Message {

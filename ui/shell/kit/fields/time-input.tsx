@@ -1,9 +1,10 @@
 import { Clock } from 'lucide-react';
 import { type KeyboardEvent, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
+import { Button } from '../button.tsx';
 import { DateInput } from './date-input.tsx';
 import { Input, type InputProps } from './input.tsx';
-import { readTime, stepTime } from './typed.ts';
+import { afternoonOf, readTime, stepTime } from './typed.ts';
 import { useTypedText } from './typed-text.tsx';
 
 type TimeInputProps = Pick<
@@ -13,6 +14,7 @@ type TimeInputProps = Pick<
 
 /** A time as HH:mm, or the empty text. The browser's own field would show AM and PM on some computers. */
 export function TimeInput({ value, onChange, ...rest }: TimeInputProps) {
+  const { t } = useLanguage();
   const typed = useTypedText({ value, onChange, show: time => time.slice(0, 5), read: readTime });
 
   function press(event: KeyboardEvent) {
@@ -24,6 +26,12 @@ export function TimeInput({ value, onChange, ...rest }: TimeInputProps) {
     onChange(value ? stepTime(value, direction) : '12:00');
   }
 
+  const afternoon = rest.disabled ? undefined : afternoonOf(value);
+  function chooseAfternoon() {
+    typed.forget();
+    onChange(afternoon ?? value);
+  }
+
   return (
     <>
       <Input
@@ -32,7 +40,21 @@ export function TimeInput({ value, onChange, ...rest }: TimeInputProps) {
         dir="ltr"
         autoComplete="off"
         placeholder="--:--"
-        affix={<Clock />}
+        affix={
+          afternoon ? (
+            <Button
+              variant="link"
+              size="sm"
+              className="-me-1 flex-none"
+              title={t('common.time_input.afternoon')}
+              onClick={chooseAfternoon}
+            >
+              {t('common.time_input.or', { time: afternoon })}
+            </Button>
+          ) : (
+            <Clock />
+          )
+        }
         onChange={typed.type}
         onKeyDown={press}
         onBlur={typed.leave}

@@ -85,6 +85,10 @@ export const readDay = reading(parseDay, 'common.date_input.unread');
 export const readTime = reading(parseTime, 'common.time_input.unread');
 export const readLink = reading(findLink, 'common.link_input.unread');
 
+/** Nobody teaches before seven in the morning: whoever typed "4" or "4:30" most likely meant the afternoon. */
+export const afternoonOf = (time: string) =>
+  time >= '01:00' && time < '07:00' ? `${Number(time.slice(0, 2)) + 12}${time.slice(2, 5)}` : undefined;
+
 const DAY_MINUTES = 24 * 60;
 
 /** The next or previous quarter of an hour, round the clock. */
