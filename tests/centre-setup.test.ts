@@ -1,9 +1,18 @@
 import { expect, test } from 'vitest';
 import { type TextKey, type TextParams, translate } from '../common/texts.ts';
-import { PASSWORD } from '../local/sample/index.ts';
+import { schema } from '../db/client.ts';
+import { NEW_CENTRE, PASSWORD } from '../local/sample/index.ts';
 import { startScreens } from './support/centre.ts';
+import { personAt } from './support/person.ts';
 
-const { ground, page, open, make, query, hostOf, dialog } = await startScreens();
+/** A Saturday afternoon in Cairo. The new centre's group will meet on Tuesdays. */
+const clock = '2026-03-07T13:00:00Z';
+const NEXT_LESSON = '2026-03-10';
+
+const { ground, page, open, make, query, hostOf, dialog } = await startScreens({
+  clock,
+  timeZone: 'Africa/Cairo',
+});
 
 const t = (key: TextKey, params?: TextParams) => translate('ar', key, params);
 const main = page.getByRole('main');
@@ -104,3 +113,219 @@ test('an owner sets his centre up', async () => {
   await page.getByRole('link', { name: 'المدرسين' }).waitFor();
   expect(await countShown()).toEqual([1, 1, 1, 1]);
 });
+
+const [TEACHER, SUBJECT, GRADE, SEMESTER, GROUP] = [
+  'هشام رفعت',
+  'فيزياء',
+  'تانية ثانوي',
+  'ترم مارس',
+  'التلات',
+];
+const [SALMA, OMAR] = ['سلمى عادل', 'عمر حسام'];
+const WALLET = '01012345678';
+
+await ground.database.db.insert(schema.tenants).values(NEW_CENTRE);
+const itsHost = await ground.startHost({ env: { TENANT_ID: NEW_CENTRE.id } });
+const itsWindow = await ground.openWindow(itsHost, { firstRun: true });
+const owner = personAt(itsWindow);
+
+test("a centre's first week, from its first start to the first month's pay", {
+  timeout: 480_000,
+}, async () => {
+  await startUp();
+  await beginWithGroup();
+  await followGuide();
+  await formGroup();
+  await enrolStudents();
+  await callTheRoll();
+  await lookUpAttendanceCode();
+  await switchWalletOn();
+  await readFamiliesForm();
+  await considerCancelling();
+  await nameTier();
+  await payTeacher();
+});
+
+async function startUp() {
+  await owner.press('يلا نبدأ'); // Arabic is chosen already
+  await owner.sees(NEW_CENTRE.name);
+  await owner.fill({ اسمك: 'منى الشاذلي', 'كلمة السر': PASSWORD, 'تأكيد كلمة السر': PASSWORD });
+  await itsWindow.keyboard.press('Enter');
+  await owner.sees('خلصت 0 من 6');
+}
+
+/** The form leads to what it lacks, but not without a word about what is already in it. */
+async function beginWithGroup() {
+  const toSubjects = owner.dialog.getByRole('link', { name: 'افتح المواد' });
+  await owner.goTo('المجموعات');
+  await owner.press('إضافة مجموعة');
+  await owner.fill({ 'اسم المجموعة': GROUP });
+  await toSubjects.click();
+  await owner.press('كمّل كتابة');
+  expect(await owner.dialog.getByLabel('اسم المجموعة').inputValue()).toBe(GROUP);
+  await toSubjects.click();
+  await owner.press('اخرج من غير حفظ');
+  await owner.press('إضافة مادة');
+  await owner.sees('ضيف الصفوف الأول من البنية الدراسية', owner.dialog);
+  await owner.submit('إلغاء');
+}
+
+async function followGuide() {
+  const goOn = async () => {
+    await owner.goTo('لوحة التحكم');
+    await owner.press('ابدأ');
+  };
+  await goOn();
+  await owner.press('إضافة مدرس');
+  await owner.fill({
+    'الاسم بالكامل': TEACHER,
+    التخصص: SUBJECT,
+    'البريد الإلكتروني': 'hesham@el-nour.test',
+    التليفون: '01001112233',
+  });
+  await owner.pick('العمولة', 'نسبة من إيراد المجموعة');
+  await owner.fill({ النسبة: '40' });
+  await owner.submit('حفظ');
+
+  await owner.goTo('البنية الدراسية');
+  await owner.press('الصفوف');
+  await owner.main.getByRole('textbox').fill(GRADE);
+  await owner.press('إضافة');
+  await owner.entry(GRADE).waitFor();
+
+  await goOn();
+  await owner.press('إضافة مادة');
+  await owner.fill({ 'اسم المادة': SUBJECT });
+  await owner.pick('الصف', GRADE);
+  await owner.dialog.getByRole('checkbox', { name: TEACHER }).click();
+  await owner.submit('حفظ');
+
+  await goOn();
+  await owner.press('إضافة ترم');
+  await owner.fill({ 'اسم الترم': SEMESTER, 'تاريخ البداية': '2026-02-07', 'تاريخ النهاية': '2026-06-04' });
+  await owner.submit('حفظ');
+  await goOn();
+}
+
+async function formGroup() {
+  await owner.press('إضافة مجموعة');
+  await owner.fill({ 'اسم المجموعة': GROUP, 'الاشتراك الشهري للطالب (جنيه)': '500' });
+  await owner.pick('الترم', SEMESTER);
+  await owner.pick('المادة', SUBJECT);
+  await owner.pick('المدرس', TEACHER);
+  await owner.press('الثلاثاء');
+  await owner.fill({ 'الثلاثاء: وقت البداية': '4' });
+  await owner.press('16:00؟');
+  await owner.fill({ 'الثلاثاء: وقت النهاية': '6' });
+  await owner.press('18:00؟');
+  await owner.submit('إضافة المجموعة');
+}
+
+async function enrolStudents() {
+  const register = async (student: string) => {
+    await owner.press('طالب جديد');
+    await owner.fill({ 'الاسم بالكامل': student, 'تليفون ولي الأمر': '01055' });
+    await owner.press('تسجيل وإضافة');
+    await owner.sees('رقم', owner.dialog.getByRole('alert'));
+    await owner.fill({ 'تليفون ولي الأمر': student === SALMA ? '01112345678' : '01212345678' });
+    await owner.submit('تسجيل وإضافة');
+  };
+  await owner.press('ضيف طلابها');
+  await register(SALMA);
+  await owner.button('خد الغياب').waitFor();
+  await owner.press('الطالب اللي بعده');
+  await owner.dialog.getByLabel('ابحث عن طالب').and(itsWindow.locator(':focus')).waitFor();
+  await owner.dialog.getByRole('listitem').filter({ hasText: SALMA }).getByText('في المجموعة').waitFor();
+  await register(OMAR);
+  await owner.card(GROUP).getByText('2/20').waitFor();
+}
+
+async function callTheRoll() {
+  await owner.goTo('الحضور');
+  await owner.press('بدء جلسة');
+  await owner.pick('المجموعة', GROUP);
+  await owner.submit('ابدأ');
+  await owner.entry(SALMA).getByRole('button', { name: 'حاضر' }).click();
+  await owner.sees('50% نسبة الحضور');
+  await itsWindow.getByText('إغلاق', { exact: true }).click();
+  await owner.sees('الجلسة مقفولة.');
+
+  await owner.goTo('الجدول');
+  await owner.goTo('الحضور');
+  await owner.press('شوف المقفولة (1)');
+  await owner.entry(GROUP).waitFor();
+  expect(await itsWindow.getByText('ماعندكش طلاب لسه').count()).toBe(0);
+}
+
+async function lookUpAttendanceCode() {
+  const [{ code }] = await query(
+    'select attendance_code as code from subscriptions join students on students.id = student_id where full_name = $1',
+    [OMAR],
+  );
+  await owner.goTo('الحجوزات');
+  await owner.press('عرض الحجوزات');
+  await owner.choose(owner.row(OMAR), code);
+}
+
+/** Settings keep the number, the booking form has its own switch: the one leads to the other. */
+async function switchWalletOn() {
+  await owner.goTo('الإعدادات', 'بوابات الدفع');
+  await itsWindow.getByRole('switch', { name: 'المدفوعات' }).click();
+  await itsWindow.getByRole('switch', { name: 'محفظة' }).click();
+  await owner.fill({ 'رقم المحفظة': WALLET });
+  await owner.press(t('settings.save_btn'));
+  await itsWindow.getByRole('link', { name: 'شغّلها من النماذج' }).click();
+  await itsWindow.getByRole('switch', { name: 'محفظة' }).click();
+  await owner.press('حفظ الإعدادات');
+  await owner.sees('تم حفظ الإعدادات بنجاح');
+}
+
+async function readFamiliesForm() {
+  await itsWindow.getByRole('link', { name: 'افتح النموذج' }).click();
+  await owner.fill({ 'اسم الطالب': 'مريم طارق', 'هاتف ولي الأمر': '01512345678' });
+  await owner.pick('النوع', 'أنثى');
+  await owner.pick('الصف', GRADE);
+  for (const choice of [TEACHER, SUBJECT, GROUP]) {
+    await owner.press('التالي');
+    await itsWindow.getByRole('button', { name: choice }).click();
+  }
+  await owner.press('التالي');
+  await owner.button(/^محفظة/).click();
+  await owner.sees(`حوّل المبلغ على ${WALLET}`);
+  await itsWindow.goBack();
+}
+
+async function considerCancelling() {
+  await owner.goTo('الإعدادات', 'التكاملات');
+  await itsWindow.getByLabel(t('settings.integrations.whatsapp.enable')).click();
+  await owner.fill({
+    [t('settings.integrations.whatsapp.instance_id')]: 'instance7',
+    [t('settings.integrations.whatsapp.token')]: 'chat-token',
+  });
+  await owner.button('حفظ').last().click();
+  await owner.sees(t('settings.integrations.whatsapp.toast_saved'));
+
+  await owner.goTo('الجدول');
+  await itsWindow.locator(`td[data-date="${NEXT_LESSON}"] .lesson-event`).click();
+  await owner.press('إلغاء الحصة');
+  await owner.sees('بيوصل بالواتساب لكل الطلاب المسجلين', owner.dialog);
+  await owner.submit('رجوع');
+}
+
+async function nameTier() {
+  await owner.goTo('العضويات');
+  await owner.press('شريحة جديدة');
+  await owner.dialog.getByPlaceholder('ذهبي').fill('المتفوقين');
+  await owner.submit('حفظ');
+  await owner.sees('المتفوقين');
+}
+
+/** Two fifths of two fees of 500 pounds. */
+async function payTeacher() {
+  await owner.goTo('التقارير', 'عمولات المدرسين');
+  await owner.press('الشهر ده');
+  await owner.press('احتساب');
+  await owner.sees('400 جنيه', owner.card(TEACHER));
+  await owner.card(TEACHER).getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
+  await expect.poll(owner.figures).toContain('مدفوع 400 جنيه 1 مدرس');
+}

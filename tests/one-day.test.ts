@@ -161,6 +161,7 @@ async function formGroup() {
 async function offerPaymentByWallet() {
   await goTo('النماذج');
   await page.getByRole('switch', { name: 'محفظة' }).click();
+  await fill({ 'تعليمات الدفع': 'حوّل على 01012345678' });
   await press('حفظ الإعدادات');
   await sees('تم حفظ الإعدادات بنجاح');
 }

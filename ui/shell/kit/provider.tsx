@@ -58,7 +58,7 @@ function AppToaster() {
           warning: 'tone-warning',
           info: 'tone-info',
           closeButton: 'btn btn-icon btn-ghost btn-sm',
-          actionButton: 'btn btn-soft btn-sm',
+          actionButton: 'btn btn-outline btn-sm',
           cancelButton: 'btn btn-ghost btn-sm',
         },
       }}
