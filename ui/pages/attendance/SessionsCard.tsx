@@ -50,6 +50,7 @@ export function SessionsCard({
     pageSize: 8,
   });
   const closedCount = sessions.data?.filter(({ status }) => status === 'closed').length ?? 0;
+  const hidesClosed = filter === 'open' && closedCount > 0;
 
   return (
     <Card
@@ -73,10 +74,9 @@ export function SessionsCard({
       <Pending operation={sessions} label={t('attendance.sessions.loading')} />
       {sessions.data && list.found.length === 0 && (
         <EmptyState
-          title={t('attendance.sessions.empty')}
+          title={t(hidesClosed ? 'attendance.sessions.none_open' : 'attendance.sessions.empty')}
           action={
-            filter === 'open' &&
-            closedCount > 0 && (
+            hidesClosed && (
               <Button size="sm" onClick={() => setFilter('closed')}>
                 {t('attendance.sessions.show_closed', { count: closedCount })}
               </Button>

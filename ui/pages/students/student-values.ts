@@ -3,7 +3,6 @@ import { textOrNull } from '../../../common/input.ts';
 import { normalizePhone } from '../../../common/phone.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import type { Translate } from '../../shell/contexts/language.tsx';
-import type { Message } from '../../shell/data/errors.ts';
 import { type PhoneLimits, phoneFaults } from '../known-students/index.ts';
 
 /* What the student form holds, what it refuses, and what it sends. */

@@ -8,6 +8,7 @@ import { useCenterSettings } from '../../../shell/data/centre-settings.ts';
 import { type NextStep, Refusal, toastMessage } from '../../../shell/data/errors.ts';
 import { fieldsOver } from '../../../shell/data/form.ts';
 import { refuse, useAction, useOperation } from '../../../shell/data/operations.ts';
+import { useUnsaved } from '../../../shell/data/unsaved.ts';
 import {
   Banner,
   Button,
@@ -50,6 +51,7 @@ export function AddStudentToGroupDialog({
   const { settings } = useCenterSettings();
   const [mode, setMode] = useState<(typeof MODES)[number]>('existing');
   const [typed, setTyped] = useState(NO_STUDENT);
+  useUnsaved(typed);
   const [error, setError] = useState<string>();
   const duplicates = useDuplicates();
   const enrolments = useOperation(() => api.subscriptions.listByGroup(group.id), [group.id], {
@@ -98,7 +100,7 @@ export function AddStudentToGroupDialog({
     async () => {
       setError(undefined);
       if (!typed.fullName.trim()) refuse('groups.add_student.name_required');
-      const fault = phoneFaults(typed, settings, t).find(Boolean);
+      const fault = Object.values(phoneFaults(typed, settings, t)).find(it => it !== false);
       if (fault) throw new Refusal(fault);
       if (registered.current?.values !== typed) {
         const input = { ...toStudentInput(typed), branchId: group.branchId };
