@@ -63,7 +63,9 @@ export function GradesManagerCard() {
               <RenameForm grade={grade} onSaved={grades.reload} onClose={() => setRenamedId(undefined)} />
             ) : (
               <>
-                <span className="flex-1 truncate font-medium">{grade.name}</span>
+                <span className="flex-1 truncate font-medium">
+                  <bdi>{grade.name}</bdi>
+                </span>
                 <Button size="sm" variant="ghost" icon={Pencil} onClick={() => setRenamedId(grade.id)}>
                   {t('common.edit')}
                 </Button>

@@ -78,7 +78,9 @@ function Earner({ teacherName, warnings, commissionType, commissionValue }: Comm
   return (
     <div className="min-w-52 flex-1">
       <div className="flex items-center gap-2">
-        <h2 className="truncate text-base">{teacherName}</h2>
+        <h2 className="truncate text-base">
+          <bdi>{teacherName}</bdi>
+        </h2>
         {!!warnings?.length && (
           <span className="flex" title={t('reports.commissions.has_warnings')}>
             <StatusBadge variant="warning" icon={TriangleAlert}>

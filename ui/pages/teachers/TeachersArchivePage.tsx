@@ -49,7 +49,9 @@ export default function TeachersArchivePage() {
               <h2 className="truncate font-semibold">
                 <TeacherNameLine teacher={{ name: teacher.name, title: teacher.title }} />
               </h2>
-              <p className="truncate text-ink-2 text-sm">{teacher.specialization || '—'}</p>
+              <p className="truncate text-ink-2 text-sm">
+                <bdi>{teacher.specialization}</bdi>
+              </p>
             </div>
             <Menu>
               <MenuItem icon={Eye} onSelect={() => navigate(`/teachers/${teacher.id}`)}>

@@ -3,7 +3,7 @@ import { useLanguage } from '../../contexts/language.tsx';
 import { cx } from '../cx.ts';
 
 /** What a column needs at least, in pixels. Text shares what the others leave. */
-const WIDTHS = { text: 112, box: 44, menu: 64, number: 84, date: 112, status: 112, phone: 140, time: 168 };
+const WIDTHS = { text: 112, box: 44, menu: 64, number: 84, date: 112, status: 128, phone: 140, time: 168 };
 
 /** What a column holds, or a width of its own for buttons. */
 export type ColumnKind = keyof typeof WIDTHS | number;
