@@ -115,7 +115,8 @@ test('a half-filled form is not lost unasked, and the search opens over it', asy
   await name.fill('ترم أول');
 
   await page.goBack();
-  await button(page, 'كمّل كتابة').click();
+  await question.getByRole('button', { name: 'كمّل كتابة' }).and(page.locator(':focus')).waitFor();
+  await page.keyboard.press('Enter');
   await hasFocus();
   expect(await name.inputValue()).toBe('ترم أول');
 

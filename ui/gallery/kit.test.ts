@@ -104,10 +104,11 @@ test('a list takes no press for a moment after a row has left it', async () => {
     });
     return presses;
   });
-  await button('ليهم إيميل').click();
+  await rows.getByRole('button').first().click();
+  await page.getByRole('menuitem', { name: 'حذف' }).click();
   await expect.poll(() => seen.jsonValue()).toEqual(['none']);
   await rows.getByRole('button').first().click();
-  await page.getByRole('menuitem').waitFor();
+  await page.getByRole('menuitem').first().waitFor();
 });
 
 test('a copy shows for 1.8 seconds after the last one, a failure as a toast', async () => {

@@ -1,4 +1,4 @@
-import { Pencil, Send } from 'lucide-react';
+import { Pencil, Send, Trash2 } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import {
@@ -29,7 +29,11 @@ export function Rows() {
   const say = useSay();
   const { t } = useLanguage();
   const [reachable, setReachable] = useState(false);
-  const found = useMemo(() => STUDENTS.filter(student => !reachable || student.email), [reachable]);
+  const [deleted, setDeleted] = useState<string>();
+  const found = useMemo(
+    () => STUDENTS.filter(({ email, phone }) => (!reachable || email) && phone !== deleted),
+    [reachable, deleted],
+  );
   const { page, setPage, paged, total, pageSize } = usePagination(found, 5);
   return (
     <div className="grid gap-4 lg:col-span-2">
@@ -59,6 +63,9 @@ export function Rows() {
                 <Menu>
                   <MenuItem icon={Pencil} onSelect={() => {}}>
                     {t('common.edit')}
+                  </MenuItem>
+                  <MenuItem icon={Trash2} danger onSelect={() => setDeleted(student.phone)}>
+                    {t('common.delete')}
                   </MenuItem>
                 </Menu>
               </td>

@@ -18,6 +18,7 @@ export function LeavingGuard() {
       confirmText: t('common.leaving.leave'),
       cancelText: t('common.leaving.stay'),
       dangerous: true,
+      careful: true,
     });
     if (!leaves) return blocker.reset?.();
     giveUpUnsaved();

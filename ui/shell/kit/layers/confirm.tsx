@@ -19,6 +19,8 @@ export interface ConfirmOptions {
   cancelText?: string;
   /** The action destroys something or cannot be undone. */
   dangerous?: boolean;
+  /** Enter keeps everything as it is: for a question that comes in the middle of writing. */
+  careful?: boolean;
   /** A milder step, offered beside the confirming button. */
   instead?: { text: string; action: () => unknown };
 }
@@ -100,10 +102,11 @@ export function ConfirmDialog({
   confirmText,
   cancelText,
   dangerous = false,
+  careful = false,
   instead,
 }: ConfirmDialogProps) {
   const { t } = useLanguage();
-  const confirmButton = useRef<HTMLButtonElement>(null);
+  const usual = useRef<HTMLButtonElement>(null);
   return (
     <Dialog open={open} onOpenChange={busy ? undefined : onCancel}>
       <DialogContent
@@ -114,7 +117,7 @@ export function ConfirmDialog({
         hideClose
         onOpenAutoFocus={event => {
           event.preventDefault();
-          confirmButton.current?.focus();
+          usual.current?.focus();
         }}
       >
         <DialogHeader>
@@ -131,7 +134,7 @@ export function ConfirmDialog({
           )}
         </DialogHeader>
         <DialogFooter>
-          <Button disabled={busy} onClick={onCancel}>
+          <Button ref={careful ? usual : undefined} disabled={busy} onClick={onCancel}>
             {cancelText ?? t('common.cancel')}
           </Button>
           {instead && (
@@ -146,7 +149,7 @@ export function ConfirmDialog({
             </Button>
           )}
           <Button
-            ref={confirmButton}
+            ref={careful ? undefined : usual}
             variant={dangerous ? 'danger' : 'primary'}
             busy={busy}
             onClick={onConfirm}
