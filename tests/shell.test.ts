@@ -187,6 +187,16 @@ test("a window follows the centre's change of wording, but not over a half-fille
   await link(page, 'الدكاترة').waitFor();
 });
 
+test("a university's families are asked for a course and a section, though nobody is signed in", async () => {
+  const setVertical = (vertical: string) =>
+    ground.database.query(`update tenants set vertical = $1 where name = 'Alpha'`, [vertical]);
+  await setVertical('academic');
+  onTestFinished(() => void setVertical('school'));
+  const page = await openWindow(host, { path: '/booking' });
+  await page.getByText('اختر المقرّر').waitFor();
+  await page.getByText('اختر الشُعبة').waitFor();
+});
+
 test('a user sees and reaches only what his permissions allow', async () => {
   await host.signIn('teacher@alpha.test');
   const page = await openWindow(host);

@@ -4,7 +4,7 @@ import { getDb, StatementError, schema } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { codedError, ForbiddenError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
-import type { SessionContext } from '../lib/identity/session.ts';
+import { getCurrentSession, type SessionContext } from '../lib/identity/session.ts';
 import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
 import { refused } from '../lib/reasons.ts';
 import { ofTenant } from '../lib/rows.ts';
@@ -70,6 +70,14 @@ export const tenantOperations = {
     };
   },
 
+  /** The pages that families see without signing in speak it as well. */
+  async getWording() {
+    const tenantId = tenantIdFor(getCurrentSession());
+    const { id, vertical } = tenants;
+    const [tenant] = tenantId ? await getDb().select({ vertical }).from(tenants).where(eq(id, tenantId)) : [];
+    return tenant?.vertical ?? 'school';
+  },
+
   async checkVerticalSwitchEligibility(ctx: SessionContext) {
     const tenantId = tenantIdFor(ctx);
     return tenantId ? getVerticalSwitchEligibility(getDb(), tenantId) : null;
@@ -108,7 +116,7 @@ export const tenantOperations = {
 };
 
 export function registerTenantsHandlers() {
-  register('tenants', tenantOperations);
+  register('tenants', tenantOperations, ['getWording']);
 }
 
 async function readTenant(tenantId: string | null) {

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { Submitted } from '../../../host/lib/booking/submission.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
 import { Banner, Button, Form, leadToMistake } from '../../shell/kit/index.ts';
@@ -24,7 +23,7 @@ import { resolveFieldOptions } from './form-config.ts';
 import { PaymentStep } from './PaymentStep.tsx';
 import { Problem } from './Problem.tsx';
 import type { FormSetup } from './setup.ts';
-import { bookingErrorText, useFormTexts } from './texts.ts';
+import { bookingErrorText, useFormTexts, useWording } from './texts.ts';
 import { useCall } from './useCall.ts';
 
 interface BookingWizardProps {
@@ -36,7 +35,7 @@ interface BookingWizardProps {
 const lacksEmailProof = (failure?: CallFailure) => Boolean(failure?.code?.startsWith('OTP_'));
 
 export function BookingWizard({ setup, onSubmitted }: BookingWizardProps) {
-  const { language } = useLanguage();
+  const wording = useWording();
   const say = useFormTexts();
   const [booking, setBooking] = useState(EMPTY_BOOKING);
   const [index, setIndex] = useState(0);
@@ -62,7 +61,7 @@ export function BookingWizard({ setup, onSubmitted }: BookingWizardProps) {
   }
 
   function forward() {
-    const text = validateBookingStep(step, booking, setup.fields, language);
+    const text = validateBookingStep(step, booking, setup.fields, wording);
     if (text) return setHeld({ text, attempt: (held?.attempt ?? 0) + 1 });
     if (!isLast) return moveTo(index + 1);
     submit(verified);
@@ -72,7 +71,7 @@ export function BookingWizard({ setup, onSubmitted }: BookingWizardProps) {
     setHeld(undefined);
     setVerified(proof);
     const gate = { otpVerifiedToken: proof?.verifiedToken ?? null, verifiedEmail: proof?.email ?? null };
-    const request = { ...toRequest(booking, setup.fields, language), ...gate };
+    const request = { ...toRequest(booking, setup.fields, wording.language), ...gate };
     sending.run(() => api.bookingRequests.create(request).then(onSubmitted));
   }
 
@@ -91,7 +90,7 @@ export function BookingWizard({ setup, onSubmitted }: BookingWizardProps) {
       <FormProgress current={index} />
       <Problem
         key={held?.attempt}
-        text={held?.text ?? (sending.failure && bookingErrorText(language, sending.failure))}
+        text={held?.text ?? (sending.failure && bookingErrorText(wording, sending.failure))}
       />
       <StepContent step={step} setup={setup} form={form} isHeld={Boolean(held)} />
       <div className="mt-2 flex gap-2">
@@ -129,18 +128,18 @@ interface StepContentProps {
 }
 
 function StepContent({ step, setup, form, isHeld }: StepContentProps) {
-  const { language } = useLanguage();
+  const wording = useWording();
   const say = useFormTexts();
   const { answers } = form.values;
   const { teachers, subjects, groups } = listChoices(setup.offer, form.values);
   switch (step) {
     case 'info': {
-      const refused = isHeld && setup.fields.find(field => validateAnswer(field, answers, language));
+      const refused = isHeld && setup.fields.find(field => validateAnswer(field, answers, wording));
       return setup.fields.map(field => (
         <BookingField
           key={field.id}
           field={field}
-          options={resolveFieldOptions(field, setup, language)}
+          options={resolveFieldOptions(field, setup, wording.language)}
           answer={answers[field.id]}
           refused={field === refused}
           onAnswer={answer => form.set({ answers: { ...answers, [field.id]: answer } })}

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { useParams } from 'react-router-dom';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { BookingSummary } from '../../../host/lib/booking/cancellation.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { Banner, Button, LoadingState } from '../../shell/kit/index.ts';
@@ -10,7 +9,7 @@ import { BookingSummaryCard } from './BookingSummaryCard.tsx';
 import { CancelStep } from './CancelStep.tsx';
 import { Outcome } from './Outcome.tsx';
 import { PublicFrame } from './PublicFrame.tsx';
-import { reasonOr, useCancelTexts } from './texts.ts';
+import { reasonOr, useCancelTexts, useWording } from './texts.ts';
 
 export default function CancelBookingPage() {
   const { token = '' } = useParams();
@@ -29,7 +28,7 @@ const lookUp = (token: string): Promise<{ summary?: BookingSummary; failure?: Ca
 
 function Cancellation({ token }: { token: string }) {
   const texts = useCancelTexts();
-  const { language } = useLanguage();
+  const wording = useWording();
   const [outcome, setOutcome] = useState<{ alreadyCancelled?: boolean }>();
   const { data, loading, reload } = useOperation(() => lookUp(token), [token], { perLanguage: true });
 
@@ -46,7 +45,7 @@ function Cancellation({ token }: { token: string }) {
         <Outcome
           failed
           title={texts.loadFailedTitle}
-          text={reasonOr(language, failure, texts.errLoadFailed)}
+          text={reasonOr(wording, failure, texts.errLoadFailed)}
         />
         <Button size="lg" variant="primary" onClick={reload}>
           {texts.retry}

@@ -1,9 +1,8 @@
 import { useState } from 'react';
 import type { BookingSummary } from '../../../host/lib/booking/cancellation.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { Button } from '../../shell/kit/index.ts';
-import { reasonOr, useCancelTexts } from './texts.ts';
+import { reasonOr, useCancelTexts, useWording } from './texts.ts';
 import { useCall } from './useCall.ts';
 import { useTimeLeft } from './useTimeLeft.ts';
 
@@ -16,7 +15,7 @@ interface CancelStepProps {
 /** The button, and the question that follows it. */
 export function CancelStep({ token, summary: { status, cancelDeadline }, onCancelled }: CancelStepProps) {
   const texts = useCancelTexts();
-  const { language } = useLanguage();
+  const wording = useWording();
   const [asking, setAsking] = useState(false);
   const { run, busy, failure, forget } = useCall();
   const refusals: Record<string, string> = {
@@ -38,7 +37,7 @@ export function CancelStep({ token, summary: { status, cancelDeadline }, onCance
           <p>{texts.confirmPrompt}</p>
           {failure && (
             <p role="alert" className="font-semibold">
-              {refusals[failure.code ?? ''] ?? reasonOr(language, failure, texts.errCancelFailed)}
+              {refusals[failure.code ?? ''] ?? reasonOr(wording, failure, texts.errCancelFailed)}
             </p>
           )}
           <div className="grid grid-cols-2 gap-2">

@@ -2,12 +2,11 @@ import { useState } from 'react';
 import { now } from '../../../common/clock.ts';
 import { isEmail, normalizeEmail } from '../../../common/email.ts';
 import { digitsOnly } from '../../../common/phone.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Button, Field, Form, Input } from '../../shell/kit/index.ts';
 import { Problem } from './Problem.tsx';
-import { otpErrorText, useFormTexts } from './texts.ts';
+import { otpErrorText, useFormTexts, useWording } from './texts.ts';
 import { useCall } from './useCall.ts';
 import { useTimeLeft } from './useTimeLeft.ts';
 
@@ -22,7 +21,7 @@ interface EmailCheckProps {
 
 /** The two steps before the form, in a centre that wants the family's address proven. */
 export function EmailCheck({ knownEmail = '', onVerified }: EmailCheckProps) {
-  const { language } = useLanguage();
+  const wording = useWording();
   const say = useFormTexts();
   const [email, setEmail] = useState(knownEmail);
   const [code, setCode] = useState('');
@@ -37,7 +36,7 @@ export function EmailCheck({ knownEmail = '', onVerified }: EmailCheckProps) {
       checking.forget();
       const address = normalizeEmail(email);
       if (!isEmail(address)) throw new Error(say('emailInvalid'));
-      const { otpId, resendAfterSeconds } = await api.bookingOtp.request(address, language);
+      const { otpId, resendAfterSeconds } = await api.bookingOtp.request(address, wording.language);
       setSent({ otpId, resendAt: +now() + resendAfterSeconds * 1000 });
       setCode('');
     });
@@ -56,7 +55,7 @@ export function EmailCheck({ knownEmail = '', onVerified }: EmailCheckProps) {
   }
 
   const failure = sending.failure ?? checking.failure;
-  const problem = <Problem text={failure && otpErrorText(language, failure)} />;
+  const problem = <Problem text={failure && otpErrorText(wording, failure)} />;
 
   if (!sent) {
     return (

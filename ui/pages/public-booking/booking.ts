@@ -4,7 +4,7 @@ import type { BookingInput } from '../../../host/lib/booking/submission.ts';
 import type { PublicOfferTree } from '../../../host/lib/public-offer.ts';
 import type { fieldsOver } from '../../shell/data/form.ts';
 import { type Answers, type FormField, labelOf, type StoredFormConfig } from './form-config.ts';
-import { formWording } from './texts.ts';
+import { formWording, type Wording } from './texts.ts';
 
 /* The rules of the booking form. */
 
@@ -59,19 +59,19 @@ export function withoutStaleChoices(offer: PublicOfferTree, booking: Booking): B
 }
 
 /** What keeps the family on that step, if anything. */
-export function validateBookingStep(step: Step, booking: Booking, fields: FormField[], language: Language) {
-  const say = formWording(language);
+export function validateBookingStep(step: Step, booking: Booking, fields: FormField[], wording: Wording) {
+  const say = formWording(wording);
   if (step === 'info')
-    return fields.map(field => validateAnswer(field, booking.answers, language)).find(Boolean);
+    return fields.map(field => validateAnswer(field, booking.answers, wording)).find(Boolean);
   if (step !== 'payment') return booking[`${step}Id`] ? undefined : say(`${step}Required`);
   if (!booking.method) return say('methodRequired');
   if (referenceOf(booking)) return undefined;
   return say(booking.method === 'booking_code' ? 'bookingCodeRequired' : 'referenceRequired');
 }
 
-export function validateAnswer(field: FormField, answers: Answers, language: Language) {
-  const say = formWording(language);
-  const label = labelOf(field, language);
+export function validateAnswer(field: FormField, answers: Answers, wording: Wording) {
+  const say = formWording(wording);
+  const label = labelOf(field, wording.language);
   const text = textOf(answers, field.id);
   if (field.required && !text) return say('required', { label });
   if (field.type === 'phone' && !isValidOptionalPhone(text)) return say('phoneInvalid', { label });

@@ -1,18 +1,50 @@
-import { interpolate, type Language, type TextParams, translate } from '../../../common/texts.ts';
+import {
+  interpolate,
+  type Language,
+  type TextParams,
+  translate,
+  translateAcademic,
+} from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVertical } from '../../shell/contexts/vertical.ts';
 import { errToMessage, isLostConnection } from '../../shell/data/errors.ts';
 import CANCEL_PAGE_TEXTS from './cancel-texts.json' with { type: 'json' };
 import BOOKING_ERROR_TEXTS from './error-texts.json' with { type: 'json' };
 import BOOKING_FORM_TEXTS from './form-texts.json' with { type: 'json' };
 
-type FormText = keyof typeof BOOKING_FORM_TEXTS.en;
+/** A university's families read of courses and sections. */
+export interface Wording {
+  language: Language;
+  isAcademic: boolean;
+}
 
-export const formWording = (language: Language) => (key: FormText, params?: TextParams) =>
-  interpolate(BOOKING_FORM_TEXTS[language][key], params);
+export function useWording(): Wording {
+  const { language } = useLanguage();
+  const { isAcademic } = useVertical();
+  return { language, isAcademic };
+}
 
-export const useFormTexts = () => formWording(useLanguage().language);
-export const useCancelTexts = () => CANCEL_PAGE_TEXTS[useLanguage().language];
+/** The table in that wording: an academic text takes the place of its plain one. */
+function inWording<T extends Record<string, string>>(
+  tables: Record<Language, T>,
+  { language, isAcademic }: Wording,
+): T {
+  const texts = tables[language];
+  if (!isAcademic) return texts;
+  const pick = ([key, text]: [string, string]) => [key, texts[`${key}__academic`] ?? text];
+  return Object.fromEntries(Object.entries(texts).map(pick));
+}
+
+type FormText = Exclude<keyof typeof BOOKING_FORM_TEXTS.en, `${string}__academic`>;
+
+export function formWording(wording: Wording) {
+  const texts = inWording(BOOKING_FORM_TEXTS, wording);
+  return (key: FormText, params?: TextParams) => interpolate(texts[key], params);
+}
+
+export const useFormTexts = () => formWording(useWording());
+export const useCancelTexts = () => inWording(CANCEL_PAGE_TEXTS, useWording());
 
 interface Details {
   groupName?: string | null;
@@ -23,32 +55,37 @@ interface Details {
 const detailsOf = ({ details }: CallFailure) => (details ?? {}) as Details;
 
 /** Why it failed, unless that is the connection: what to do about it is the centre's affair and helps nobody. */
-export const reasonOr = (language: Language, failure: CallFailure | undefined, fallback: string) =>
-  failure && !isLostConnection(failure)
-    ? errToMessage(failure, (key, params) => translate(language, key, params))
-    : fallback;
+export function reasonOr(
+  { language, isAcademic }: Wording,
+  failure: CallFailure | undefined,
+  fallback: string,
+) {
+  if (!failure || isLostConnection(failure)) return fallback;
+  const find = isAcademic ? translateAcademic : translate;
+  return errToMessage(failure, (key, params) => find(language, key, params));
+}
 
 /** Why a submission was refused. */
-export function bookingErrorText(language: Language, failure: CallFailure) {
-  const say = formWording(language);
+export function bookingErrorText(wording: Wording, failure: CallFailure) {
+  const say = formWording(wording);
   const name = detailsOf(failure).groupName;
   const texts: Record<string, string> = {
-    ...BOOKING_ERROR_TEXTS[language],
+    ...inWording(BOOKING_ERROR_TEXTS, wording),
     STUDENT_ALREADY_ENROLLED_IN_GROUP: say('enrolledInGroup', { group: name ? ` (${name})` : '' }),
     STUDENT_ALREADY_ENROLLED_IN_SUBJECT: say('enrolledInSubject', {
       group: name ? say('inGroup', { name }) : '',
     }),
   };
-  return texts[failure.code ?? ''] ?? reasonOr(language, failure, say('submitFailed'));
+  return texts[failure.code ?? ''] ?? reasonOr(wording, failure, say('submitFailed'));
 }
 
 /** Why a code was not sent, or not accepted. */
-export function otpErrorText(language: Language, failure: CallFailure) {
-  const say = formWording(language);
+export function otpErrorText(wording: Wording, failure: CallFailure) {
+  const say = formWording(wording);
   const { waitSec = 60, attemptsLeft } = detailsOf(failure);
   const texts: Record<string, string> = {
     INVALID_EMAIL: say('emailInvalid'),
-    TEXT_TOO_LONG: BOOKING_ERROR_TEXTS[language].TEXT_TOO_LONG,
+    TEXT_TOO_LONG: BOOKING_ERROR_TEXTS[wording.language].TEXT_TOO_LONG,
     OTP_RATE_LIMITED: say('otpRateLimited', { n: waitSec }),
     OTP_SEND_FAILED: say('otpSendFailed'),
     INVALID_OTP_CODE:
@@ -57,5 +94,5 @@ export function otpErrorText(language: Language, failure: CallFailure) {
     OTP_CONSUMED: say('codeExpired'),
     OTP_TOO_MANY_ATTEMPTS: say('codeExpired'),
   };
-  return texts[failure.code ?? ''] ?? reasonOr(language, failure, say('emailFailed'));
+  return texts[failure.code ?? ''] ?? reasonOr(wording, failure, say('emailFailed'));
 }

@@ -48,11 +48,22 @@ function useMyPermissions() {
 const fetchMyPermissions = () => api.authz.getMine();
 const fetchVertical = () => api.tenants.getVertical();
 
+/** What the pages for families go by, which nobody signs in to. */
+function useVisitorsVertical() {
+  const user = useUser();
+  return useOperation(() => (user ? undefined : api.tenants.getWording()), [user], {
+    silent: true,
+    lasting: true,
+  }).data;
+}
+
 /** The window keeps its wording until it is loaded anew, with the lists and forms that belong to the other one. */
 export function VerticalProvider({ children }: { children: ReactNode }) {
   const { data, loading, reload } = useSessionData(fetchVertical, '[VerticalContext] load failed');
+  const visitors = useVisitorsVertical();
   const [taken, setTaken] = useState<Vertical>();
-  if (!taken && data) setTaken(data.vertical);
+  const known = data?.vertical ?? visitors;
+  if (!taken && known) setTaken(known);
 
   const context = useMemo(() => {
     const vertical = taken ?? 'school';
