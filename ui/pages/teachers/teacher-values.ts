@@ -24,24 +24,26 @@ export const valuesOf = (teacher?: Teacher) => ({
 export const isRequired = (field: 'email' | 'phone' | 'specialization', teacher?: Teacher) =>
   !teacher || Boolean(teacher[field]);
 
-export function validateTeacherForm(values: TeacherValues, teacher?: Teacher): (TextKey | false)[] {
+export function validateTeacherForm(values: TeacherValues, teacher?: Teacher) {
   const { name, phone, commissionType } = values;
   const isMissing = (field: Parameters<typeof isRequired>[0]) =>
     !values[field].trim() && isRequired(field, teacher);
   const commission = values.commission ?? 0;
-  return [
-    !name.trim() && 'teachers.validation.name_required',
-    isMissing('email') && 'teachers.validation.email_required',
-    isMissing('phone') && 'teachers.validation.phone_required',
-    phone.trim() !== '' && !isValidPhone(phone) && 'common.err_phone_invalid',
-    isMissing('specialization') && 'teachers.validation.specialty_required',
-    commissionType === 'percent' &&
-      (commission < 0 || commission > 100) &&
-      'teachers.validation.commission_range',
-    commissionType === 'fixed_per_lesson' &&
-      commission < 0 &&
-      'teachers.validation.commission_fixed_negative',
-  ];
+  return {
+    name: !name.trim() && 'teachers.validation.name_required',
+    email: isMissing('email') && 'teachers.validation.email_required',
+    phone:
+      (isMissing('phone') && 'teachers.validation.phone_required') ||
+      (phone.trim() !== '' && !isValidPhone(phone) && 'common.err_phone_invalid'),
+    specialization: isMissing('specialization') && 'teachers.validation.specialty_required',
+    commission:
+      (commissionType === 'percent' &&
+        (commission < 0 || commission > 100) &&
+        'teachers.validation.commission_range') ||
+      (commissionType === 'fixed_per_lesson' &&
+        commission < 0 &&
+        'teachers.validation.commission_fixed_negative'),
+  } satisfies { [K in keyof TeacherValues]?: TextKey | false };
 }
 
 /** What both the full form and the profile's save. */

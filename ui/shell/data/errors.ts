@@ -56,6 +56,7 @@ export function toastMessage(message: string, tone: Tone = 'error', { lasting, n
     description: lines.join('\n') || undefined,
     action: first,
     cancel: second,
+    ...(tone === 'error' && { duration: 5000 }),
     ...(next && { duration: NEXT_SHOWN_MS }),
     ...(lasting && { duration: Number.POSITIVE_INFINITY }),
   });

@@ -19,7 +19,6 @@ import { isConnectedTo } from '../../meetings/index.ts';
 import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
 import { CatalogueFields, type Named } from './CatalogueFields.tsx';
 import {
-  checkCapacityAgainstOccupancy,
   detectScheduleConflicts,
   findMeetingShared,
   getsMeeting,
@@ -28,7 +27,7 @@ import {
 } from './checks.ts';
 import { DeliveryModeSection } from './DeliveryModeSection.tsx';
 import { tellCreated, tellUpdated } from './outcome.ts';
-import { tellConflicts, tellFault } from './refusals.ts';
+import { tellConflicts } from './refusals.ts';
 import { ScheduleSection } from './ScheduleSection.tsx';
 import { type GroupRecord, nextDuplicateName, RECORD_PARTS, toRecord, valuesOf } from './values.ts';
 
@@ -68,13 +67,6 @@ export function GroupFormDialog({
   });
 
   async function save(record: GroupRecord, changes: Partial<GroupRecord>) {
-    const fault =
-      validateBasics(record, isZoomConnected) ??
-      checkCapacityAgainstOccupancy(record, edited?.occupancyCount);
-    if (fault) {
-      tellFault(fault, t);
-      return false;
-    }
     const others = groups.filter(({ id }) => id !== edited?.id);
     const branchId = branchFilter ?? (edited ? edited.branchId : defaultBranchId);
     const conflicts = detectScheduleConflicts({ ...record, branchId }, others, semesters);
@@ -100,6 +92,7 @@ export function GroupFormDialog({
     initial: valuesOf(
       source && asCopy ? { ...source, name: nextDuplicateName(source.name, groups) } : source,
     ),
+    rules: values => validateBasics(toRecord(values), isZoomConnected, edited?.occupancyCount),
     record: toRecord,
     together: RECORD_PARTS,
     save,

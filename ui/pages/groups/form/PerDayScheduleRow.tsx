@@ -9,14 +9,22 @@ interface PerDayScheduleRowProps {
   day: Weekday;
   entry: DayEntry;
   deliveryMode: DeliveryMode;
+  /** Its end is what the form was refused for. */
+  isMistaken: boolean;
   onChange: (change: Partial<DayEntry>) => void;
 }
 
 const DAY_MODES = ['offline', 'online'] as const;
 
-export function PerDayScheduleRow({ day, entry, deliveryMode, onChange }: PerDayScheduleRowProps) {
+export function PerDayScheduleRow({
+  day,
+  entry,
+  deliveryMode,
+  isMistaken,
+  onChange,
+}: PerDayScheduleRowProps) {
   const t = useVerticalT();
-  const { bind } = fieldsOver(entry, onChange);
+  const { bind } = fieldsOver(entry, onChange, isMistaken ? 'endTime' : undefined);
   const name = t(`groups.form.day_${weekdayKey(day)}`);
   return (
     <fieldset className="flex min-w-0 flex-wrap items-center gap-2" aria-label={name}>

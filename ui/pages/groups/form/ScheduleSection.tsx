@@ -3,12 +3,13 @@ import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import type { FormState } from '../../../shell/data/form.ts';
 import { shortDayName } from '../../../shell/display/weekdays.ts';
 import { Button } from '../../../shell/kit/index.ts';
+import { endsLater } from './checks.ts';
 import { PerDayScheduleRow } from './PerDayScheduleRow.tsx';
 import type { GroupValues } from './values.ts';
 import { editDay, entryOf, toggleDay } from './week.ts';
 
 /** The weekdays to pick from, and a row for each that is picked. */
-export function ScheduleSection({ form: { values, set } }: { form: FormState<GroupValues> }) {
+export function ScheduleSection({ form: { values, set, mistaken } }: { form: FormState<GroupValues> }) {
   const t = useVerticalT();
   const { days, deliveryMode } = values;
   return (
@@ -47,6 +48,7 @@ export function ScheduleSection({ form: { values, set } }: { form: FormState<Gro
               day={day}
               entry={entryOf(values, day)}
               deliveryMode={deliveryMode}
+              isMistaken={mistaken === 'entries' && !endsLater(entryOf(values, day))}
               onChange={change => set(editDay(values, day, change))}
             />
           ))}

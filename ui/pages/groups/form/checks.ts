@@ -1,25 +1,23 @@
 import { timeToMinutes, type WeeklyLesson, weeklyLessons } from '../../../../common/schedule.ts';
 import type { Semester } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
-import type { TextKey } from '../../../shell/contexts/language.tsx';
 import type { Message } from '../../../shell/data/errors.ts';
 import { meetingOf } from './meeting.ts';
-import type { GroupRecord } from './values.ts';
+import type { GroupRecord, GroupValues } from './values.ts';
 
 /* What is tested on the screen before a group is sent. */
 
-type Check = [broken: boolean, message: TextKey];
+/** By the field of the form that it is about. */
+type Faults = { [K in keyof GroupValues]?: Message | false };
 
-function requirements({ name, scheduleJson: schedule, ...record }: GroupRecord): Check[] {
-  return [
-    [!name, 'groups.validation.name_required'],
-    [!record.semesterId, 'groups.validation.semester_required'],
-    [!record.subjectId, 'groups.validation.subject_required'],
-    [!record.teacherId, 'groups.validation.teacher_required'],
-    [schedule.days.length === 0, 'groups.validation.day_required'],
-    [!schedule.start_time || !schedule.end_time, 'groups.validation.time_required'],
-  ];
-}
+const requirements = ({ name, scheduleJson: schedule, ...record }: GroupRecord): Faults => ({
+  name: !name && 'groups.validation.name_required',
+  semesterId: !record.semesterId && 'groups.validation.semester_required',
+  subjectId: !record.subjectId && 'groups.validation.subject_required',
+  teacherId: !record.teacherId && 'groups.validation.teacher_required',
+  days: schedule.days.length === 0 && 'groups.validation.day_required',
+  startTime: (!schedule.start_time || !schedule.end_time) && 'groups.validation.time_required',
+});
 
 /** A new Zoom group is given a meeting where it names none and the centre is connected to Zoom. */
 export const getsMeeting = (record: GroupRecord, isZoomConnected?: boolean) =>
@@ -30,21 +28,22 @@ const lacksLink = (record: GroupRecord, isZoomConnected?: boolean) =>
 
 /** Something that every group needs is still empty. */
 export const isIncomplete = (record: GroupRecord, isZoomConnected?: boolean) =>
-  requirements(record).some(([broken]) => broken) || lacksLink(record, isZoomConnected);
+  Object.values(requirements(record)).some(Boolean) || lacksLink(record, isZoomConnected);
 
-export function validateBasics(record: GroupRecord, isZoomConnected?: boolean) {
-  const endsLater = (lesson: WeeklyLesson) => timeToMinutes(lesson.endTime) > timeToMinutes(lesson.startTime);
-  const checks: Check[] = [
-    ...requirements(record),
-    [!weeklyLessons(record).every(endsLater), 'groups.validation.end_after_start'],
-    [record.capacity < 1, 'groups.validation.capacity_min'],
-    [lacksLink(record, isZoomConnected), 'groups.validation.meeting_url_required'],
-  ];
-  return checks.find(([broken]) => broken)?.[1];
-}
+export const endsLater = ({ startTime, endTime }: Pick<WeeklyLesson, 'startTime' | 'endTime'>) =>
+  timeToMinutes(endTime) > timeToMinutes(startTime);
 
-export const checkCapacityAgainstOccupancy = ({ capacity }: GroupRecord, count = 0): Message | undefined =>
-  capacity < count ? { key: 'groups.validation.capacity_below_current', params: { count } } : undefined;
+export const validateBasics = (record: GroupRecord, isZoomConnected?: boolean, occupancy = 0): Faults => ({
+  ...requirements(record),
+  entries: !weeklyLessons(record).every(endsLater) && 'groups.validation.end_after_start',
+  capacity:
+    (record.capacity < 1 && 'groups.validation.capacity_min') ||
+    checkCapacityAgainstOccupancy(record, occupancy),
+  meetingUrl: lacksLink(record, isZoomConnected) && 'groups.validation.meeting_url_required',
+});
+
+const checkCapacityAgainstOccupancy = ({ capacity }: GroupRecord, count: number): Message | false =>
+  capacity < count && { key: 'groups.validation.capacity_below_current', params: { count } };
 
 type Neighbour = Pick<
   GroupWithRelations,

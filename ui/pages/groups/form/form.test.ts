@@ -10,6 +10,8 @@ const meets = (days: Weekday[], start_time: string, end_time: string, location =
   scheduleJson: { days, start_time, end_time, location },
 });
 const stored = { name: 'Math', semesterId: 'autumn', subjectId: 'math', teacherId: 'hala' };
+const faultOf = (...group: Parameters<typeof validateBasics>) =>
+  Object.values(validateBasics(...group)).find(Boolean);
 const opened = (group: Partial<Group> = {}) =>
   valuesOf({ ...stored, ...meets(['Sunday', 'Tuesday'], '10:00', '12:00'), ...group });
 
@@ -32,9 +34,9 @@ describe('the week', () => {
   });
 
   test("a day may not end before it starts, though the group's span is in order", () => {
-    expect(validateBasics(toRecord(opened()))).toBeUndefined();
+    expect(faultOf(toRecord(opened()))).toBeUndefined();
     const week = editDay(opened(), 'Tuesday', { startTime: '18:00', endTime: '16:00' });
-    expect(validateBasics(toRecord(week))).toBe('groups.validation.end_after_start');
+    expect(faultOf(toRecord(week))).toBe('groups.validation.end_after_start');
   });
 
   test.each([
@@ -135,10 +137,10 @@ test.each<[boolean, string, Partial<Group>]>([
 test('an online group needs a link, unless Zoom gives a new one its meeting', () => {
   const group = toRecord(opened({ deliveryMode: 'online', meetingProvider: 'zoom' }));
   const refusal = 'groups.validation.meeting_url_required';
-  expect(validateBasics(group)).toBe(refusal);
-  expect(validateBasics(group, true)).toBeUndefined();
-  expect(validateBasics({ ...group, meetingId: '5' }, true)).toBe(refusal);
-  expect(validateBasics({ ...group, meetingProvider: 'teams' }, true)).toBe(refusal);
+  expect(faultOf(group)).toBe(refusal);
+  expect(faultOf(group, true)).toBeUndefined();
+  expect(faultOf({ ...group, meetingId: '5' }, true)).toBe(refusal);
+  expect(faultOf({ ...group, meetingProvider: 'teams' }, true)).toBe(refusal);
 });
 
 test.each([

@@ -1,7 +1,6 @@
 import { toast } from 'sonner';
 import { weekdayKey } from '../../../../common/schedule.ts';
 import type { Translate } from '../../../shell/contexts/language.tsx';
-import { type Message, toNotice } from '../../../shell/data/errors.ts';
 import type { Conflict } from './checks.ts';
 
 /* How the form says why it sends nothing. */
@@ -13,11 +12,8 @@ const CONFLICTS_NAMED = 2;
 const LEFT_TO_RIGHT = '\u200e';
 const NO_BREAK = '\u2060';
 
-export const tellFault = (fault: Message, t: Translate) =>
-  toast.error(toNotice(fault, t).text, REFUSAL_TOAST);
-
 export function tellConflicts(conflicts: Conflict[], t: Translate) {
-  tellFault('groups.conflicts.schedule_detected', t);
+  toast.error(t('groups.conflicts.schedule_detected'), REFUSAL_TOAST);
   for (const conflict of conflicts.slice(0, CONFLICTS_NAMED)) toast(describe(conflict, t), CONFLICT_TOAST);
   const count = conflicts.length - CONFLICTS_NAMED;
   if (count > 0) toast(t('groups.conflicts.more_conflicts', { count }));
