@@ -6,6 +6,8 @@ import { Banner, Ltr, Table } from '../../shell/kit/index.ts';
 import { CommissionHistory } from './CommissionHistory.tsx';
 import { useReportMoney } from './money.ts';
 
+const COLUMNS = { group: 'text', when: 'date', qty: 'money', rate: 'number', contribution: 'money' } as const;
+
 /** How an entry's amount came about, and what has happened to it since. */
 export function CommissionDetails({ entry }: { entry: CommissionEntry }) {
   const { t, language } = useLanguage();
@@ -20,16 +22,13 @@ export function CommissionDetails({ entry }: { entry: CommissionEntry }) {
         </Banner>
       )}
       {lineItems?.length ? (
-        <Table bare>
-          <thead>
-            <tr>
-              <th>{t('reports.commissions.li_group')}</th>
-              <th>{t('reports.commissions.li_when')}</th>
-              <th className="end whitespace-normal">{t('reports.commissions.li_qty')}</th>
-              <th className="end max-lg:hidden">{t('reports.commissions.li_rate')}</th>
-              <th className="end">{t('reports.commissions.li_contribution')}</th>
-            </tr>
-          </thead>
+        <Table
+          bare
+          columns={COLUMNS}
+          headOf={column => (
+            <span className="whitespace-normal">{t(`reports.commissions.li_${column}`)}</span>
+          )}
+        >
           <tbody>
             {lineItems.map(item => (
               <CommissionLineItemRow key={JSON.stringify(item)} item={item} />
@@ -61,14 +60,16 @@ function CommissionLineItemRow({ item }: { item: CommissionLineItem }) {
   const isPercent = item.kind === 'percent';
   return (
     <tr>
-      <td className="name whitespace-normal py-1">{item.groupName || '—'}</td>
+      <td className="name lines py-1">
+        <bdi>{item.groupName || '—'}</bdi>
+      </td>
       <td className={isPercent ? undefined : 'whitespace-normal'}>
         {isPercent ? <Ltr>{item.month}</Ltr> : t('reports.commissions.li_sessions_held')}
       </td>
       <td className="end">
         <Ltr>{isPercent ? `${item.headcount} × ${item.monthlyFeeEgp}` : item.sessionCount}</Ltr>
       </td>
-      <td className="end max-lg:hidden">
+      <td className="end">
         <Ltr>{isPercent ? `${item.percent}%` : item.ratePerLesson}</Ltr>
       </td>
       <td className="num end">{money(item.contribution)}</td>

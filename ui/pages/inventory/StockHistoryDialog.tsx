@@ -22,6 +22,8 @@ import { productDisplayName } from './products.ts';
 /** The host stores two reasons of its own, in English. This one only repeats the movement's type. */
 const OPENING_REASON = 'Opening stock';
 
+const COLUMNS = { 'col.date': 200, 'col.actions': 'text', 'stock_dialog.qty': 'number' } as const;
+
 const describeReason = (reason: string, t: Translate) =>
   reason.replace(/^Void of sale (\w{8})$/, (_, sale) =>
     t('inventory.movements_dialog.void_of_sale', { sale: isolated(sale) }),
@@ -48,14 +50,7 @@ export function StockHistoryDialog({ product, onClose }: { product: Product; onC
             <p className="muted py-8 text-center">{t('inventory.movements_dialog.empty')}</p>
           )}
           {list.paged.length > 0 && (
-            <Table bare>
-              <thead>
-                <tr>
-                  <th>{t('inventory.col.date')}</th>
-                  <th>{t('inventory.col.actions')}</th>
-                  <th className="end">{t('inventory.stock_dialog.qty')}</th>
-                </tr>
-              </thead>
+            <Table bare columns={COLUMNS} headOf={column => t(`inventory.${column}`)}>
               <tbody>
                 {list.paged.map(({ id, createdAt, type, reason, qty }) => (
                   <tr key={id}>
@@ -65,7 +60,7 @@ export function StockHistoryDialog({ product, onClose }: { product: Product; onC
                     <td>
                       {t(`inventory.movements_dialog.type.${type}`)}
                       {reason && reason !== OPENING_REASON && (
-                        <p className="hint whitespace-normal">{describeReason(reason, t)}</p>
+                        <p className="hint whitespace-normal break-words">{describeReason(reason, t)}</p>
                       )}
                     </td>
                     <td className={cx('end font-medium', qty > 0 ? 'text-success-ink' : 'text-danger-ink')}>

@@ -69,22 +69,19 @@ export function StudentSalesTab({ studentId, studentName }: { studentId: string;
   );
 }
 
+const COLUMNS = {
+  'col.name': 'text',
+  'sell.qty': 'number',
+  'sell.unit_price': 'money',
+  'sell.total': 'money',
+  'sell.sold_at': 'date',
+  actions: 'menu',
+} as const;
+
 function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => void }) {
   const { t } = useLanguage();
   return (
-    <Table bare>
-      <thead>
-        <tr>
-          <th>{t('inventory.col.name')}</th>
-          <th>{t('inventory.sell.qty')}</th>
-          <th className="max-lg:hidden">{t('inventory.sell.unit_price')}</th>
-          <th>{t('inventory.sell.total')}</th>
-          <th>{t('inventory.sell.sold_at')}</th>
-          <th className="tight">
-            <span className="sr-only">{t('common.actions')}</span>
-          </th>
-        </tr>
-      </thead>
+    <Table bare columns={COLUMNS} headOf={column => column !== 'actions' && t(`inventory.${column}`)}>
       <tbody>
         {sales.map(sale => (
           <SaleRow key={sale.id} sale={sale} onVoid={() => onVoid(sale)} />
@@ -92,11 +89,9 @@ function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => 
       </tbody>
       <tfoot>
         <tr className="font-semibold">
-          <td colSpan={2}>{t('inventory.reports.total_revenue')}</td>
-          <td className="before:hidden max-lg:hidden" />
-          <td colSpan={3} className="num">
-            {sales.reduce((sum, { total }) => sum + Number(total), 0).toFixed(2)}
-          </td>
+          <td colSpan={3}>{t('inventory.reports.total_revenue')}</td>
+          <td className="num end">{sales.reduce((sum, { total }) => sum + Number(total), 0).toFixed(2)}</td>
+          <td colSpan={2} className="before:hidden" />
         </tr>
       </tfoot>
     </Table>
@@ -107,26 +102,24 @@ function SaleRow({ sale, onVoid }: { sale: Sale; onVoid: () => void }) {
   const { t, language } = useLanguage();
   return (
     <tr>
-      <td className="name min-w-24 whitespace-normal py-1">
+      <td className="name lines py-1">
         <bdi>{productDisplayName({ name: sale.productName, nameAr: sale.productNameAr }, language)}</bdi>
-        {sale.notes && <p className="hint max-w-80 truncate font-normal">{sale.notes}</p>}
+        {sale.notes && <p className="hint truncate font-normal">{sale.notes}</p>}
       </td>
-      <td className="num">{sale.qty}</td>
-      <td className="num max-lg:hidden">
-        <span className="inline-flex gap-2">
+      <td className="num end">{sale.qty}</td>
+      <td className="num end">
+        <span className="inline-flex flex-wrap justify-end gap-x-2">
           {sale.originalUnitPrice && <s className="faint">{sale.originalUnitPrice}</s>}
           <span>{sale.unitPrice}</span>
         </span>
       </td>
-      <td className="num">
-        <span className="inline-flex flex-wrap items-baseline gap-x-2">
-          {sale.total}
-          {Number(sale.discountEgp) > 0 && (
-            <span className="text-sm text-success-ink">
-              <Ltr>−{sale.discountEgp}</Ltr>
-            </span>
-          )}
-        </span>
+      <td className="num end">
+        {sale.total}
+        {Number(sale.discountEgp) > 0 && (
+          <p className="text-sm text-success-ink">
+            <Ltr>−{sale.discountEgp}</Ltr>
+          </p>
+        )}
       </td>
       <td>
         <Ltr>{formatInstant(sale.soldAt, 'MMM dd, yyyy')}</Ltr>

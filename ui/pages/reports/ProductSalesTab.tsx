@@ -9,6 +9,8 @@ import { Pending } from '../../shell/layout/Pending.tsx';
 import { productDisplayName } from '../inventory/index.ts';
 import { EmptyCard } from './EmptyCard.tsx';
 
+const COLUMNS = { name: 'text', units: 'money', revenue: 'money' } as const;
+
 export function ProductSalesTab() {
   const { t, language } = useLanguage();
   const { branchFilter: branchId } = useBranch();
@@ -17,11 +19,11 @@ export function ProductSalesTab() {
   if (!summary) return <Pending operation={sales} />;
   if (!summary.salesCount) return <EmptyCard icon={Package} title={t('inventory.reports.empty')} />;
 
-  const titles = [
-    t('inventory.col.name'),
-    t('inventory.reports.col_units'),
-    t('inventory.reports.col_revenue'),
-  ];
+  const titles = {
+    name: t('inventory.col.name'),
+    units: t('inventory.reports.col_units'),
+    revenue: t('inventory.reports.col_revenue'),
+  };
   const products = summary.topProducts.map(product => ({
     id: product.productId,
     cells: [
@@ -31,7 +33,7 @@ export function ProductSalesTab() {
     ],
   }));
   const exportProducts = () =>
-    downloadCsv('product-sales.csv', [titles, ...products.map(({ cells }) => cells)]);
+    downloadCsv('product-sales.csv', [Object.values(titles), ...products.map(({ cells }) => cells)]);
   return (
     <>
       <FigureGrid>
@@ -57,18 +59,13 @@ export function ProductSalesTab() {
           </Button>
         }
       >
-        <Table bare>
-          <thead>
-            <tr>
-              <th>{titles[0]}</th>
-              <th className="end">{titles[1]}</th>
-              <th className="end">{titles[2]}</th>
-            </tr>
-          </thead>
+        <Table bare columns={COLUMNS} headOf={column => titles[column]}>
           <tbody>
             {products.map(({ id, cells: [name, units, revenue] }) => (
               <tr key={id}>
-                <td className="name">{name}</td>
+                <td className="name lines">
+                  <bdi>{name}</bdi>
+                </td>
                 <td className="num end">{units}</td>
                 <td className="num end">{revenue}</td>
               </tr>

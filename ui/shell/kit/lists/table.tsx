@@ -3,7 +3,17 @@ import { useLanguage } from '../../contexts/language.tsx';
 import { cx } from '../cx.ts';
 
 /** What a column needs at least, in pixels. Text shares what the others leave. */
-const WIDTHS = { text: 112, box: 44, menu: 64, number: 84, date: 112, status: 128, phone: 140, time: 168 };
+const WIDTHS = {
+  text: 112,
+  box: 44,
+  menu: 64,
+  number: 84,
+  money: 120,
+  date: 112,
+  status: 128,
+  phone: 140,
+  time: 168,
+};
 
 /** What a column holds, or a width of its own for buttons. */
 export type ColumnKind = keyof typeof WIDTHS | number;
@@ -48,7 +58,7 @@ export function Table<Name extends string>({
               {kinds.map(({ name, kind, width }) => (
                 <th
                   key={name}
-                  className={kind === 'number' ? 'end' : undefined}
+                  className={kind === 'number' || kind === 'money' ? 'end' : undefined}
                   style={kind === 'text' ? undefined : { width }}
                 >
                   {headOf(name) || <span className="sr-only">{t('common.actions')}</span>}
