@@ -39,7 +39,8 @@ export function RosterCard({ rollCall, isOpen }: { rollCall: RollCall; isOpen: b
             <Ltr>{student.phone || '—'}</Ltr>
           </span>
         </p>
-        <StatusBadge variant={isPresent ? 'success' : 'destructive'}>
+        {/* While the roll is called, those who are not here yet are the rule. */}
+        <StatusBadge variant={isPresent ? 'success' : 'destructive'} className={isOpen ? 'quiet' : undefined}>
           {t(isPresent ? 'attendance.roster.present' : 'attendance.roster.absent')}
         </StatusBadge>
         {isOpen && (
