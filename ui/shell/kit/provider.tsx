@@ -4,12 +4,14 @@ import type { ReactNode } from 'react';
 import { Toaster, type ToastT, useSonner } from 'sonner';
 import { useLanguage } from '../contexts/language.tsx';
 import { ConfirmProvider } from './layers/confirm.tsx';
+import { useLostFocus } from './lost-focus.ts';
 import { useStrayPresses } from './stray-presses.ts';
 import { useWholeTexts } from './whole-texts.ts';
 
 /** What the controls need around them. Mounted once, inside the language's provider. */
 export function KitProvider({ children }: { children: ReactNode }) {
   const { dir } = useLanguage();
+  useLostFocus();
   useStrayPresses();
   useWholeTexts();
   return (

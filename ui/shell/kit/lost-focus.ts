@@ -1,0 +1,42 @@
+import { useEffect } from 'react';
+
+/**
+ * What is pressed may give way to something else: a button to the field that it opens, a form to its outcome. The
+ * focus then goes to where that stands, or whoever works by ear or keyboard begins again at the top of the window.
+ * Dialogs see to their own. Mounted once.
+ */
+export function useLostFocus() {
+  useEffect(() => {
+    /** What was used last, and all that is around it in the page, from the inside out. */
+    let places: HTMLElement[] = [];
+    const remember = ({ target }: Event) => {
+      places = [];
+      let place = (target as Element).closest<HTMLElement>(
+        '#root :is(a, button, input, textarea, [tabindex])',
+      );
+      for (; place && place.id !== 'root'; place = place.parentElement) places.push(place);
+    };
+    const changes = new MutationObserver(() => {
+      if (document.activeElement !== document.body || places[0]?.isConnected !== false) return;
+      const left = places.find(place => place.isConnected);
+      places = [];
+      if (left) enter(left);
+    });
+    changes.observe(document.body, { childList: true, subtree: true });
+    window.addEventListener('focusin', remember);
+    window.addEventListener('pointerdown', remember, true);
+    return () => {
+      changes.disconnect();
+      window.removeEventListener('focusin', remember);
+      window.removeEventListener('pointerdown', remember, true);
+    };
+  }, []);
+}
+
+function enter(place: HTMLElement) {
+  if (!place.hasAttribute('tabindex')) {
+    Object.assign(place, { tabIndex: -1 }).style.outline = 'none';
+    place.addEventListener('blur', () => place.removeAttribute('tabindex'), { once: true });
+  }
+  place.focus({ preventScroll: true });
+}
