@@ -40,7 +40,10 @@ export function RosterCard({ rollCall, isOpen }: { rollCall: RollCall; isOpen: b
           </span>
         </p>
         {/* While the roll is called, those who are not here yet are the rule. */}
-        <StatusBadge variant={isPresent ? 'success' : 'destructive'} className={isOpen ? 'quiet' : undefined}>
+        <StatusBadge
+          variant={isPresent ? 'success' : 'destructive'}
+          className={isOpen ? 'dotted' : undefined}
+        >
           {t(isPresent ? 'attendance.roster.present' : 'attendance.roster.absent')}
         </StatusBadge>
         {isOpen && (

@@ -64,7 +64,9 @@ function BookingsCard({ bookings, attendance }: ReportOverview) {
         {BOOKING_ROWS.map(([status, variant]) => (
           <li key={status} className="flex items-center justify-between">
             {t(`reports.kpi.bookings_${status}`)}{' '}
-            <StatusBadge variant={variant}>{bookings[status]}</StatusBadge>
+            <StatusBadge variant={variant} className="num">
+              {bookings[status]}
+            </StatusBadge>
           </li>
         ))}
       </ul>
