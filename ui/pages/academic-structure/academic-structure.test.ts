@@ -19,6 +19,7 @@ test('a school has no ladder; a grade level is added, renamed and deleted', asyn
   await name.press('Enter');
   await page.getByText('لسه فيه 1 طالب بالاسم القديم').waitFor();
   await page.getByText('تانية').waitFor();
+  await page.locator('li:focus').waitFor(); // where the form was, and not at the top of the window
   await button('حذف').click();
   await page
     .getByRole('alertdialog')

@@ -36,6 +36,11 @@ test('a group is formed once its hour is free, and copied to another day', async
   await press('الأحد');
   await press('إضافة المجموعة');
   await told('تعارض مع مجموعة "كيمياء" يوم الثلاثاء (\u200e16:00-\u206017:30)');
+  const end = dialog.getByLabel('الثلاثاء: وقت النهاية');
+  await end.fill('15:00');
+  await press('إضافة المجموعة');
+  await end.and(page.locator('[aria-invalid=true]:focus')).waitFor();
+  await end.fill('19:00');
   await dialog.getByLabel('الثلاثاء: وقت البداية').fill('17:30');
   await page.keyboard.press('Enter');
   await card('فيزياء').getByText('الثلاثاء، الأحد').waitFor();
