@@ -1,5 +1,11 @@
 import { Client } from 'pg';
-import { ConnectionLostError, connectionOptions, resetPool, StatementError } from '../../../db/client.ts';
+import {
+  ConnectionLostError,
+  connectionOptions,
+  getPool,
+  resetPool,
+  StatementError,
+} from '../../../db/client.ts';
 import { readKeptTenantId } from '../identity/tenant.ts';
 import { secretFile } from '../installation/secure-store.ts';
 import { withPatience } from '../patience.ts';
@@ -108,6 +114,8 @@ async function provideDbUrl() {
 
   const cached = await readOwnCachedDbUrl();
   if (cached) {
+    // At once, so that its first connection opens beside the probe's: each takes five round trips.
+    if (publish(cached)) openConnection();
     const startedAt = performance.now();
     const outcome = await probeDbUrl(cached);
     const isQuick = performance.now() - startedAt <= UPGRADE_MAX_PROBE_ELAPSED_MS;
@@ -118,6 +126,7 @@ async function provideDbUrl() {
       return published;
     }
     console.warn('[control] cached DB credential rejected (auth) — refetching');
+    dropManagedDbUrl();
   }
 
   const fetched = await fetchDbCredentialRemote(readKeptTenantId());
@@ -125,6 +134,12 @@ async function provideDbUrl() {
   await writeCachedDbUrl(fetched);
   return true;
 }
+
+/** Whether it fails, and why, the probe tells. */
+const openConnection = () =>
+  getPool()
+    .query('select 1')
+    .then(null, () => {});
 
 const isForOtherTenant = (url: string) => isDbUrlForOtherTenant(url, readKeptTenantId());
 
