@@ -20,7 +20,6 @@ import {
   useStoredView,
   ViewSwitch,
 } from '../../shell/kit/index.ts';
-
 import { useSay } from './say.ts';
 
 const COLUMNS = { name: 'text', phone: 'phone', email: 'text', status: 'status', actions: 'menu' } as const;

@@ -17,7 +17,6 @@ import {
   Select,
   Textarea,
 } from '../../shell/kit/index.ts';
-
 import { DuplicatePanel, useDuplicates } from '../known-students/index.ts';
 import { faultsOf, recordOf, type StudentRecord, valuesOf } from './student-values.ts';
 
