@@ -2,8 +2,7 @@ import { ensureDbCredential } from './lib/control/credential.ts';
 import {
   arePermissionsCurrent,
   migratePermissionsCatalog,
-  reconcileExplicitRoleBackfills,
-  reconcileRoleDefaults,
+  reconcileStandingGrants,
   seedPermissionsIfEmpty,
   seedTenantRoleDefaultsIfEmpty,
 } from './lib/identity/permission-seed.ts';
@@ -29,8 +28,7 @@ async function seedPermissions() {
     await seedPermissionsIfEmpty();
     await migratePermissionsCatalog();
     await seedTenantRoleDefaultsIfEmpty();
-    await reconcileRoleDefaults();
-    await reconcileExplicitRoleBackfills();
+    await reconcileStandingGrants();
   } catch (error) {
     console.error('[seed] permissions auto-seed failed:', (error as Error).message);
   }

@@ -56,9 +56,10 @@ export function startServer(port: Port, { screens, booted, developmentOrigin }: 
   let oneTimeKey: string | null = null;
   const windows = new Set<WebSocket>();
 
+  const separator = listSeparator(); // on Windows another program answers: beside the browser's start
   port.serve((request, response) => {
     if (request.headers.host !== host) return void response.writeHead(421).end();
-    serveFile(screens, request, response).catch(() => response.writeHead(500).end());
+    serveFile(screens, separator, request, response).catch(() => response.writeHead(500).end());
   });
   const sockets = new WebSocketServer({
     noServer: true,
@@ -129,7 +130,12 @@ async function receive(channel: WebSocket, message: string | Uint8Array) {
   }
 }
 
-async function serveFile(folder: string, request: IncomingMessage, response: ServerResponse) {
+async function serveFile(
+  folder: string,
+  separator: Promise<string>,
+  request: IncomingMessage,
+  response: ServerResponse,
+) {
   const path = normalize(decodeURIComponent(new URL(request.url ?? '/', 'http://localhost').pathname));
   const file = join(folder, path === sep ? 'index.html' : path);
   const type = TYPES[extname(file)];
@@ -144,7 +150,7 @@ async function serveFile(folder: string, request: IncomingMessage, response: Ser
     'Cache-Control': path.startsWith(`${sep}assets`) ? 'max-age=31536000, immutable' : 'no-cache',
     ...(isPage && { 'Content-Security-Policy': contentSecurityPolicy(request.headers.host ?? '') }),
   });
-  response.end(isPage ? withSettings(content.toString(), await listSeparator()) : content);
+  response.end(isPage ? withSettings(content.toString(), await separator) : content);
 }
 
 function contentSecurityPolicy(host: string) {

@@ -6,8 +6,9 @@ import { type Ground, startGround } from '../../../tests/support/ground.ts';
 import { PERMISSION_CATALOG, ROLE_BACKFILLS, ROLE_DEFAULTS } from './permission-catalog.ts';
 import {
   arePermissionsCurrent,
-  ensureTenantPermissions,
   migratePermissionsCatalog,
+  reconcileStandingGrants,
+  seedTenantRoleDefaultsIfEmpty,
 } from './permission-seed.ts';
 import { setActiveTenant } from './tenant.ts';
 
@@ -150,7 +151,8 @@ async function upgrade() {
   const before = await read();
   const isCurrent = await arePermissionsCurrent();
   await migratePermissionsCatalog();
-  await ensureTenantPermissions();
+  await seedTenantRoleDefaultsIfEmpty();
+  await reconcileStandingGrants();
   expect(isCurrent).toBe(isDeepStrictEqual(await read(), before));
   expect(await arePermissionsCurrent()).toBe(true);
 }

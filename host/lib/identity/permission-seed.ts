@@ -8,6 +8,7 @@ import {
   type PermissionKey,
   ROLE_BACKFILLS,
   ROLE_DEFAULTS,
+  STANDING_GRANTS,
 } from './permission-catalog.ts';
 import { resolveActiveTenant } from './tenant.ts';
 
@@ -23,19 +24,17 @@ type Grant = typeof rolePermissions.$inferInsert;
 type Override = typeof userPermissions.$inferInsert;
 
 const RETIRED_KEYS = Object.keys(LEGACY_KEY_MAP);
-/** Administrators and moderators hold their defaults whatever the owner took away. */
-const ALWAYS_HELD = { admin: ROLE_DEFAULTS.admin, moderator: ROLE_DEFAULTS.moderator };
 const TOP_UP = 'role_defaults_topup_2026_10';
 const TOP_UP_BEFORE = new Date('2026-10-05T00:00:00Z');
 
 /**
- * Whether none of the passes below would change anything: on a distant database, a usual start asks this once in
- * place of their twelve round trips. What a pass looks for is restated here.
+ * Whether none of the passes below would change anything: on a distant database, a usual start or sign-in asks this
+ * once in place of their round trips. What a pass looks for is restated here.
  */
 export async function arePermissionsCurrent() {
   const tenantId = await resolveActiveTenant();
   if (!tenantId) return false;
-  const due = [...grantRows(tenantId, ALWAYS_HELD), ...grantRows(tenantId, ROLE_BACKFILLS)];
+  const due = grantRows(tenantId, STANDING_GRANTS);
   const list = (texts: string[]) => sql`${sql.param(texts)}::text[]`;
   const catalogue = list(PERMISSION_CATALOG.map(({ key }) => key));
   const retired = list(RETIRED_KEYS);
@@ -140,23 +139,18 @@ async function topUpUnseededRoles(db: Database, tenantId: string) {
   await db.insert(centerSettings).values({ tenantId, key: TOP_UP, value }).onConflictDoNothing();
 }
 
-export async function reconcileRoleDefaults() {
+export async function reconcileStandingGrants() {
   const tenantId = await resolveActiveTenant();
-  if (tenantId) await insertGrants(getDb(), grantRows(tenantId, ALWAYS_HELD));
-}
-
-export async function reconcileExplicitRoleBackfills() {
-  const tenantId = await resolveActiveTenant();
-  if (tenantId) await insertGrants(getDb(), grantRows(tenantId, ROLE_BACKFILLS));
+  if (tenantId) await insertGrants(getDb(), grantRows(tenantId, STANDING_GRANTS));
 }
 
 /** The passes of one tenant. Never fails: whoever signs in can work, if need be with yesterday's grants. */
 export async function ensureTenantPermissions() {
   try {
+    if (await arePermissionsCurrent()) return;
     await insertCatalog(getDb()); // a start without the database has left it as it was
     await seedTenantRoleDefaultsIfEmpty();
-    await reconcileRoleDefaults();
-    await reconcileExplicitRoleBackfills();
+    await reconcileStandingGrants();
   } catch (error) {
     console.error('[seed] tenant permissions pass failed:', (error as Error).message);
   }
