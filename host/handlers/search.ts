@@ -1,4 +1,4 @@
-import { and, eq, getTableColumns, isNull, ne, or } from 'drizzle-orm';
+import { and, eq, isNull, ne, or } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { isRunning } from '../../common/group-state.ts';
 import { getDb, schema } from '../../db/client.ts';
@@ -67,10 +67,12 @@ function findSubjects(matches: Matches) {
 async function findGroups(ctx: SessionContext, matches: Matches) {
   const db = getDb();
   const { groups } = schema;
+  const { id, name, status, capacity, archivedAt, archivedForVerticalSwitchAt } = groups;
+  const state = { status, capacity, archivedAt, archivedForVerticalSwitchAt };
   const found = await db
-    .select({ ...getTableColumns(groups), occupancyCount: countSeated(db, ctx, groups.id) })
+    .select({ id, name, ...state, occupancyCount: countSeated(db, ctx, id) })
     .from(groups)
-    .where(and(matches(groups, groups.name), or(eq(groups.status, 'active'), isNull(groups.archivedAt))));
+    .where(and(matches(groups, name), or(eq(status, 'active'), isNull(archivedAt))));
   return found
     .filter(isRunning)
     .slice(0, PER_KIND)

@@ -5,7 +5,7 @@ import { recordActivity } from '../lib/activity.ts';
 import { codedError, ForbiddenError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import { getCurrentSession, type SessionContext } from '../lib/identity/session.ts';
-import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
+import { readVertical, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
 import { refused } from '../lib/reasons.ts';
 import { ofTenant } from '../lib/rows.ts';
 import { validateTenantSlug } from '../lib/tenant-slug.ts';
@@ -71,12 +71,7 @@ export const tenantOperations = {
   },
 
   /** The pages that families see without signing in speak it as well. */
-  async getWording() {
-    const tenantId = tenantIdFor(getCurrentSession());
-    const { id, vertical } = tenants;
-    const [tenant] = tenantId ? await getDb().select({ vertical }).from(tenants).where(eq(id, tenantId)) : [];
-    return tenant?.vertical ?? 'school';
-  },
+  getWording: async () => (await readVertical(tenantIdFor(getCurrentSession()))) ?? 'school',
 
   async checkVerticalSwitchEligibility(ctx: SessionContext) {
     const tenantId = tenantIdFor(ctx);

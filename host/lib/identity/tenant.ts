@@ -86,6 +86,17 @@ export async function findTenantName(id: string) {
   }
 }
 
+/** Undefined for no centre. */
+export async function readVertical(tenantId: string | null) {
+  if (!tenantId) return undefined;
+  const { tenants } = schema;
+  const [tenant] = await getDb()
+    .select({ vertical: tenants.vertical })
+    .from(tenants)
+    .where(eq(tenants.id, tenantId));
+  return tenant?.vertical;
+}
+
 /** Whom an operation works for: its session, or null in a public one, which serves the installation's centre. */
 export type Caller = { user?: Pick<SessionUser, 'tenantId'> | null } | null;
 

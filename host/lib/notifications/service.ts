@@ -1,13 +1,11 @@
-import { eq } from 'drizzle-orm';
 import { WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
-import { getDb, schema } from '../../../db/client.ts';
+import { getDb } from '../../../db/client.ts';
 import { readSettings } from '../centre-settings.ts';
+import { readVertical } from '../identity/tenant.ts';
 import { Line } from '../line.ts';
 import type { Reference } from '../mail/send.ts';
 import { type Delivery, EmailChannel, UltraMsgChannel } from './channels.ts';
 import type { ChannelNotice, ChannelResult, NotificationRecipient, SendResult } from './notice.ts';
-
-const { tenants } = schema;
 
 interface Request {
   tenantId: string | null;
@@ -57,13 +55,4 @@ async function tellAll(
   }
   await Promise.all(Array.from({ length: AT_A_TIME }, serve));
   return results;
-}
-
-async function readVertical(tenantId: string | null) {
-  if (!tenantId) return undefined;
-  const [tenant] = await getDb()
-    .select({ vertical: tenants.vertical })
-    .from(tenants)
-    .where(eq(tenants.id, tenantId));
-  return tenant?.vertical;
 }

@@ -2,6 +2,7 @@ import { Check, RotateCcw } from 'lucide-react';
 import { useState } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { Banner, Button, Checkbox, Ltr, Pagination, Table } from '../../shell/kit/index.ts';
 import { type BulkImportConfig, columnLabel, type ImportColumn } from './configs.ts';
 import { isFaulty, type Preview, type PreviewRow } from './recognize.ts';
@@ -114,8 +115,7 @@ function Verdict({ errors, isKnown }: PreviewRow) {
 function Remarks({ columns, sheet }: { columns: ImportColumn[]; sheet: Preview }) {
   const { t, language } = useLanguage();
   const { lacksHeaders, ignored, unknownLevels } = sheet;
-  const listed = (names: string[]) =>
-    names.map(name => `\u2068${name}\u2069`).join(t('bulk_import.check.comma'));
+  const listed = (names: string[]) => names.map(name => isolated(name)).join(t('bulk_import.check.comma'));
   if (lacksHeaders) {
     const expected = listed(columns.map(column => columnLabel(column, language)));
     return <Banner tone="danger">{t('bulk_import.no_headers', { columns: expected })}</Banner>;

@@ -1,5 +1,5 @@
 import { Archive, Copy, Pencil, Plus, Send, Trash2, Upload, UserPlus } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { useNavigate, useSearchParams } from 'react-router-dom';
 import type { GroupWithRelations as Group } from '../../../host/handlers/groups.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
@@ -54,7 +54,10 @@ export default function GroupsPage() {
   const close = () => setDialog(undefined);
 
   const lists = useOperation(loadLists, [], { failed: 'groups.toast.load_failed' });
-  const groups = lists.data?.groups.filter(({ branchId }) => !branchFilter || branchId === branchFilter);
+  const groups = useMemo(
+    () => lists.data?.groups.filter(({ branchId }) => !branchFilter || branchId === branchFilter),
+    [lists.data, branchFilter],
+  );
   const grades = useGradeLevels(dialog?.kind === 'student');
   const filters = useGroupFilters(groups);
   const list = useList(groups, {

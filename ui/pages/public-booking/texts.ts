@@ -1,12 +1,6 @@
-import {
-  interpolate,
-  type Language,
-  type TextParams,
-  translate,
-  translateAcademic,
-} from '../../../common/texts.ts';
+import { interpolate, type Language, type TextParams } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { type Translate, useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { errToMessage, isLostConnection } from '../../shell/data/errors.ts';
 import CANCEL_PAGE_TEXTS from './cancel-texts.json' with { type: 'json' };
@@ -17,12 +11,13 @@ import BOOKING_FORM_TEXTS from './form-texts.json' with { type: 'json' };
 export interface Wording {
   language: Language;
   isAcademic: boolean;
+  t: Translate;
 }
 
 export function useWording(): Wording {
   const { language } = useLanguage();
   const { isAcademic } = useVertical();
-  return { language, isAcademic };
+  return { language, isAcademic, t: useVerticalT() };
 }
 
 /** The table in that wording: an academic text takes the place of its plain one. */
@@ -55,15 +50,8 @@ interface Details {
 const detailsOf = ({ details }: CallFailure) => (details ?? {}) as Details;
 
 /** Why it failed, unless that is the connection: what to do about it is the centre's affair and helps nobody. */
-export function reasonOr(
-  { language, isAcademic }: Wording,
-  failure: CallFailure | undefined,
-  fallback: string,
-) {
-  if (!failure || isLostConnection(failure)) return fallback;
-  const find = isAcademic ? translateAcademic : translate;
-  return errToMessage(failure, (key, params) => find(language, key, params));
-}
+export const reasonOr = ({ t }: Wording, failure: CallFailure | undefined, fallback: string) =>
+  !failure || isLostConnection(failure) ? fallback : errToMessage(failure, t);
 
 /** Why a submission was refused. */
 export function bookingErrorText(wording: Wording, failure: CallFailure) {

@@ -1,3 +1,5 @@
+import { differ } from './unsaved.ts';
+
 /** How the values of a form become what an operation takes. */
 export interface Sending<V, S> {
   /** Without it, the values are sent as they are. */
@@ -14,8 +16,7 @@ export function recordAndChanges<V, S extends object>(
 ): [record: S, changes: Partial<S>] {
   const record = recordOf(now);
   const stored = known.map(recordOf);
-  const differs = (name: keyof S) =>
-    stored.some(last => JSON.stringify(last[name]) !== JSON.stringify(record[name]));
+  const differs = (name: keyof S) => stored.some(last => differ(last[name], record[name]));
   const isSent = (name: keyof S) =>
     differs(name) || together.some(set => set.includes(name) && set.some(differs));
   const changes = Object.entries(record).filter(([name]) => isSent(name as keyof S));

@@ -15,7 +15,7 @@ interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tel
    * The first that is broken is told like a failure, and the field it is named after is marked and gets the focus:
    * `{ name: !name.trim() && 'groups.validation.name_required' }`.
    */
-  rules?: (values: V) => Verdict[] | { [K in keyof V]?: Verdict };
+  rules?: (values: V) => { [K in keyof V]?: Verdict };
   /** Shown under their fields from the first attempt on: `<Field error={form.errors.name}>`. */
   fieldRules?: (values: V) => { [K in keyof V]?: Verdict };
   /**
@@ -73,7 +73,7 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
       setAttempted(true);
       setError(undefined);
       const [field = brokenFields[0]?.[0], broken] =
-        Object.entries<Verdict>(rules?.(sent) ?? []).find(([, verdict]) => verdict) ?? [];
+        Object.entries<Verdict>(rules?.(sent) ?? {}).find(([, verdict]) => verdict) ?? [];
       setMistake(field === undefined ? undefined : { field });
       if (broken) throw new Refusal(broken);
       if (field !== undefined) return false;

@@ -16,7 +16,7 @@ const WIDTHS = {
 };
 
 /** What a column holds, or a width of its own for buttons. */
-export type ColumnKind = keyof typeof WIDTHS | number;
+type ColumnKind = keyof typeof WIDTHS | number;
 
 interface TableProps<Name extends string> extends ComponentProps<'table'> {
   /** Without a card of its own: in a dialog, or in a `<Card flush>`. */
