@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import type { Translate } from '../ui/shell/contexts/language.tsx';
+import type { VerticalT } from '../ui/shell/contexts/language.tsx';
 import { errToMessage } from '../ui/shell/data/errors.ts';
 import { type TextKey, translate } from './texts.ts';
 
-const t: Translate = (key, params) => translate('en', key, params);
+const t: VerticalT = (key, params) => translate('en', key, params);
 
 test.each([
   ['en', 'login.reset_sent_title', undefined, 'Check your email'],

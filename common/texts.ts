@@ -5,8 +5,13 @@ import * as en from '../locales/en/index.ts';
 
 export type Language = 'ar' | 'en';
 
+type Key = Paths<typeof en> | keyof typeof enFallback;
+type Varied<K> = K extends `${infer Plain}__academic` ? Plain : never;
+
 /** The dotted path of every text. Academic twins are left out: `useVerticalT` finds them by itself. */
-export type TextKey = Exclude<Paths<typeof en> | keyof typeof enFallback, `${string}__academic`>;
+export type TextKey = Exclude<Key, `${string}__academic`>;
+/** Of those, the ones that read alike in every centre. Only `useVerticalT` takes the others. */
+export type PlainKey = Exclude<TextKey, Varied<Key>>;
 type Paths<T> = {
   [K in keyof T & string]: T[K] extends string ? K : `${K}.${Paths<T[K]>}`;
 }[keyof T & string];
@@ -34,7 +39,7 @@ export const findOwnText = (language: Language, key: string) =>
   lookupTranslation(language === 'ar' ? ar : en, key);
 
 /** For keys that are put together while the application runs: `isTextKey(key) ? t(key) : …`. */
-export const isTextKey = (key: string): key is TextKey => findText('en', key) !== undefined;
+export const isTextKey = <K extends string>(key: K): key is K & TextKey => findText('en', key) !== undefined;
 
 function findText(language: Language, key: string) {
   for (const table of TABLES[language]) {

@@ -1,5 +1,5 @@
 import type { UpdateState } from '../../../host/lib/installation/updater.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { Card } from '../../shell/kit/index.ts';
 import { UpdateStatusLine, UpdatesCard } from '../../shell/layout/updates.tsx';
 
@@ -16,7 +16,7 @@ const STATUSES = ['idle', 'not-available', 'available', 'downloading', 'download
 
 /** The card as it is without a host, and what it says in every state. */
 export function Updates() {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   return (
     <>
       <UpdatesCard />

@@ -1,5 +1,5 @@
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { StatusBadge } from '../../shell/kit/index.ts';
 import { methodOf, paymentStatusOf } from './payment.ts';
 
@@ -25,7 +25,7 @@ export function RequestStatusBadge({ status }: Pick<ListedRequest, 'status'>) {
 
 /** Method and status are stored as they were sent, and may be anything. */
 export function PaymentBadge({ request }: { request: ListedRequest }) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const method = METHODS.find(known => known === methodOf(request));
   const [status, tone] =
     PAYMENT_STATES.find(([known]) => known === paymentStatusOf(request)) ?? PAYMENT_STATES[0];

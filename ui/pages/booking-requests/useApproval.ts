@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
@@ -18,7 +18,7 @@ type Answer = Awaited<ReturnType<typeof api.bookingRequests.approve>>;
 export type Approval = ReturnType<typeof useApproval>;
 
 export function useApproval(reload: () => Promise<void>) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const { settings, loading } = useCenterSettings();
   const { data: tenant } = useOperation(api.tenants.getCurrent, [], { silent: true });
   const { copy } = useCopy({ silent: true });

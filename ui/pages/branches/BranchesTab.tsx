@@ -2,7 +2,7 @@ import { Building2, Plus } from 'lucide-react';
 import { useState } from 'react';
 import type { Branch } from '../../../db/schema/branches.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { Button, Card, EmptyState, Table } from '../../shell/kit/index.ts';
@@ -19,7 +19,7 @@ const inOrder = (a: Branch, b: Branch) =>
 
 /** A tab of the settings: every branch, the archived ones too. */
 export function BranchesTab() {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const context = useBranch();
   const [edited, setEdited] = useState<Branch | 'new'>();
   const branches = useOperation(() => api.branches.list({ includeArchived: true }), []);

@@ -1,4 +1,4 @@
-import type { TextKey, Translate } from '../../shell/contexts/language.tsx';
+import type { TextKey, VerticalT } from '../../shell/contexts/language.tsx';
 
 /** What the host may say of a row that has passed the preview. It says it in English, or in the database's words. */
 const REASONS: [RegExp, TextKey][] = [
@@ -12,13 +12,13 @@ const REASONS: [RegExp, TextKey][] = [
 ];
 
 /** Why a row was refused, in the words of the screen. One message may name several unknown teachers. */
-export const describeFailure = (message: string, t: Translate) =>
+export const describeFailure = (message: string, t: VerticalT) =>
   message
     .split(/; (?=Unknown teacher: )/)
     .map(reason => describeReason(reason, t))
     .join(t('bulk_import.refused.separator'));
 
-function describeReason(reason: string, t: Translate) {
+function describeReason(reason: string, t: VerticalT) {
   for (const [pattern, key] of REASONS) {
     const match = pattern.exec(reason);
     if (match) return t(key, match.groups);

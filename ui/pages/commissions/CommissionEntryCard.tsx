@@ -1,7 +1,7 @@
 import { Check, ChevronDown, ChevronUp, Trash2, TriangleAlert, Undo2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { Button, IconButton, NumberInput, StatusBadge } from '../../shell/kit/index.ts';
 import { CommissionDetails } from './CommissionDetails.tsx';
 import { useReportMoney } from './money.ts';
@@ -66,7 +66,7 @@ export function CommissionEntryCard({ entry, actions, isOpen, onToggle }: Commis
 }
 
 function Earner({ teacherName, warnings, commissionType, commissionValue }: CommissionEntry) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const terms = new Map([
     ['percent', [t('teachers.form.commission_type_percent'), `${commissionValue}%`]],
     [

@@ -52,7 +52,7 @@ function HistoryLine({ who, ...record }: CommissionAudit & { who?: string | null
   const { action, beforeValue, afterValue, createdAt, userId } = record;
   const { t, language, isRTL } = useLanguage();
   const money = useReportMoney();
-  const key = `reports.commissions.audit_action.${action}`;
+  const key = `reports.commissions.audit_action.${action}` as const;
   const amounts = [beforeValue, afterValue].filter(amount => amount !== null).map(money);
   return (
     <li className={`tone-${AUDIT_ACTION_COLORS[action] ?? 'neutral'} flex gap-2.5 ps-0.5`}>

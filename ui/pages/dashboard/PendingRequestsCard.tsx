@@ -2,7 +2,7 @@ import { CircleCheck } from 'lucide-react';
 import { Link } from 'react-router-dom';
 import { isTextKey } from '../../../common/texts.ts';
 import type { DashboardSummary } from '../../../host/handlers/dashboard.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { Card, StatusBadge } from '../../shell/kit/index.ts';
 import { MoreLink } from './MoreLink.tsx';
 import { NothingYet } from './NothingYet.tsx';
@@ -10,7 +10,7 @@ import { NothingYet } from './NothingYet.tsx';
 type Request = DashboardSummary['pendingRequests'][number];
 
 export function PendingRequestsCard({ requests, total }: { requests: Request[]; total: number }) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   return (
     <Card
       flush
@@ -38,7 +38,7 @@ export function PendingRequestsCard({ requests, total }: { requests: Request[]; 
 
 function RequestLine({ studentName, subjectName, groupName, paymentMethod }: Request) {
   const { t, isRTL } = useLanguage();
-  const methodKey = `dashboard.pending_requests.method.${paymentMethod}`;
+  const methodKey = `dashboard.pending_requests.method.${paymentMethod}` as const;
   return (
     <Link to="/booking-requests" className="flex items-center gap-3 -outline-offset-2 hover:bg-hover">
       <div className="min-w-0 flex-1">

@@ -1,4 +1,4 @@
-import type { Language, TextKey } from '../../../common/texts.ts';
+import type { Language, PlainKey } from '../../../common/texts.ts';
 import defaultLadder from './default-ladder.json' with { type: 'json' };
 
 export const GRADE_LADDER_COLORS = [
@@ -44,7 +44,7 @@ export const gradeLabel = (tier: GradeTier, language: Language) =>
   language === 'ar' ? tier.label_ar : tier.label_en;
 
 /** The first fault of a ladder, which may be whatever another program has stored; null when it has none. */
-export function validateGradeLadder(ladder: unknown): TextKey | null {
+export function validateGradeLadder(ladder: unknown): PlainKey | null {
   if (!Array.isArray(ladder) || ladder.length === 0) return 'grade_ladder.errors.empty';
   const tiers = ascending(ladder.map(tier => ({ ...tier })));
   if (tiers[0]?.min !== 0) return 'grade_ladder.errors.must_start_at_zero';

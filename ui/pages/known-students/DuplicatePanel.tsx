@@ -1,7 +1,7 @@
 import { formatPhoneInternational } from '../../../common/phone.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import type { DuplicateMatch } from '../../../host/lib/students/match.ts';
-import { type TextKey, useLanguage } from '../../shell/contexts/language.tsx';
+import { type PlainKey, useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { refuse, useAction } from '../../shell/data/operations.ts';
 import { Banner, Button, Ltr, StatusBadge } from '../../shell/kit/index.ts';
@@ -10,7 +10,7 @@ interface DuplicatePanelProps {
   matches: DuplicateMatch[];
   onChosen: (student: Student) => void;
   /** What choosing one leads to. */
-  choosing?: TextKey;
+  choosing?: PlainKey;
   onClose?: () => void;
 }
 

@@ -1,6 +1,6 @@
 import { Plug } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { TextKey } from '../../../common/texts.ts';
+import type { PlainKey } from '../../../common/texts.ts';
 import { webhookUrl } from '../../../common/webhooks.ts';
 import type { MeetingProvider } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
@@ -10,7 +10,7 @@ import { Button, CopyButton, Field, Form, Input } from '../../shell/kit/index.ts
 interface ConnectionSetupProps {
   provider: MeetingProvider;
   tenantId?: string;
-  steps: TextKey[];
+  steps: PlainKey[];
   form: { busy: boolean; submit: () => void };
   /** The provider's fields. */
   children: ReactNode;

@@ -1,5 +1,5 @@
 import type { NotificationItem } from '../../../host/handlers/notifications.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { formatRelativeTime } from '../../shell/display/format.ts';
 import {
   notificationBody,
@@ -26,7 +26,7 @@ export const NotificationList = ({ items, onOpen }: NotificationListProps) => (
 );
 
 function NotificationRow({ item, onClick }: { item: NotificationItem; onClick: () => void }) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const body = notificationBody(item, t);
   return (
     <button

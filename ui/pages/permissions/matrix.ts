@@ -1,6 +1,6 @@
 import { searcher } from '../../../common/search.ts';
 import { isTextKey } from '../../../common/texts.ts';
-import type { Translate } from '../../shell/contexts/language.tsx';
+import type { VerticalT } from '../../shell/contexts/language.tsx';
 
 export const ACTIONS = [
   'view',
@@ -40,7 +40,7 @@ export interface MatrixRow {
 }
 
 /** The catalogue as pages by actions, in categories; only the pages that the search leaves. */
-export function buildMatrix(catalogue: { key: string; category: string }[], search: string, t: Translate) {
+export function buildMatrix(catalogue: { key: string; category: string }[], search: string, t: VerticalT) {
   const rows = new Map<string, MatrixRow>();
   for (const { key, category } of catalogue) {
     const { page, action } = splitKey(key);
@@ -66,7 +66,7 @@ export function buildMatrix(catalogue: { key: string; category: string }[], sear
 }
 
 /** "Students: Delete", as the boxes are called. */
-export const namesOf = (catalogue: { key: string; category: string }[], t: Translate) =>
+export const namesOf = (catalogue: { key: string; category: string }[], t: VerticalT) =>
   buildMatrix(catalogue, '', t).flatMap(({ rows }) =>
     rows.flatMap(({ label, cells }) =>
       ACTIONS.filter(action => cells[action]).map(action => `${label}: ${t(`permissions.table.${action}`)}`),
@@ -82,7 +82,7 @@ function splitKey(key: string): { page: string; action: Action } {
 }
 
 /** The catalogue is shared: a newer program may have added what we have no words for. */
-function textOr(path: string, name: string, t: Translate) {
+function textOr(path: string, name: string, t: VerticalT) {
   const key = `permissions.${path}`;
   return isTextKey(key) ? t(key) : name.replaceAll('_', ' ').replace(/\b\w/g, letter => letter.toUpperCase());
 }

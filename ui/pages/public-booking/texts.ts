@@ -1,6 +1,6 @@
 import { interpolate, type Language, type TextParams } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
-import { type Translate, useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { errToMessage, isLostConnection } from '../../shell/data/errors.ts';
 import CANCEL_PAGE_TEXTS from './cancel-texts.json' with { type: 'json' };
@@ -11,7 +11,7 @@ import BOOKING_FORM_TEXTS from './form-texts.json' with { type: 'json' };
 export interface Wording {
   language: Language;
   isAcademic: boolean;
-  t: Translate;
+  t: VerticalT;
 }
 
 export function useWording(): Wording {

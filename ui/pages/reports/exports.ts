@@ -1,5 +1,5 @@
 import type { ReportOverview } from '../../../host/handlers/reports.ts';
-import type { Translate } from '../../shell/contexts/language.tsx';
+import type { VerticalT } from '../../shell/contexts/language.tsx';
 import type { CsvCell } from '../../shell/display/csv-text.ts';
 import { formatPercent } from './figures.ts';
 import type { Reports } from './useReports.ts';
@@ -8,7 +8,7 @@ import type { Reports } from './useReports.ts';
 export function rowsToExport(
   tab: string,
   reports: Reports | undefined,
-  t: Translate,
+  t: VerticalT,
 ): CsvCell[][] | undefined {
   const { overview, subjects = [], teachers = [], groups = [] } = reports ?? {};
   switch (tab) {
@@ -54,7 +54,7 @@ const GROUP_COLUMNS = [
   'attendance_rate',
 ] as const;
 
-const overviewRows = ({ totals, attendance, bookings }: ReportOverview, t: Translate) => [
+const overviewRows = ({ totals, attendance, bookings }: ReportOverview, t: VerticalT) => [
   [t('reports.kpi.label'), t('reports.kpi.value')],
   [t('reports.kpi.students'), totals.students],
   [t('reports.kpi.teachers'), totals.teachers],

@@ -1,7 +1,7 @@
 import { ImagePlus } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { toast } from 'sonner';
-import { type TextKey, type Translate, useLanguage } from '../../shell/contexts/language.tsx';
+import { type PlainKey, useLanguage, type VerticalT } from '../../shell/contexts/language.tsx';
 import { errToMessage } from '../../shell/data/errors.ts';
 import { IMAGE_ACCEPT, useImagePick } from '../../shell/data/image-upload.ts';
 import { resolveStorageUrl, uploadTeacherAvatarFile } from '../../shell/data/storage.client.ts';
@@ -12,7 +12,7 @@ interface PhotoFieldProps {
   onChange: (file: File) => void;
   /** Of the photo that the teacher has now. */
   storedPath?: string | null;
-  texts: Record<'caption' | 'subcaption' | 'button', TextKey>;
+  texts: Record<'caption' | 'subcaption' | 'button', PlainKey>;
 }
 
 export function PhotoField({ value, onChange, storedPath, texts }: PhotoFieldProps) {
@@ -52,7 +52,7 @@ function useFileAddress(file?: File) {
 }
 
 /** Follows the saved teacher, whose form is closed by then: on a slow line a photo takes minutes. */
-export async function uploadPhoto(teacherId: string, photo: File, t: Translate, onStored: () => void) {
+export async function uploadPhoto(teacherId: string, photo: File, t: VerticalT, onStored: () => void) {
   const progress = toast.loading(t('teachers.toast.image_uploading'));
   try {
     await uploadTeacherAvatarFile(teacherId, photo);

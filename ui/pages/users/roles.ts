@@ -7,7 +7,7 @@ export const ASSIGNABLE_ROLES: StaffRole[] = ['staff', 'teacher', 'moderator', '
 
 /** Other programs write the column too: a role that we don't know shows as it is stored. */
 export function roleName(role: string, t: Translate) {
-  const key = `users.role.${role}`;
+  const key = `users.role.${role}` as const;
   return isTextKey(key) ? t(key) : role;
 }
 

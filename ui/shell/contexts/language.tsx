@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import {
   type Language,
+  type PlainKey,
   type TextKey,
   type TextParams,
   translate,
@@ -10,8 +11,11 @@ import { api } from '../data/api.ts';
 import { readStored, store } from '../data/storage.ts';
 import { useVertical } from './vertical.ts';
 
-export type { Language, TextKey } from '../../../common/texts.ts';
-export type Translate = (key: TextKey, params?: TextParams) => string;
+export type { Language, PlainKey, TextKey } from '../../../common/texts.ts';
+/** Of texts that read alike in every centre: no text is shown in a school's words where a university has its own. */
+export type Translate = (key: PlainKey, params?: TextParams) => string;
+/** Of any text: that of `useVerticalT`. */
+export type VerticalT = (key: TextKey, params?: TextParams) => string;
 
 const LanguageContext = createContext({
   ...languageRecord('en', key => key),
@@ -21,11 +25,11 @@ const LanguageContext = createContext({
 export const useLanguage = () => useContext(LanguageContext);
 
 /** Like `t` of `useLanguage`, but where the centre is a university teacher's, in the words of such centres. */
-export function useVerticalT(): Translate {
+export function useVerticalT(): VerticalT {
   const { language, t } = useLanguage();
   const { isAcademic } = useVertical();
   return useMemo(
-    () => (isAcademic ? (key, params) => translateAcademic(language, key, params) : t),
+    () => (isAcademic ? (key, params) => translateAcademic(language, key, params) : (t as VerticalT)),
     [language, t, isAcademic],
   );
 }

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
 import { toast } from 'sonner';
 import type { CallFailure } from '../../../host/bridge.ts';
-import { useLanguage } from '../contexts/language.tsx';
+import { useVerticalT } from '../contexts/language.tsx';
 import { recordAndChanges, type Sending } from './changes.ts';
 import { useDrafts } from './drafts.tsx';
 import { errToMessage } from './errors.ts';
@@ -31,7 +31,7 @@ export function useAutoSave<V extends object, S extends object = V>({
   save,
   ...sending
 }: AutoSaveOptions<V, S>) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const drafts = useDrafts();
   const [draft] = useState(() => drafts.open({ id, parentId, place }, () => stored));
   const { values, ...status } = useSyncExternalStore(draft.subscribe, () => draft.state);

@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import { isTextKey, type TextKey, type TextParams } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
-import type { Translate } from '../contexts/language.tsx';
+import type { VerticalT } from '../contexts/language.tsx';
 
 /** Codes that share another code's text. Every other code has its own, `errors.<the code in lower case>`. */
 const ERROR_CODE_KEYS: Record<string, TextKey> = {
@@ -36,7 +36,7 @@ export const SERVICE_AWAY: Record<string, TextKey> = {
  */
 export function errToMessage(
   error: unknown,
-  t: Translate,
+  t: VerticalT,
   fallback: TextKey = 'common.error_generic',
 ): string {
   const { code, message, name, details, reason } = (error ?? {}) as Partial<CallFailure>;
@@ -90,7 +90,7 @@ interface MessageWithLook {
   next?: NextStep[];
 }
 
-export function toNotice(message: Message, t: Translate) {
+export function toNotice(message: Message, t: VerticalT) {
   const { key, params, next, ...look }: MessageWithLook =
     typeof message === 'string' ? { key: message } : message;
   return {

@@ -9,7 +9,7 @@ import {
   UserRoundX,
 } from 'lucide-react';
 import { isTextKey } from '../../../common/texts.ts';
-import type { TextKey, Translate } from '../contexts/language.tsx';
+import type { TextKey, VerticalT } from '../contexts/language.tsx';
 import type { TileStyle } from '../kit/index.ts';
 import { PAGES } from '../layout/navigation.ts';
 
@@ -43,9 +43,9 @@ export const activityToneClass = (action: string) => `tone-${activityActionStyle
 
 /**
  * The sentence for an entry of the activity log: the action in the user's language and, from the description that
- * the host wrote in English, only whom or what it was about. `t` is that of `useVerticalT`.
+ * the host wrote in English, only whom or what it was about.
  */
-export function describeActivity(action: string, description: string | null, t: Translate) {
+export function describeActivity(action: string, description: string | null, t: VerticalT) {
   const key = `activity.action.${action}`;
   const stored = description ?? '';
   if (!isTextKey(key)) return translatePhrase(action, stored, t);
@@ -67,7 +67,7 @@ const PHRASES: Record<string, [RegExp, TextKey]> = {
   'lesson.reschedule': [/ to /, 'activity.phrase.to'],
 };
 
-function translatePhrase(action: string, text: string, t: Translate) {
+function translatePhrase(action: string, text: string, t: VerticalT) {
   const phrase = PHRASES[action];
   const match = phrase?.[0].exec(text);
   if (!phrase || !match) return text;

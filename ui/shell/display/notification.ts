@@ -1,6 +1,6 @@
 import { Bell, UserPlus } from 'lucide-react';
 import { isTextKey, type TextParams } from '../../../common/texts.ts';
-import type { Translate } from '../contexts/language.tsx';
+import type { VerticalT } from '../contexts/language.tsx';
 import type { TileStyle } from '../kit/index.ts';
 import { PAGES } from '../layout/navigation.ts';
 
@@ -11,10 +11,10 @@ interface NotificationItem {
   i18nParams?: Record<string, unknown> | null;
 }
 
-export const notificationTitle = (item: NotificationItem, t: Translate) => notificationText(item, 'title', t);
-export const notificationBody = (item: NotificationItem, t: Translate) => notificationText(item, 'body', t);
+export const notificationTitle = (item: NotificationItem, t: VerticalT) => notificationText(item, 'title', t);
+export const notificationBody = (item: NotificationItem, t: VerticalT) => notificationText(item, 'body', t);
 
-function notificationText(item: NotificationItem, part: 'title' | 'body', t: Translate) {
+function notificationText(item: NotificationItem, part: 'title' | 'body', t: VerticalT) {
   const key = `${item.i18nKey}.${part}`;
   return isTextKey(key) ? t(key, (item.i18nParams ?? {}) as TextParams) : (item[part] ?? '');
 }

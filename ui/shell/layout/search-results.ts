@@ -1,6 +1,6 @@
 import type { LucideIcon } from 'lucide-react';
 import { searcher } from '../../../common/search.ts';
-import type { TextKey } from '../../../common/texts.ts';
+import { type PlainKey, translate } from '../../../common/texts.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { api } from '../data/api.ts';
 import { useDebounced } from '../data/debounced.ts';
@@ -16,7 +16,7 @@ export interface SearchResult {
 }
 
 interface ResultGroup {
-  title: TextKey;
+  title: PlainKey;
   results: SearchResult[];
 }
 
@@ -35,13 +35,13 @@ export function useSearchResults(text: string, done: boolean) {
 
 /** Both wordings find a page: who came from another centre still says "teachers" for "doctors". */
 function usePages(query: string): SearchResult[] {
-  const { t } = useLanguage();
-  const vt = useVerticalT();
+  const { language } = useLanguage();
+  const t = useVerticalT();
   if (!query) return [];
   const holds = searcher(query);
-  return SEARCH_PAGES.filter(({ labelKey }) => holds(vt(labelKey), t(labelKey)))
+  return SEARCH_PAGES.filter(({ labelKey }) => holds(t(labelKey), translate(language, labelKey)))
     .slice(0, 5)
-    .map(({ labelKey, to, icon }) => ({ id: to, label: vt(labelKey), to, icon }));
+    .map(({ labelKey, to, icon }) => ({ id: to, label: t(labelKey), to, icon }));
 }
 
 type Records = Awaited<ReturnType<typeof api.search.global>>;

@@ -1,7 +1,7 @@
 import { ArrowDownToLine, CircleArrowUp, RefreshCw, RotateCw, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { UpdateState } from '../../../host/lib/installation/updater.ts';
-import { type Translate, useLanguage } from '../contexts/language.tsx';
+import { useLanguage, useVerticalT, type VerticalT } from '../contexts/language.tsx';
 import { api, subscribe } from '../data/api.ts';
 import { errToMessage } from '../data/errors.ts';
 import { useAction } from '../data/operations.ts';
@@ -52,7 +52,8 @@ export function UpdateToast() {
 
 /** The installed version, and the search for a newer one by hand. */
 export function UpdatesCard() {
-  const { t, language } = useLanguage();
+  const { language } = useLanguage();
+  const t = useVerticalT();
   const state = useUpdateState();
   const check = useAction(() => api.updates.check({ download: false }), QUIETLY);
   const download = useAction(() => api.updates.download(), QUIETLY);
@@ -93,7 +94,7 @@ export function UpdatesCard() {
 
 interface StatusLineProps {
   state?: UpdateState;
-  t: Translate;
+  t: VerticalT;
 }
 
 export function UpdateStatusLine({ state, t }: StatusLineProps) {

@@ -1,11 +1,11 @@
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
-import type { Translate } from '../../../shell/contexts/language.tsx';
+import type { VerticalT } from '../../../shell/contexts/language.tsx';
 import type { api } from '../../../shell/data/api.ts';
 import { errToMessage, type Message } from '../../../shell/data/errors.ts';
 
 type Created = Awaited<ReturnType<typeof api.groups.create>>;
 
-export function tellCreated({ withoutMeeting }: Created, t: Translate, addStudents?: () => void): Message {
+export function tellCreated({ withoutMeeting }: Created, t: VerticalT, addStudents?: () => void): Message {
   const next = addStudents && [{ label: 'groups.toast.add_students_btn' as const, go: addStudents }];
   if (!withoutMeeting) return { key: 'groups.toast.created', next };
   return {

@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import { weekdayKey } from '../../../../common/schedule.ts';
-import type { Translate } from '../../../shell/contexts/language.tsx';
+import type { VerticalT } from '../../../shell/contexts/language.tsx';
 import type { Conflict } from './checks.ts';
 
 /* How the form says why it sends nothing. */
@@ -12,14 +12,14 @@ const CONFLICTS_NAMED = 2;
 const LEFT_TO_RIGHT = '\u200e';
 const NO_BREAK = '\u2060';
 
-export function tellConflicts(conflicts: Conflict[], t: Translate) {
+export function tellConflicts(conflicts: Conflict[], t: VerticalT) {
   toast.error(t('groups.conflicts.schedule_detected'), REFUSAL_TOAST);
   for (const conflict of conflicts.slice(0, CONFLICTS_NAMED)) toast(describe(conflict, t), CONFLICT_TOAST);
   const count = conflicts.length - CONFLICTS_NAMED;
   if (count > 0) toast(t('groups.conflicts.more_conflicts', { count }));
 }
 
-function describe({ over, name, lessons }: Conflict, t: Translate) {
+function describe({ over, name, lessons }: Conflict, t: VerticalT) {
   const days = lessons.map(({ weekday }) => t(`groups.form.day_${weekdayKey(weekday)}`));
   const [first] = lessons;
   return t(`groups.conflicts.${over}_conflict`, {

@@ -2,13 +2,13 @@ import { parseDay } from '../../../../common/day.ts';
 import { latinDigits } from '../../../../common/digits.ts';
 import { findLink } from '../../../../common/link.ts';
 import { plain } from '../../../../common/search.ts';
-import type { TextKey, TextParams } from '../../../../common/texts.ts';
+import type { PlainKey, TextParams } from '../../../../common/texts.ts';
 
 /** What a typed text means, or why it means nothing. */
 export type Reading<V> =
-  { value: V; isAsTyped: boolean } | { refusal: { key: TextKey; params?: TextParams } };
+  { value: V; isAsTyped: boolean } | { refusal: { key: PlainKey; params?: TextParams } };
 
-const refuse = (key: TextKey, params?: TextParams) => ({ refusal: { key, params } });
+const refuse = (key: PlainKey, params?: TextParams) => ({ refusal: { key, params } });
 
 export interface NumberRules {
   min?: number;
@@ -48,7 +48,7 @@ const shorten = (number: number, decimals = 0) =>
   decimals ? Number(number.toFixed(decimals)) : Math.trunc(number);
 
 const reading =
-  (parse: (text: string) => string | null, unread: TextKey) =>
+  (parse: (text: string) => string | null, unread: PlainKey) =>
   (text: string): Reading<string> => {
     const value = text.trim() && parse(text);
     return value === null ? refuse(unread) : { value, isAsTyped: true };
