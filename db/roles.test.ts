@@ -7,7 +7,7 @@ import { schema } from './client.ts';
 import { openPool } from './connection.ts';
 import { Handle } from './handle.ts';
 import type { Pool } from './pool.ts';
-import { createTenantLogin } from './roles.ts';
+import { createTenantLogin, tablesWithRights } from './roles.ts';
 
 let database: TestDatabase;
 let own: Map<PgTable, Row>;
@@ -28,36 +28,10 @@ afterAll(async () => {
 });
 
 const { permissions } = schema;
-const webApplications: PgTable[] = [
-  schema.tenantDbRoles,
-  schema.downloadEvents,
-  schema.session,
-  schema.account,
-  schema.verification,
-  schema.bookings,
-  schema.meetingAttendanceEvents,
-  schema.adminAuditLog,
-  schema.parentSessions,
-  schema.parentMagicLinks,
-  schema.adminRoles,
-  schema.adminRolePermissions,
-  schema.adminUsers,
-  schema.adminInvites,
-  schema.adminSessions,
-  schema.adminBackupCodes,
-  schema.appPasswordResetTokens,
-  schema.publicReviews,
-  schema.featureRequests,
-  schema.featureRequestVotes,
-  schema.feedbackOtps,
-  schema.supportTickets,
-  schema.supportTicketMessages,
-  schema.pushSubscriptions,
-  schema.inboxNotifications,
-];
-const centresOwn = Object.values<PgTable>(schema).filter(
-  table => table !== permissions && !webApplications.includes(table),
+const centresOwn = tablesWithRights.flatMap(({ table, rights }) =>
+  rights && table !== permissions ? table : [],
 );
+const webApplications = tablesWithRights.flatMap(({ table, rights }) => (rights ? [] : table));
 const refused = { code: '42501' };
 
 test("a centre's login reaches its own rows in every table, and no other centre's", async () => {

@@ -15,54 +15,82 @@ const TENANT_LOGIN_PREFIX = 'morvelo_t_';
 /** The centre of the login that asks; as a subquery it is worked out once a statement, not once a row. */
 const OWN_TENANT = `(select substr(current_user, ${TENANT_LOGIN_PREFIX.length + 1})::uuid)`;
 
-const { tenants, emailLog, user, permissions } = schema;
+const ALL = 'select, insert, update, delete';
 
-/** What the application works on. The other tables belong to the web applications and stay out of reach. */
-const PRIVILEGES = new Map<PgTable, string>([
-  [tenants, 'select, update'],
-  [emailLog, 'select, insert'],
-  [user, 'select, update'],
-  [permissions, 'select, insert'],
-  ...[
-    schema.rolePermissions,
-    schema.userPermissions,
-    schema.teachers,
-    schema.subjects,
-    schema.subjectTeachers,
-    schema.semesters,
-    schema.grades,
-    schema.groups,
-    schema.students,
-    schema.subscriptions,
-    schema.teacherCommissionEntries,
-    schema.teacherCommissionAudit,
-    schema.bookingRequests,
-    schema.bookingCodes,
-    schema.bookingOtps,
-    schema.attendanceSessions,
-    schema.attendanceCheckins,
-    schema.lessonScheduleOverrides,
-    schema.lessonRemindersSent,
-    schema.meetingUrlHistory,
-    schema.centerSettings,
-    schema.formConfigs,
-    schema.activityLog,
-    schema.notifications,
-    schema.meetingIntegrations,
-    schema.exams,
-    schema.examQuestions,
-    schema.examAttempts,
-    schema.questionBanks,
-    schema.bankQuestions,
-    schema.products,
-    schema.productSales,
-    schema.productStockMovements,
-    schema.branches,
-    schema.membershipTiers,
-    schema.studentMemberships,
-    schema.membershipAudit,
-  ].map((table): [PgTable, string] => [table, 'select, insert, update, delete']),
-]);
+/** What the application may do in each table; null where only the web applications work. */
+const RIGHTS: Record<keyof typeof schema, string | null> = {
+  teachers: ALL,
+  subjects: ALL,
+  subjectTeachers: ALL,
+  semesters: ALL,
+  grades: ALL,
+  groups: ALL,
+  students: ALL,
+  subscriptions: ALL,
+  teacherCommissionEntries: ALL,
+  teacherCommissionAudit: ALL,
+  activityLog: ALL,
+  adminAuditLog: null,
+  attendanceSessions: ALL,
+  lessonScheduleOverrides: ALL,
+  attendanceCheckins: ALL,
+  meetingAttendanceEvents: null,
+  meetingUrlHistory: ALL,
+  lessonRemindersSent: ALL,
+  user: 'select, update',
+  session: null,
+  account: null,
+  verification: null,
+  bookingRequests: ALL,
+  bookings: null,
+  bookingCodes: ALL,
+  bookingOtps: ALL,
+  branches: ALL,
+  exams: ALL,
+  examQuestions: ALL,
+  questionBanks: ALL,
+  bankQuestions: ALL,
+  examAttempts: ALL,
+  publicReviews: null,
+  featureRequests: null,
+  featureRequestVotes: null,
+  feedbackOtps: null,
+  meetingIntegrations: ALL,
+  products: ALL,
+  productSales: ALL,
+  productStockMovements: ALL,
+  membershipTiers: ALL,
+  studentMemberships: ALL,
+  membershipAudit: ALL,
+  notifications: ALL,
+  parentSessions: null,
+  parentMagicLinks: null,
+  permissions: 'select, insert',
+  rolePermissions: ALL,
+  userPermissions: ALL,
+  pushSubscriptions: null,
+  inboxNotifications: null,
+  adminRoles: null,
+  adminRolePermissions: null,
+  adminUsers: null,
+  adminInvites: null,
+  adminSessions: null,
+  adminBackupCodes: null,
+  appPasswordResetTokens: null,
+  centerSettings: ALL,
+  formConfigs: ALL,
+  supportTickets: null,
+  supportTicketMessages: null,
+  tenants: 'select, update',
+  emailLog: 'select, insert',
+  downloadEvents: null,
+  tenantDbRoles: null,
+};
+
+export const tablesWithRights = Object.entries<PgTable>(schema).map(([name, table]) => ({
+  table,
+  rights: RIGHTS[name as keyof typeof schema],
+}));
 
 /**
  * The rows of a table that belong to the centre that asks, or nothing where all centres share them.
@@ -70,7 +98,7 @@ const PRIVILEGES = new Map<PgTable, string>([
  */
 function ownRows(table: PgTable) {
   const columns = getTableColumns(table);
-  if (table === tenants) return `id = ${OWN_TENANT}`;
+  if (table === schema.tenants) return `id = ${OWN_TENANT}`;
   if ('tenantId' in columns) return `tenant_id = ${OWN_TENANT}`;
   if ('examId' in columns) return 'exam_id in (select id from exams)';
   if ('bankId' in columns) return 'bank_id in (select id from question_banks)';
@@ -81,12 +109,13 @@ export function createRoles(connectionString: string) {
   return changeRoles(connectionString, async client => {
     await ensureRole(client, SHARED_LOGIN, 'login bypassrls');
     await ensureRole(client, TENANT_ROLE, 'nologin');
-    await client.query([...PRIVILEGES].flatMap(([table, rights]) => confine(table, rights)).join(';'));
+    await client.query(tablesWithRights.flatMap(confine).join(';'));
     await client.query(`grant delete on permissions to ${SHARED_LOGIN}`);
   });
 }
 
-function confine(table: PgTable, rights: string) {
+function confine({ table, rights }: (typeof tablesWithRights)[number]) {
+  if (!rights) return [];
   const name = quoted(getTableName(table));
   const condition = ownRows(table);
   return [

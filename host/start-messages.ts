@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { now } from '../common/clock.ts';
+import { keyOfCode } from '../common/refusal-codes.ts';
 import { isTextKey, type Language, type TextKey, translate } from '../common/texts.ts';
 import manifest from '../package.json' with { type: 'json' };
 import { showMessage } from './desktop/system.ts';
@@ -16,7 +17,7 @@ export async function tellFailedStart(error: NodeJS.ErrnoException) {
     // That may be why the start failed.
   }
   await desktop?.close(); // the next attempt need not wait until the message is closed
-  const key = `errors.${error.code}`.toLowerCase();
+  const key = keyOfCode(String(error.code));
   const reason = (language: Language) => (isTextKey(key) ? translate(language, key) : error.message);
   await tell('errors.start_failed', language => ({ reason: reason(language), file }));
 }

@@ -1,7 +1,7 @@
 import type { Operations } from '../operations.ts';
 import { renewDbCredentialAfter } from './control/credential.ts';
 import { getCurrentSession, type SessionContext } from './identity/session.ts';
-import { type Reason, reasonOf } from './reasons.ts';
+import { type Reason, type RefusalCode, reasonOf } from './reasons.ts';
 
 /** What the screens get in place of an error. Nothing else of an error leaves the host. */
 export interface ErrorReply {
@@ -30,7 +30,7 @@ export class ForbiddenError extends Error {
 }
 
 /** A refusal that the screens tell apart by its code; `details` reach them too, as plain data. */
-export const codedError = (code: string, message: string, details?: unknown) =>
+export const codedError = (code: RefusalCode, message: string, details?: unknown) =>
   Object.assign(new Error(message), { code }, details === undefined ? {} : { details });
 
 type Operation = (...args: never[]) => unknown;

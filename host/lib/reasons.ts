@@ -1,7 +1,20 @@
+import type { CodeWithSharedText } from '../../common/refusal-codes.ts';
 import type texts from '../../locales/en/errors.json';
+import type { SlugFault } from './tenant-slug.ts';
 
 /** Why something was refused: the name of a text in `errors`, which the screens show below their own. */
 export type Reason = keyof typeof texts;
+
+/** What the screens tell refusals apart by. Every code has a text: in `errors`, or on the page that can meet it. */
+export type RefusalCode = Uppercase<Reason> | CodeWithSharedText | CodeOfOnePage;
+
+type CodeOfOnePage =
+  | 'EXAM_EMPTY'
+  | 'EXAM_INCOMPLETE'
+  | 'QUESTION_INCOMPLETE'
+  | 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT'
+  | SlugFault
+  | 'UNKNOWN_OPERATION'; // which no page can meet
 
 /** A refusal that a person can meet. `details` fill the text of its reason. */
 export const refused = (reason: Reason, message: string, details?: Record<string, string | number>) =>

@@ -14,6 +14,8 @@ export function validateTenantSlug(input: unknown) {
   return code ? ({ ok: false, code } as const) : ({ ok: true, value } as const);
 }
 
+export type SlugFault = NonNullable<ReturnType<typeof brokenRule>>;
+
 function brokenRule(slug: string) {
   if (!slug) return 'SLUG_REQUIRED';
   if (slug.length < 3) return 'SLUG_TOO_SHORT';

@@ -16,13 +16,10 @@ const operations = all.filter(({ name }) => name !== 'auth.signOut');
 const REFUSED_OUTSIDE = /^(support\..*|auth\.(createFirstAdmin|changePassword))$/;
 
 /** On a screen that has no text of its own for the failure. */
-function expectArabic(failure: CallFailure, label: string) {
-  const text = errToMessage(failure, (key, params) => translate('ar', key, params));
-  expect.soft(text, label).toMatch(/\p{Script=Arabic}/u);
-}
-
 function expectReason({ name }: Operation, failure: CallFailure | undefined, how: string) {
-  if (failure && !REFUSED_OUTSIDE.test(name)) expectArabic(failure, `${name} ${how}`);
+  if (!failure || REFUSED_OUTSIDE.test(name)) return;
+  const text = errToMessage(failure, (key, params) => translate('ar', key, params));
+  expect.soft(text, `${name} ${how}`).toMatch(/\p{Script=Arabic}/u);
 }
 
 /** The row in use in the place of the spare one, and the other way round. */
@@ -67,17 +64,8 @@ test.each([
   expect((refusal?.reason ?? refusal?.code)?.toLowerCase()).toMatch(taken);
 });
 
-/** The exams' pages put theirs into words, which name the questions; the other one no page can meet. */
-const TOLD_ELSEWHERE = /^(EXAM|QUESTION)_|^UNKNOWN_OPERATION$/;
-
-test('handlers refuse with a reason, or with a code that has a text', () => {
-  for (const file of globSync('host/{handlers,lib}/**/*.ts', { exclude: ['**/*.test.ts'] })) {
-    const source = readFileSync(file, 'utf8');
-    if (file.startsWith('host/handlers'))
-      expect.soft(source, file).not.toMatch(/(?:throw|[?:]|=>) new Error\(/);
-    for (const [, code = ''] of source.matchAll(/(?:throw|[?:]|=>) codedError\(\s*'(\w+)'/g)) {
-      if (!TOLD_ELSEWHERE.test(code))
-        expectArabic({ code, message: 'In English', name: 'Error' }, `${file} ${code}`);
-    }
+test('handlers refuse with a reason or a code', () => {
+  for (const file of globSync('host/handlers/*.ts', { exclude: ['**/*.test.ts'] })) {
+    expect.soft(readFileSync(file, 'utf8'), file).not.toMatch(/(?:throw|[?:]|=>) new Error\(/);
   }
 });

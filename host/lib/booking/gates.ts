@@ -121,8 +121,12 @@ async function findEnrolments(db: Database, applicant: Applicant, subjectId: str
 function alreadyEnrolled(who: string, group: Pick<Group, 'id' | 'name'> | null, wish: Wish) {
   const groupName = group?.name ?? null;
   const sameGroup = (group?.id ?? null) === wish.requestedGroupId;
-  const [code, place] = sameGroup
-    ? ['STUDENT_ALREADY_ENROLLED_IN_GROUP', `group${groupName ? ` (${groupName})` : ''}`]
-    : ['STUDENT_ALREADY_ENROLLED_IN_SUBJECT', `subject${groupName ? ` in group "${groupName}"` : ''}`];
-  return codedError(code, `${who} already enrolled in this ${place}.`, { groupName, sameGroup });
+  const place = sameGroup
+    ? `group${groupName ? ` (${groupName})` : ''}`
+    : `subject${groupName ? ` in group "${groupName}"` : ''}`;
+  return codedError(
+    sameGroup ? 'STUDENT_ALREADY_ENROLLED_IN_GROUP' : 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT',
+    `${who} already enrolled in this ${place}.`,
+    { groupName, sameGroup },
+  );
 }

@@ -19,5 +19,6 @@ export const providerName = (provider?: string | null) => PROVIDER_NAMES[provide
 export const modeName = (mode: string, { text }: Wording) =>
   text(mode === 'hybrid' ? 'online.mode.hybrid' : 'online.mode.online');
 
-export const unknownEvent = ({ event }: { event: string }) =>
-  new Error(`Unknown notification event: ${event}`);
+/** Takes no notice that the compiler knows: one that has no template yet doesn't compile. */
+export const unknownEvent = (notice: never) =>
+  new Error(`Unknown notification event: ${(notice as { event: string }).event}`);

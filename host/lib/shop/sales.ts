@@ -9,7 +9,7 @@ import { requireTenant } from '../identity/tenant.ts';
 import { optionalText } from '../input.ts';
 import { readActiveMembership, unlessOverdue } from '../memberships/active.ts';
 import { checkAndApplyAutoPromotion } from '../memberships/promotion.ts';
-import { refused } from '../reasons.ts';
+import { type RefusalCode, refused } from '../reasons.ts';
 import { assertOwnReferences, ownedRows } from '../rows.ts';
 import { together } from '../together.ts';
 import { type Amount, isAbsent, toNumeric, toQuantity } from './amounts.ts';
@@ -96,7 +96,7 @@ async function recordSale(
   return sale;
 }
 
-function notEnough(code: string, product: Product, why: string, need: number) {
+function notEnough(code: RefusalCode, product: Product, why: string, need: number) {
   const name = product.name || product.nameAr || 'this product';
   return codedError(code, `Not enough stock for ${name} — ${why}`, {
     name,

@@ -1,22 +1,8 @@
 import { toast } from 'sonner';
+import { keyOfCode } from '../../../common/refusal-codes.ts';
 import { isTextKey, type TextKey, type TextParams } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { VerticalT } from '../contexts/language.tsx';
-
-/** Codes that share another code's text. Every other code has its own, `errors.<the code in lower case>`. */
-const ERROR_CODE_KEYS: Record<string, TextKey> = {
-  USER_HAS_NO_TENANT: 'errors.no_tenant',
-  RATE_LIMIT_EXCEEDED: 'errors.rate_limited',
-  BOOKING_CODE_GROUP_MISMATCH: 'errors.code_group_mismatch',
-  STUDENT_ALREADY_ENROLLED_IN_GROUP: 'errors.student_already_enrolled',
-  OTP_NOT_FOUND: 'errors.otp_invalid',
-  INVALID_OTP_CODE: 'errors.otp_invalid',
-  OTP_TOKEN_INVALID: 'errors.otp_invalid',
-  OTP_TOKEN_EXPIRED: 'errors.otp_expired',
-  // The database's own: a whole number beyond its column, a text beyond its index.
-  22003: 'errors.number_too_large',
-  54000: 'errors.text_too_long',
-};
 
 /** Of the host to its database, to a service outside, or of the window to the host. */
 export const isLostConnection = ({ name, code }: Partial<CallFailure>) =>
@@ -41,7 +27,7 @@ export function errToMessage(
 ): string {
   const { code, message, name, details, reason } = (error ?? {}) as Partial<CallFailure>;
   const tell = (key: string) => (isTextKey(key) ? t(key, details as TextParams | undefined) : undefined);
-  const ofCode = code && tell(ERROR_CODE_KEYS[code] ?? `errors.${code}`.toLowerCase());
+  const ofCode = code && tell(keyOfCode(code));
   if (!ofCode && isLostConnection({ name, code })) return t('toasts.network_error');
   const ofScreen = fallback === 'common.error_generic' ? undefined : t(fallback);
   const why = reason && tell(`errors.${reason}`);

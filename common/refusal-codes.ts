@@ -1,0 +1,22 @@
+import type { TextKey } from './texts.ts';
+
+/** Codes that share another code's text. */
+const SHARED_TEXTS = {
+  USER_HAS_NO_TENANT: 'errors.no_tenant',
+  RATE_LIMIT_EXCEEDED: 'errors.rate_limited',
+  BOOKING_CODE_GROUP_MISMATCH: 'errors.code_group_mismatch',
+  STUDENT_ALREADY_ENROLLED_IN_GROUP: 'errors.student_already_enrolled',
+  OTP_NOT_FOUND: 'errors.otp_invalid',
+  INVALID_OTP_CODE: 'errors.otp_invalid',
+  OTP_TOKEN_INVALID: 'errors.otp_invalid',
+  OTP_TOKEN_EXPIRED: 'errors.otp_expired',
+  // The database's own: a whole number beyond its column, a text beyond its index.
+  22003: 'errors.number_too_large',
+  54000: 'errors.text_too_long',
+} satisfies Record<string, TextKey>;
+
+export type CodeWithSharedText = Extract<keyof typeof SHARED_TEXTS, string>;
+
+/** Where the text of an error's code is, if it has one: mostly `errors.<the code in lower case>`. */
+export const keyOfCode = (code: string) =>
+  (SHARED_TEXTS as Record<string, string>)[code] ?? `errors.${code}`.toLowerCase();
