@@ -3,11 +3,11 @@ import type { QuestionOption } from '../../../db/schema/index.ts';
 
 const ARABIC_SCRIPT_RE = /[\u0600-\u06FF\u0750-\u077F\uFB50-\uFDFF\uFE70-\uFEFF]/;
 export const OPTION_LINE = /^([a-f])[).:-]\s*(.+)$/i;
-export const ANSWER_LINE = /^(?:\*|answer)\s*:\s*([a-f])$/i;
+const ANSWER_LINE = /^(?:\*|answer)\s*:\s*([a-f])$/i;
 const MARKS_LINE = /^marks?\s*:\s*(\d+)$/i;
-const BARE_KEYS = 'abcdefghij';
+export const BARE_KEYS = 'abcdefghij';
 
-const isArabic = (text: string) => ARABIC_SCRIPT_RE.test(text);
+export const isArabic = (text: string) => ARABIC_SCRIPT_RE.test(text);
 
 interface Block {
   texts: string[];

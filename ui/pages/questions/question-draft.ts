@@ -52,7 +52,11 @@ function toRows(options: QuestionOption[]) {
 }
 
 /** An Arabic keyboard types a comma of its own. */
-const splitList = (text: string) => text.split(/[,،]/).flatMap(piece => piece.trim() || []);
+const COMMA = /[,،]/;
+/** Between two digits it is a decimal point. */
+const COMMA_OF_LIST = /(?<![\d٠-٩])[,،]|[,،](?![\d٠-٩])/;
+
+const split = (text: string, comma: RegExp) => text.split(comma).flatMap(piece => piece.trim() || []);
 
 export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[] } {
   const { questionType } = draft;
@@ -75,9 +79,9 @@ export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[
     questionTextAr: textOrNull(draft.questionTextAr),
     marks: draft.marks || 1,
     explanation: textOrNull(draft.explanation),
-    tags: splitList(draft.tags),
+    tags: split(draft.tags, COMMA),
     options: questionType === 'mcq' ? options : null,
     correctAnswer: answers[questionType].trim(),
-    acceptableAnswers: questionType === 'fill_blank' ? splitList(draft.extras) : null,
+    acceptableAnswers: questionType === 'fill_blank' ? split(draft.extras, COMMA_OF_LIST) : null,
   };
 }

@@ -29,7 +29,7 @@ test.each([
   expect(read(text)).toEqual(expected);
 });
 
-test.each([
+test.each<[string, string, (string | number)[]]>([
   ['a starred letter', 'Q\na) 3\nb) 4 *', ['Q||a=3/,b=4/|b|1', 0, 0]],
   [
     'stars before and behind the letter',
@@ -51,10 +51,70 @@ test.each([
     'س\nا. 3\nب - 4\nالإجابة: ب\n\nص\nأ) 3\nهـ) 4\nالاجابه الصحيحة : هـ) 4',
     ['|س|a=3/,b=4/|b|1', '|ص|a=3/,e=4/|e|1', 0, 0],
   ],
+  ['words for an answer', 'س\nأ) بنها\nب) قنا\nالإجابة: بنها', ['|س|a=/بنها,b=/قنا|a|1', 0, 0]],
   [
-    'words for an answer',
-    'س\nأ) بنها\nب) قنا\nالإجابة: بنها',
-    ['|س\nالإجابة: بنها|a=/بنها,b=/قنا|a|1', 0, 1],
+    'two options on a line, side by side and in columns',
+    'Q\nA. Mass\tB. Force *\nC. Energy\tD. Power\n\nس\nأ) كجم   ب) نيوتن *  ج) جول\n\nR\na) 1  c) 3\nb) 2 *  d) 4',
+    [
+      'Q||a=Mass/,b=Force/,c=Energy/,d=Power/|b|1',
+      '|س|a=/كجم,b=/نيوتن,c=/جول|b|1',
+      'R||a=1/,b=2/,c=3/,d=4/|b|1',
+      0,
+      0,
+    ],
+  ],
+  [
+    'a letter within a text',
+    'Q\na) Vitamin B. complex\nb) Iron *',
+    ['Q||a=Vitamin B. complex/,b=Iron/|b|1', 0, 0],
+  ],
+  [
+    'formulas and titles for options',
+    'Q\na - b *\nb - a\na + b\n2a\n\nR\n(a+b)^2 *\n(a-b)^2\n\nس\nد. أحمد زويل *\nد. مجدي يعقوب',
+    [
+      'Q||a=a - b/,b=b - a/,c=a + b/,d=2a/|a|1',
+      'R||a=(a+b)^2/,b=(a-b)^2/|a|1',
+      '|س|a=/د. أحمد زويل,b=/د. مجدي يعقوب|a|1',
+      0,
+      0,
+    ],
+  ],
+  ...[
+    'الإجابة الصحيحة هي ب',
+    'Correct answer: B',
+    'Ans: B',
+    'Answer: B) Force',
+    'The answer is b',
+    'ج: ب',
+  ].map(answer => [
+    `"${answer}"`,
+    `Q\na) Mass\nb) Force\n${answer}\n\nR\nMass\nForce\n${answer}`,
+    ['Q||a=Mass/,b=Force/|b|1', 'R||a=Mass/,b=Force/|b|1', 0, 0],
+  ]),
+  ['unseen marks after its letters', 'س\nأ\u200C) 3\nب\u061C) 4 *\nجـ) 5', ['|س|a=3/,b=4/,c=5/|b|1', 0, 0]],
+  ['two stars', 'Q\na) 1 *\nb) 2 *\nc) 3', ['Q||a=1/,b=2/,c=3/|a|1', 0, 1]],
+  [
+    'no empty lines',
+    '1) Q\na) 1 *\nb) 2\n2) R\na) 3\nb) 4 *\n\nQ\na) 1 *\nb) 2\nR\na) 3\nb) 4 *\n\n١- س\nنعم *\nلا\n٢- ص\nنعم\nلا *',
+    [
+      ...['1) Q||a=1/,b=2/|a|1', '2) R||a=3/,b=4/|b|1', 'Q||a=1/,b=2/|a|1', 'R||a=3/,b=4/|b|1'],
+      ...['|١- س|a=/نعم,b=/لا|a|1', '|٢- ص|a=/نعم,b=/لا|b|1', 0, 0],
+    ],
+  ],
+  [
+    'options that are numbered',
+    '3) س\n1) نيوتن\n2) جول *\n3) وات',
+    ['|3) س|a=/1) نيوتن,b=/2) جول,c=/3) وات|b|1', 0, 0],
+  ],
+  [
+    'tables',
+    '1\tCapital?\tCairo\tTanta\ta\n2\tSum?\t3\t4\tb\n\nQ\nA\tMass\tB\tForce\nAnswer: B',
+    [...['Capital?||a=Cairo/,b=Tanta/|a|1', 'Sum?||a=3/,b=4/|b|1', 'Q||a=Mass/,b=Force/|b|1'], 0, 0],
+  ],
+  [
+    'marks in Arabic',
+    'س\nأ- نعم *\nب- لا\nالدرجة: ٢\n(من الكتاب)',
+    ['|س\n(من الكتاب)|a=/نعم,b=/لا|a|2', 0, 0],
   ],
 ])('a sheet with %s', (_, sheet, expected) => {
   expect(told(parseBulkMcq(plainSheet(sheet)))).toEqual(expected);
@@ -95,9 +155,7 @@ test('further answers are parted by the comma of either keyboard', () => {
     correctAnswer: 'x',
     marks: 1,
   });
-  expect(toPatch({ ...draft, extras: ' كولوم، الكولوم,, C ' }).acceptableAnswers).toEqual([
-    'كولوم',
-    'الكولوم',
-    'C',
-  ]);
+  const answers = (extras: string) => toPatch({ ...draft, extras }).acceptableAnswers;
+  expect(answers(' كولوم، الكولوم,, C ')).toEqual(['كولوم', 'الكولوم', 'C']);
+  expect(answers('2.5, ٢,٥،1،5')).toEqual(['2.5', '٢,٥،1،5']);
 });

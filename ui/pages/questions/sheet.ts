@@ -1,38 +1,170 @@
-import { ANSWER_LINE, blocksOf, linesOf, OPTION_LINE } from './bulk-mcq.ts';
+import { latinDigits } from '../../../common/digits.ts';
+import { fold } from '../../../common/search.ts';
+import { BARE_KEYS, blocksOf, isArabic, linesOf, OPTION_LINE } from './bulk-mcq.ts';
 
 const KEYS: Record<string, string> = { أ: 'a', ا: 'a', ب: 'b', ج: 'c', د: 'd', ه: 'e', و: 'f' };
-const LETTER = String.raw`\(?([${Object.keys(KEYS).join('')}]|[a-f])\u0640?(?![\p{L}\p{M}])\s*`;
-/** Without a colon: "ج:" begins an answer. */
-const OPTION = new RegExp(String.raw`^(\*?\s*)${LETTER}[).–-]\s*(?=\S)`, 'iu');
-/** "الإجابة: ب", "الاجابه الصحيحة: ب) القاهرة". */
-const ANSWER_WORDS = String.raw`(?:\u0627\u0644)?[\u0625\u0627]\u062C\u0627\u0628[\u0629\u0647](?:\s+\u0627\u0644\u0635\u062D\S*)?`;
-const ANSWER = new RegExp(String.raw`^${ANSWER_WORDS}\s*:\s*${LETTER}(?:[).–-].*)?$`, 'iu');
-/** Word processors put them around lines of mixed direction. */
-const DIRECTION_MARKS = /[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
+const LETTER = String.raw`\(?([${Object.keys(KEYS).join('')}]|[a-f])[\u0640\u200C\u200D]*`;
+/** A colon follows Latin letters only: "ج:" begins an answer. In a table the letter has a cell of its own. */
+const SIGN = String.raw`(?:\s*[).–—\u0640-]\s*|(?<=[a-f]):\s*|\t+)`;
+const OPTION = new RegExp(String.raw`^(\*?\s*)${LETTER}${SIGN}(?=\S)`, 'iu');
+const NEXT_OPTION = new RegExp(String.raw`(\s+)(?=\*?${LETTER}${SIGN}\S)`, 'giu');
+/** "ب) …" and "ب- …" are always an option's letter; "د. أحمد" and "a - b" may be the option itself. */
+const CLEAR_LETTER = /^\*?\s*(?:.\u0640*[)-]|\(.\u0640*\))/u;
 
-/** A teacher's sheet as `parseBulkMcq` reads it: with Latin letters, and an answer line for a starred option. */
+const ANSWER_WORDS = [
+  String.raw`(?:the\s+)?(?:(?:correct|right)\s+)?ans(?:wer)?(?:\s+is)?`,
+  String.raw`(?:ال)?[إا]جاب[ةه](?:\s+(?:ال)?صح\S*)?(?:\s+ه[يى])?`,
+  '(?:ال)?(?:حل|جواب)',
+  String.raw`\*(?=\s*:)`,
+  String.raw`ج(?=\s*:\s*${LETTER}$)`,
+].join('|');
+/** "الإجابة الصحيحة هي ب", "Correct answer: B) Force", "Ans: Force". */
+const ANSWER = new RegExp(
+  String.raw`^\(?(?:${ANSWER_WORDS})(?:\s*(?<colon>[:=])\s*|[\s.–-]+)(?<answer>.+?)\)?$`,
+  'iu',
+);
+const ANSWER_LETTER = new RegExp(String.raw`^${LETTER}(?:\s*[).–-].*)?$`, 'iu');
+const ONE_LETTER = new RegExp(`^${LETTER}$`, 'iu');
+const MARKS = /^(?:marks?|(?:ال)?درج(?:[ةه]|ات))\s*:\s*([\d٠-٩]+)$/i;
+const NUMBER = /^\(?([\d٠-٩]+)\s*[).–-](?=\s|\D)/;
+
+/** Word processors put them around letters, and around lines of mixed direction. */
+const DIRECTION_MARKS = /[\u061C\u200B\u200E\u200F\u202A-\u202E\u2060\u2066-\u2069\uFEFF]/g;
+
+/** A teacher's sheet as `parseBulkMcq` reads it: with Latin letters, each on a line of its own, and an answer line. */
 export const plainSheet = (sheet: string) =>
   blocksOf(sheet.replace(DIRECTION_MARKS, ''))
-    .map(block => {
-      const lines = linesOf(block).map(withLatinLetter);
-      const isAnswered = lines.some(line => ANSWER_LINE.test(line));
-      return (isAnswered ? lines : lines.flatMap(starToAnswer)).join('\n');
-    })
+    .flatMap(block => questionsIn(linesOf(block)))
+    .map(lines => plainQuestion(lines).join('\n'))
     .join('\n\n');
 
-function withLatinLetter(line: string, place: number) {
-  const [, answer] = ANSWER.exec(line) ?? [];
-  if (answer) return `*: ${latin(answer)}`;
-  if (place === 0) return line; // the question, which may begin with a title: "د. زويل"
-  return line.replace(OPTION, (_, star, letter) => `${star}${latin(letter)}) `);
+/** Many sheets have no empty line between two questions. */
+function questionsIn(lines: string[]) {
+  const rows = lines.map(cellsOf);
+  if (rows.every(([first = '', ...cells]) => cells.length > 1 && !OPTION.test(first))) return rows;
+  const starts = startsByNumber(lines) ?? startsByLetter(lines);
+  return starts.map((start, i) => lines.slice(start, starts[i + 1]));
 }
 
-const latin = (letter: string) => KEYS[letter] ?? letter;
+/** A question as a row of a table, perhaps with its number before it and the right letter behind. */
+function cellsOf(line: string) {
+  const cells = line.replace(/^[\d٠-٩]+[).–-]?\t+/, '').split(/\s*\t\s*/);
+  const last = cells.pop() ?? '';
+  const isAnswer = ONE_LETTER.test(last) && !cells.some(cell => ONE_LETTER.test(cell));
+  return [...cells, isAnswer ? `*: ${last}` : last];
+}
 
-function starToAnswer(line: string) {
-  const unstarred = line.replace(/^\*\s*/, '');
-  const [, key, text = ''] = OPTION_LINE.exec(unstarred) ?? [];
+/** The numbered lines, if they count on and leave each other room for two options. */
+function startsByNumber(lines: string[]) {
+  const found = lines.flatMap((line, at) => {
+    const number = NUMBER.exec(line)?.[1];
+    return number ? { at, number: Number(latinDigits(number)) } : [];
+  });
+  const countsOn = found.every(({ at, number }, i) => {
+    const last = found[i - 1];
+    return last ? number === last.number + 1 && at > last.at + 2 : at === 0;
+  });
+  return found.length > 1 && countsOn ? found.map(({ at }) => at) : undefined;
+}
+
+/** The texts behind which the letters begin anew in the same language: in another one they are the translation. */
+function startsByLetter(lines: string[]) {
+  const starts = [0];
+  const seen = new Set<string>();
+  let textAt = 0;
+  for (const [i, line] of lines.entries()) {
+    const option = optionIn(line);
+    if (option?.key === 'a' && seen.has(option.slot) && seen.size > 1 && textAt < i) {
+      starts.push(textAt);
+      seen.clear();
+    }
+    if (option) seen.add(option.slot);
+    if (option || isRemark(line)) textAt = i + 1;
+  }
+  return starts;
+}
+
+function plainQuestion(sheet: string[]) {
+  // The question comes first, unless it is a picture that is added later.
+  const [first, second] = sheet.map(line => optionIn(line)?.key);
+  const question = first === 'a' && second === 'b' ? [] : sheet.slice(0, 1);
+  const lines = splitOptions(sheet.slice(question.length));
+  const choices = withLatinLetters(lines.filter(line => !isRemark(line)));
+  const remarks = lines.flatMap(line => MARKS.exec(line)?.[1] ?? []).map(n => `marks: ${latinDigits(n)}`);
+  const answers = lines.flatMap(line => answerIn(line) ?? []);
+  if (answers.length) {
+    const key = answers.map(answer => keyMeant(answer, choices)).at(-1);
+    return [...question, ...choices, ...remarks, ...(key ? [`*: ${key}`] : [])];
+  }
+  const read = choices.map(readStar);
+  const [key, another] = read.flatMap(({ starred }) => starred ?? []);
+  return [
+    ...question,
+    ...read.map(({ line }) => line),
+    ...remarks,
+    ...(key && !another ? [`*: ${key}`] : []),
+  ];
+}
+
+function optionIn(line: string) {
+  const [found, star = '', letter] = OPTION.exec(line) ?? [];
+  if (!found || !letter) return undefined;
+  const text = line.slice(found.length);
+  const key = latin(letter);
+  return { key, text, star, slot: key + isArabic(text), isClear: CLEAR_LETTER.test(line) };
+}
+
+const latin = (letter: string) => KEYS[letter] ?? letter.toLowerCase();
+
+/** Printed sheets have two options and more on a line. A letter that begins a line of its own is text elsewhere. */
+function splitOptions(lines: string[]) {
+  const heads = new Set(lines.map(line => optionIn(line)?.key));
+  const split = (line: string): string[] => {
+    const { key } = optionIn(line) ?? {};
+    if (!key) return [line];
+    const next = [...line.matchAll(NEXT_OPTION)].find(({ 1: gap = '', 2: letter = '' }) => {
+      const isNext = latin(letter).charCodeAt(0) === key.charCodeAt(0) + 1;
+      return !heads.has(latin(letter)) && (isNext || (latin(letter) > key && /\t| {2}/.test(gap)));
+    });
+    return next ? [line.slice(0, next.index), ...split(line.slice(next.index).trim())] : [line];
+  };
+  const found = lines.flatMap(split);
+  // Two columns may run downwards.
+  const keyOf = (line: string) => optionIn(line)?.key ?? '';
+  return found.length > lines.length ? found.sort((a, b) => keyOf(a).localeCompare(keyOf(b))) : found;
+}
+
+/** What only looks like a letter is one where all options have one, and they run a, b, c. */
+function withLatinLetters(lines: string[]) {
+  const all = lines.map(optionIn);
+  const options = all.flatMap(option => option ?? []);
+  const isWhole = all.findLastIndex(option => !option) < all.findIndex(Boolean);
+  const runs = 'abcdef'.startsWith([...new Set(options.map(({ key }) => key))].join(''));
+  const isOnce = new Set(options.map(({ slot }) => slot)).size === options.length;
+  const areLetters = options.every(({ isClear }) => isClear) || (isWhole && runs);
+  if (options.length < 2 || !isOnce || !areLetters) return lines;
+  return lines.map((line, i) => (all[i] ? `${all[i].star}${all[i].key}) ${all[i].text}` : line));
+}
+
+const isRemark = (line: string) => MARKS.test(line) || answerIn(line) !== undefined;
+
+/** A letter, or the words of an option; an answer in words is introduced by a colon. */
+function answerIn(line: string) {
+  const { colon, answer = '' } = ANSWER.exec(line)?.groups ?? {};
+  return ANSWER_LETTER.test(answer) || colon ? answer : undefined;
+}
+
+function keyMeant(answer: string, choices: string[]) {
+  const letter = ANSWER_LETTER.exec(answer)?.[1];
+  if (letter) return latin(letter);
+  const place = choices.findIndex(line => fold(line.replace(OPTION_LINE, '$2')) === fold(answer));
+  return OPTION_LINE.exec(choices[place] ?? '')?.[1] ?? BARE_KEYS[place];
+}
+
+/** An option with a letter, without its star; a star that is all its text stays. */
+function readStar(line: string) {
+  const [, key, text = ''] = OPTION_LINE.exec(line.replace(/^\*\s*/, '')) ?? [];
   const plain = text.replace(/^\*\s*|\s*\*$/, '');
-  const isStarred = unstarred !== line || plain !== text;
-  return key && plain && isStarred ? [`${key}) ${plain}`, `*: ${key}`] : line;
+  if (!key || !plain) return { line };
+  return { line: `${key}) ${plain}`, starred: line.startsWith('*') || plain !== text ? key : undefined };
 }
