@@ -38,8 +38,9 @@ const MONTHS =
     .split(',')
     .map(beginnings => beginnings.split(' '));
 
-const monthNamed = (name: string) =>
-  String(MONTHS.findIndex(beginnings => beginnings.some(begin => name.startsWith(begin))) + 1);
+/** 1 to 12 for the name of a month, as `plain` has it; 0 for another word. */
+export const monthNamed = (name: string) =>
+  MONTHS.findIndex(beginnings => beginnings.some(begin => name.startsWith(begin))) + 1;
 
 /**
  * Reads 2026-10-12, 12/10/2026, 12-10-26, Oct 12, 2026 and 12 October 2026, in Arabic too; null when the text names
@@ -47,8 +48,8 @@ const monthNamed = (name: string) =>
  */
 export function parseDay(text: string) {
   const typed = plain(text)
-    .replace(/^(\p{L}+)\s*(\d+)/u, '$2 $1')
-    .replace(/\p{L}+/u, monthNamed);
+    .replace(/^(\p{L}+)[\s.]*(\d+)/u, '$2 $1')
+    .replace(/\p{L}+/u, name => String(monthNamed(name)));
   const [, first = '', month = '', last = ''] = typed.match(/^(\d+)\D+(\d+)\D+(\d+)$/) ?? [];
   const [writtenYear, date] = first.length === 4 ? [first, last] : [last, first];
   const year = writtenYear.length === 2 ? `20${writtenYear}` : writtenYear;

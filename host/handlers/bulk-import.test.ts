@@ -29,6 +29,7 @@ test('every student is kept or refused on his own, whatever stands around him', 
     [{ full_name: 'old friend' }, duplicate],
     [{ full_name: 'منى', parent_phone: 'لا يوجد' }, 'parent_phone has invalid format'],
     ...Array.from({ length: 600 }, (_, n): [Record<string, string>] => [{ fullName: `طالب ${n}` }]),
+    [{ full_name: 'هدى', notes: 'x'.repeat(20_001) }, 'A cell holds too long a text'],
     [{ full_name: 'no\0text' }, expect.stringContaining('refused')],
     [{ full_name: 'علي حسن', phone: '0100 123 4567' }, duplicate],
     [{ full_name: 'سارة' }],
@@ -169,6 +170,27 @@ test('before an import the rows that are there are known, and names in any spell
       { full_name: 'احمد سمير', phone: '01112345679' },
     ]),
   ).toMatchObject({ known: [true, false], unknownLevels: [] });
+});
+
+test('who stands in a sheet twice is known the second time, unless the phones tell two children apart', async () => {
+  const repeats = async (method: ImportMethod, rows: Record<string, string>[]) =>
+    (await api.bulkImport.recognize({ method, rows })).rows.map(row => row.repeats);
+  const child = { full_name: 'منى علي', phone: '01001234567', parent_phone: '' };
+  expect(
+    await repeats('students', [
+      child,
+      { ...child, phone: '0100 123 4567', grade: 'أولى' },
+      { ...child, phone: '' },
+      { full_name: 'مني على', phone: '+201001234567' },
+    ]),
+  ).toEqual([undefined, 0, undefined, 0]);
+  expect(
+    await repeats('teachers', [
+      { name: 'سامي', phone: '01001234567' },
+      { name: 'سامى', email: 'sami@x.eg' },
+      { name: 'سامي', phone: '01112345678' },
+    ]),
+  ).toEqual([undefined, 0, undefined]);
 });
 
 test('rows that a failed commit discards are neither counted nor logged', async ({ onTestFinished }) => {

@@ -34,6 +34,7 @@ function oversized(value: unknown, field = ''): Error | undefined {
       most: LONGEST_LIST,
     });
   }
+  if (field === 'rows') return undefined; // of a sheet: the import checks each cell, and refuses its row alone
   for (const [name, part] of parts) {
     const refusal = oversized(name) ?? oversized(part, name);
     if (refusal) return refusal;

@@ -82,7 +82,7 @@ const TOLERATED: Record<string, [faults: Fault[], ...places: string[]]> = {
     'shell.openExternal *',
     'bulkImport.* *.capacity',
   ],
-  'an import tells of each row that it refused': [WRONG, 'bulkImport.* *'],
+  'an import tells of each row that it refused': [[...WRONG, 'huge'], 'bulkImport.* *'],
 };
 
 const patternOf = (place: string) =>

@@ -12,6 +12,7 @@ import {
   SUBJECT_STATUSES,
   TEACHER_GENDERS,
 } from '../../../common/import-rules.ts';
+import { LONGEST_TEXT } from '../../../common/input.ts';
 import { schema } from '../../../db/client.ts';
 import type { Gender } from '../../../db/schema/academic.ts';
 import { withNormalizedPhones } from '../students/record.ts';
@@ -150,8 +151,10 @@ export async function groupImporter(
   };
 }
 
-const text = (cell: unknown) =>
-  cell instanceof Object ? reject('A cell must hold a text or a number') : String(cell ?? '').trim();
+function text(cell: unknown) {
+  const written = cell instanceof Object ? reject('A cell must hold a text or a number') : String(cell ?? '');
+  return written.length > LONGEST_TEXT ? reject('A cell holds too long a text') : written.trim();
+}
 
 const unknown = (column: string, name: string) => `Unknown ${column}: "${name}"`;
 

@@ -16,7 +16,11 @@ type Cells = Record<string, string>;
 
 export interface Recognized {
   /** In their order, with names in the spelling in which they are stored. */
-  rows: { values: Cells; isKnown: boolean }[];
+  rows: {
+    values: Cells;
+    isKnown: boolean /** The place of an earlier row that says the same. */;
+    repeats?: number;
+  }[];
   unknownLevels: string[];
 }
 
@@ -37,8 +41,39 @@ export async function recognizeRows(
 ): Promise<Recognized> {
   const { values, unknownLevels } = await spellAsStored(tenantId, method, rows);
   const known = await findKnown(ctx, tenantId, method, values, branchId);
-  return { rows: values.map((cells, i) => ({ values: cells, isKnown: known[i] ?? false })), unknownLevels };
+  const repeats = findRepeats(method, values);
+  return {
+    rows: values.map((cells, i) => ({
+      values: cells,
+      isKnown: known[i] || repeats[i] !== undefined,
+      repeats: repeats[i],
+    })),
+    unknownLevels,
+  };
 }
+
+/** For each row, the first of the same name that doesn't contradict it. */
+function findRepeats(method: ImportMethod, rows: Cells[]) {
+  const namesakes = Map.groupBy(rows.keys(), i => fold(rows[i]?.full_name ?? rows[i]?.name ?? ''));
+  const repeats: (number | undefined)[] = [];
+  for (const places of namesakes.values()) {
+    for (const place of places) {
+      repeats[place] = places.find(
+        first =>
+          first < place && repeats[first] === undefined && isRepeated(method, rows[first], rows[place]),
+      );
+    }
+  }
+  return repeats;
+}
+
+/** Two children may share a name, so that only their phones tell; of anything else, what one row leaves out the other may add. */
+const isRepeated = (method: ImportMethod, first: Cells = {}, row: Cells = {}) =>
+  method === 'students'
+    ? ['phone', 'parent_phone'].every(column => agrees('phone', row[column] ?? '', first[column] ?? ''))
+    : Object.entries(row).every(
+        ([column, cell]) => !cell || !first[column] || agrees(column, cell, first[column]),
+      );
 
 async function spellAsStored(tenantId: string, method: ImportMethod, rows: Cells[]) {
   const values = rows.map(row => ({ ...row }));

@@ -100,9 +100,12 @@ function Cell({ column, value = '' }: { column: ImportColumn; value?: string }) 
   );
 }
 
-function Verdict({ errors, isKnown }: PreviewRow) {
+function Verdict({ errors, isKnown, repeats }: PreviewRow) {
   const { t } = useLanguage();
-  if (isKnown) return <td className="text-sm text-ink-2">{t('bulk_import.is_known')}</td>;
+  if (isKnown) {
+    const reason = repeats ? t('bulk_import.repeats', { row: repeats }) : t('bulk_import.is_known');
+    return <td className="text-sm text-ink-2">{reason}</td>;
+  }
   return (
     <td className="min-w-40 whitespace-normal text-sm text-danger-ink" title={errors.join('\n')}>
       {errors[0] ?? <Check className="text-success" role="img" aria-label={t('bulk_import.valid')} />}{' '}

@@ -10,7 +10,7 @@ import {
   SUBJECT_STATUSES,
   TEACHER_GENDERS,
 } from '../../../common/import-rules.ts';
-import { fold } from '../../../common/search.ts';
+import { fold, plain } from '../../../common/search.ts';
 import type { Language, TextKey } from '../../../common/texts.ts';
 import words from './words.json' with { type: 'json' };
 
@@ -82,13 +82,24 @@ function choice(choices: readonly string[], valueMap: Record<string, string>, fa
 }
 
 const phone: ColumnRules = {
-  // A spreadsheet takes a mobile number for a number, and drops its leading zero.
-  normalize: value => latinDigits(value).replace(/^1[0125]\d{8}$/, '0$&'),
+  // A spreadsheet takes a mobile number for a number: it parts its thousands, and drops its leading zero.
+  normalize: value =>
+    latinDigits(value)
+      .replace(/^(\d{1,3})((?:,\d{3})+)(?:\.0+)?$/, (_, first, rest) => first + rest.replaceAll(',', ''))
+      .replace(/^1[0125]\d{8}$/, '0$&'),
   validate: check(value => PHONE_RE.test(value), 'bulk_import.check.phone'),
 };
 
+/** Many lists end with "إجمالي عدد الطلاب: 6". */
+const TOTAL = new RegExp(`^(?:${words.totals.map(plain).join('|')})(?!\\p{L}).*\\d$`, 'u');
+
+const person: ColumnRules = {
+  required: true,
+  validate: check(value => !TOTAL.test(plain(value)), 'bulk_import.check.total'),
+};
+
 export const studentsImportConfig = configOf('students', {
-  full_name: { required: true },
+  full_name: person,
   phone,
   parent_phone: phone,
   notes: { isRemark: true },
@@ -96,7 +107,7 @@ export const studentsImportConfig = configOf('students', {
 });
 
 const teachers = configOf('teachers', {
-  name: { required: true },
+  name: person,
   title: { options: ['Dr.', 'Prof.', 'Mr.', 'Ms.'] },
   email: { validate: check(value => EMAIL_RE.test(value), 'bulk_import.check.email') },
   phone,

@@ -4,6 +4,8 @@ import type { ParsedRow, ParsedSheet } from './parse.ts';
 
 export interface PreviewRow extends ParsedRow {
   isKnown?: boolean;
+  /** The number of an earlier row that says the same. */
+  repeats?: number;
 }
 
 export interface Preview extends ParsedSheet {
@@ -24,7 +26,12 @@ export async function recognizeSheet(
   if (sound.length === 0) return { ...sheet, unknownLevels: [] };
   const rows = sound.map(row => row.values);
   const answer = await api.bulkImport.recognize({ method, rows, branchId });
-  const recognized = new Map(sound.map((row, i) => [row, answer.rows[i]]));
+  const recognized = new Map(
+    sound.map((row, i) => {
+      const { repeats, ...found } = answer.rows[i] ?? {};
+      return [row, { ...found, repeats: sound[repeats ?? -1]?.rowNum }];
+    }),
+  );
   return {
     ...sheet,
     rows: sheet.rows.map(row => ({ ...row, ...recognized.get(row) })),

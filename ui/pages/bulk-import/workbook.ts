@@ -1,4 +1,6 @@
 import { type CellObject, read, SSF, utils, type WorkSheet, writeFile } from '@e965/xlsx';
+import { monthNamed } from '../../../common/day.ts';
+import { plain } from '../../../common/search.ts';
 import { splitText } from './split-text.ts';
 
 /* The only file that loads the spreadsheet library, which is large: import it when it is needed. */
@@ -39,11 +41,12 @@ export function readFirstSheet(
 const linesOf = (rows: SheetCell[][]) =>
   rows.flatMap((cells, index) => (cells.some(cell => cell.text) ? [{ rowNum: index + 1, cells }] : []));
 
-/** What Excel writes into a text file where it took 1/3 for a day. */
-const DAY = /^\d{1,2}-[A-Z][a-z]{2}$/;
+/** What Excel writes into a text file where it took 1/3 for a day or a month: 1-Mar, 01-مارس, Mar-25. */
+const DAY = /^(?:\d{1,2}-\p{L}+|\p{L}+-\d{2})$/u;
+const isDay = (text: string) => DAY.test(text) && monthNamed(/\p{L}+/u.exec(plain(text))?.[0] ?? '') > 0;
 
 const readTexts = (texts: string[]) =>
-  texts.map((text): SheetCell => ({ text: clean(text), isDate: DAY.test(text) }));
+  texts.map(clean).map((text): SheetCell => ({ text, isDate: isDay(text) }));
 
 function readSheet(sheet: WorkSheet) {
   const rows = Array.from(sheet['!data'] ?? [], row => Array.from(row ?? [], readCell));

@@ -52,9 +52,9 @@ function toRows(options: QuestionOption[]) {
 }
 
 /** An Arabic keyboard types a comma of its own. */
-const COMMA = /[,،]/;
+const COMMA = /[,\u060C]/;
 /** Between two digits it is a decimal point. */
-const COMMA_OF_LIST = /(?<![\d٠-٩])[,،]|[,،](?![\d٠-٩])/;
+const COMMA_OF_LIST = /(?<!\p{Nd})[,\u060C]|[,\u060C](?!\p{Nd})/u;
 
 const split = (text: string, comma: RegExp) => text.split(comma).flatMap(piece => piece.trim() || []);
 

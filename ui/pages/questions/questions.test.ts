@@ -79,18 +79,6 @@ test.each<[string, string, (string | number)[]]>([
       0,
     ],
   ],
-  ...[
-    'الإجابة الصحيحة هي ب',
-    'Correct answer: B',
-    'Ans: B',
-    'Answer: B) Force',
-    'The answer is b',
-    'ج: ب',
-  ].map(answer => [
-    `"${answer}"`,
-    `Q\na) Mass\nb) Force\n${answer}\n\nR\nMass\nForce\n${answer}`,
-    ['Q||a=Mass/,b=Force/|b|1', 'R||a=Mass/,b=Force/|b|1', 0, 0],
-  ]),
   ['unseen marks after its letters', 'س\nأ\u200C) 3\nب\u061C) 4 *\nجـ) 5', ['|س|a=3/,b=4/,c=5/|b|1', 0, 0]],
   ['two stars', 'Q\na) 1 *\nb) 2 *\nc) 3', ['Q||a=1/,b=2/,c=3/|a|1', 0, 1]],
   [
@@ -118,6 +106,23 @@ test.each<[string, string, (string | number)[]]>([
   ],
 ])('a sheet with %s', (_, sheet, expected) => {
   expect(told(parseBulkMcq(plainSheet(sheet)))).toEqual(expected);
+});
+
+test.each([
+  'الإجابة الصحيحة هي ب',
+  'Correct answer: B',
+  'Ans: B',
+  'Answer: B) Force',
+  'The answer is b',
+  'ج: ب',
+])('%j marks an option and stays unseen', answer => {
+  const sheet = `Q\na) Mass\nb) Force\n${answer}\n\nR\nMass\nForce\n${answer}`;
+  expect(told(parseBulkMcq(plainSheet(sheet)))).toEqual([
+    'Q||a=Mass/,b=Force/|b|1',
+    'R||a=Mass/,b=Force/|b|1',
+    0,
+    0,
+  ]);
 });
 
 test.each([

@@ -13,8 +13,7 @@ const CLEAR_LETTER = /^\*?\s*(?:.\u0640*[)-]|\(.\u0640*\))/u;
 
 const ANSWER_WORDS = [
   String.raw`(?:the\s+)?(?:(?:correct|right)\s+)?ans(?:wer)?(?:\s+is)?`,
-  String.raw`(?:ال)?[إا]جاب[ةه](?:\s+(?:ال)?صح\S*)?(?:\s+ه[يى])?`,
-  '(?:ال)?(?:حل|جواب)',
+  String.raw`(?:ال)?(?:حل|جواب|[إا]جاب[ةه](?:\s+(?:ال)?صح\S*)?)(?:\s+ه[يىو])?`,
   String.raw`\*(?=\s*:)`,
   String.raw`ج(?=\s*:\s*${LETTER}$)`,
 ].join('|');
@@ -25,8 +24,9 @@ const ANSWER = new RegExp(
 );
 const ANSWER_LETTER = new RegExp(String.raw`^${LETTER}(?:\s*[).–-].*)?$`, 'iu');
 const ONE_LETTER = new RegExp(`^${LETTER}$`, 'iu');
-const MARKS = /^(?:marks?|(?:ال)?درج(?:[ةه]|ات))\s*:\s*([\d٠-٩]+)$/i;
-const NUMBER = /^\(?([\d٠-٩]+)\s*[).–-](?=\s|\D)/;
+const MARKS_WORD = String.raw`marks?|(?:ال)?درج(?:[ةه]|ات)`;
+const MARKS = new RegExp(String.raw`^(?:${MARKS_WORD})\s*:\s*(\p{Nd}+)$`, 'iu');
+const NUMBER = /^\(?(\p{Nd}+)\s*[).–-](?=\s|\P{Nd})/u;
 
 /** Word processors put them around letters, and around lines of mixed direction. */
 const DIRECTION_MARKS = /[\u061C\u200B\u200E\u200F\u202A-\u202E\u2060\u2066-\u2069\uFEFF]/g;
@@ -48,7 +48,7 @@ function questionsIn(lines: string[]) {
 
 /** A question as a row of a table, perhaps with its number before it and the right letter behind. */
 function cellsOf(line: string) {
-  const cells = line.replace(/^[\d٠-٩]+[).–-]?\t+/, '').split(/\s*\t\s*/);
+  const cells = line.replace(/^\p{Nd}+[).–-]?\t+/u, '').split(/\s*\t\s*/);
   const last = cells.pop() ?? '';
   const isAnswer = ONE_LETTER.test(last) && !cells.some(cell => ONE_LETTER.test(cell));
   return [...cells, isAnswer ? `*: ${last}` : last];
