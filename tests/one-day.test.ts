@@ -120,8 +120,8 @@ async function agreeOnCommission() {
 
 async function layOutTheTerm() {
   await goTo('البنية الدراسية');
-  await press('إضافة ترم');
-  await fill({ 'اسم الترم': SEMESTER, 'تاريخ البداية': '2026-02-07', 'تاريخ النهاية': '2026-06-04' });
+  await press('إضافة فصل دراسي');
+  await fill({ 'اسم الفصل الدراسي': SEMESTER, 'تاريخ البداية': '2026-02-07', 'تاريخ النهاية': '2026-06-04' });
   await submit('حفظ');
   await press('الصفوف');
   await main.getByRole('textbox').fill(GRADE);

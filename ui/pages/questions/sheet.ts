@@ -24,9 +24,9 @@ const ANSWER = new RegExp(
 );
 const ANSWER_LETTER = new RegExp(String.raw`^${LETTER}(?:\s*[).–-].*)?$`, 'iu');
 const ONE_LETTER = new RegExp(`^${LETTER}$`, 'iu');
-const MARKS_WORD = String.raw`marks?|(?:ال)?درج(?:[ةه]|ات)`;
-const MARKS = new RegExp(String.raw`^(?:${MARKS_WORD})\s*:\s*(\p{Nd}+)$`, 'iu');
-const NUMBER = /^\(?(\p{Nd}+)\s*[).–-](?=\s|\P{Nd})/u;
+const DIGITS = String.raw`(\p{Nd}+)`;
+const MARKS = new RegExp(String.raw`^(?:marks?|(?:ال)?درج(?:[ةه]|ات))\s*:\s*${DIGITS}$`, 'iu');
+const NUMBER = new RegExp(String.raw`^\(?${DIGITS}\s*[).–-](?=\s|\P{Nd})`, 'u');
 
 /** Word processors put them around letters, and around lines of mixed direction. */
 const DIRECTION_MARKS = /[\u061C\u200B\u200E\u200F\u202A-\u202E\u2060\u2066-\u2069\uFEFF]/g;

@@ -68,7 +68,7 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
           <TimeInput {...form.bind('newStartTime')} />
         </Field>
         <Field label={t('schedule.reschedule.new_end')}>
-          <TimeInput {...form.bind('newEndTime')} />
+          <TimeInput {...form.bind('newEndTime')} start={form.values.newStartTime} />
         </Field>
       </div>
     </NoticeDialog>

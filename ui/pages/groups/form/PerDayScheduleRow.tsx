@@ -39,6 +39,7 @@ export function PerDayScheduleRow({
       </span>
       <TimeInput
         {...bind('endTime')}
+        start={entry.startTime}
         className="w-30"
         aria-label={t('groups.form.day_end_aria', { day: name })}
       />

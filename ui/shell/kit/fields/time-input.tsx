@@ -7,13 +7,14 @@ import { Input, type InputProps } from './input.tsx';
 import { afternoonOf, readTime, stepTime } from './typed.ts';
 import { useTypedText } from './typed-text.tsx';
 
-type TimeInputProps = Pick<
-  InputProps,
-  'value' | 'onChange' | 'id' | 'disabled' | 'size' | 'className' | 'aria-label'
->;
+interface TimeInputProps
+  extends Pick<InputProps, 'value' | 'onChange' | 'id' | 'disabled' | 'size' | 'className' | 'aria-label'> {
+  /** The time at which begins what ends with this one. */
+  start?: string;
+}
 
 /** A time as HH:mm, or the empty text. The browser's own field would show AM and PM on some computers. */
-export function TimeInput({ value, onChange, ...rest }: TimeInputProps) {
+export function TimeInput({ value, onChange, start, ...rest }: TimeInputProps) {
   const { t } = useLanguage();
   const typed = useTypedText({ value, onChange, show: time => time.slice(0, 5), read: readTime });
 
@@ -26,7 +27,7 @@ export function TimeInput({ value, onChange, ...rest }: TimeInputProps) {
     onChange(value ? stepTime(value, direction) : '12:00');
   }
 
-  const afternoon = rest.disabled ? undefined : afternoonOf(value);
+  const afternoon = rest.disabled ? undefined : afternoonOf(value, start);
   function chooseAfternoon() {
     typed.forget();
     onChange(afternoon ?? value);

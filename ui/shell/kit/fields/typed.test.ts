@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseNumber, parseTime, readNumber, stepTime } from './typed.ts';
+import { afternoonOf, parseNumber, parseTime, readNumber, stepTime } from './typed.ts';
 
 test.each([
   ['1,250.5', 1250.5],
@@ -41,6 +41,16 @@ test('times step to whole quarters, round the clock', () => {
     '16:00',
     '23:45',
   ]);
+});
+
+test.each([
+  ['05:00', '', '17:00'],
+  ['07:00', '05:00', '19:00'],
+  ['07:00', '17:00', '19:00'],
+  ['09:00', '07:00', undefined],
+  ['12:00', '17:00', undefined],
+])('a lesson that ends at %s and began at %j most likely ends at %s', (time, start, afternoon) => {
+  expect(afternoonOf(time, start)).toBe(afternoon);
 });
 
 const LEAD = { held: true, min: 15, max: 240 };

@@ -85,9 +85,15 @@ export const readDay = reading(parseDay, 'common.date_input.unread');
 export const readTime = reading(parseTime, 'common.time_input.unread');
 export const readLink = reading(findLink, 'common.link_input.unread');
 
-/** Nobody teaches before seven in the morning: whoever typed "4" or "4:30" most likely meant the afternoon. */
-export const afternoonOf = (time: string) =>
-  time >= '01:00' && time < '07:00' ? `${Number(time.slice(0, 2)) + 12}${time.slice(2, 5)}` : undefined;
+/**
+ * Nobody teaches before seven in the morning: whoever typed "4" or "4:30" most likely meant the afternoon. So did he
+ * with what ends a lesson of the afternoon.
+ */
+export function afternoonOf(time: string, start = ''): string | undefined {
+  const isMorning = time >= '07:00' && time > start && !afternoonOf(start);
+  if (time < '01:00' || time >= '12:00' || isMorning) return undefined;
+  return `${Number(time.slice(0, 2)) + 12}${time.slice(2, 5)}`;
+}
 
 const DAY_MINUTES = 24 * 60;
 
