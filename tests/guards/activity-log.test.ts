@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { translate } from '../../common/texts.ts';
-import { activitySubject, describeActivity } from '../../ui/shell/display/activity.ts';
+import { activitySubject, describeActivity } from '../../ui/pages/activity/entry.ts';
 import { startCentres } from './centres.ts';
 
 const { ours, operations, attempt } = await startCentres();

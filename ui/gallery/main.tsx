@@ -2,7 +2,7 @@ import '../styles/index.css';
 import { createRoot } from 'react-dom/client';
 import { LanguageProvider, useLanguage } from '../shell/contexts/language.tsx';
 import { ThemeProvider } from '../shell/contexts/theme.tsx';
-import { store } from '../shell/data/storage.ts';
+import { store } from '../shell/data/preferences.ts';
 import { KitProvider } from '../shell/kit/index.ts';
 import { Buttons, Header } from './samples/buttons.tsx';
 import { Badges, Figures, States } from './samples/display.tsx';

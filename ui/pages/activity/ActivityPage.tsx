@@ -6,7 +6,6 @@ import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { describeActivity } from '../../shell/display/activity.ts';
 import {
   Button,
   Card,
@@ -21,6 +20,7 @@ import {
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { ActivityRow } from './ActivityRow.tsx';
+import { describeActivity } from './entry.ts';
 
 const PAGE_SIZE = 30;
 

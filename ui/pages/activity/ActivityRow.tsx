@@ -1,9 +1,9 @@
 import type { ActivityEntry } from '../../../host/handlers/activity.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
-import { activityActionStyle, activitySubject, describeActivity } from '../../shell/display/activity.ts';
 import { formatRelativeTime } from '../../shell/display/format.ts';
 import { formatDateTime } from '../../shell/display/instants.ts';
 import { Avatar, IconTile } from '../../shell/kit/index.ts';
+import { activityActionStyle, activitySubject, describeActivity } from './entry.ts';
 import './activity.css';
 
 /** One entry of the log, as an item of a list. */

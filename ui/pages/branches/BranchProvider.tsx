@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { BranchContext } from '../../shell/contexts/branch.ts';
 import { useSessionData, useUser } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
-import { readStored, store } from '../../shell/data/storage.ts';
+import { readStored, store } from '../../shell/data/preferences.ts';
 
 const CHOICE_KEY = 'morvelo:active_branch_id';
 /** Whose choice it is: on a shared computer the next user begins with all branches. */

@@ -5,15 +5,15 @@ import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { readStored, store } from '../../shell/data/storage.ts';
+import { readStored, store } from '../../shell/data/preferences.ts';
+import { Button, Card, cx, FillBar, IconButton } from '../../shell/kit/index.ts';
 import {
   CHECKLIST_DISMISSED,
   GUIDE_URLS,
   SETUP_STEP_ROUTES,
   SETUP_STEPS,
   type SetupStep,
-} from '../../shell/display/getting-started.ts';
-import { Button, Card, cx, FillBar, IconButton } from '../../shell/kit/index.ts';
+} from './getting-started.ts';
 import { loadSetupProgress } from './setup-progress.ts';
 
 /** Leads the administrators of a new centre to their first group; after that it never comes back. */

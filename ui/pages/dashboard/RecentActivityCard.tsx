@@ -3,9 +3,9 @@ import type { ActivityEntry } from '../../../host/handlers/activity.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { activityActionStyle, describeActivity } from '../../shell/display/activity.ts';
 import { formatRelativeTime } from '../../shell/display/format.ts';
 import { Avatar, Card, IconTile, Skeleton } from '../../shell/kit/index.ts';
+import { activityActionStyle, describeActivity } from '../activity/index.ts';
 import { MoreLink } from './MoreLink.tsx';
 import { NothingYet } from './NothingYet.tsx';
 

@@ -1,5 +1,5 @@
 import { api } from '../../shell/data/api.ts';
-import type { SetupStep } from '../../shell/display/getting-started.ts';
+import type { SetupStep } from './getting-started.ts';
 
 interface SetupProgress {
   groupCount: number;

@@ -1,12 +1,8 @@
 import type { NotificationItem } from '../../../host/handlers/notifications.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { formatRelativeTime } from '../../shell/display/format.ts';
-import {
-  notificationBody,
-  notificationTitle,
-  notificationTypeStyle,
-} from '../../shell/display/notification.ts';
 import { cx, IconTile, Skeleton } from '../../shell/kit/index.ts';
+import { notificationBody, notificationTitle, notificationTypeStyle } from './notification.ts';
 
 const ROW = 'flex w-full items-start gap-3 px-4 py-3 text-start';
 

@@ -3,7 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { useSearchParams } from 'react-router-dom';
 import type { Language } from '../../../common/texts.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { readStored, store } from '../../shell/data/storage.ts';
+import { readStored, store } from '../../shell/data/preferences.ts';
 import { Button, usePageLook } from '../../shell/kit/index.ts';
 import LANGUAGE_NAMES from './language-names.json' with { type: 'json' };
 

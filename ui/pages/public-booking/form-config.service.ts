@@ -1,7 +1,7 @@
 import { isRecord } from '../../../common/centre-settings.ts';
 import { now } from '../../../common/clock.ts';
 import { api } from '../../shell/data/api.ts';
-import { readStoredJson, store } from '../../shell/data/storage.ts';
+import { readStoredJson, store } from '../../shell/data/preferences.ts';
 import type { BookingFormConfig, StoredFormConfig } from './form-config.ts';
 
 /** What the store last gave this computer or took from it. */

@@ -2,7 +2,7 @@ import { Moon, Sun } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useTheme } from '../../shell/contexts/theme.tsx';
-import { store } from '../../shell/data/storage.ts';
+import { store } from '../../shell/data/preferences.ts';
 import { Button } from '../../shell/kit/index.ts';
 import { EntryCard } from './EntryCard.tsx';
 

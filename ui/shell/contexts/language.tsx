@@ -8,7 +8,7 @@ import {
   translateAcademic,
 } from '../../../common/texts.ts';
 import { api } from '../data/api.ts';
-import { readStored, store } from '../data/storage.ts';
+import { readStored, store } from '../data/preferences.ts';
 import { useVertical } from './vertical.ts';
 
 export type { Language, PlainKey, TextKey } from '../../../common/texts.ts';

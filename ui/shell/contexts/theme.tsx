@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo, useState } from 'react';
-import { store } from '../data/storage.ts';
+import { store } from '../data/preferences.ts';
 
 export type Theme = 'light' | 'dark';
 

@@ -8,7 +8,7 @@ import {
 } from '../../../common/centre-settings.ts';
 import { api } from './api.ts';
 import { useOperation } from './operations.ts';
-import { readStoredJson, store } from './storage.ts';
+import { readStoredJson, store } from './preferences.ts';
 
 const CACHE = 'morvelo_settings';
 

@@ -6,7 +6,7 @@ import { useUser } from '../contexts/session.tsx';
 import { useTheme } from '../contexts/theme.tsx';
 import { api } from '../data/api.ts';
 import { useAction } from '../data/operations.ts';
-import { store } from '../data/storage.ts';
+import { store } from '../data/preferences.ts';
 import { Avatar, Menu, MenuItem, MenuLine } from '../kit/index.ts';
 import type { Slots } from './family.ts';
 import { HeaderSearch } from './HeaderSearch.tsx';

@@ -4,7 +4,7 @@ import { Link, useLocation } from 'react-router-dom';
 import mark from '../../styles/mark.svg';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { useAuthz } from '../contexts/session.tsx';
-import { readStoredJson, store } from '../data/storage.ts';
+import { readStoredJson, store } from '../data/preferences.ts';
 import { isWithin, NAV_SECTIONS, type NavItem, type NavSection, PAGES } from './navigation.ts';
 
 export function Sidebar() {

@@ -1,7 +1,7 @@
 import { LayoutGrid, List } from 'lucide-react';
 import { useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
-import { readStored, store } from '../../data/storage.ts';
+import { readStored, store } from '../../data/preferences.ts';
 
 type View = 'grid' | 'list';
 

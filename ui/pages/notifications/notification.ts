@@ -1,8 +1,8 @@
 import { Bell, UserPlus } from 'lucide-react';
 import { isTextKey, type TextParams } from '../../../common/texts.ts';
-import type { VerticalT } from '../contexts/language.tsx';
-import type { TileStyle } from '../kit/index.ts';
-import { PAGES } from '../layout/navigation.ts';
+import type { VerticalT } from '../../shell/contexts/language.tsx';
+import type { TileStyle } from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
 
 interface NotificationItem {
   title: string;

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { translate } from '../../../common/texts.ts';
-import type { VerticalT } from '../contexts/language.tsx';
-import { describeActivity } from './activity.ts';
-import { notificationTitle } from './notification.ts';
+import { translate } from '../common/texts.ts';
+import { describeActivity } from '../ui/pages/activity/entry.ts';
+import { notificationTitle } from '../ui/pages/notifications/notification.ts';
+import type { VerticalT } from '../ui/shell/contexts/language.tsx';
 
 const t: VerticalT = (key, params) => translate('en', key, params);
 

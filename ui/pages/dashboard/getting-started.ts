@@ -1,4 +1,4 @@
-import { settings } from '../data/settings.ts';
+import { settings } from '../../shell/data/settings.ts';
 
 /** The checklist for a new centre: its steps in order, each with the page that it opens. */
 export const SETUP_STEP_ROUTES = {

@@ -9,9 +9,9 @@ import {
   UserRoundX,
 } from 'lucide-react';
 import { isTextKey } from '../../../common/texts.ts';
-import type { TextKey, VerticalT } from '../contexts/language.tsx';
-import type { TileStyle } from '../kit/index.ts';
-import { PAGES } from '../layout/navigation.ts';
+import type { TextKey, VerticalT } from '../../shell/contexts/language.tsx';
+import type { TileStyle } from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
 
 const { students, bookings, exams, bookingRequests, attendance, settings, activity } = PAGES;
 

@@ -1,0 +1,1 @@
+export { activityActionStyle, describeActivity } from './entry.ts';
