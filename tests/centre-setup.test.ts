@@ -20,11 +20,8 @@ const press = (key: TextKey, within = main) =>
   within.getByRole('button', { name: t(key), exact: true }).click();
 const told = (key: TextKey) => page.getByText(t(key), { exact: true }).waitFor();
 
-/** Some texts bring the star of a required field along, which is no part of its label. */
-const labelOf = (field: TextKey) => t(field).replace(/ \*$/, '');
-
 async function send(field: TextKey, text: string) {
-  await page.getByLabel(labelOf(field), { exact: true }).fill(text);
+  await page.getByLabel(t(field), { exact: true }).fill(text);
   await page.keyboard.press('Enter');
 }
 
@@ -55,7 +52,7 @@ async function addPinnedUser(email: string, branch: string) {
 
   await page.getByRole('link', { name: t('nav.users') }).click();
   await press('users.add_btn');
-  await dialog.getByLabel(labelOf('users.add_dialog.email_label')).fill(email);
+  await dialog.getByLabel(t('users.add_dialog.email_label')).fill(email);
   await send('users.add_dialog.password_label', PASSWORD);
   await press('common.actions', page.getByRole('row', { name: email }));
   await page.getByRole('menuitem', { name: t('users.actions.edit') }).click();

@@ -26,7 +26,7 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
 
   return (
     <>
-      <Field label={t('booking_codes.form.teacher_label')} error={errors.teacherId}>
+      <Field label={t('booking_codes.form.teacher_label')} required error={errors.teacherId}>
         <SearchSelect
           value={teacherId}
           onChange={id => onChange({ teacherId: id, subjectId: '', groupId: '' })}
@@ -34,7 +34,7 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
           placeholder={t('booking_codes.form.select_teacher')}
         />
       </Field>
-      <Field label={t('booking_codes.form.subject_label')} error={errors.subjectId}>
+      <Field label={t('booking_codes.form.subject_label')} required error={errors.subjectId}>
         <SearchSelect
           value={subjectId}
           onChange={id => onChange({ subjectId: id, groupId: '' })}
@@ -45,7 +45,7 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
           disabled={!teacherId}
         />
       </Field>
-      <Field label={t('booking_codes.form.group_label')} error={errors.groupId}>
+      <Field label={t('booking_codes.form.group_label')} required error={errors.groupId}>
         <SearchSelect
           value={groupId}
           onChange={id => onChange({ groupId: id })}

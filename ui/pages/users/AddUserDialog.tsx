@@ -29,7 +29,7 @@ export function AddUserDialog({ onAdded, onClose }: { onAdded: () => void; onClo
       submitLabel={t('users.add_dialog.submit')}
       busyLabel={t('users.add_dialog.submitting')}
     >
-      <Field label={t('users.add_dialog.email_label')}>
+      <Field label={t('users.add_dialog.email_label')} required>
         <Input
           {...form.bind('email')}
           type="email"

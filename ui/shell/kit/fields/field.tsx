@@ -26,10 +26,7 @@ export const useField = () => useContext(FieldContext);
 export const NotesContext = createContext<RefObject<HTMLElement | null> | null>(null);
 
 /** A label above one control, and its error or hint below. */
-export function Field({ label: text, required: isRequired, hint, error, children }: FieldProps) {
-  // Some labels bring their star along; it is drawn, and read out, like all others.
-  const label = typeof text === 'string' ? text.replace(/ \*$/, '') : text;
-  const required = isRequired || label !== text;
+export function Field({ label, required, hint, error, children }: FieldProps) {
   const id = useId();
   const noteId = `${id}-note`;
   const notes = useRef<HTMLDivElement>(null);
