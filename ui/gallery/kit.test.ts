@@ -95,22 +95,6 @@ test('a list that shrinks below its page begins again at the first', async () =>
   expect(await button('السابق').isDisabled()).toBe(true);
 });
 
-test('a list takes no press for a moment after a row has left it', async () => {
-  const rows = page.locator('tbody', { hasText: '@' });
-  const seen = await rows.evaluateHandle(list => {
-    const presses: string[] = [];
-    new MutationObserver(() => presses.push(getComputedStyle(list).pointerEvents)).observe(list, {
-      childList: true,
-    });
-    return presses;
-  });
-  await rows.getByRole('button').first().click();
-  await page.getByRole('menuitem', { name: 'حذف' }).click();
-  await expect.poll(() => seen.jsonValue()).toEqual(['none']);
-  await rows.getByRole('button').first().click();
-  await page.getByRole('menuitem').first().waitFor();
-});
-
 test('a copy shows for 1.8 seconds after the last one, a failure as a toast', async () => {
   const copy = page.getByRole('button', { name: /^(نسخ|تم النسخ)$/ }).first();
   await copy.waitFor();

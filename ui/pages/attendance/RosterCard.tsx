@@ -53,8 +53,8 @@ export function RosterCard({ rollCall, isOpen }: { rollCall: RollCall; isOpen: b
             icon={isPresent ? X : Check}
             label={t(isPresent ? 'attendance.roster.absent' : 'attendance.roster.present')}
             busy={markPresent.busyWith(student) || markAbsent.busyWith(student)}
-            // The second half of a double click would undo the first.
-            onClick={({ detail }) => detail < 2 && mark(student)}
+            turns={isPresent}
+            onClick={() => mark(student)}
           />
         )}
       </li>

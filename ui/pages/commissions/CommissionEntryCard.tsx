@@ -36,6 +36,7 @@ export function CommissionEntryCard({ entry, actions, isOpen, onToggle }: Commis
             className="min-w-32"
             variant={entry.paidAt ? 'outline' : 'primary'}
             icon={entry.paidAt ? Undo2 : Check}
+            turns={Boolean(entry.paidAt)}
             busy={actions.togglePaid.busyWith(entry)}
             onClick={() => actions.togglePaid(entry)}
           >

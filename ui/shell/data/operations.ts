@@ -3,6 +3,7 @@ import {
   useCallback,
   useEffect,
   useEffectEvent,
+  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -11,6 +12,7 @@ import { today } from '../../../common/day.ts';
 import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
+import { tellRefresh } from '../kit/stray-presses.ts';
 import { errToMessage, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
 import { refreshAfter, useRefreshOnceOutdated } from './outdated.ts';
 
@@ -132,6 +134,7 @@ export function useOperation<T>(
   usePolling(() => ask(true), pollMs, pollInFocus);
   useDaily(() => ask(true), outcome.answer, daily);
   useRefreshOnceOutdated(useCallback(() => !lasting && ask(true), [ask, lasting]));
+  useTellRefresh(outcome.answer);
 
   const isShown = useIsShown();
   const reload = useCallback(async () => {
@@ -152,6 +155,15 @@ export function useOperation<T>(
   );
 
   return { ...standing(outcome, question, keepPrevious), reload, setData };
+}
+
+/** The next answer to a question changes what people are looking at, the first one is what they wait for. */
+function useTellRefresh(answer?: { question: object }) {
+  const answered = useRef<object>(undefined);
+  useLayoutEffect(() => {
+    if (answer && answer.question === answered.current) tellRefresh();
+    answered.current = answer?.question;
+  }, [answer]);
 }
 
 function useDaily(refresh: () => void, answer: object | undefined, isDaily = false) {

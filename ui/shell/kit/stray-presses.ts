@@ -1,32 +1,74 @@
 import { useEffect } from 'react';
 
-/** Keeps from the screens what nobody means to press. Mounted once. */
+/** Nobody sees a row slide under the pointer and holds the press back sooner. Whoever means the row takes longer. */
+const SLIDE_MS = 300;
+/** A button that has come to do the opposite: even second thoughts take longer. */
+const TURN_MS = 500;
+
+/**
+ * Keeps from the screens what nobody means to press. Rows that an action or a colleague has moved, and buttons that
+ * turned round, take no press for a moment: it ends in the list around them. A search, a filter or another page shows
+ * what was asked for, and keeps nobody waiting. Mounted once.
+ */
 export function useStrayPresses() {
   useEffect(() => {
-    const rows = new MutationObserver(changes => {
-      for (const [list, gone] of Map.groupBy(changes.flatMap(listsOfGoneRows), list => list)) {
-        if (gone.length === 1) list.animate({ pointerEvents: ['none', 'none'] }, REST_MS);
+    let used: Node | null = null;
+    const remember = ({ target }: Event) => {
+      used = target as Node;
+    };
+    const isSlide = ({ addedNodes, removedNodes }: MutationRecord) =>
+      isRefresh
+        ? [...addedNodes, ...removedNodes].some(isRow)
+        : [...removedNodes].some(node => isRow(node) && node.contains(used));
+    const changes = new MutationObserver(records => {
+      const slid = new Set<Element>();
+      for (const record of records) {
+        if (record.type === 'attributes') rest(record.target as Element, TURN_MS);
+        else if (isSlide(record)) addFrom(record.nextSibling as Element | null, slid);
       }
+      for (const row of slid) rest(row, SLIDE_MS);
     });
-    rows.observe(document.body, { childList: true, subtree: true });
-    window.addEventListener('keydown', dropHeldKey, true);
+    changes.observe(document.body, { childList: true, subtree: true, attributeFilter: ['data-turns'] });
+    const unmounted = new AbortController();
+    const first = { capture: true, signal: unmounted.signal };
+    window.addEventListener('input', remember, first);
+    window.addEventListener('click', remember, first);
+    window.addEventListener('click', dropLateKey, first);
+    window.addEventListener('keydown', dropHeldKey, first);
     return () => {
-      rows.disconnect();
-      window.removeEventListener('keydown', dropHeldKey, true);
+      changes.disconnect();
+      unmounted.abort();
     };
   }, []);
 }
 
-/**
- * Once a row has left a list, the next one lies under the pointer: for a moment the list takes no press. A search or
- * another page changes several at once, and keeps nobody waiting.
- */
-const REST_MS = 600;
+let isRefresh = false;
 
-const listsOfGoneRows = ({ target, removedNodes }: MutationRecord) =>
-  [...removedNodes]
-    .filter(node => !node.isConnected && (node as Element).matches?.('tr, li, article'))
-    .map(() => target as Element);
+/** For the layout effect of a drawing that nobody has asked for: rows after an action, or as a colleague left them. */
+export function tellRefresh() {
+  isRefresh = true;
+  queueMicrotask(() => {
+    isRefresh = false; // the observer has seen this drawing by then
+  });
+}
+
+const isRow = (node: Node) =>
+  node instanceof Element && node.matches('tr, li:not([data-sonner-toast]), article');
+
+function addFrom(first: Element | null, rows: Set<Element>) {
+  for (let row = first; row && !rows.has(row); row = row.nextElementSibling) rows.add(row);
+}
+
+const rest = (element: Element, ms: number) =>
+  element.animate({ pointerEvents: ['none', 'none'] }, { duration: ms, id: 'rest' });
+
+/** The focus moves along with its row, so a key comes too late only for a button that has turned round. */
+function dropLateKey(event: MouseEvent) {
+  const button = (event.target as Element).closest('[data-turns]');
+  if (event.detail || !button?.getAnimations().some(({ id }) => id === 'rest')) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
 
 /** A key held for a moment too long would answer the question that it has just opened. */
 function dropHeldKey(event: KeyboardEvent) {

@@ -1,0 +1,156 @@
+import type { Locator } from 'playwright-core';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { schema } from '../db/client.ts';
+import { startScreens } from './support/centre.ts';
+
+const { page, open, api, make, query } = await startScreens();
+const devtools = await page.context().newCDPSession(page);
+await devtools.send('Animation.enable');
+
+/** Holds the moment in which something takes no press, so that no machine is too slow to press within it. */
+const holdMoment = (isHeld = true) =>
+  devtools.send('Animation.setPlaybackRate', { playbackRate: isHeld ? 0 : 1 });
+
+afterEach(async () => {
+  await holdMoment(false);
+  await query('delete from attendance_checkins; delete from attendance_sessions');
+});
+
+/** Presses the place where that is now, whatever takes the press. */
+async function pressAt(target: Locator, clickCount = 1) {
+  const { x, y, width, height } = (await target.boundingBox()) ?? expect.fail('It is not there');
+  await page.mouse.click(x + width / 2, y + height / 2, { clickCount });
+}
+
+const row = (text: string) => page.getByRole('listitem').filter({ hasText: text });
+const present = (name: string) => row(name).getByRole('button', { name: 'حاضر' });
+const absent = (name: string) => row(name).getByRole('button', { name: 'غائب' });
+
+/** The roll call of a new group, and how to find out who is marked present in it. */
+async function callRoll(...names: string[]) {
+  const { id: groupId, name: group } = await make.group();
+  const enrol = async (fullName: string) => {
+    const { id } = await make.student({ fullName });
+    await make.enrolment({ groupId, studentId: id });
+    return [id, fullName] as const;
+  };
+  const students = new Map(await Promise.all(names.map(enrol)));
+  const { id: sessionId } = await api.attendance.createSession({ groupId, method: 'manual' });
+  await open('/attendance');
+  await page.getByRole('button', { name: group }).click();
+  await row(names[0] as string).waitFor();
+  await holdMoment();
+  return {
+    groupId,
+    enrol,
+    async marked() {
+      const checkins = await api.attendance.listCheckins(sessionId);
+      return checkins.map(({ studentId }) => students.get(studentId)).sort();
+    },
+    /** As a colleague does it at another desk. */
+    async tick(name: string) {
+      const studentId = [...students].find(([, fullName]) => fullName === name)?.[0];
+      await make.row(schema.attendanceCheckins, { sessionId, studentId: studentId as string });
+    },
+  };
+}
+
+test('a fast clerk marks one after the other, also by double clicks', async () => {
+  const names = ['أحمد', 'باسم', 'جمال', 'داليا', 'رامي', 'زياد'];
+  const { marked } = await callRoll(...names);
+  for (const [i, name] of names.entries()) await pressAt(present(name), 1 + (i % 2));
+  await expect.poll(marked).toEqual(names);
+});
+
+test('two toasts are closed by two presses, and what lies behind them isn’t pressed', async () => {
+  await callRoll('أحمد', 'باسم');
+  await page.clock.install({ time: '2026-10-12T08:00' });
+  await page.clock.pauseAt('2026-10-12T09:00'); // or one might go by itself
+  onTestFinished(() => page.clock.resume());
+  const toasts = page.locator('[data-sonner-toast]');
+  const toastsLeft = async (count: number) => {
+    await expect.poll(() => page.clock.runFor(50).then(() => toasts.count())).toBe(count);
+  };
+  await pressAt(present('أحمد'));
+  await pressAt(present('باسم'));
+  await toastsLeft(2);
+
+  const pressed = await page.getByRole('main').evaluateHandle(main => {
+    const targets: EventTarget[] = [];
+    main.addEventListener('click', ({ target }) => targets.push(target as Element), true);
+    return targets;
+  });
+  for (const left of [1, 0]) {
+    await pressAt(toasts.first().getByRole('button'));
+    await toastsLeft(left);
+  }
+  expect(await pressed.evaluate(targets => targets.length)).toBe(0);
+});
+
+test('after a search the first press counts', async () => {
+  const { marked } = await callRoll('أحمد', 'باسم');
+  await pressAt(present('أحمد'));
+  await absent('أحمد').waitFor();
+  await page.getByRole('searchbox').last().fill('باسم');
+  await absent('أحمد').waitFor({ state: 'detached' });
+  await pressAt(present('باسم'));
+  await expect.poll(marked).toEqual(['أحمد', 'باسم']);
+});
+
+test.each([
+  ['press', (button: Locator) => pressAt(button)],
+  ['key', (button: Locator) => button.press('Enter')],
+])(
+  'the %s that was to mark a student present marks nobody absent whom a colleague was faster to mark',
+  async (_way, use) => {
+    const { marked, tick } = await callRoll('أحمد', 'باسم');
+    await tick('أحمد');
+    await absent('أحمد').waitFor();
+    await use(absent('أحمد'));
+    await use(present('باسم'));
+    await absent('باسم').waitFor();
+    expect(await marked()).toEqual(['أحمد', 'باسم']);
+
+    await holdMoment(false);
+    await absent('أحمد').click();
+    await expect.poll(marked).toEqual(['باسم']);
+  },
+);
+
+test('a row that slides under the pointer takes no press, one that stays where it was does', async () => {
+  const { marked, enrol } = await callRoll('أحمد', 'جمال');
+  await enrol('باسم');
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await row('باسم').waitFor();
+  await pressAt(present('جمال'));
+  await pressAt(present('أحمد'));
+  await absent('أحمد').waitFor();
+  expect(await marked()).toEqual(['أحمد']);
+});
+
+test('a second press on what has archived a row archives no other', async () => {
+  const { groupId } = await callRoll('أحمد');
+  await callRoll('أحمد');
+  await callRoll('أحمد');
+  const archive = page.getByRole('button', { name: 'أرشفة' });
+  await pressAt(archive.nth(1));
+  await expect.poll(() => archive.count()).toBe(2);
+  await pressAt(archive.nth(1));
+  await pressAt(archive.nth(0));
+  await expect.poll(() => archive.count()).toBe(1);
+  expect(await api.attendance.listSessions()).toMatchObject([{ groupId }]);
+});
+
+test('a second press on what has taken a field out of a form takes out no other', async () => {
+  await open('/forms');
+  const fields = page.locator('.reorder > li');
+  const remove = fields.first().getByRole('button', { name: 'حذف' });
+  await remove.waitFor();
+  const count = await fields.count();
+  await holdMoment();
+  await pressAt(remove);
+  await pressAt(remove);
+  await holdMoment(false);
+  await remove.click();
+  expect(await fields.count()).toBe(count - 2);
+});
