@@ -6,8 +6,9 @@ import { routeOf, samplePaths } from '../local/sample/paths.ts';
 import { ALPHA, startScreens } from './support/centre.ts';
 import { visit, watchCalls } from './support/visit.ts';
 
-const { ground, page, open, query } = await startScreens();
+const { ground, page, open, query, make } = await startScreens();
 await fillCentre(ground.database.db, ALPHA);
+const old = await make.earlierCentre();
 await ground.pointAtStandIns();
 await watchCalls(page);
 await open('/profile', { theme: 'dark' });
@@ -15,7 +16,14 @@ await open('/profile', { theme: 'dark' });
 /** A value that is missing, or a placeholder that got none. The braces of a formula follow a command or a sign. */
 const GAP = /NaN|undefined|Invalid Date|\[object|(?<!\S)\{[a-z]\w+\}/;
 
-const paths = Object.values(await samplePaths(query)).flat();
+/** Of what earlier versions left; the lists show it too. */
+const pageOf = { studentId: 'students', examId: 'exams', bankId: 'question-banks' };
+const oldPaths = Object.values(old).flatMap(row =>
+  Object.entries(row).flatMap(([column, id]) =>
+    column in pageOf ? `/${pageOf[column as keyof typeof pageOf]}/${id}` : [],
+  ),
+);
+const paths = [...Object.values(await samplePaths(query)).flat(), ...oldPaths];
 
 test('the sample has an address of every page', () => {
   const routes = globSync('ui/pages/*/routes.ts').flatMap(file =>

@@ -37,9 +37,10 @@ export const operationsOn = (rows: Rows) =>
 export async function startCentres() {
   vi.setConfig({ testTimeout: 180_000 }); // hundreds of calls in one test
   const centre = await startCentre({ ownLogins: false });
-  const { ground, host, api, query } = centre;
+  const { ground, host, api, make, query } = centre;
   await query('delete from branches');
   const [ours, theirs] = await Promise.all([furnish(ground, ALPHA, 'alpha'), furnish(ground, BETA, 'beta')]);
+  const [old] = await Promise.all([make.earlierCentre(ALPHA), make.earlierCentre(BETA)]);
   await ground.pointAtStandIns();
   await api.integrations.zoomConnect({ accountId: 'account', ...MEETING_APP });
   await api.integrations.teamsConnect({ azureTenantId: 'directory', ...MEETING_APP });
@@ -79,7 +80,7 @@ export async function startCentres() {
   afterEach(async () => expect(await secretsIn(host.log)).toEqual([]));
 
   const operations = operationsOn(ours);
-  return { ...centre, ours, theirs, operations, journal, signInAs, send, attempt, secretsIn };
+  return { ...centre, ours, theirs, old, operations, journal, signInAs, send, attempt, secretsIn };
 }
 
 /** For `test.each`: a test for each group of the bridge. */

@@ -8,7 +8,7 @@ import { type Operation, startCentres } from './centres.ts';
 import type { Rows } from './rows.ts';
 import { variantsOf } from './variants.ts';
 
-const { ours, operations: all, journal, signInAs, send, attempt } = await startCentres();
+const { ours, old, operations: all, journal, signInAs, send, attempt } = await startCentres();
 /** Whoever has signed out would be told nothing but that. */
 const operations = all.filter(({ name }) => name !== 'auth.signOut');
 
@@ -22,15 +22,20 @@ function expectReason({ name }: Operation, failure: CallFailure | undefined, how
   expect.soft(text, `${name} ${how}`).toMatch(/\p{Script=Arabic}/u);
 }
 
-/** The row in use in the place of the spare one, and the other way round. */
-const twins = new Map(
-  Object.entries(ours).flatMap(([name, id]) => {
-    const twin = name.replace(/^(spare|next)(.)/, (_, __, letter) => letter.toLowerCase()) as keyof Rows;
-    return twin === name ? [] : [[id, ours[twin]] as const, [ours[twin], id] as const];
+const kindOf = (name: string) =>
+  name.replace(/^(spare|next)(.)/, (_, __, letter) => letter.toLowerCase()) as keyof Rows;
+
+/** By the id of a row: its twin, which is in use where the row is spare or the other way round, and the old ones. */
+const others = new Map(
+  Object.entries(ours).map(([name, id]) => {
+    const kind = kindOf(name);
+    const twins = Object.entries(ours).filter(([other]) => other !== name && kindOf(other) === kind);
+    const earlier = Object.entries(old).filter(([other]) => other.startsWith(kind));
+    return [id, Object.fromEntries([...twins, ...earlier.map(([other, row]) => [other, row.id])])];
   }),
 );
 
-test('who may not, comes too late, or asks for a row that is gone or in use is told why in Arabic', async () => {
+test('who may not, comes too late, or asks for a row that is gone, in use or of old is told why in Arabic', async () => {
   for (const operation of operations) {
     const { name, value: valid } = operation;
     await send(name, valid);
@@ -40,7 +45,7 @@ test('who may not, comes too late, or asks for a row that is gone or in use is t
 
     const otherRows = (part: unknown) =>
       typeof part === 'string' && /^[\da-f-]{36}$/.test(part)
-        ? { gone: randomUUID(), ...(twins.has(part) && { twin: twins.get(part) }) }
+        ? { gone: randomUUID(), ...others.get(part) }
         : {};
     for (const { path, how, value } of variantsOf(valid, otherRows)) {
       expectReason(operation, (await attempt({ name, value })).failure, `${path}, ${how}`);

@@ -5,6 +5,7 @@ import { type Database, schema } from '../../db/client.ts';
 import { ALPHA } from '../../local/sample/index.ts';
 
 type Values<T extends PgTable> = Partial<T['$inferInsert']>;
+export type Builders = ReturnType<typeof createBuilders>;
 
 /**
  * Rows put straight into the tables, in the centre Alpha unless `tenantId` names another. A test gives only what

@@ -11,6 +11,7 @@ import { startStandIns } from '../../local/stand-ins/index.ts';
 import type { Reply } from '../../local/stand-ins/listen.ts';
 import { launchBrowser } from './browser.ts';
 import { createBuilders } from './builders.ts';
+import { createEarlierRows } from './earlier.ts';
 import { note, notePageError } from './failures.ts';
 import { prepareGrounds } from './global-setup.ts';
 import { type Environment, type Host, startHost } from './host.ts';
@@ -80,6 +81,7 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
   let clocksSet: Promise<unknown> = Promise.resolve();
   let browser: Promise<Browser> | undefined;
   const now = () => Date.now() + clockOffset;
+  const make = createBuilders(db, now);
 
   return {
     database: {
@@ -115,7 +117,7 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
     ...standIns.services,
     /** Switches the centre's mail and WhatsApp on, and leads them to `mail` and `whatsApp`. */
     pointAtStandIns: (tenantId = ALPHA) => standIns.pointCentre(db, tenantId),
-    make: createBuilders(db, now),
+    make: { ...make, ...createEarlierRows(db, make, now) },
 
     async startHost({ env = {} }: { env?: Environment } = {}) {
       const userData = await mkdtemp(join(folder, 'host-'));

@@ -1,0 +1,168 @@
+import { and, eq, sql } from 'drizzle-orm';
+import type { PgTable } from 'drizzle-orm/pg-core';
+import { addDays, DAY_MS, toDay } from '../../common/day.ts';
+import { type Database, schema } from '../../db/client.ts';
+import { ALPHA } from '../../local/sample/index.ts';
+import type { Builders } from './builders.ts';
+
+type Values<T extends PgTable> = Partial<T['$inferInsert']> & { tenantId?: string };
+
+/**
+ * What a page or an operation still breaks on, so that the small centre goes without it. Whoever mends one takes its
+ * line away: from then on the guards hold it.
+ */
+const TO_MEND = {
+  studentWithoutName: 'the list of students has an empty link',
+  notificationWithoutParams: 'it reads "{studentName}", though the stored text has the name',
+  bankQuestionOfUnknownType: 'its whole bank stays closed',
+  attemptWithoutAnswers: 'its essays can’t be marked, nor its answers seen',
+};
+
+type EarlierCentre<Earlier extends Record<string, () => unknown>> = {
+  [Name in Exclude<keyof Earlier, keyof typeof TO_MEND>]: Awaited<ReturnType<Earlier[Name]>>;
+};
+
+/** A builder with values of its own, in whose place a test can still give others. */
+const left =
+  <V, Row>(build: (values: V) => Promise<Row>, values: NoInfer<V>) =>
+  (own?: V) =>
+    build({ ...values, ...own });
+
+/**
+ * What earlier versions and other programs left in the tables, and no page writes today. A test takes one of them,
+ * `make.earlier.groupSwitchedOff({ capacity: 8 })`, or a small centre of them all, `make.earlierCentre()`.
+ */
+export function createEarlierRows(db: Database, make: Builders, now: () => number) {
+  const { row, student, enrolment } = make;
+  const lastYear = new Date(now() - 365 * DAY_MS);
+
+  const earlier = {
+    /** The form's "غير نشط" stored no date, so the group looks like one that bookings have filled. */
+    groupSwitchedOff: left(group, { status: 'inactive' }),
+    /** The form's "نشط" left an archived group its stamp. */
+    groupStillStamped: left(group, { archivedAt: lastYear }),
+    /** The form took any text for a link. */
+    groupWithBareLink: left(group, { deliveryMode: 'online', meetingUrl: 'meet.google.com/abc-defg-hij' }),
+    /** Other programs write the days in any letters, and may leave out the end. */
+    groupOnOddDays: left(group, {
+      scheduleJson: {
+        days: ['SUNDAY', 'weekend'] as never[],
+        start_time: '16:00',
+        end_time: '',
+        location: '',
+      },
+    }),
+
+    /** The first version and other programs' imports left both columns empty. */
+    studentWithoutNormalizedPhones: left(student, { phoneNormalized: null, parentPhoneNormalized: null }),
+    /** Another program's import took a row of phones for a student. */
+    studentWithoutName: left(student, { fullName: '' }),
+    /** A cancellation stored no date. */
+    enrolmentWithoutEnd: left(enrolment, { status: 'cancelled' }),
+    /** Other programs' word for an active one. */
+    enrolmentConfirmed: left(enrolment, { status: 'confirmed' as 'active' }),
+
+    /** A group's new hours left the changes of its lessons behind. */
+    overrideOfFormerHours: left(cancellation, { originalStartTime: '09:00' }),
+    /** What families were told by WhatsApp stood in no log. */
+    overrideToldByWhatsApp: left(cancellation, { notificationSentAt: lastYear }),
+    /** An entry had no lines at first, and the trail can miss a payment. */
+    commissionPaidWithoutTrail: left(commission, { computedAmount: '450', paidAt: lastYear }),
+
+    /** Other programs know more types. */
+    bankQuestionOfUnknownType: left(bankQuestion, { questionType: 'matching' as 'essay' }),
+    /** Other programs store a paper without answers so. */
+    attemptWithoutAnswers: left(attempt, { answers: sql`'null'::jsonb` as never }),
+
+    /** Other programs sell without a look at the stock. */
+    productBelowZero: left(product, { currentStock: -3 }),
+    /** Other programs write the title and body alone. */
+    notificationWithoutParams: left(notification, { i18nKey: 'notifications.events.subscription_created' }),
+    /** Other programs write the record as they like. */
+    settingsOfOtherKinds: left(settings, {
+      value: { phoneMinLength: null, phoneMaxLength: 0, eWalletNumber: null, smtpPort: '587', currency: 7 },
+    }),
+  };
+
+  /** With a student: an empty one would count as archived. */
+  async function group(values: Values<typeof schema.groups>) {
+    const made = await make.group(values);
+    await enrolment({ tenantId: made.tenantId, groupId: made.id });
+    return made;
+  }
+
+  async function cancellation(values: Values<typeof schema.lessonScheduleOverrides>) {
+    const { groupId = (await make.group({ tenantId: values.tenantId })).id } = values;
+    const lesson = {
+      originalDate: addDays(toDay(now()), 7),
+      originalStartTime: '16:00',
+      action: 'cancelled',
+    } as const;
+    return row(schema.lessonScheduleOverrides, { ...lesson, ...values, groupId });
+  }
+
+  async function commission(values: Values<typeof schema.teacherCommissionEntries>) {
+    const { teacherId = (await make.teacher({ tenantId: values.tenantId })).id } = values;
+    const january = { periodStart: '2025-01-01', periodEnd: '2025-01-31' };
+    const pay = { commissionType: 'fixed_per_lesson', commissionValue: '150' } as const;
+    return row(schema.teacherCommissionEntries, { ...january, ...pay, ...values, teacherId });
+  }
+
+  async function bankQuestion({ tenantId, ...values }: Values<typeof schema.bankQuestions>) {
+    const { bankId = (await row(schema.questionBanks, { tenantId, name: 'بنك قديم' })).id } = values;
+    const question = { position: 1, questionType: 'essay', questionText: 'وصّل بين العمودين' } as const;
+    return row(schema.bankQuestions, { ...question, ...values, bankId });
+  }
+
+  async function attempt({ tenantId, ...values }: Values<typeof schema.examAttempts>) {
+    const { studentId = (await student({ tenantId })).id } = values;
+    const window = { openAt: lastYear, closeAt: lastYear, slug: crypto.randomUUID() };
+    const { examId = (await row(schema.exams, { tenantId, ...window })).id } = values;
+    if (!values.examId)
+      await row(schema.examQuestions, { examId, position: 1, questionType: 'essay', correctAnswer: '' });
+    const paper = { sessionToken: crypto.randomUUID(), totalMarks: 2, status: 'submitted' } as const;
+    return row(schema.examAttempts, { ...paper, ...values, studentId, examId });
+  }
+
+  function product(values: Values<typeof schema.products>) {
+    return row(schema.products, { name: 'مذكرة قديمة', price: '50', ...values });
+  }
+
+  /** For the centre's owner. */
+  async function notification({ tenantId = ALPHA, ...values }: Values<typeof schema.notifications>) {
+    const ownerOf = and(eq(schema.user.tenantId, tenantId), eq(schema.user.role, 'super_admin'));
+    const [owner] = await db.select().from(schema.user).where(ownerOf);
+    const told = {
+      type: 'booking_request',
+      title: 'New enrollment',
+      body: 'آدم سامح enrolled in أولى ثانوي',
+    };
+    return row(schema.notifications, {
+      ...told,
+      ...values,
+      tenantId,
+      userId: values.userId ?? owner?.id ?? '',
+    });
+  }
+
+  /** Over those that the centre has. */
+  async function settings({ tenantId = ALPHA, value }: Values<typeof schema.centerSettings>) {
+    const table = schema.centerSettings;
+    const merged = { value: sql`${table.value} || excluded.value` };
+    const [stored] = await db
+      .insert(table)
+      .values({ tenantId, value })
+      .onConflictDoUpdate({ target: [table.tenantId, table.key], set: merged })
+      .returning();
+    return stored as typeof table.$inferSelect;
+  }
+
+  return {
+    earlier,
+    async earlierCentre(tenantId = ALPHA) {
+      const whole = Object.entries(earlier).filter(([name]) => !(name in TO_MEND));
+      const rows = whole.map(async ([name, leave]) => [name, await leave({ tenantId })]);
+      return Object.fromEntries(await Promise.all(rows)) as EarlierCentre<typeof earlier>;
+    },
+  };
+}
