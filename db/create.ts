@@ -8,28 +8,61 @@ import * as schema from './schema/index.ts';
 
 const tables = Object.values(schema).map(getTableConfig);
 
-/** Creates every table in an empty database, or none at all. Says whether there was anything to do. */
+/** Creates every table in an empty database, or none at all. Says whether it was empty. */
 export function createSchema(connectionString: string) {
   return asOneTransaction(connectionString, async client => {
     await client.query('select pg_advisory_xact_lock(66)'); // two starts at the same moment take turns
-    const present = await countTables(client);
-    if (present === tables.length) return false;
-    if (present > 0) {
-      throw new Error(
-        `The database has ${present} of the ${tables.length} tables: neither empty nor complete`,
-      );
-    }
-    await client.query(definition());
-    return true;
+    const isEmpty = (await describe(client)).length === 0;
+    if (isEmpty) await client.query(definition());
+    return isEmpty;
   });
 }
 
-async function countTables(client: Client): Promise<number> {
+/** A column, an index, a foreign key or a check, in the database's own words. An index's would create it. */
+interface Part {
+  table: string;
+  definition: string;
+}
+
+/** It is gone again when the comparison ends. */
+const DRAFT = 'morvelo_draft';
+
+/** What the database lacks of the schema, and what its tables have that the schema doesn't. */
+export function compareWithSchema(connectionString: string) {
+  return asOneTransaction(connectionString, async client => {
+    const present = await describe(client);
+    // Only the database itself knows how it would word our definitions.
+    await client.query(`create schema ${DRAFT}; set local search_path to ${DRAFT}; ${definition()}`);
+    const wanted = await describe(client);
+    await client.query('rollback');
+    return { missing: without(wanted, present), unknown: without(present, wanted) };
+  });
+}
+
+function without(parts: Part[], others: Part[]) {
+  const known = new Set(others.map(part => JSON.stringify(part)));
+  return parts.filter(part => !known.has(JSON.stringify(part)));
+}
+
+/** Our tables in the schema that the connection works in. An index that a broken-off build left counts as missing. */
+async function describe(client: Client): Promise<Part[]> {
   const { rows } = await client.query(
-    `select count(*)::int as present from pg_tables where schemaname = 'public' and tablename = any ($1)`,
+    `select relname as "table", definition from pg_class, lateral (
+       select concat_ws(' ', quote_ident(attname), format_type(atttypid, atttypmod),
+         case when attnotnull then 'not null' end, 'default ' || pg_get_expr(adbin, adrelid, true))
+       from pg_attribute left join pg_attrdef on adrelid = attrelid and adnum = attnum
+       where attrelid = pg_class.oid and attnum > 0 and not attisdropped
+       union all
+       select pg_get_indexdef(indexrelid, 0, true) from pg_index where indrelid = pg_class.oid and indisvalid
+       union all
+       select pg_get_constraintdef(pg_constraint.oid, true) from pg_constraint
+       where conrelid = pg_class.oid and contype in ('c', 'f')
+     ) as parts (definition)
+     where relnamespace = current_schema()::regnamespace and relkind = 'r' and relname = any ($1)
+     order by 1, 2`,
     [tables.map(table => table.name)],
   );
-  return rows[0].present;
+  return rows;
 }
 
 type Table = (typeof tables)[number];
@@ -87,5 +120,12 @@ const literal = (expression: SQL) => dialect.sqlToQuery(expression.inlineParams(
 if (import.meta.main) {
   const { DATABASE_URL } = process.env;
   if (!DATABASE_URL) throw new Error('DATABASE_URL is not set');
-  console.log((await createSchema(DATABASE_URL)) ? 'Created the schema.' : 'The schema is there already.');
+  if (await createSchema(DATABASE_URL)) console.log('Created the schema.');
+  else {
+    const { missing, unknown } = await compareWithSchema(DATABASE_URL);
+    for (const { table, definition } of missing) console.log(`Missing in ${table}: ${definition}`);
+    for (const { table, definition } of unknown) console.log(`Unknown in ${table}: ${definition}`);
+    if (missing.length) process.exitCode = 1;
+    else console.log('The schema is there already.');
+  }
 }

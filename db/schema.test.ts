@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startDatabase, type TestDatabase } from '../tests/support/database.ts';
 import { fillTables, type Row } from '../tests/support/fill.ts';
 import { schema } from './client.ts';
-import { createSchema } from './create.ts';
+import { compareWithSchema, createSchema } from './create.ts';
 
 let database: TestDatabase;
 beforeAll(async () => {
@@ -19,6 +19,23 @@ test('creating the schema a second time changes nothing', async () => {
   const before = await catalogue();
   expect(await createSchema(database.url)).toBe(false);
   expect(await catalogue()).toEqual(before);
+});
+
+test('how a database differs from the schema is told in definitions that could be run', async () => {
+  expect(await compareWithSchema(database.url)).toEqual({ missing: [], unknown: [] });
+  await database.db.execute(sql`drop index idx_groups_branch`);
+  await database.db.execute(sql`alter table groups rename column capacity to seats`);
+  const index = 'CREATE INDEX idx_groups_branch ON groups USING btree (branch_id)';
+  expect(await compareWithSchema(database.url)).toEqual({
+    missing: [
+      { table: 'groups', definition: index },
+      { table: 'groups', definition: 'capacity integer not null default 0' },
+    ],
+    unknown: [{ table: 'groups', definition: 'seats integer not null default 0' }],
+  });
+  await database.db.execute(sql.raw(index));
+  await database.db.execute(sql`alter table groups rename column seats to capacity`);
+  expect(await compareWithSchema(database.url)).toEqual({ missing: [], unknown: [] });
 });
 
 test('whoever deletes a row finds those that refer to it by an index, not by reading every centre’s', async () => {

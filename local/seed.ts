@@ -1,22 +1,16 @@
+import { resolve } from 'node:path';
 import { parseArgs } from 'node:util';
-import { sql } from 'drizzle-orm';
-import { schema } from '../db/client.ts';
-import { openPool } from '../db/connection.ts';
-import { Handle } from '../db/handle.ts';
-import { inTurn } from './machine/data.ts';
-import { createSample } from './sample/index.ts';
+import { DATA, inTurn } from './machine/data.ts';
 import { startDatabase } from './services.ts';
 
-/** `npm run seed` puts a new sample in place of all that this machine's database holds; `-- --large` a large one. */
-const { values } = parseArgs({ options: { large: { type: 'boolean' } } });
+/**
+ * `npm run seed` makes this machine's database anew, with a new sample in place of all that it holds; `-- --large`
+ * with a large one. `--data` names the folder of another start.
+ */
+const { values } = parseArgs({ options: { large: { type: 'boolean' }, data: { type: 'string' } } });
 
-const database = await inTurn(startDatabase);
-const pool = openPool(database.url);
-await new Handle(pool).transaction(async db => {
-  await db.execute(sql`truncate ${sql.join(Object.values(schema), sql`, `)}`);
-  await createSample(db, values.large ? 'large' : 'ordinary');
-});
-await pool.query('analyze');
-await pool.end();
+const data = resolve(values.data ?? DATA);
+const size = values.large ? 'large' : 'ordinary';
+const database = await inTurn(() => startDatabase(data, { anew: true, size }));
 await database.stop();
 console.log('The sample centre is new. If the application is open, start it again.');

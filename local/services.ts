@@ -1,28 +1,56 @@
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { and, eq, sql } from 'drizzle-orm';
 import { schema } from '../db/client.ts';
-import { openPool } from '../db/connection.ts';
-import { createSchema } from '../db/create.ts';
+import { asOneTransaction, openPool } from '../db/connection.ts';
+import { compareWithSchema, createSchema } from '../db/create.ts';
 import { Handle } from '../db/handle.ts';
 import { createRoles } from '../db/roles.ts';
 import { DATA } from './machine/data.ts';
 import { startPostgres } from './machine/postgres.ts';
+import type { Size } from './sample/context.ts';
 import { ALPHA, createSample } from './sample/index.ts';
 import { startControlService } from './stand-ins/control.ts';
 import { startStandIns } from './stand-ins/index.ts';
 
+interface DatabaseOptions {
+  /** With new tables and a new sample, whatever was there. */
+  anew?: boolean;
+  size?: Size;
+}
+
 /** The shared database of this machine, filled with the sample centres the first time. */
-export async function startDatabase(data = DATA) {
+export async function startDatabase(data: string, { anew, size }: DatabaseOptions = {}) {
   const server = await startPostgres({ dataDir: join(data, 'postgres') });
-  await createSchema(server.url);
+  if (anew) await asOneTransaction(server.url, client => client.query(EMPTIED));
+  if (!(await createSchema(server.url))) await assertOurTables(server, data);
   const pool = openPool(server.url);
   const db = new Handle(pool);
   if ((await db.$count(schema.tenants)) === 0) {
     await createRoles(server.url);
-    await db.transaction(createSample);
+    await db.transaction(transaction => createSample(transaction, size));
+    await pool.query('analyze');
   }
   await pool.end();
   return server;
+}
+
+const EMPTIED = 'drop schema public cascade; create schema public; grant usage on schema public to public';
+
+/** On another version's tables the application would start, and fail at some click or other. */
+async function assertOurTables({ url, stop }: Awaited<ReturnType<typeof startPostgres>>, data: string) {
+  const { missing, unknown } = await compareWithSchema(url);
+  // Without an index it is slower, no more.
+  const others = [...missing, ...unknown].filter(({ definition }) => !definition.startsWith('CREATE INDEX'));
+  const tables = new Set(others.map(({ table }) => table));
+  if (!tables.size) return;
+  const folder = relative('', data);
+  console.error(`
+The database in ${folder} has the tables of another version: ${[...tables].join(', ')}.
+This makes them anew, with a new sample in place of all that it holds:
+
+  npm run seed${data === DATA ? '' : ` -- --data ${folder}`}`);
+  await stop();
+  process.exit(1);
 }
 
 /** Everything that the application finds outside of itself, with the settings that lead it there. */

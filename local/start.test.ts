@@ -1,11 +1,15 @@
-import { spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
+import { asOneTransaction } from '../db/connection.ts';
+import { createSchema } from '../db/create.ts';
 import { connectTo, ownSystem } from '../tests/support/host.ts';
+import { startPostgres } from './machine/postgres.ts';
 import { PASSWORD } from './sample/index.ts';
 
 test('a second start finds the user signed in and his work as he left it', async () => {
@@ -25,6 +29,25 @@ test('a second start finds the user signed in and his work as he left it', async
   expect(await second.api.auth.getSession()).toMatchObject({ user: { email: 'admin@alpha.test' } });
   expect(await second.api.semesters.get(summer.id)).toEqual(summer);
 });
+
+test('a folder with the tables of another version leads to the seed, which makes them anew', async () => {
+  const data = await mkdtemp(join(tmpdir(), 'morvelo-start-'));
+  onTestFinished(() => rm(data, { recursive: true }));
+  const server = await startPostgres({ dataDir: join(data, 'postgres') });
+  await createSchema(server.url);
+  await asOneTransaction(server.url, client => client.query('alter table groups drop column capacity'));
+  await server.stop();
+
+  const refused = await run('local/start.ts', '--data', data).catch(error => error);
+  expect(refused).toMatchObject({ code: 1, stderr: expect.stringContaining('another version: groups.') });
+  const [, options = ''] = /npm run seed -- (.+)/.exec(refused.stderr) ?? [];
+  await run('local/seed.ts', ...options.split(' '));
+  const { api } = await start(data);
+  await api.auth.signIn({ email: 'admin@alpha.test', password: PASSWORD });
+  expect(await api.groups.list()).toContainEqual(expect.objectContaining({ capacity: expect.any(Number) }));
+});
+
+const run = (...args: string[]) => promisify(execFile)(process.execPath, args);
 
 /** On a computer with a key store and no display: the way in is the address that is printed. */
 async function start(data: string) {

@@ -29,7 +29,10 @@ function shellRuns() {
 }
 
 if (hasDisplay()) ensureBrowser();
-const [services] = await inTurn(() => Promise.all([startServices(data), buildScreens()]));
+const services = await inTurn(async () => {
+  await buildScreens(); // not meanwhile: where the database is refused, the build would be cut off
+  return startServices(data);
+});
 
 const host = spawn(process.execPath, ['host/main.ts'], {
   cwd: join(import.meta.dirname, '..'),
