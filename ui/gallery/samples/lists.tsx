@@ -22,7 +22,13 @@ import {
 } from '../../shell/kit/index.ts';
 import { useSay } from './say.ts';
 
-const COLUMNS = { name: 'text', phone: 'phone', email: 'text', status: 'status', actions: 'menu' } as const;
+const COLUMNS = {
+  name: 'name',
+  phone: 'phone',
+  email: { kind: 'text', className: 'muted' },
+  status: 'status',
+  actions: 'menu',
+} as const;
 
 export function Rows() {
   const say = useSay();
@@ -30,7 +36,7 @@ export function Rows() {
   const [reachable, setReachable] = useState(false);
   const [deleted, setDeleted] = useState<string>();
   const found = useMemo(
-    () => STUDENTS.filter(({ email, phone }) => (!reachable || email) && phone !== deleted),
+    () => STUDENTS.filter(({ email, id }) => (!reachable || email) && id !== deleted),
     [reachable, deleted],
   );
   const { page, setPage, paged, total, pageSize } = usePagination(found, 5);
@@ -42,36 +48,27 @@ export function Rows() {
         onChange={name => setReachable(name === 'reachable')}
         labelOf={name => (name === 'all' ? t('common.all') : say('ليهم إيميل', 'With e-mail'))}
       />
-      <Table columns={COLUMNS} headOf={column => t(`common.${column}`)}>
-        <tbody>
-          {paged.map(student => (
-            <tr key={student.phone}>
-              <td className="name">
-                <bdi>{say(student.ar, student.en)}</bdi>
-              </td>
-              <td>
-                <Ltr>{student.phone}</Ltr>
-              </td>
-              <td className="muted">
-                <Ltr>{student.email}</Ltr>
-              </td>
-              <td>
-                <StatusBadge variant="success">{t('common.active')}</StatusBadge>
-              </td>
-              <td className="tight">
-                <Menu>
-                  <MenuItem icon={Pencil} onSelect={() => {}}>
-                    {t('common.edit')}
-                  </MenuItem>
-                  <MenuItem icon={Trash2} danger onSelect={() => setDeleted(student.phone)}>
-                    {t('common.delete')}
-                  </MenuItem>
-                </Menu>
-              </td>
-            </tr>
-          ))}
-        </tbody>
-      </Table>
+      <Table
+        columns={COLUMNS}
+        headOf={column => t(`common.${column}`)}
+        rows={paged}
+        cellsOf={student => ({
+          name: say(student.ar, student.en),
+          phone: student.phone,
+          email: <Ltr>{student.email}</Ltr>,
+          status: <StatusBadge variant="success">{t('common.active')}</StatusBadge>,
+          actions: (
+            <Menu>
+              <MenuItem icon={Pencil} onSelect={() => {}}>
+                {t('common.edit')}
+              </MenuItem>
+              <MenuItem icon={Trash2} danger onSelect={() => setDeleted(student.id)}>
+                {t('common.delete')}
+              </MenuItem>
+            </Menu>
+          ),
+        })}
+      />
       <Pagination currentPage={page} totalItems={total} pageSize={pageSize} onPageChange={setPage} />
     </div>
   );
@@ -85,29 +82,23 @@ export function Ticked() {
   const shown = STUDENTS.slice(0, 3);
   return (
     <Card flush title={say('الطلاب', 'Students')} actions={<ViewSwitch {...view} />}>
-      <Table bare>
-        <thead>
-          <tr>
-            <th className="tight">
-              <Checkbox
-                {...selection.boxOf(shown.map(student => student.phone))}
-                aria-label={t('common.select_all')}
-              />
-            </th>
-            <th>{t('common.name')}</th>
-          </tr>
-        </thead>
-        <tbody>
-          {shown.map(({ phone, ar, en }) => (
-            <tr key={phone} aria-selected={selection.has(phone)}>
-              <td className="tight">
-                <Checkbox {...selection.boxOf([phone])} aria-label={say(ar, en)} />
-              </td>
-              <td className="name">{say(ar, en)}</td>
-            </tr>
-          ))}
-        </tbody>
-      </Table>
+      <Table
+        bare
+        columns={{ box: 'box', name: 'name' }}
+        headOf={column =>
+          column === 'box' ? (
+            <Checkbox {...selection.boxOf(shown.map(({ id }) => id))} aria-label={t('common.select_all')} />
+          ) : (
+            t('common.name')
+          )
+        }
+        rows={shown}
+        isSelected={({ id }) => selection.has(id)}
+        cellsOf={({ id, ar, en }) => ({
+          box: <Checkbox {...selection.boxOf([id])} aria-label={say(ar, en)} />,
+          name: say(ar, en),
+        })}
+      />
       {selection.ids.length > 0 && (
         <SelectionBar
           label={`${selection.ids.length} ${say('محدد', 'selected')}`}
@@ -139,6 +130,7 @@ export function Order() {
 }
 
 const STUDENTS = Array.from({ length: 12 }, (_, index) => ({
+  id: String(index),
   ar: `يوسف عبد الرحمن ${index + 1}`,
   en: `Youssef Abdelrahman ${index + 1}`,
   phone: `+2010055501${index + 10}`,

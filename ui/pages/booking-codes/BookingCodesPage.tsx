@@ -8,7 +8,6 @@ import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   Card,
-  Checkbox,
   EmptyState,
   FilterPills,
   Filters,
@@ -16,28 +15,15 @@ import {
   Pagination,
   SearchField,
   SelectionBar,
-  Table,
   useSelection,
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { BookingCodeRow } from './BookingCodeRow.tsx';
+import { BookingCodesTable } from './BookingCodesTable.tsx';
 import { shownStatus } from './codes.ts';
 import { GenerateDialog } from './GenerateDialog.tsx';
 
 const FILTERS = ['all', 'active', 'disabled', 'expired'] as const;
-const COLUMNS = {
-  box: 'box',
-  code: 176,
-  subject: 'text',
-  teacher: 'text',
-  group: 'text',
-  uses: 'number',
-  created: 'date',
-  expiry: 'date',
-  status: 'status',
-  actions: 'menu',
-} as const;
 
 async function load() {
   const [codes, groups] = await Promise.all([api.bookingCodes.list(), api.groups.list()]);
@@ -122,33 +108,13 @@ export default function BookingCodesPage() {
       <Pending operation={loaded} />
       {data && (
         <Card flush title={t('booking_codes.list_title', { count: list.found.length })}>
-          <Table
-            bare
-            columns={COLUMNS}
-            headOf={column =>
-              column === 'box' ? (
-                <Checkbox
-                  checked={selection.boxOf(foundIds).checked}
-                  onChange={selectAll}
-                  aria-label={t('common.select_all')}
-                />
-              ) : (
-                t(`booking_codes.table.${column}`)
-              )
-            }
-          >
-            <tbody>
-              {list.paged.map(code => (
-                <BookingCodeRow
-                  key={code.id}
-                  code={code}
-                  box={selection.boxOf([code.id])}
-                  onDisable={() => disable(code.id)}
-                  onDelete={() => remove(code.id)}
-                />
-              ))}
-            </tbody>
-          </Table>
+          <BookingCodesTable
+            codes={list.paged}
+            all={{ checked: selection.boxOf(foundIds).checked, onChange: selectAll }}
+            boxOf={selection.boxOf}
+            onDisable={disable}
+            onDelete={remove}
+          />
           {list.found.length === 0 && (
             <EmptyState
               icon={PAGES.bookingCodes.icon}

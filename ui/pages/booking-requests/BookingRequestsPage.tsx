@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
-import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
@@ -13,12 +13,11 @@ import {
   PageHeader,
   Pagination,
   SearchField,
-  Table,
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { loadQuestions } from './answers.ts';
-import { BookingRequestRow } from './BookingRequestRow.tsx';
+import { BookingRequestsTable } from './BookingRequestsTable.tsx';
 import { PaymentDialog } from './PaymentDialog.tsx';
 import { ProofViewer } from './ProofViewer.tsx';
 import { RejectDialog } from './RejectDialog.tsx';
@@ -26,15 +25,6 @@ import { RequestFigures } from './RequestFigures.tsx';
 import { useApproval } from './useApproval.ts';
 
 const FILTERS = ['all', 'pending', 'approved', 'rejected', 'cancelled'] as const;
-const COLUMNS = {
-  student: 'text',
-  parent_phone: 'phone',
-  subject: 104,
-  group: 'text',
-  payment: 'text',
-  created: 'date',
-  status: 'status',
-} as const;
 
 const searchIn = (request: ListedRequest) =>
   [
@@ -51,7 +41,6 @@ const searchIn = (request: ListedRequest) =>
 
 export default function BookingRequestsPage() {
   const t = useVerticalT();
-  const { isRTL } = useLanguage();
   const { has } = useAuthz();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>('pending');
   const [rejectedId, setRejectedId] = useState<string>();
@@ -100,25 +89,14 @@ export default function BookingRequestsPage() {
       </Filters>
       <Pending operation={requests} />
       <Card flush title={t('booking_requests.list_title', { count: list.found.length })}>
-        <Table
-          bare
-          columns={{ ...COLUMNS, actions: isRTL ? 132 : 172 }}
-          headOf={column => t(`booking_requests.table.${column}`)}
-        >
-          <tbody>
-            {list.paged.map(request => (
-              <BookingRequestRow
-                key={request.id}
-                request={request}
-                questions={questions}
-                approval={approval}
-                onReject={() => setRejectedId(request.id)}
-                onReviewPayment={() => setPaid(request)}
-                onViewProof={() => setProofOf(request)}
-              />
-            ))}
-          </tbody>
-        </Table>
+        <BookingRequestsTable
+          requests={list.paged}
+          questions={questions}
+          approval={approval}
+          onReject={({ id }) => setRejectedId(id)}
+          onReviewPayment={setPaid}
+          onViewProof={setProofOf}
+        />
         {list.found.length === 0 && (
           <EmptyState icon={PAGES.bookingRequests.icon} title={t('booking_requests.empty')} />
         )}

@@ -1,16 +1,21 @@
-import { Building2, Plus } from 'lucide-react';
+import { Building2, Plus, Star } from 'lucide-react';
 import { useState } from 'react';
 import type { Branch } from '../../../db/schema/branches.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Button, Card, EmptyState, Table } from '../../shell/kit/index.ts';
+import { Button, Card, cx, EmptyState, StatusBadge, Table } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { BranchForm } from './BranchForm.tsx';
-import { BranchRow } from './BranchRow.tsx';
+import { BranchMenu } from './BranchMenu.tsx';
 
-const COLUMNS = { name: 'text', address: 'text', phone: 'phone', actions: 'menu' } as const;
+const COLUMNS = {
+  name: 'name',
+  address: { kind: 'text', className: 'lines' },
+  phone: 'phone',
+  actions: 'menu',
+} as const;
 
 const inOrder = (a: Branch, b: Branch) =>
   Number(b.isDefault) - Number(a.isDefault) ||
@@ -45,18 +50,18 @@ export function BranchesTab() {
       ) : branches.data.length === 0 ? (
         <EmptyState icon={Building2} title={t('branches.empty.body')} />
       ) : (
-        <Table bare columns={COLUMNS} headOf={column => column !== 'actions' && t(`branches.col.${column}`)}>
-          <tbody>
-            {branches.data.toSorted(inOrder).map(branch => (
-              <BranchRow
-                key={branch.id}
-                branch={branch}
-                onEdit={() => setEdited(branch)}
-                onChanged={reload}
-              />
-            ))}
-          </tbody>
-        </Table>
+        <Table
+          bare
+          columns={COLUMNS}
+          headOf={column => column !== 'actions' && t(`branches.col.${column}`)}
+          rows={branches.data.toSorted(inOrder)}
+          cellsOf={branch => ({
+            name: <BranchName {...branch} />,
+            address: branch.address,
+            phone: branch.phone,
+            actions: <BranchMenu branch={branch} onEdit={() => setEdited(branch)} onChanged={reload} />,
+          })}
+        />
       )}
       {edited && (
         <BranchForm
@@ -66,5 +71,20 @@ export function BranchesTab() {
         />
       )}
     </Card>
+  );
+}
+
+function BranchName({ name, isDefault, isArchived }: Branch) {
+  const { t } = useLanguage();
+  return (
+    <span className="flex items-center gap-2">
+      <bdi className={cx('truncate', isArchived && 'muted')}>{name}</bdi>
+      {isDefault && (
+        <StatusBadge variant="info" icon={Star}>
+          {t('branches.badge.default')}
+        </StatusBadge>
+      )}
+      {isArchived && <StatusBadge>{t('branches.badge.archived')}</StatusBadge>}
+    </span>
   );
 }

@@ -1,16 +1,23 @@
-import type { CommissionLineItem, CommissionWarning } from '../../../db/schema/index.ts';
+import type { CommissionWarning } from '../../../db/schema/index.ts';
 import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
 import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
 import { formatDate } from '../../shell/display/instants.ts';
-import { Banner, Ltr, Table } from '../../shell/kit/index.ts';
+import { Banner, Table } from '../../shell/kit/index.ts';
 import { CommissionHistory } from './CommissionHistory.tsx';
 import { useReportMoney } from './money.ts';
 
-const COLUMNS = { group: 'text', when: 'date', qty: 'money', rate: 'number', contribution: 'money' } as const;
+const COLUMNS = {
+  group: { kind: 'name', className: 'lines py-1' },
+  when: 'date',
+  qty: 'money',
+  rate: 'number',
+  contribution: 'money',
+} as const;
 
 /** How an entry's amount came about, and what has happened to it since. */
 export function CommissionDetails({ entry }: { entry: CommissionEntry }) {
   const { t, language } = useLanguage();
+  const money = useReportMoney();
   const { warnings, lineItems, paidAt } = entry;
   return (
     <div className="flex flex-col gap-3 border-line border-t p-4">
@@ -28,13 +35,22 @@ export function CommissionDetails({ entry }: { entry: CommissionEntry }) {
           headOf={column => (
             <span className="whitespace-normal">{t(`reports.commissions.li_${column}`)}</span>
           )}
-        >
-          <tbody>
-            {lineItems.map(item => (
-              <CommissionLineItemRow key={JSON.stringify(item)} item={item} />
-            ))}
-          </tbody>
-        </Table>
+          rows={lineItems.map(item => ({ ...item, id: JSON.stringify(item) }))}
+          cellsOf={item => {
+            const isPercent = item.kind === 'percent';
+            return {
+              group: item.groupName || '—',
+              when: isPercent ? (
+                item.month
+              ) : (
+                <span className="whitespace-normal">{t('reports.commissions.li_sessions_held')}</span>
+              ),
+              qty: isPercent ? `${item.headcount} × ${item.monthlyFeeEgp}` : item.sessionCount,
+              rate: isPercent ? `${item.percent}%` : item.ratePerLesson,
+              contribution: money(item.contribution),
+            };
+          }}
+        />
       ) : (
         <p className="muted">{t('reports.commissions.no_line_items')}</p>
       )}
@@ -52,27 +68,4 @@ function describeWarning(warning: CommissionWarning, t: Translate) {
   const { message, groupName = '', month = '' }: Record<string, string> = warning;
   if (message !== 'no_monthly_fee') return `${message} (${groupName})`;
   return t('reports.commissions.warn_no_fee', { group: groupName || '—', month });
-}
-
-function CommissionLineItemRow({ item }: { item: CommissionLineItem }) {
-  const { t } = useLanguage();
-  const money = useReportMoney();
-  const isPercent = item.kind === 'percent';
-  return (
-    <tr>
-      <td className="name lines py-1">
-        <bdi>{item.groupName || '—'}</bdi>
-      </td>
-      <td className={isPercent ? undefined : 'whitespace-normal'}>
-        {isPercent ? <Ltr>{item.month}</Ltr> : t('reports.commissions.li_sessions_held')}
-      </td>
-      <td className="end">
-        <Ltr>{isPercent ? `${item.headcount} × ${item.monthlyFeeEgp}` : item.sessionCount}</Ltr>
-      </td>
-      <td className="end">
-        <Ltr>{isPercent ? `${item.percent}%` : item.ratePerLesson}</Ltr>
-      </td>
-      <td className="num end">{money(item.contribution)}</td>
-    </tr>
-  );
 }

@@ -12,42 +12,36 @@ interface BookedGroupsTableProps {
 }
 
 const COLUMNS = {
-  name: 'text',
+  name: 'name',
   subject: 'text',
   teacher: 'text',
-  capacity: 104,
+  capacity: { kind: 'number', width: 104 },
   status: 'status',
+  actions: { kind: 'menu', width: 190 },
 } as const;
 
 export function BookedGroupsTable({ groups, menuOf, onOpen }: BookedGroupsTableProps) {
   const t = useVerticalT();
   return (
-    <Table columns={{ ...COLUMNS, actions: 190 }} headOf={useGroupHead()}>
-      <tbody>
-        {groups.map(group => (
-          <tr key={group.id}>
-            <td className="name">
-              <bdi>{group.name}</bdi>
-            </td>
-            <td>{group.subject && <bdi>{group.subject.name}</bdi>}</td>
-            <td>{group.teacher && <bdi>{group.teacher.name}</bdi>}</td>
-            <td className="end">
-              <Seats group={group} />
-            </td>
-            <td>
-              <GroupBadge group={group} />
-            </td>
-            <td className="tight end">
-              <div className="flex items-center gap-1">
-                <Button variant="ghost" size="sm" icon={Eye} onClick={() => onOpen(group)}>
-                  <span className="max-md:sr-only">{t('bookings.view_bookings')}</span>
-                </Button>
-                {menuOf(group)}
-              </div>
-            </td>
-          </tr>
-        ))}
-      </tbody>
-    </Table>
+    <Table
+      columns={COLUMNS}
+      headOf={useGroupHead()}
+      rows={groups}
+      cellsOf={group => ({
+        name: group.name,
+        subject: group.subject?.name,
+        teacher: group.teacher?.name,
+        capacity: <Seats group={group} />,
+        status: <GroupBadge group={group} />,
+        actions: (
+          <div className="flex items-center gap-1">
+            <Button variant="ghost" size="sm" icon={Eye} onClick={() => onOpen(group)}>
+              <span className="max-md:sr-only">{t('bookings.view_bookings')}</span>
+            </Button>
+            {menuOf(group)}
+          </div>
+        ),
+      })}
+    />
   );
 }

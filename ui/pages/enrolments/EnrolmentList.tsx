@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { EnrolmentWithRelations } from '../../../host/handlers/subscriptions.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
 import {
   Button,
   Card,
@@ -11,12 +12,13 @@ import {
   Filters,
   Pagination,
   SearchField,
+  StatusBadge,
   Table,
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { type Load, Pending } from '../../shell/layout/Pending.tsx';
-import { BookingRow } from './BookingRow.tsx';
-import { toUiStatus, UI_STATUSES, type UiStatus } from './status.ts';
+import { BookingMenu } from './BookingMenu.tsx';
+import { subscriptionStatusStyle, toUiStatus, UI_STATUSES, type UiStatus } from './status.ts';
 
 interface EnrolmentListProps {
   enrolments: Load & { data?: EnrolmentWithRelations[] };
@@ -27,12 +29,12 @@ interface EnrolmentListProps {
 }
 
 const COLUMNS = {
-  student: 'text',
+  student: 'name',
   group: 'text',
   student_phone: 'phone',
   parent_phone: 'phone',
   status: 'status',
-  created_at: 'date',
+  created_at: { kind: 'date', className: 'muted' },
   actions: 'menu',
 } as const;
 
@@ -66,13 +68,21 @@ export function EnrolmentList({ enrolments, name = '—', onChanged, onBack }: E
       <Pending operation={enrolments} />
       {enrolments.data && (
         <Card flush title={t('bookings.list_title', { count: list.found.length })}>
-          <Table bare columns={COLUMNS} headOf={column => t(`bookings.table.${column}`)}>
-            <tbody>
-              {list.paged.map(enrolment => (
-                <BookingRow key={enrolment.id} enrolment={enrolment} onChanged={onChanged} />
-              ))}
-            </tbody>
-          </Table>
+          <Table
+            bare
+            columns={COLUMNS}
+            headOf={column => t(`bookings.table.${column}`)}
+            rows={list.paged}
+            cellsOf={enrolment => ({
+              student: enrolment.student?.fullName,
+              group: enrolment.group?.name,
+              student_phone: enrolment.student?.phone,
+              parent_phone: enrolment.student?.parentPhone,
+              status: <BookingStatus stored={enrolment.status} />,
+              created_at: formatInstant(enrolment.createdAt, 'MMM dd, yyyy'),
+              actions: <BookingMenu enrolment={enrolment} onChanged={onChanged} />,
+            })}
+          />
           {list.found.length === 0 && (
             <EmptyState icon={PAGES.bookings.icon} title={t('bookings.no_bookings')} />
           )}
@@ -81,4 +91,10 @@ export function EnrolmentList({ enrolments, name = '—', onChanged, onBack }: E
       <Pagination {...list.pager} itemLabel={t('nav.bookings')} />
     </>
   );
+}
+
+function BookingStatus({ stored }: { stored: string }) {
+  const t = useVerticalT();
+  const status = toUiStatus(stored);
+  return <StatusBadge {...subscriptionStatusStyle(status)}>{t(`bookings.status.${status}`)}</StatusBadge>;
 }

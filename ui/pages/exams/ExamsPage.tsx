@@ -13,24 +13,13 @@ import {
   PageHeader,
   Pagination,
   SearchField,
-  Table,
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { ExamRow } from './ExamRow.tsx';
+import { ExamsTable } from './ExamsTable.tsx';
 import { NewExamDialog } from './NewExamDialog.tsx';
 
 const FILTERS = ['all', 'draft', 'published', 'closed', 'archived'] as const;
-const COLUMNS = {
-  title: 'text',
-  type: 132,
-  scope: 'text',
-  window: 'time',
-  questions: 'number',
-  attempts: 'number',
-  status: 'status',
-  actions: 'menu',
-} as const;
 
 export default function ExamsPage() {
   const t = useVerticalT();
@@ -78,15 +67,7 @@ export default function ExamsPage() {
           />
         </Card>
       )}
-      {list.found.length > 0 && (
-        <Table columns={COLUMNS} headOf={column => column !== 'actions' && t(`exams.col.${column}`)}>
-          <tbody>
-            {list.paged.map(exam => (
-              <ExamRow key={exam.id} exam={exam} onChanged={exams.reload} />
-            ))}
-          </tbody>
-        </Table>
-      )}
+      {list.found.length > 0 && <ExamsTable exams={list.paged} onChanged={exams.reload} />}
       <Pagination {...list.pager} />
       {creating && <NewExamDialog onClose={() => setCreating(false)} />}
     </>

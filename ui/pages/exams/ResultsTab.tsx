@@ -7,6 +7,7 @@ import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { downloadCsv } from '../../shell/display/csv.ts';
+import { sheetOf } from '../../shell/display/csv-text.ts';
 import { formatInstant, formatSheetDateTime } from '../../shell/display/instants.ts';
 import {
   Button,
@@ -59,64 +60,48 @@ export function ResultsTab({ exam }: { exam: OpenExam }) {
           </PageActions>
           <Table
             columns={{
-              student: 'text',
+              student: 'name',
               started: 'time',
               submitted: 'time',
               score: 'number',
               grade: isAcademic ? 'status' : undefined,
-              status: 212,
-              actions: 200,
+              status: { kind: 'status', width: 212 },
+              actions: { kind: 'menu', width: 200 },
             }}
             headOf={column => column !== 'actions' && t(`exams.results.col.${column}`)}
-          >
-            <tbody>
-              {attempts.data.map(attempt => (
-                <tr key={attempt.id}>
-                  <td className="name">
-                    <bdi>{attempt.studentName}</bdi>
-                  </td>
-                  <td>
-                    <Ltr>{formatInstant(attempt.startedAt, 'yyyy-MM-dd HH:mm')}</Ltr>
-                  </td>
-                  <td>
-                    <Ltr>{attempt.submittedAt && formatInstant(attempt.submittedAt, 'yyyy-MM-dd HH:mm')}</Ltr>
-                  </td>
-                  <td className="end">
-                    <Score {...attempt} />
-                  </td>
-                  {isAcademic && (
-                    <td>
-                      <AttemptGrade attempt={attempt} ladder={ladder} />
-                    </td>
-                  )}
-                  <td>
-                    <AttemptStatusBadge {...attempt} />
-                  </td>
-                  <td className="tight end">
-                    <Button
-                      size="sm"
-                      variant="ghost"
-                      icon={Eye}
-                      busy={view.busyWith(attempt)}
-                      onClick={() => view(attempt)}
-                    >
-                      {t('exams.results.view')}
-                    </Button>
-                    <Button
-                      size="sm"
-                      variant="danger-quiet"
-                      className="ms-2"
-                      icon={RotateCcw}
-                      busy={reset.busyWith(attempt)}
-                      onClick={() => reset(attempt)}
-                    >
-                      {t('exams.results.reset')}
-                    </Button>
-                  </td>
-                </tr>
-              ))}
-            </tbody>
-          </Table>
+            rows={attempts.data}
+            cellsOf={attempt => ({
+              student: attempt.studentName,
+              started: formatInstant(attempt.startedAt, 'yyyy-MM-dd HH:mm'),
+              submitted: attempt.submittedAt && formatInstant(attempt.submittedAt, 'yyyy-MM-dd HH:mm'),
+              score: <Score {...attempt} />,
+              grade: <AttemptGrade attempt={attempt} ladder={ladder} />,
+              status: <AttemptStatusBadge {...attempt} />,
+              actions: (
+                <>
+                  <Button
+                    size="sm"
+                    variant="ghost"
+                    icon={Eye}
+                    busy={view.busyWith(attempt)}
+                    onClick={() => view(attempt)}
+                  >
+                    {t('exams.results.view')}
+                  </Button>
+                  <Button
+                    size="sm"
+                    variant="danger-quiet"
+                    className="ms-2"
+                    icon={RotateCcw}
+                    busy={reset.busyWith(attempt)}
+                    onClick={() => reset(attempt)}
+                  >
+                    {t('exams.results.reset')}
+                  </Button>
+                </>
+              ),
+            })}
+          />
         </>
       )}
       {reviewed && (
@@ -162,29 +147,23 @@ function ExportButton({ attempts, slug }: { attempts: Attempt[]; slug: string })
   const { ladder } = useGradeLadder();
 
   function exportCsv() {
-    const ifAcademic = (cell?: string | null) => (isAcademic ? [cell] : []);
-    const head = [
-      t('exams.results.col.student'),
-      t('exams.results.col.score'),
-      ...ifAcademic(t('exams.results.col.grade')),
-      t('exams.questions.total_marks'),
-      t('exams.results.col.status'),
-      t('exams.results.col.started'),
-      t('exams.results.col.submitted'),
-    ];
-    const rows = attempts.map(attempt => {
+    const gradeOf = (attempt: Attempt) => {
       const tier = tierOf(attempt, ladder);
-      return [
-        attempt.studentName,
-        attempt.score,
-        ...ifAcademic(tier && gradeLabel(tier, language)),
-        attempt.totalMarks,
-        t(`exams.attempt_status.${attempt.status}`),
-        formatSheetDateTime(attempt.startedAt),
-        attempt.submittedAt && formatSheetDateTime(attempt.submittedAt),
-      ];
-    });
-    downloadCsv(`exam-${slug}-results.csv`, [head, ...rows]);
+      return tier && gradeLabel(tier, language);
+    };
+    const sheet = sheetOf(attempts, [
+      [t('exams.results.col.student'), ({ studentName }) => studentName],
+      [t('exams.results.col.score'), ({ score }) => score],
+      isAcademic && [t('exams.results.col.grade'), gradeOf],
+      [t('exams.questions.total_marks'), ({ totalMarks }) => totalMarks],
+      [t('exams.results.col.status'), ({ status }) => t(`exams.attempt_status.${status}`)],
+      [t('exams.results.col.started'), ({ startedAt }) => formatSheetDateTime(startedAt)],
+      [
+        t('exams.results.col.submitted'),
+        ({ submittedAt }) => submittedAt && formatSheetDateTime(submittedAt),
+      ],
+    ]);
+    downloadCsv(`exam-${slug}-results.csv`, sheet);
     toast.success(t('exams.toast.exported'));
   }
 

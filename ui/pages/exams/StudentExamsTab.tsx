@@ -13,7 +13,12 @@ import { cumulativeGrade, GradeBadge, tierBadgeClass, useGradeLadder } from '../
 import { AttemptGrade, AttemptStatusBadge, isMarked, Score } from './badges.tsx';
 import { mean, round1 } from './exam.ts';
 
-const COLUMNS = { exam: 'text', scope: 'text', date: 'time', score: 'number' } as const;
+const COLUMNS = {
+  exam: 'name',
+  scope: { kind: 'text', className: 'py-2' },
+  date: 'time',
+  score: 'number',
+} as const;
 
 export function StudentExamsTab({ studentId }: { studentId: string }) {
   const t = useVerticalT();
@@ -36,7 +41,11 @@ export function StudentExamsTab({ studentId }: { studentId: string }) {
     );
   }
 
-  const attempts = loaded.data.map(attempt => ({ ...attempt, status: attempt.attemptStatus }));
+  const attempts = loaded.data.map(attempt => ({
+    ...attempt,
+    id: attempt.attemptId,
+    status: attempt.attemptStatus,
+  }));
   const pct = mean(
     attempts
       .filter(({ status }) => status === 'submitted')
@@ -50,50 +59,38 @@ export function StudentExamsTab({ studentId }: { studentId: string }) {
         {pct !== null && ` · ${t('student_profile.exams.avg_pct', { pct })}`}
       </p>
       <Table
-        columns={{ ...COLUMNS, grade: isAcademic ? 'status' : undefined, status: 'status', actions: 'box' }}
+        columns={{
+          ...COLUMNS,
+          grade: isAcademic ? 'status' : undefined,
+          status: 'status',
+          actions: { kind: 'menu', width: 44 },
+        }}
         headOf={column => column !== 'actions' && t(`student_profile.exams.col.${column}`)}
-      >
-        <tbody>
-          {attempts.map(attempt => (
-            <tr
-              key={attempt.attemptId}
-              className="cursor-pointer"
-              onClick={() => navigate(`/exams/${attempt.examId}`)}
-            >
-              <td className="name">
-                <Link to={`/exams/${attempt.examId}`} onClick={event => event.stopPropagation()}>
-                  <bdi>
-                    {inLanguage(language, attempt.examTitle, attempt.examTitleAr) || attempt.examSlug}
-                  </bdi>
-                </Link>
-              </td>
-              <td className="py-2">
-                <p className="truncate" dir="auto">
-                  {attempt.subjectName}
-                </p>
-                <p className="truncate text-ink-3 text-sm" dir="auto">
-                  {attempt.groupName ?? t('exams.col.all_groups')}
-                </p>
-              </td>
-              <td>
-                <Ltr>{formatInstant(attempt.submittedAt ?? attempt.startedAt, 'yyyy-MM-dd HH:mm')}</Ltr>
-              </td>
-              <td className="end">{isMarked(attempt) && <Score {...attempt} />}</td>
-              {isAcademic && (
-                <td>
-                  <AttemptGrade attempt={attempt} ladder={ladder} />
-                </td>
-              )}
-              <td>
-                <AttemptStatusBadge {...attempt} />
-              </td>
-              <td className="tight end">
-                <ChevronRight className="text-ink-3" />
-              </td>
-            </tr>
-          ))}
-        </tbody>
-      </Table>
+        rows={attempts}
+        onRowClick={({ examId }) => navigate(`/exams/${examId}`)}
+        cellsOf={attempt => ({
+          exam: (
+            <Link to={`/exams/${attempt.examId}`}>
+              <bdi>{inLanguage(language, attempt.examTitle, attempt.examTitleAr) || attempt.examSlug}</bdi>
+            </Link>
+          ),
+          scope: (
+            <>
+              <p className="truncate" dir="auto">
+                {attempt.subjectName}
+              </p>
+              <p className="truncate text-ink-3 text-sm" dir="auto">
+                {attempt.groupName ?? t('exams.col.all_groups')}
+              </p>
+            </>
+          ),
+          date: formatInstant(attempt.submittedAt ?? attempt.startedAt, 'yyyy-MM-dd HH:mm'),
+          score: isMarked(attempt) && <Score {...attempt} />,
+          grade: <AttemptGrade attempt={attempt} ladder={ladder} />,
+          status: <AttemptStatusBadge {...attempt} />,
+          actions: <ChevronRight className="text-ink-3" />,
+        })}
+      />
     </div>
   );
 }

@@ -16,54 +16,47 @@ interface GroupTableProps {
 }
 
 const COLUMNS = {
-  name: 'text',
+  name: { kind: 'text', className: 'py-1.5' },
   subject: 'text',
   teacher: 'text',
-  schedule: 'text',
-  capacity: 104,
+  schedule: { kind: 'text', className: 'py-1.5' },
+  capacity: { kind: 'number', width: 104 },
   status: 'status',
   actions: 'menu',
 } as const;
 
 export function GroupTable({ groups, menuOf }: GroupTableProps) {
-  return (
-    <Table columns={COLUMNS} headOf={useGroupHead()}>
-      <tbody>
-        {groups.map(group => (
-          <GroupRow key={group.id} group={group} menu={menuOf(group)} />
-        ))}
-      </tbody>
-    </Table>
-  );
-}
-
-function GroupRow({ group, menu }: { group: GroupWithRelations; menu: ReactNode }) {
   const { t } = useLanguage();
   return (
-    <tr>
-      <td className="py-1.5">
-        <p className="truncate font-medium text-ink" dir="auto">
-          {group.name}
-        </p>
-        <p className="hint">
-          <bdi>{group.semester?.name}</bdi>
-        </p>
-      </td>
-      <td>{group.subject && <bdi>{group.subject.name}</bdi>}</td>
-      <td>{group.teacher && <bdi>{group.teacher.name}</bdi>}</td>
-      <td className="py-1.5">
-        <p>{formatWeekdays(scheduledWeekdays(group), t) || <span className="faint">—</span>}</p>
-        <p className="hint">
-          <ScheduleTimes group={group} />
-        </p>
-      </td>
-      <td className="end">
-        <Seats group={group} />
-      </td>
-      <td>
-        <GroupBadge group={group} open="common.active" />
-      </td>
-      <td className="tight end">{menu}</td>
-    </tr>
+    <Table
+      columns={COLUMNS}
+      headOf={useGroupHead()}
+      rows={groups}
+      cellsOf={group => ({
+        name: (
+          <>
+            <p className="truncate font-medium text-ink" dir="auto">
+              {group.name}
+            </p>
+            <p className="hint">
+              <bdi>{group.semester?.name}</bdi>
+            </p>
+          </>
+        ),
+        subject: group.subject?.name,
+        teacher: group.teacher?.name,
+        schedule: (
+          <>
+            <p>{formatWeekdays(scheduledWeekdays(group), t) || <span className="faint">—</span>}</p>
+            <p className="hint">
+              <ScheduleTimes group={group} />
+            </p>
+          </>
+        ),
+        capacity: <Seats group={group} />,
+        status: <GroupBadge group={group} open="common.active" />,
+        actions: menuOf(group),
+      })}
+    />
   );
 }

@@ -20,69 +20,79 @@ interface Actions {
   onToggleArchived: (product: Product) => void;
 }
 
-const COLUMNS = { name: 'text', sku: 'text', price: 'number', stock: 200, actions: 'menu' } as const;
+const COLUMNS = {
+  name: { kind: 'name', className: 'lines py-1' },
+  sku: 'text',
+  price: 'number',
+  stock: { kind: 'text', width: 200, className: 'num' },
+  actions: 'menu',
+} as const;
 
 export function ProductTable({ products, ...actions }: Actions & { products: Product[] }) {
   const { t } = useLanguage();
   return (
-    <Table columns={COLUMNS} headOf={column => column !== 'actions' && t(`inventory.col.${column}`)}>
-      <tbody>
-        {products.map(product => (
-          <ProductRow key={product.id} product={product} {...actions} />
-        ))}
-      </tbody>
-    </Table>
+    <Table
+      columns={COLUMNS}
+      headOf={column => column !== 'actions' && t(`inventory.col.${column}`)}
+      rows={products}
+      cellsOf={product => ({
+        name: <ProductName product={product} />,
+        sku: <Ltr>{product.sku}</Ltr>,
+        price: product.price,
+        stock: (
+          <span className="flex flex-wrap items-center gap-x-2 gap-y-1 py-1">
+            <Stock product={product} />
+            {product.archived && <StatusBadge>{t('inventory.badge.archived')}</StatusBadge>}
+          </span>
+        ),
+        actions: <ProductMenu product={product} {...actions} />,
+      })}
+    />
   );
 }
 
-function ProductRow({ product, onOpen, onToggleArchived }: Actions & { product: Product }) {
-  const { t, language } = useLanguage();
-  const open = (kind: ProductDialog['kind']) => () => onOpen({ kind, product });
-  const { archived } = product;
+function ProductName({ product }: { product: Product }) {
+  const { language } = useLanguage();
   const place = useStockPlace()(product);
   return (
-    <tr>
-      <td className="name lines py-1">
-        <bdi>{productDisplayName(product, language)}</bdi>
-        {place && (
-          <p className="hint font-normal">
-            <bdi>{place}</bdi>
-          </p>
-        )}
-        {product.description && <p className="hint truncate font-normal">{product.description}</p>}
-      </td>
-      <td>{product.sku && <Ltr>{product.sku}</Ltr>}</td>
-      <td className="num end">{product.price}</td>
-      <td className="num">
-        <span className="flex flex-wrap items-center gap-x-2 gap-y-1 py-1">
-          <Stock product={product} />
-          {archived && <StatusBadge>{t('inventory.badge.archived')}</StatusBadge>}
-        </span>
-      </td>
-      <td className="tight">
-        <Menu>
-          <MenuItem icon={Pencil} onSelect={open('form')}>
-            {t('inventory.actions.edit')}
+    <>
+      <bdi>{productDisplayName(product, language)}</bdi>
+      {place && (
+        <p className="hint font-normal">
+          <bdi>{place}</bdi>
+        </p>
+      )}
+      {product.description && <p className="hint truncate font-normal">{product.description}</p>}
+    </>
+  );
+}
+
+function ProductMenu({ product, onOpen, onToggleArchived }: Actions & { product: Product }) {
+  const { t } = useLanguage();
+  const open = (kind: ProductDialog['kind']) => () => onOpen({ kind, product });
+  const { archived } = product;
+  return (
+    <Menu>
+      <MenuItem icon={Pencil} onSelect={open('form')}>
+        {t('inventory.actions.edit')}
+      </MenuItem>
+      {product.trackStock && !archived && (
+        <>
+          <MenuItem icon={PackagePlus} onSelect={open('restock')}>
+            {t('inventory.actions.restock')}
           </MenuItem>
-          {product.trackStock && !archived && (
-            <>
-              <MenuItem icon={PackagePlus} onSelect={open('restock')}>
-                {t('inventory.actions.restock')}
-              </MenuItem>
-              <MenuItem icon={SlidersHorizontal} onSelect={open('adjustment')}>
-                {t('inventory.actions.adjust')}
-              </MenuItem>
-            </>
-          )}
-          <MenuItem icon={History} onSelect={open('history')}>
-            {t('inventory.actions.view_movements')}
+          <MenuItem icon={SlidersHorizontal} onSelect={open('adjustment')}>
+            {t('inventory.actions.adjust')}
           </MenuItem>
-          <MenuItem icon={archived ? ArchiveRestore : Archive} onSelect={() => onToggleArchived(product)}>
-            {t(archived ? 'inventory.actions.unarchive' : 'inventory.actions.archive')}
-          </MenuItem>
-        </Menu>
-      </td>
-    </tr>
+        </>
+      )}
+      <MenuItem icon={History} onSelect={open('history')}>
+        {t('inventory.actions.view_movements')}
+      </MenuItem>
+      <MenuItem icon={archived ? ArchiveRestore : Archive} onSelect={() => onToggleArchived(product)}>
+        {t(archived ? 'inventory.actions.unarchive' : 'inventory.actions.archive')}
+      </MenuItem>
+    </Menu>
   );
 }
 

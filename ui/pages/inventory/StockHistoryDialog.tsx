@@ -13,7 +13,6 @@ import {
   DialogHeader,
   DialogTitle,
   LoadingState,
-  Ltr,
   Pagination,
   Table,
 } from '../../shell/kit/index.ts';
@@ -22,7 +21,11 @@ import { productDisplayName } from './products.ts';
 /** The host stores two reasons of its own, in English. This one only repeats the movement's type. */
 const OPENING_REASON = 'Opening stock';
 
-const COLUMNS = { 'col.date': 200, 'col.actions': 'text', 'stock_dialog.qty': 'number' } as const;
+const COLUMNS = {
+  'col.date': { kind: 'time', width: 200 },
+  'col.actions': 'text',
+  'stock_dialog.qty': 'number',
+} as const;
 
 const describeReason = (reason: string, t: Translate) =>
   reason.replace(/^Void of sale (\w{8})$/, (_, sale) =>
@@ -50,26 +53,31 @@ export function StockHistoryDialog({ product, onClose }: { product: Product; onC
             <p className="muted py-8 text-center">{t('inventory.movements_dialog.empty')}</p>
           )}
           {list.paged.length > 0 && (
-            <Table bare columns={COLUMNS} headOf={column => t(`inventory.${column}`)}>
-              <tbody>
-                {list.paged.map(({ id, createdAt, type, reason, qty }) => (
-                  <tr key={id}>
-                    <td>
-                      <Ltr>{formatSystemDateTime(createdAt)}</Ltr>
-                    </td>
-                    <td>
-                      {t(`inventory.movements_dialog.type.${type}`)}
-                      {reason && reason !== OPENING_REASON && (
-                        <p className="hint whitespace-normal break-words">{describeReason(reason, t)}</p>
-                      )}
-                    </td>
-                    <td className={cx('end font-medium', qty > 0 ? 'text-success-ink' : 'text-danger-ink')}>
-                      <Ltr>{qty > 0 ? `+${qty}` : qty}</Ltr>
-                    </td>
-                  </tr>
-                ))}
-              </tbody>
-            </Table>
+            <Table
+              bare
+              columns={COLUMNS}
+              headOf={column => t(`inventory.${column}`)}
+              rows={list.paged}
+              cellsOf={({ createdAt, type, reason, qty }) => ({
+                'col.date': formatSystemDateTime(createdAt),
+                'col.actions': (
+                  <>
+                    {t(`inventory.movements_dialog.type.${type}`)}
+                    {reason && reason !== OPENING_REASON && (
+                      <p className="hint whitespace-normal break-words">{describeReason(reason, t)}</p>
+                    )}
+                  </>
+                ),
+                'stock_dialog.qty': (
+                  <bdi
+                    dir="ltr"
+                    className={cx('font-medium', qty > 0 ? 'text-success-ink' : 'text-danger-ink')}
+                  >
+                    {qty > 0 ? `+${qty}` : qty}
+                  </bdi>
+                ),
+              })}
+            />
           )}
           <Pagination {...list.pager} />
         </DialogBody>

@@ -70,7 +70,7 @@ export function StudentSalesTab({ studentId, studentName }: { studentId: string;
 }
 
 const COLUMNS = {
-  'col.name': 'text',
+  'col.name': { kind: 'name', className: 'lines py-1' },
   'sell.qty': 'number',
   'sell.unit_price': 'money',
   'sell.total': 'money',
@@ -79,14 +79,48 @@ const COLUMNS = {
 } as const;
 
 function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => void }) {
-  const { t } = useLanguage();
+  const { t, language } = useLanguage();
   return (
-    <Table bare columns={COLUMNS} headOf={column => column !== 'actions' && t(`inventory.${column}`)}>
-      <tbody>
-        {sales.map(sale => (
-          <SaleRow key={sale.id} sale={sale} onVoid={() => onVoid(sale)} />
-        ))}
-      </tbody>
+    <Table
+      bare
+      columns={COLUMNS}
+      headOf={column => column !== 'actions' && t(`inventory.${column}`)}
+      rows={sales}
+      cellsOf={sale => ({
+        'col.name': (
+          <>
+            <bdi>{productDisplayName({ name: sale.productName, nameAr: sale.productNameAr }, language)}</bdi>
+            {sale.notes && <p className="hint truncate font-normal">{sale.notes}</p>}
+          </>
+        ),
+        'sell.qty': sale.qty,
+        'sell.unit_price': (
+          <span className="inline-flex flex-wrap justify-end gap-x-2">
+            {sale.originalUnitPrice && <s className="faint">{sale.originalUnitPrice}</s>}
+            <span>{sale.unitPrice}</span>
+          </span>
+        ),
+        'sell.total': (
+          <>
+            {sale.total}
+            {Number(sale.discountEgp) > 0 && (
+              <p className="text-sm text-success-ink">
+                <Ltr>−{sale.discountEgp}</Ltr>
+              </p>
+            )}
+          </>
+        ),
+        'sell.sold_at': formatInstant(sale.soldAt, 'MMM dd, yyyy'),
+        actions: (
+          <IconButton
+            icon={Undo2}
+            size="sm"
+            label={t('inventory.student_sales.void')}
+            onClick={() => onVoid(sale)}
+          />
+        ),
+      })}
+    >
       <tfoot>
         <tr className="font-semibold">
           <td colSpan={3}>{t('inventory.reports.total_revenue')}</td>
@@ -95,38 +129,5 @@ function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => 
         </tr>
       </tfoot>
     </Table>
-  );
-}
-
-function SaleRow({ sale, onVoid }: { sale: Sale; onVoid: () => void }) {
-  const { t, language } = useLanguage();
-  return (
-    <tr>
-      <td className="name lines py-1">
-        <bdi>{productDisplayName({ name: sale.productName, nameAr: sale.productNameAr }, language)}</bdi>
-        {sale.notes && <p className="hint truncate font-normal">{sale.notes}</p>}
-      </td>
-      <td className="num end">{sale.qty}</td>
-      <td className="num end">
-        <span className="inline-flex flex-wrap justify-end gap-x-2">
-          {sale.originalUnitPrice && <s className="faint">{sale.originalUnitPrice}</s>}
-          <span>{sale.unitPrice}</span>
-        </span>
-      </td>
-      <td className="num end">
-        {sale.total}
-        {Number(sale.discountEgp) > 0 && (
-          <p className="text-sm text-success-ink">
-            <Ltr>−{sale.discountEgp}</Ltr>
-          </p>
-        )}
-      </td>
-      <td>
-        <Ltr>{formatInstant(sale.soldAt, 'MMM dd, yyyy')}</Ltr>
-      </td>
-      <td className="tight">
-        <IconButton icon={Undo2} size="sm" label={t('inventory.student_sales.void')} onClick={onVoid} />
-      </td>
-    </tr>
   );
 }

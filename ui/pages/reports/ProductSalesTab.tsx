@@ -4,12 +4,13 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { downloadCsv } from '../../shell/display/csv.ts';
+import { sheetOf } from '../../shell/display/csv-text.ts';
 import { Button, Card, FigureCard, FigureGrid, Table } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { productDisplayName } from '../inventory/index.ts';
 import { EmptyCard } from './EmptyCard.tsx';
 
-const COLUMNS = { name: 'text', units: 'money', revenue: 'money' } as const;
+const COLUMNS = { name: { kind: 'name', className: 'lines' }, units: 'money', revenue: 'money' } as const;
 
 export function ProductSalesTab() {
   const { t, language } = useLanguage();
@@ -26,14 +27,19 @@ export function ProductSalesTab() {
   };
   const products = summary.topProducts.map(product => ({
     id: product.productId,
-    cells: [
-      productDisplayName({ name: product.productName, nameAr: product.productNameAr }, language),
-      product.unitsSold,
-      product.revenue.toFixed(2),
-    ],
+    name: productDisplayName({ name: product.productName, nameAr: product.productNameAr }, language),
+    units: product.unitsSold,
+    revenue: product.revenue.toFixed(2),
   }));
   const exportProducts = () =>
-    downloadCsv('product-sales.csv', [Object.values(titles), ...products.map(({ cells }) => cells)]);
+    downloadCsv(
+      'product-sales.csv',
+      sheetOf(products, [
+        [titles.name, ({ name }) => name],
+        [titles.units, ({ units }) => units],
+        [titles.revenue, ({ revenue }) => revenue],
+      ]),
+    );
   return (
     <>
       <FigureGrid>
@@ -59,19 +65,13 @@ export function ProductSalesTab() {
           </Button>
         }
       >
-        <Table bare columns={COLUMNS} headOf={column => titles[column]}>
-          <tbody>
-            {products.map(({ id, cells: [name, units, revenue] }) => (
-              <tr key={id}>
-                <td className="name lines">
-                  <bdi>{name}</bdi>
-                </td>
-                <td className="num end">{units}</td>
-                <td className="num end">{revenue}</td>
-              </tr>
-            ))}
-          </tbody>
-        </Table>
+        <Table
+          bare
+          columns={COLUMNS}
+          headOf={column => titles[column]}
+          rows={products}
+          cellsOf={product => product}
+        />
       </Card>
     </>
   );

@@ -1,58 +1,43 @@
 import type { ReportOverview } from '../../../host/handlers/reports.ts';
 import type { VerticalT } from '../../shell/contexts/language.tsx';
-import type { CsvCell } from '../../shell/display/csv-text.ts';
+import { type CsvRows, sheetOf } from '../../shell/display/csv-text.ts';
 import { formatPercent } from './figures.ts';
 import type { Reports } from './useReports.ts';
 
 /** What the header's button writes for a tab: every row, whatever the tab's search and filters show. */
-export function rowsToExport(
-  tab: string,
-  reports: Reports | undefined,
-  t: VerticalT,
-): CsvCell[][] | undefined {
+export function rowsToExport(tab: string, reports: Reports | undefined, t: VerticalT): CsvRows | undefined {
   const { overview, subjects = [], teachers = [], groups = [] } = reports ?? {};
   switch (tab) {
     case 'overview':
       return overview && overviewRows(overview, t);
     case 'subjects':
-      return [
-        (['subject', 'groups', 'teachers', 'students'] as const).map(name => t(`reports.col.${name}`)),
-        ...subjects.map(row => [row.name, row.groups, row.teachers, row.students]),
-      ];
+      return sheetOf(subjects, [
+        [t('reports.col.subject'), row => row.name],
+        [t('reports.col.groups'), row => row.groups],
+        [t('reports.col.teachers'), row => row.teachers],
+        [t('reports.col.students'), row => row.students],
+      ]);
     case 'teachers':
-      return [
-        (['teacher', 'specialization', 'subjects', 'groups', 'students'] as const).map(name =>
-          t(`reports.col.${name}`),
-        ),
-        ...teachers.map(row => [row.name, row.specialization, row.subjects, row.groups, row.students]),
-      ];
+      return sheetOf(teachers, [
+        [t('reports.col.teacher'), row => row.name],
+        [t('reports.col.specialization'), row => row.specialization],
+        [t('reports.col.subjects'), row => row.subjects],
+        [t('reports.col.groups'), row => row.groups],
+        [t('reports.col.students'), row => row.students],
+      ]);
     case 'groups':
-      return [
-        GROUP_COLUMNS.map(name => t(`reports.col.${name}`)),
-        ...groups.map(row => [
-          row.name,
-          row.subject,
-          row.teacher,
-          row.deliveryMode,
-          row.capacity,
-          row.enrolled,
-          formatPercent(row.utilization),
-          formatPercent(row.attendanceRate),
-        ]),
-      ];
+      return sheetOf(groups, [
+        [t('reports.col.group'), row => row.name],
+        [t('reports.col.subject'), row => row.subject],
+        [t('reports.col.teacher'), row => row.teacher],
+        [t('reports.col.delivery_mode'), row => row.deliveryMode],
+        [t('reports.col.capacity'), row => row.capacity],
+        [t('reports.col.enrolled'), row => row.enrolled],
+        [t('reports.col.utilization'), row => formatPercent(row.utilization)],
+        [t('reports.col.attendance_rate'), row => formatPercent(row.attendanceRate)],
+      ]);
   }
 }
-
-const GROUP_COLUMNS = [
-  'group',
-  'subject',
-  'teacher',
-  'delivery_mode',
-  'capacity',
-  'enrolled',
-  'utilization',
-  'attendance_rate',
-] as const;
 
 const overviewRows = ({ totals, attendance, bookings }: ReportOverview, t: VerticalT) => [
   [t('reports.kpi.label'), t('reports.kpi.value')],

@@ -1,11 +1,16 @@
 import type { StudentProfile } from '../../../host/lib/students/profile.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { formatInstant } from '../../shell/display/instants.ts';
-import { Card, EmptyState, Ltr, Table } from '../../shell/kit/index.ts';
+import { Card, EmptyState, Table } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { methodName } from '../attendance/index.ts';
 
-const COLUMNS = { date: 'time', subject: 'text', group: 'text', method: 'status' } as const;
+const COLUMNS = {
+  date: 'time',
+  subject: 'text',
+  group: 'text',
+  method: { kind: 'status', className: 'muted' },
+} as const;
 
 export function AttendanceTab({ profile: { attendance } }: { profile: StudentProfile }) {
   const t = useVerticalT();
@@ -17,21 +22,16 @@ export function AttendanceTab({ profile: { attendance } }: { profile: StudentPro
     );
   }
   return (
-    <Table columns={COLUMNS} headOf={column => t(`student_profile.attendance.${column}`)}>
-      <tbody>
-        {attendance.map(({ id, checkedInAt, subjectName, groupName, method }) => (
-          <tr key={id}>
-            <td>
-              <Ltr>{formatInstant(checkedInAt, 'MMM dd, yyyy HH:mm')}</Ltr>
-            </td>
-            <td>{subjectName && <bdi>{subjectName}</bdi>}</td>
-            <td>
-              <bdi>{groupName}</bdi>
-            </td>
-            <td className="muted">{methodName(method, t)}</td>
-          </tr>
-        ))}
-      </tbody>
-    </Table>
+    <Table
+      columns={COLUMNS}
+      headOf={column => t(`student_profile.attendance.${column}`)}
+      rows={attendance}
+      cellsOf={({ checkedInAt, subjectName, groupName, method }) => ({
+        date: formatInstant(checkedInAt, 'MMM dd, yyyy HH:mm'),
+        subject: subjectName,
+        group: groupName,
+        method: methodName(method, t),
+      })}
+    />
   );
 }

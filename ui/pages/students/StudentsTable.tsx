@@ -1,5 +1,4 @@
 import { Pencil, Trash2 } from 'lucide-react';
-import type { MouseEvent } from 'react';
 import { Link, useNavigate } from 'react-router-dom';
 import type { Student } from '../../../db/schema/index.ts';
 import type { ActiveEnrolment } from '../../../host/lib/students/profile.ts';
@@ -26,11 +25,11 @@ interface StudentsTableProps {
 }
 
 const COLUMNS = {
-  name: 'text',
+  name: 'name',
   student_phone: 'phone',
   parent_phone: 'phone',
-  parent_email: 192,
-  grade: 160,
+  parent_email: { kind: 'text', width: 192, className: 'muted' },
+  grade: { kind: 'text', width: 160 },
   groups: 'number',
   actions: 'menu',
 } as const;
@@ -39,10 +38,8 @@ export function StudentsTable({ students, enrolments, selection, onEdit, onDelet
   const t = useVerticalT();
   const navigate = useNavigate();
 
-  function clickRow(event: MouseEvent, { id }: Student) {
-    const isOnControl = (event.target as Element).closest('a, .tight');
+  function clickRow({ id }: Student) {
     const isMarkingText = getSelection()?.type === 'Range'; // a phone that is about to be copied
-    if (isOnControl) return;
     if (selection) selection.toggle(id);
     else if (!isMarkingText) navigate(`/students/${id}`);
   }
@@ -60,60 +57,39 @@ export function StudentsTable({ students, enrolments, selection, onEdit, onDelet
             )
           : t(`students.table.${column}`)
       }
-    >
-      <tbody>
-        {students.map(student => (
-          <tr
-            key={student.id}
-            className="cursor-pointer"
-            aria-selected={selection?.has(student.id)}
-            onClick={event => clickRow(event, student)}
-          >
-            {selection && (
-              <td className="tight">
-                <Checkbox {...selection.boxOf([student.id])} aria-label={student.fullName} />
-              </td>
-            )}
-            <td className="name">
-              {selection ? (
-                <bdi>{student.fullName}</bdi>
-              ) : (
-                <Link to={`/students/${student.id}`} dir="auto">
-                  {student.fullName}
-                </Link>
-              )}
-            </td>
-            <td>
-              <Ltr>{student.phone}</Ltr>
-            </td>
-            <td>
-              <Ltr>{student.parentPhone}</Ltr>
-            </td>
-            <td className="muted">
-              <Ltr>{student.email}</Ltr>
-            </td>
-            <td>{student.grade && <bdi>{student.grade}</bdi>}</td>
-            <td className="end">
-              {enrolments ? (
-                <GroupsBadge enrolments={enrolments[student.id]} />
-              ) : (
-                <Skeleton width={26} height={20} />
-              )}
-            </td>
-            <td className="tight end">
-              <Menu>
-                <MenuItem icon={Pencil} onSelect={() => onEdit(student)}>
-                  {t('common.edit')}
-                </MenuItem>
-                <MenuItem icon={Trash2} danger onSelect={() => onDelete(student)}>
-                  {t('common.delete')}
-                </MenuItem>
-              </Menu>
-            </td>
-          </tr>
-        ))}
-      </tbody>
-    </Table>
+      rows={students}
+      isSelected={selection && (({ id }) => selection.has(id))}
+      onRowClick={clickRow}
+      cellsOf={student => ({
+        box: selection && <Checkbox {...selection.boxOf([student.id])} aria-label={student.fullName} />,
+        name: selection ? (
+          student.fullName
+        ) : (
+          <Link to={`/students/${student.id}`} dir="auto">
+            {student.fullName}
+          </Link>
+        ),
+        student_phone: student.phone,
+        parent_phone: student.parentPhone,
+        parent_email: <Ltr>{student.email}</Ltr>,
+        grade: student.grade,
+        groups: enrolments ? (
+          <GroupsBadge enrolments={enrolments[student.id]} />
+        ) : (
+          <Skeleton width={26} height={20} />
+        ),
+        actions: (
+          <Menu>
+            <MenuItem icon={Pencil} onSelect={() => onEdit(student)}>
+              {t('common.edit')}
+            </MenuItem>
+            <MenuItem icon={Trash2} danger onSelect={() => onDelete(student)}>
+              {t('common.delete')}
+            </MenuItem>
+          </Menu>
+        ),
+      })}
+    />
   );
 }
 

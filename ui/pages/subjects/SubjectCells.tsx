@@ -6,27 +6,20 @@ import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
 import { refuse, useAction } from '../../shell/data/operations.ts';
 import { Menu, MenuItem, StatusBadge, Switch } from '../../shell/kit/index.ts';
-import { SubjectTeacherAvatars } from './SubjectTeacherAvatars.tsx';
 
-interface SubjectCellsProps {
+interface SubjectSwitchProps {
   subject: SubjectWithRelations;
-  onEdit: () => void;
   onSwitched: (subject: Subject) => void;
-  /** It was archived or deleted. */
-  onGone: () => void;
 }
 
-/** The row of a subject in use, from its teachers on, and what can be done there. */
-export function SubjectCells({ subject, onEdit, onSwitched, onGone }: SubjectCellsProps) {
+export function SubjectSwitch({ subject, onSwitched }: SubjectSwitchProps) {
   const t = useVerticalT();
-  const { id, groupsCount } = subject;
   const active = subject.status === 'active';
-  const locked = active && groupsCount > 0;
-
+  const locked = active && subject.groupsCount > 0;
   const toggle = useAction(
     async () => {
       if (locked) refuse('subjects.toast.cannot_deactivate_with_groups');
-      return api.subjects.setStatus(id, active ? 'inactive' : 'active');
+      return api.subjects.setStatus(subject.id, active ? 'inactive' : 'active');
     },
     {
       done: active ? 'subjects.toast.disabled' : 'subjects.toast.enabled',
@@ -34,55 +27,55 @@ export function SubjectCells({ subject, onEdit, onSwitched, onGone }: SubjectCel
       after: onSwitched,
     },
   );
-  const archive = useAction(() => api.subjects.archive(id), {
+  const title = t(
+    `subjects.switch_title.${locked ? 'cannot_deactivate' : active ? 'deactivate' : 'activate'}`,
+  );
+  return (
+    <span className="flex w-fit" title={title}>
+      <Switch checked={active} disabled={locked} onChange={() => toggle()} aria-label={title} />
+    </span>
+  );
+}
+
+interface SubjectMenuProps {
+  subject: SubjectWithRelations;
+  onEdit: () => void;
+  /** It was archived or deleted. */
+  onGone: () => void;
+}
+
+export function SubjectMenu({ subject, onEdit, onGone }: SubjectMenuProps) {
+  const t = useVerticalT();
+  const archive = useAction(() => api.subjects.archive(subject.id), {
     done: 'subjects.toast.archived',
     failed: 'subjects.toast.archive_failed',
     after: onGone,
   });
   const remove = useDelete({
     remove: ({ id }: Subject) => api.subjects.delete(id),
-    usedBy: { count: () => groupsCount, refusal: 'subjects.toast.cannot_delete_with_groups' },
+    usedBy: { count: () => subject.groupsCount, refusal: 'subjects.toast.cannot_delete_with_groups' },
     question: 'subjects.delete_confirm',
     nameOf: ({ name }) => name,
     done: 'subjects.toast.deleted',
     failed: 'subjects.toast.delete_failed',
     after: onGone,
   });
-
-  const switchTitle = t(
-    `subjects.switch_title.${locked ? 'cannot_deactivate' : active ? 'deactivate' : 'activate'}`,
-  );
   return (
-    <>
-      <td>
-        <SubjectTeacherAvatars teachers={subject.assignedTeachers} />
-      </td>
-      <td className="end">
-        <SubjectGroupsBadge count={groupsCount} />
-      </td>
-      <td>
-        <span className="flex w-fit" title={switchTitle}>
-          <Switch checked={active} disabled={locked} onChange={() => toggle()} aria-label={switchTitle} />
-        </span>
-      </td>
-      <td className="tight end">
-        <Menu>
-          <MenuItem icon={Pencil} onSelect={onEdit}>
-            {t('common.edit')}
-          </MenuItem>
-          <MenuItem icon={Archive} onSelect={() => archive()}>
-            {t('common.archive')}
-          </MenuItem>
-          <MenuItem icon={Trash2} danger onSelect={() => remove(subject)}>
-            {t('common.delete')}
-          </MenuItem>
-        </Menu>
-      </td>
-    </>
+    <Menu>
+      <MenuItem icon={Pencil} onSelect={onEdit}>
+        {t('common.edit')}
+      </MenuItem>
+      <MenuItem icon={Archive} onSelect={() => archive()}>
+        {t('common.archive')}
+      </MenuItem>
+      <MenuItem icon={Trash2} danger onSelect={() => remove(subject)}>
+        {t('common.delete')}
+      </MenuItem>
+    </Menu>
   );
 }
 
-function SubjectGroupsBadge({ count }: { count: number }) {
+export function SubjectGroupsBadge({ count }: { count: number }) {
   const t = useVerticalT();
   return (
     <span title={t(count > 0 ? 'subjects.groups_badge.has_groups' : 'subjects.groups_badge.no_groups')}>

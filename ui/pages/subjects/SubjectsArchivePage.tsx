@@ -49,34 +49,30 @@ export default function SubjectsArchivePage() {
       filters={levelFilter}
     >
       <Card flush title={t('archive.subjects.list_title', { count: list.found.length })}>
-        <SubjectsTable subjects={list.paged} actionsWidth={220}>
-          {subject => (
-            <>
-              <td>
-                <SubjectTeacherAvatars teachers={subject.assignedTeachers} plain />
-              </td>
-              <td className="num end">{subject.groupsCount}</td>
-              <td>
-                <StatusBadge variant="warning">{t('common.archived')}</StatusBadge>
-              </td>
-              <td className="tight">
-                <div className="flex justify-end gap-2">
-                  <Button
-                    size="sm"
-                    icon={ArchiveRestore}
-                    busy={restore.busyWith(subject)}
-                    onClick={() => restore(subject)}
-                  >
-                    {t('archive.restore')}
-                  </Button>
-                  <Button size="sm" variant="danger-quiet" icon={Trash2} onClick={() => remove(subject)}>
-                    {t('archive.delete')}
-                  </Button>
-                </div>
-              </td>
-            </>
-          )}
-        </SubjectsTable>
+        <SubjectsTable
+          subjects={list.paged}
+          actionsWidth={220}
+          cellsOf={subject => ({
+            teachers: <SubjectTeacherAvatars teachers={subject.assignedTeachers} plain />,
+            groups: subject.groupsCount,
+            status: <StatusBadge variant="warning">{t('common.archived')}</StatusBadge>,
+            actions: (
+              <div className="flex justify-end gap-2">
+                <Button
+                  size="sm"
+                  icon={ArchiveRestore}
+                  busy={restore.busyWith(subject)}
+                  onClick={() => restore(subject)}
+                >
+                  {t('archive.restore')}
+                </Button>
+                <Button size="sm" variant="danger-quiet" icon={Trash2} onClick={() => remove(subject)}>
+                  {t('archive.delete')}
+                </Button>
+              </div>
+            ),
+          })}
+        />
       </Card>
     </ArchivePage>
   );

@@ -19,9 +19,10 @@ import {
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { BulkImportDialog, subjectsImportConfig } from '../bulk-import/index.ts';
-import { SubjectCells } from './SubjectCells.tsx';
+import { SubjectGroupsBadge, SubjectMenu, SubjectSwitch } from './SubjectCells.tsx';
 import { SubjectForm } from './SubjectForm.tsx';
 import { SubjectsTable } from './SubjectsTable.tsx';
+import { SubjectTeacherAvatars } from './SubjectTeacherAvatars.tsx';
 import { useSubjectList } from './useSubjectList.tsx';
 
 const STATUSES = ['all', 'active', 'inactive'] as const;
@@ -72,16 +73,15 @@ export default function SubjectsPage() {
             action={!list.search.value && addSubject}
           />
         ) : (
-          <SubjectsTable subjects={list.paged}>
-            {subject => (
-              <SubjectCells
-                subject={subject}
-                onEdit={() => setEdited(subject)}
-                onSwitched={showSwitched}
-                onGone={reload}
-              />
-            )}
-          </SubjectsTable>
+          <SubjectsTable
+            subjects={list.paged}
+            cellsOf={subject => ({
+              teachers: <SubjectTeacherAvatars teachers={subject.assignedTeachers} />,
+              groups: <SubjectGroupsBadge count={subject.groupsCount} />,
+              status: <SubjectSwitch subject={subject} onSwitched={showSwitched} />,
+              actions: <SubjectMenu subject={subject} onEdit={() => setEdited(subject)} onGone={reload} />,
+            })}
+          />
         )}
       </Card>
     );

@@ -5,7 +5,7 @@ import { hashString } from '../../shell/display/text-hash.ts';
 import { StatusBadge, Table } from '../../shell/kit/index.ts';
 
 const COLUMNS = {
-  name: 'text',
+  name: 'name',
   grade: 'text',
   teachers: 'text',
   groups: 'number',
@@ -20,31 +20,25 @@ interface SubjectsTableProps {
   subjects: SubjectWithRelations[];
   /** What the row's buttons need, where it has no menu. */
   actionsWidth?: number;
-  /** A row's cells after name and level: teachers, groups, status, actions. */
-  children: (subject: SubjectWithRelations) => ReactNode;
+  /** The cells after name and level. */
+  cellsOf: (subject: SubjectWithRelations) => {
+    [N in Exclude<keyof typeof COLUMNS, 'name' | 'grade'> | 'actions']: ReactNode;
+  };
 }
 
-export function SubjectsTable({ subjects, actionsWidth, children }: SubjectsTableProps) {
+export function SubjectsTable({ subjects, actionsWidth, cellsOf }: SubjectsTableProps) {
   const t = useVerticalT();
   return (
     <Table
       bare
-      columns={{ ...COLUMNS, actions: actionsWidth ?? 'menu' }}
+      columns={{ ...COLUMNS, actions: { kind: 'menu', width: actionsWidth } }}
       headOf={column => t(`subjects.table.${column}`)}
-    >
-      <tbody>
-        {subjects.map(subject => (
-          <tr key={subject.id}>
-            <td className="name">
-              <bdi>{subject.name}</bdi>
-            </td>
-            <td>
-              <StatusBadge variant={levelChipStyle(subject.level)}>{subject.level || '—'}</StatusBadge>
-            </td>
-            {children(subject)}
-          </tr>
-        ))}
-      </tbody>
-    </Table>
+      rows={subjects}
+      cellsOf={subject => ({
+        name: subject.name,
+        grade: <StatusBadge variant={levelChipStyle(subject.level)}>{subject.level || '—'}</StatusBadge>,
+        ...cellsOf(subject),
+      })}
+    />
   );
 }

@@ -11,6 +11,7 @@ import {
   EmptyState,
   FilterPills,
   Filters,
+  Ltr,
   PageHeader,
   Pagination,
   SearchField,
@@ -20,11 +21,18 @@ import {
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { AddUserDialog } from './AddUserDialog.tsx';
+import { ActiveBadge, RoleBadge } from './badges.tsx';
 import { EditUserDialog } from './EditUserDialog.tsx';
 import { ASSIGNABLE_ROLES, roleOptions } from './roles.ts';
-import { UserRow } from './UserRow.tsx';
+import { UserMenu } from './UserMenu.tsx';
 
-const COLUMNS = { email: 'text', name: 'text', role: 136, status: 'status', actions: 'menu' } as const;
+const COLUMNS = {
+  email: 'name',
+  name: 'text',
+  role: { kind: 'text', width: 136 },
+  status: 'status',
+  actions: 'menu',
+} as const;
 const STATUSES = ['all', 'active', 'disabled'] as const;
 
 export default function UsersPage() {
@@ -78,13 +86,19 @@ export default function UsersPage() {
 
       {users.data ? (
         <Card title={t('users.list_title', { count: list.found.length })} flush>
-          <Table bare columns={COLUMNS} headOf={column => t(`users.table.${column}`)}>
-            <tbody>
-              {list.paged.map(user => (
-                <UserRow key={user.id} user={user} onEdit={() => setEditedId(user.id)} onChanged={replace} />
-              ))}
-            </tbody>
-          </Table>
+          <Table
+            bare
+            columns={COLUMNS}
+            headOf={column => t(`users.table.${column}`)}
+            rows={list.paged}
+            cellsOf={user => ({
+              email: <Ltr>{user.email}</Ltr>,
+              name: user.name,
+              role: <RoleBadge role={user.role} />,
+              status: <ActiveBadge active={user.isActive} />,
+              actions: <UserMenu user={user} onEdit={() => setEditedId(user.id)} onChanged={replace} />,
+            })}
+          />
           {list.found.length === 0 && <EmptyState icon={PAGES.users.icon} title={t('users.empty')} />}
         </Card>
       ) : (

@@ -4,6 +4,14 @@ export type CsvCell = string | number | Date | null | undefined;
 
 export type CsvRows = readonly (readonly CsvCell[])[];
 
+type CsvColumn<Row> = readonly [title: string, cellOf: (row: Row) => CsvCell];
+
+/** The titles and a line for each row. A column may be `false`, which leaves it out. */
+export function sheetOf<Row>(rows: readonly Row[], columns: readonly (CsvColumn<Row> | false)[]): CsvRows {
+  const shown = columns.filter(column => column !== false);
+  return [shown.map(([title]) => title), ...rows.map(row => shown.map(([, cellOf]) => cellOf(row)))];
+}
+
 /** Without the byte-order mark a spreadsheet reads Arabic in the system's old encoding. */
 export const toCsv = (rows: CsvRows, separator: string) =>
   `\uFEFF${rows.map(row => `${row.map(toField).join(separator)}\r\n`).join('')}`;

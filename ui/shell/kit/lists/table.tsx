@@ -1,10 +1,11 @@
-import type { ComponentProps, ReactNode } from 'react';
+import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { cx } from '../cx.ts';
 
 /** What a column needs at least, in pixels. Text shares what the others leave. */
 const WIDTHS = {
   text: 112,
+  name: 112,
   box: 44,
   menu: 64,
   number: 84,
@@ -15,51 +16,93 @@ const WIDTHS = {
   time: 168,
 };
 
-/** What a column holds, or a width of its own for buttons. */
-type ColumnKind = keyof typeof WIDTHS | number;
+type Kind = keyof typeof WIDTHS;
 
-interface TableProps<Name extends string> extends ComponentProps<'table'> {
-  /** Without a card of its own: in a dialog, or in a `<Card flush>`. */
-  bare?: boolean;
-  /** `{ name: 'text', phone: 'phone' }`: a long name then narrows nobody's seats, and no page moves the columns. */
-  columns?: { readonly [N in Name]?: ColumnKind };
-  /** Nothing for the column of the row's actions, where it has no heading. */
-  headOf?: (column: Name) => ReactNode;
+/** The classes of a column's cells. */
+const CELLS: { [K in Kind]?: string } = {
+  name: 'name',
+  box: 'tight',
+  menu: 'tight end',
+  number: 'num end',
+  money: 'num end',
+  date: 'num',
+  phone: 'num',
+  time: 'num',
+};
+
+interface ColumnShape {
+  kind: Kind;
+  /** In pixels. A text with a width of its own neither grows nor shrinks. */
+  width?: number;
+  /** Of its cells: `lines` lets texts take two lines. */
+  className?: string;
 }
 
+type Column = Kind | ColumnShape;
+
+interface RecordsProps<Name extends string, Row> {
+  /** `{ name: 'name', phone: 'phone' }`: a long name then narrows nobody's seats, and no page moves the columns. */
+  columns: { readonly [N in Name]?: Column };
+  /** Nothing for the column of the row's actions, where it has no heading. */
+  headOf: (column: NoInfer<Name>) => ReactNode;
+  rows: readonly Row[];
+  /** Whatever their order here, cells stand below their heading. */
+  cellsOf: (row: Row) => { [N in NoInfer<Name>]: ReactNode };
+  isSelected?: (row: Row) => boolean;
+  /** Of a click beside the row's links, boxes and buttons. */
+  onRowClick?: (row: Row) => void;
+}
+
+/** Where a table isn't a list of records, its `children` are all of it. */
+type TableProps<Name extends string, Row> = ComponentProps<'table'> & {
+  /** Without a card of its own: in a dialog, or in a `<Card flush>`. */
+  bare?: boolean;
+} & (RecordsProps<Name, Row> | { [P in keyof RecordsProps<Name, Row>]?: undefined });
+
 /**
- * A card with a table in it, its head drawn from its `columns`. Rows are plain `tr` and `td`; an empty `td` shows a
- * dash. Texts stand in a `bdi`, which is cut at the end of its own language. Classes for cells: `name` (what the row
- * is about), `num` (figures), `end` (figures that stand unit below unit), `lines` (texts take two lines), `tight`
- * (buttons and boxes). A last cell that is `tight` holds the row's actions, and stays in view when the table scrolls.
+ * A card with a table in it, a row for each of its `rows`; `children` are its foot. A plain text or figure stands in a
+ * `bdi`, which runs and is cut as its own language does, and an empty cell shows a dash. A last column that is a `menu`
+ * stays in view when the table scrolls.
  */
-export function Table<Name extends string>({
+export function Table<Name extends string, Row extends { id: string }>({
   bare,
   columns,
   headOf,
+  rows,
+  cellsOf,
+  isSelected,
+  onRowClick,
   className,
   children,
   ...rest
-}: TableProps<Name>) {
+}: TableProps<Name, Row>) {
   const { t } = useLanguage();
-  const kinds = Object.entries<ColumnKind | undefined>(columns ?? {}).flatMap(([name, kind]) =>
-    kind ? [{ name: name as Name, kind, width: typeof kind === 'number' ? kind : WIDTHS[kind] }] : [],
-  );
+  const shapes = Object.entries<Column | undefined>(columns ?? {}).flatMap(([name, column]) => {
+    if (!column) return [];
+    const { kind, width, className }: ColumnShape = typeof column === 'string' ? { kind: column } : column;
+    const grows = !width && (kind === 'text' || kind === 'name');
+    const classes = cx(CELLS[kind], className);
+    return [{ name: name as Name, kind, width: width ?? WIDTHS[kind], grows, classes }];
+  });
+  const clickOn = (row: Row) => (event: MouseEvent) => {
+    const isOnControl = (event.target as Element).closest('a, .tight:has(button, input)');
+    if (!isOnControl) onRowClick?.(row);
+  };
   return (
     <section className={cx('table-wrap', bare ? 'bare' : 'card')}>
       <table
         {...rest}
         className={cx('data-table', columns && 'by-kind', className)}
-        style={columns && { minWidth: kinds.reduce((sum, { width }) => sum + width, 0) }}
+        style={columns && { minWidth: shapes.reduce((sum, { width }) => sum + width, 0) }}
       >
         {headOf && (
           <thead>
             <tr>
-              {kinds.map(({ name, kind, width }) => (
+              {shapes.map(({ name, kind, width, grows }) => (
                 <th
                   key={name}
                   className={kind === 'number' || kind === 'money' ? 'end' : undefined}
-                  style={kind === 'text' ? undefined : { width }}
+                  style={grows ? undefined : { width }}
                 >
                   {headOf(name) || <span className="sr-only">{t('common.actions')}</span>}
                 </th>
@@ -67,11 +110,34 @@ export function Table<Name extends string>({
             </tr>
           </thead>
         )}
+        {rows && (
+          <tbody>
+            {rows.map(row => {
+              const cells = cellsOf(row);
+              return (
+                <tr
+                  key={row.id}
+                  className={onRowClick && 'cursor-pointer'}
+                  aria-selected={isSelected?.(row)}
+                  onClick={onRowClick && clickOn(row)}
+                >
+                  {shapes.map(({ name, classes }) => (
+                    <td key={name} className={classes}>
+                      {isPlain(cells[name]) ? <bdi>{cells[name]}</bdi> : cells[name]}
+                    </td>
+                  ))}
+                </tr>
+              );
+            })}
+          </tbody>
+        )}
         {children}
       </table>
     </section>
   );
 }
+
+const isPlain = (cell: ReactNode) => typeof cell === 'number' || (typeof cell === 'string' && cell !== '');
 
 /** A phone, e-mail, code, time or range, which stays left to right and whole inside Arabic text. */
 export const Ltr = ({ children }: { children: ReactNode }) =>

@@ -5,68 +5,88 @@ import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
-import { Ltr, Menu, MenuItem, useCopy } from '../../shell/kit/index.ts';
+import { Ltr, Menu, MenuItem, Table, useCopy } from '../../shell/kit/index.ts';
 import { ExamStatusBadge } from './badges.tsx';
 import { examLink, examTitle, type ListedExam } from './exam.ts';
 import { useEnding, usePublishing } from './status.ts';
 
-interface ExamRowProps {
-  exam: ListedExam;
-  onChanged: () => void;
-}
+const COLUMNS = {
+  title: { kind: 'name', className: 'py-2' },
+  type: { kind: 'text', width: 132 },
+  scope: 'text',
+  window: 'time',
+  questions: 'number',
+  attempts: 'number',
+  status: 'status',
+  actions: 'menu',
+} as const;
 
-export function ExamRow({ exam, onChanged }: ExamRowProps) {
+export function ExamsTable({ exams, onChanged }: { exams: ListedExam[]; onChanged: () => void }) {
   const t = useVerticalT();
   const navigate = useNavigate();
   return (
-    <tr className="cursor-pointer" onClick={() => navigate(`/exams/${exam.id}`)}>
-      <td className="name py-2">
-        <p className="truncate" dir="auto">
-          {examTitle(exam)}
-        </p>
-        {exam.title && exam.titleAr && (
-          <p className="truncate font-normal text-ink-2" dir="auto">
-            {exam.titleAr}
-          </p>
-        )}
-        <bdi dir="ltr" className="code font-normal text-ink-3 text-xs">
-          {exam.slug}
-        </bdi>
-      </td>
-      <td>{t(`exams.type.${exam.examType}`)}</td>
-      <td>
-        {exam.subjectName && (
-          <p className="truncate" dir="auto">
-            {exam.subjectName}
-          </p>
-        )}
-        {exam.groupName ? (
-          <p className="truncate text-sm" dir="auto">
-            {exam.groupName}
-          </p>
-        ) : (
-          exam.subjectName && <p className="text-ink-3 text-sm">{t('exams.col.all_groups')}</p>
-        )}
-      </td>
-      <td>
-        <Ltr>{formatInstant(exam.openAt, 'yyyy-MM-dd HH:mm')}</Ltr>
-        <br />
-        <Ltr>{formatInstant(exam.closeAt, 'yyyy-MM-dd HH:mm')}</Ltr>
-      </td>
-      <td className="num end">{exam.questionCount}</td>
-      <td className="num end">{exam.attemptCount}</td>
-      <td>
-        <ExamStatusBadge status={exam.status} />
-      </td>
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: it only keeps the menu's clicks from the row */}
-      <td className="tight end" onClick={event => event.stopPropagation()}>
-        <ExamMenu exam={exam} onChanged={onChanged} />
-      </td>
-    </tr>
+    <Table
+      columns={COLUMNS}
+      headOf={column => column !== 'actions' && t(`exams.col.${column}`)}
+      rows={exams}
+      onRowClick={({ id }) => navigate(`/exams/${id}`)}
+      cellsOf={exam => ({
+        title: <ExamName exam={exam} />,
+        type: t(`exams.type.${exam.examType}`),
+        scope: <ExamScope exam={exam} />,
+        window: (
+          <>
+            <Ltr>{formatInstant(exam.openAt, 'yyyy-MM-dd HH:mm')}</Ltr>
+            <br />
+            <Ltr>{formatInstant(exam.closeAt, 'yyyy-MM-dd HH:mm')}</Ltr>
+          </>
+        ),
+        questions: exam.questionCount,
+        attempts: exam.attemptCount,
+        status: <ExamStatusBadge status={exam.status} />,
+        actions: <ExamMenu exam={exam} onChanged={onChanged} />,
+      })}
+    />
   );
 }
 
-function ExamMenu({ exam, onChanged: after }: ExamRowProps) {
+const ExamName = ({ exam }: { exam: ListedExam }) => (
+  <>
+    <p className="truncate" dir="auto">
+      {examTitle(exam)}
+    </p>
+    {exam.title && exam.titleAr && (
+      <p className="truncate font-normal text-ink-2" dir="auto">
+        {exam.titleAr}
+      </p>
+    )}
+    <bdi dir="ltr" className="code font-normal text-ink-3 text-xs">
+      {exam.slug}
+    </bdi>
+  </>
+);
+
+function ExamScope({ exam }: { exam: ListedExam }) {
+  const t = useVerticalT();
+  return (
+    <>
+      {exam.subjectName && (
+        <p className="truncate" dir="auto">
+          {exam.subjectName}
+        </p>
+      )}
+      {exam.groupName ? (
+        <p className="truncate text-sm" dir="auto">
+          {exam.groupName}
+        </p>
+      ) : (
+        exam.subjectName && <p className="text-ink-3 text-sm">{t('exams.col.all_groups')}</p>
+      )}
+    </>
+  );
+}
+
+function ExamMenu({ exam, onChanged: after }: { exam: ListedExam; onChanged: () => void }) {
   const t = useVerticalT();
   const navigate = useNavigate();
   const { id, status } = exam;

@@ -1,0 +1,123 @@
+import { Ban, Copy, Trash2 } from 'lucide-react';
+import type { ComponentProps } from 'react';
+import type { ListedBookingCode } from '../../../host/handlers/booking-codes.ts';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { formatInstant } from '../../shell/display/instants.ts';
+import {
+  Checkbox,
+  CopyButton,
+  Menu,
+  MenuItem,
+  StatusBadge,
+  Table,
+  useCopy,
+  type useSelection,
+} from '../../shell/kit/index.ts';
+import { shownStatus } from './codes.ts';
+
+const TONES = { active: 'success', expired: 'destructive', used: 'neutral', disabled: 'neutral' } as const;
+
+const COLUMNS = {
+  box: 'box',
+  code: { kind: 'text', width: 176 },
+  subject: { kind: 'text', className: 'lines' },
+  teacher: { kind: 'text', className: 'lines' },
+  group: { kind: 'text', className: 'lines' },
+  uses: 'number',
+  created: { kind: 'date', className: 'lines text-sm' },
+  expiry: { kind: 'date', className: 'lines text-sm' },
+  status: 'status',
+  actions: 'menu',
+} as const;
+
+interface BookingCodesTableProps {
+  codes: ListedBookingCode[];
+  /** The box above all others. */
+  all: ComponentProps<typeof Checkbox>;
+  boxOf: ReturnType<typeof useSelection>['boxOf'];
+  onDisable: (id: string) => void;
+  onDelete: (id: string) => void;
+}
+
+export function BookingCodesTable({ codes, all, boxOf, onDisable, onDelete }: BookingCodesTableProps) {
+  const t = useVerticalT();
+  return (
+    <Table
+      bare
+      className="[&_td]:py-1.5"
+      columns={COLUMNS}
+      headOf={column =>
+        column === 'box' ? (
+          <Checkbox {...all} aria-label={t('common.select_all')} />
+        ) : (
+          t(`booking_codes.table.${column}`)
+        )
+      }
+      rows={codes}
+      cellsOf={code => ({
+        box: <Checkbox {...boxOf([code.id])} aria-label={code.code} />,
+        code: <Code code={code.code} />,
+        subject: code.subject?.name,
+        teacher: code.teacher?.name,
+        group: code.group?.name,
+        uses: `${code.usedCount} / ${code.maxUses}`,
+        created: formatInstant(code.createdAt, 'MMM dd, yyyy HH:mm'),
+        expiry: formatInstant(code.expiresAt, 'MMM dd, yyyy HH:mm'),
+        status: (
+          <StatusBadge variant={TONES[shownStatus(code)]}>
+            {t(`booking_codes.filter.${shownStatus(code)}`)}
+          </StatusBadge>
+        ),
+        actions: (
+          <CodeMenu code={code} onDisable={() => onDisable(code.id)} onDelete={() => onDelete(code.id)} />
+        ),
+      })}
+    />
+  );
+}
+
+function Code({ code }: { code: string }) {
+  const { t } = useLanguage();
+  const copyLabel = t('booking_codes.actions.copy');
+  return (
+    <div className="flex items-center gap-1">
+      <bdi dir="ltr" className="code whitespace-nowrap text-ink">
+        {code}
+      </bdi>
+      <CopyButton
+        value={code}
+        iconOnly
+        variant="ghost"
+        resetMs={1500}
+        title={copyLabel}
+        aria-label={copyLabel}
+      />
+    </div>
+  );
+}
+
+interface CodeMenuProps {
+  code: ListedBookingCode;
+  onDisable: () => void;
+  onDelete: () => void;
+}
+
+function CodeMenu({ code, onDisable, onDelete }: CodeMenuProps) {
+  const { t } = useLanguage();
+  const { copy } = useCopy({ copiedToast: t('booking_codes.toast.copied') });
+  return (
+    <Menu>
+      <MenuItem icon={Copy} onSelect={() => copy(code.code)}>
+        {t('booking_codes.actions.copy')}
+      </MenuItem>
+      {code.status === 'active' && (
+        <MenuItem icon={Ban} onSelect={onDisable}>
+          {t('booking_codes.actions.disable')}
+        </MenuItem>
+      )}
+      <MenuItem icon={Trash2} danger onSelect={onDelete}>
+        {t('booking_codes.actions.delete')}
+      </MenuItem>
+    </Menu>
+  );
+}

@@ -1,0 +1,151 @@
+import { Image } from 'lucide-react';
+import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
+import { isolated } from '../../shell/display/format.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
+import { Button, Ltr, Table } from '../../shell/kit/index.ts';
+import { describeAnswers, type Questions } from './answers.ts';
+import { PaymentBadge, RequestStatusBadge } from './badges.tsx';
+import { amountOf, methodOf } from './payment.ts';
+import type { Approval } from './useApproval.ts';
+
+const COLUMNS = {
+  student: 'text',
+  parent_phone: 'phone',
+  subject: { kind: 'text', width: 104, className: 'lines' },
+  group: { kind: 'text', className: 'lines' },
+  payment: 'text',
+  created: 'date',
+  status: 'status',
+} as const;
+
+interface Actions {
+  approval: Approval;
+  onReject: (request: ListedRequest) => void;
+  onReviewPayment: (request: ListedRequest) => void;
+}
+
+interface BookingRequestsTableProps extends Actions {
+  requests: ListedRequest[];
+  questions?: Questions;
+  onViewProof: (request: ListedRequest) => void;
+}
+
+export function BookingRequestsTable({
+  requests,
+  questions,
+  onViewProof,
+  ...actions
+}: BookingRequestsTableProps) {
+  const t = useVerticalT();
+  const { isRTL } = useLanguage();
+  return (
+    <Table
+      bare
+      columns={{ ...COLUMNS, actions: { kind: 'menu', width: isRTL ? 132 : 172, className: 'text-start' } }}
+      headOf={column => t(`booking_requests.table.${column}`)}
+      rows={requests}
+      cellsOf={request => ({
+        student: <Applicant request={request} questions={questions} />,
+        parent_phone: request.parentPhone,
+        subject: request.subject?.name,
+        group: request.group?.name,
+        payment: <Payment request={request} onViewProof={() => onViewProof(request)} />,
+        created: formatInstant(request.createdAt, 'MMM dd, yyyy'),
+        status: <RequestStatusBadge status={request.status} />,
+        actions: request.status === 'pending' ? <Decisions request={request} {...actions} /> : '—',
+      })}
+    />
+  );
+}
+
+/** What strangers typed can be of any length. */
+const LINES = 'flex flex-col items-start whitespace-normal py-1.5 [overflow-wrap:anywhere]';
+
+function Applicant({ request, questions }: { request: ListedRequest; questions?: Questions }) {
+  const { t, language } = useLanguage();
+  const { studentPhone, studentGrade, studentGender, reviewNote } = request;
+  const about = [studentGrade, studentGender && t(`booking_requests.row.gender_${studentGender}`)].filter(
+    Boolean,
+  );
+  return (
+    <div className={LINES}>
+      <bdi className="line-clamp-2 font-medium text-ink" title={request.studentName}>
+        {request.studentName}
+      </bdi>
+      {studentPhone && (
+        <p className="hint">
+          <Ltr>{studentPhone}</Ltr>
+        </p>
+      )}
+      {about.length > 0 && <p className="hint">{about.join(' · ')}</p>}
+      {describeAnswers(request, questions, language).map(({ id, label, text }) => (
+        <p key={id} className="hint line-clamp-3" dir="auto" title={text}>
+          {label}: <bdi>{text}</bdi>
+        </p>
+      ))}
+      {request.status !== 'pending' && reviewNote && (
+        <p className="hint">{t('booking_requests.row.note_prefix', { note: reviewNote })}</p>
+      )}
+    </div>
+  );
+}
+
+function Payment({ request, onViewProof }: { request: ListedRequest; onViewProof: () => void }) {
+  const { t } = useLanguage();
+  return (
+    <div className={LINES}>
+      <PaymentBadge request={request} />
+      <p className="hint">
+        {t('booking_requests.row.amount_label', { amount: isolated(amountOf(request)) })}
+      </p>
+      {request.paymentReference && (
+        <p className="hint">
+          {t('booking_requests.row.ref_label', { ref: isolated(request.paymentReference) })}
+        </p>
+      )}
+      {request.hasPaymentProof && (
+        <Button size="sm" icon={Image} onClick={onViewProof}>
+          {t('booking_requests.row.view_proof')}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+function Decisions({ request, approval, onReject, onReviewPayment }: Actions & { request: ListedRequest }) {
+  const { t } = useLanguage();
+  const { has } = useAuthz();
+  const isBlocked = approval.isBlocked(request);
+  const isApproving = approval.approve.busyWith(request);
+  return (
+    <div className="grid w-max grid-cols-2 gap-1.5 py-2">
+      {methodOf(request) === 'e_wallet' && (
+        <Button size="sm" className="col-span-2" onClick={() => onReviewPayment(request)}>
+          {t('booking_requests.actions.confirm_payment')}
+        </Button>
+      )}
+      <Button
+        size="sm"
+        variant="primary"
+        busy={isApproving}
+        disabled={isBlocked || !approval.isReady || !has('booking_requests.approve')}
+        title={t(
+          isBlocked ? 'booking_requests.actions.approval_blocked' : 'booking_requests.actions.approve_title',
+        )}
+        onClick={() => approval.approve(request)}
+      >
+        {t(isApproving ? 'booking_requests.actions.approving' : 'booking_requests.actions.approve')}
+      </Button>
+      <Button
+        size="sm"
+        className="enabled:text-danger-ink"
+        disabled={isApproving || !has('booking_requests.reject')}
+        onClick={() => onReject(request)}
+      >
+        {t('booking_requests.actions.reject')}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,57 @@
+import { Check, Copy, Trash2, X } from 'lucide-react';
+import type { EnrolmentWithRelations } from '../../../host/handlers/subscriptions.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useAction } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { Menu, MenuItem, MenuLine, useCopy } from '../../shell/kit/index.ts';
+import { toStoredStatus, toUiStatus, type UiStatus } from './status.ts';
+
+export function BookingMenu({
+  enrolment,
+  onChanged,
+}: {
+  enrolment: EnrolmentWithRelations;
+  onChanged: () => unknown;
+}) {
+  const t = useVerticalT();
+  const { id, attendanceCode } = enrolment;
+  const { copy } = useCopy({ copiedToast: t('student_profile.code_copied') });
+  const status = toUiStatus(enrolment.status);
+
+  const change = useAction((to: UiStatus) => api.subscriptions.updateStatus(id, toStoredStatus(to)), {
+    done: 'bookings.toast.status_updated',
+    failed: 'bookings.toast.status_failed',
+    after: onChanged,
+  });
+  const remove = useAction(() => api.subscriptions.delete(id), {
+    done: 'bookings.toast.deleted',
+    failed: 'bookings.toast.delete_failed',
+    after: onChanged,
+  });
+  const busy = change.busy || remove.busy;
+
+  return (
+    <Menu>
+      {status === 'confirmed' && attendanceCode && (
+        <MenuItem icon={Copy} onSelect={() => copy(attendanceCode)}>
+          {t('bookings.actions.attendance_code', { code: isolated(attendanceCode) })}
+        </MenuItem>
+      )}
+      {status !== 'confirmed' && (
+        <MenuItem icon={Check} disabled={busy} onSelect={() => change('confirmed')}>
+          {t('bookings.actions.confirm')}
+        </MenuItem>
+      )}
+      {status !== 'canceled' && (
+        <MenuItem icon={X} disabled={busy} onSelect={() => change('canceled')}>
+          {t('bookings.actions.cancel')}
+        </MenuItem>
+      )}
+      <MenuLine />
+      <MenuItem icon={Trash2} danger disabled={busy} onSelect={() => remove()}>
+        {t('bookings.actions.delete')}
+      </MenuItem>
+    </Menu>
+  );
+}
