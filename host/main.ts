@@ -4,10 +4,13 @@ import { parseEnv } from 'node:util';
 import manifest from '../package.json' with { type: 'json' };
 import { createDesktop } from './desktop/create.ts';
 import { hasDisplay, lacksRuntime } from './desktop/system.ts';
+import { TRIAL } from './launch.ts';
 import { setDesktop } from './lib/installation/desktop.ts';
 import { openPort } from './port.ts';
 
 const root = join(import.meta.dirname, '..');
+
+const isTrial = process.argv.includes(TRIAL);
 
 // Mail, messages and polls go on beside the window: one that fails unheard must not end the day's work.
 // The trace only: an error's other fields can carry passwords, tokens and rows.
@@ -18,7 +21,7 @@ process.on('unhandledRejection', error =>
 start().catch(async error => {
   console.error('[start]', error);
   try {
-    if (!isWindowless()) await (await import('./start-messages.ts')).tellFailedStart(error);
+    if (!isWindowless() && !isTrial) await (await import('./start-messages.ts')).tellFailedStart(error);
   } finally {
     process.exit(1);
   }
@@ -26,6 +29,12 @@ start().catch(async error => {
 
 /** The browser takes longest to start: it is on its way before the rest of the application is loaded. */
 async function start() {
+  const application = () => import('./application.ts');
+  if (isTrial) {
+    await application();
+    process.exit(0);
+  }
+
   const packaged = process.env.UPDATE_PUBLIC_KEY !== undefined; // only packaging sets it
   const resources = packaged ? join(root, '../../resources') : root;
   loadSettingsFile(new Set([join(resources, '.env'), join(root, '.env')]));
@@ -39,7 +48,6 @@ async function start() {
     userData: process.env.MORVELO_USER_DATA,
   });
   setDesktop(desktop);
-  const application = () => import('./application.ts');
   const isFirst = await desktop.acquireSingleInstanceLock(async () => (await application()).focusWindow());
   if (!isFirst) process.exit(0);
 

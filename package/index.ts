@@ -114,6 +114,7 @@ async function buildVersion(folder: string, version: string, key: KeyObject) {
     copyNode(folder),
   ]);
   await cp(join(root, 'host/desktop/icon.png'), join(folder, 'host/desktop/icon.png'));
+  await writeFile(join(folder, 'in-use'), ''); // its hosts lock it
   await collectLicenses(folder);
 }
 

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { generateKeyPairSync } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdtemp, readdir, readFile, readlink, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, readlink, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -21,9 +21,11 @@ let ground: Ground;
 let folder: string;
 let application: string;
 let tampered = false;
+/** The folder whose releases the feed has. */
+let published = 'unfit';
 
 const feed = createServer(async (request, response) => {
-  const content = await readFile(join(folder, 'next/releases', request.url ?? ''));
+  const content = await readFile(join(folder, published, 'releases', request.url ?? ''));
   if (tampered && request.url?.endsWith('.zst')) content.fill(0, 100, 200);
   response.end(content);
 });
@@ -35,6 +37,7 @@ beforeAll(async () => {
     startGround({ ownLogins: true }),
     buildApplication({ version: '1.9.0', output: folder, key }),
     buildApplication(next).then(built => publishRelease(built, next)),
+    publishUnfitRelease(),
   ]);
   const settings = {
     CONTROL_SERVICE_URL: ground.control.url,
@@ -52,10 +55,21 @@ afterAll(async () => {
   await rm(folder, { recursive: true });
 });
 
+/** Its Node.js ends as one does that needs a newer system. */
+async function publishUnfitRelease() {
+  const unfit = { version: '1.9.5', output: join(folder, 'unfit'), key, compression: 1 };
+  const version = join(unfit.output, 'morvelo-pro/versions', unfit.version);
+  await mkdir(join(version, 'host'), { recursive: true });
+  await writeFile(join(version, 'host/main.mjs'), '');
+  await writeFile(join(version, 'node'), '#!/bin/sh\necho "GLIBC_2.99 not found" >&2; exit 1', {
+    mode: 0o755,
+  });
+  await publishRelease(join(unfit.output, 'morvelo-pro'), unfit);
+}
+
 test(
-  'a packaged application finds the next version, stays when it was tampered with, and restarts as it',
+  'a packaged application stays when a release cannot run or was tampered with, and restarts as the next good one',
   async () => {
-    tampered = true;
     const origin = await startApplication();
     const pageUrl = `${origin}/?key=${KEY}`;
     const { api, connection } = connectTo(pageUrl);
@@ -63,8 +77,18 @@ test(
     connection.on('updates.onStatus', state => events.push(state));
     await api.auth.signIn({ email: 'owner@alpha.test', password: PASSWORD });
     const page = await ground.openWindow({ origin, pageUrl });
-    const refused = { status: 'error', error: expect.stringContaining('tampered') };
-    await vi.waitFor(async () => expect(await api.updates.getStatus()).toMatchObject(refused), PATIENCE);
+    const refused = (errorCode: string) =>
+      vi.waitFor(
+        async () => expect(await api.updates.getStatus()).toMatchObject({ status: 'error', errorCode }),
+        PATIENCE,
+      );
+    await refused('UPDATE_UNFIT');
+    expect(await readFile(join(application, 'current'), 'utf8')).toBe('1.9.0');
+
+    published = 'next';
+    tampered = true;
+    await api.updates.check({});
+    await refused('UPDATE_DAMAGED');
 
     tampered = false;
     await api.updates.check({});

@@ -3,9 +3,8 @@ import { now } from '../../common/clock.ts';
 import { register } from '../lib/handlers.ts';
 import { getCurrentSession } from '../lib/identity/session.ts';
 import { getActiveTenantId, getActiveTenantName } from '../lib/identity/tenant.ts';
-import { desktop } from '../lib/installation/desktop.ts';
+import { desktop, userFile } from '../lib/installation/desktop.ts';
 import { decryptString } from '../lib/installation/secure-store.ts';
-import { userFile } from '../lib/installation/user-files.ts';
 
 /** The encrypted files of this installation, and when each of them comes to be. */
 const FILES = {

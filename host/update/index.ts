@@ -2,11 +2,13 @@ import { spawn } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
 import { EventEmitter } from 'node:events';
 import { createReadStream, createWriteStream, readFileSync } from 'node:fs';
-import { access, mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { access, mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { createZstdDecompress } from 'node:zlib';
+import { onceFree, readText, replaceFile } from '../files.ts';
+import { LAUNCH_ENVIRONMENT } from '../launch.ts';
 import {
   compareVersions,
   PLATFORM,
@@ -15,6 +17,8 @@ import {
   readReleaseList,
   UpdateError,
 } from './feed.ts';
+import { isInUse } from './in-use.ts';
+import { assertUntried, tryVersion } from './trial.ts';
 
 interface UpdaterOptions {
   /**
@@ -56,14 +60,11 @@ const PIECE = 1024 * 1024;
 /** The folder of the running version. */
 const RUNNING = basename(dirname(process.execPath));
 
-// As it was at the start: what the application adds while it runs, secrets among them, is not for the next version.
-const environment = { ...process.env };
-
 /**
  * Keeps an installation current from a folder of signed releases. Everything new lies beside the running version
  * until one rename makes it the one that starts next, so whatever breaks off before leaves the installation as it
  * was, and nothing after it is lost. Several users of a computer can share an installation, each with an updater.
- * What fails is told by the event `error`, with a code where the reason is our own; no method rejects.
+ * What fails is told by the event `error`, with a code for its reason; no method rejects.
  */
 export class Updater extends EventEmitter<UpdaterEvents> {
   /** Download what a check finds. */
@@ -87,8 +88,10 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     this.emit('checking');
     try {
       this.#offered = await this.#findUpdate();
+      // Who asks for it by hand gets it: the reason may be gone.
+      if (this.#offered && this.autoDownload) assertUntried(this.#offered, this.#failedTrials);
     } catch (error) {
-      return void this.emit('error', error as Error);
+      return this.#fail(error as Error);
     }
     if (!this.#offered) return void this.emit('not-available');
     this.emit('available', this.#offered);
@@ -98,7 +101,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
   /** Downloads the offered version; a second call joins the download under way. */
   download(): Promise<void> {
     this.#downloading ??= this.#download()
-      .catch(error => void this.emit('error', error))
+      .catch(error => this.#fail(error))
       .finally(() => {
         this.#downloading = null;
       });
@@ -110,6 +113,19 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     if (!this.#ready) return;
     this.#restart = true;
     this.#options.quit();
+  }
+
+  /** What has no code of ours comes from the disk. */
+  #fail(error: Error) {
+    const reason =
+      error instanceof UpdateError
+        ? error
+        : new UpdateError('UPDATE_NOT_SAVED', error.message, { cause: error });
+    this.emit('error', reason);
+  }
+
+  get #failedTrials() {
+    return join(this.#options.installation, 'failed-trial');
   }
 
   async #findUpdate(): Promise<Release | null> {
@@ -126,11 +142,10 @@ export class Updater extends EventEmitter<UpdaterEvents> {
 
     // Without this, an old list with its good signature could offer a version whose faults are known.
     const seenFile = join(installation, 'newest-seen');
-    const seen = await readFile(seenFile, 'utf8').catch(() => '');
-    const change = compareVersions(newest.version, seen);
+    const change = compareVersions(newest.version, readText(seenFile));
     if (change < 0)
       throw new UpdateError('UPDATE_LIST_REFUSED', 'The list of releases is older than one seen before');
-    if (change > 0) await writeFile(seenFile, newest.version);
+    if (change > 0) replaceFile(seenFile, newest.version);
     return newest;
   }
 
@@ -152,7 +167,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     const { installation, program } = this.#options;
     const versions = join(installation, 'versions');
     for (const name of await readdir(versions))
-      if (!inUse.includes(name)) await discard(join(versions, name));
+      if (!inUse.includes(name) && !isInUse(join(versions, name))) await discard(join(versions, name));
 
     const folder = join(versions, `${release.version}-${randomBytes(4).toString('hex')}`);
     try {
@@ -160,15 +175,13 @@ export class Updater extends EventEmitter<UpdaterEvents> {
       const archive = join(folder, 'archive');
       await this.#fetchArchive(release, archive);
       await unpack(archive, release.version, folder);
-      await rm(archive);
+      await onceFree(() => rm(archive));
       await access(join(folder, program));
-      const current = join(installation, 'current');
-      await writeFile(`${current}.new`, basename(folder), { flush: true });
-      await rename(`${current}.new`, current);
+      await tryVersion(folder, program, release, this.#failedTrials);
+      await onceFree(async () => replaceFile(join(installation, 'current'), basename(folder)));
     } catch (error) {
       await discard(folder);
-      if (error instanceof UpdateError) throw error;
-      throw new UpdateError('UPDATE_NOT_SAVED', (error as Error).message, { cause: error });
+      throw error;
     }
   }
 
@@ -221,7 +234,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
       detached: true,
       stdio: 'ignore',
       windowsHide: true,
-      env: environment,
+      env: LAUNCH_ENVIRONMENT,
     }).unref();
   }
 }
@@ -236,8 +249,8 @@ async function get(url: string, signal?: AbortSignal) {
 async function discard(folder: string) {
   const aside = `${folder}.old`;
   try {
-    await rename(folder, aside);
-    await rm(aside, { recursive: true });
+    await onceFree(() => rename(folder, aside));
+    await rm(aside, { recursive: true, maxRetries: 10 });
   } catch {
     // The next update tries again.
   }
@@ -257,7 +270,7 @@ async function unpack(archive: string, version: string, folder: string) {
   for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
     if (!entry.isFile()) continue;
     // A power cut after the switch would otherwise leave empty files.
-    await using file = await open(join(entry.parentPath, entry.name), 'r+');
+    await using file = await onceFree(() => open(join(entry.parentPath, entry.name), 'r+'));
     await file.sync();
   }
 }

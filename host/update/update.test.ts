@@ -2,12 +2,13 @@ import { createHash, generateKeyPairSync } from 'node:crypto';
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { zstdCompressSync } from 'node:zlib';
 import { packTar } from 'modern-tar';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { listen } from '../../local/stand-ins/listen.ts';
 import { PLATFORM, RELEASE_LIST, type Release, signReleaseList } from './feed.ts';
+import { markInUse } from './in-use.ts';
 import { Updater } from './index.ts';
 
 const maker = generateKeyPairSync('ed25519');
@@ -20,8 +21,12 @@ const server = createServer((request, response) => {
   const content = files.get(request.url?.slice(1) ?? '');
   response.writeHead(content ? 200 : 404).end(content);
 });
-const archive = async (name: string) =>
-  zstdCompressSync(await packTar([{ header: { name, size: 3 }, body: 'new' }]));
+/** Its Node.js does what the script says when it is tried. */
+async function archive(name: string, script = '[ "$2" = --trial ]') {
+  const entry = (name: string, body: string) => ({ header: { name, mode: 0o755, size: body.length }, body });
+  const node = `application/versions/1.10.0/${basename(process.execPath)}`;
+  return zstdCompressSync(await packTar([entry(name, 'new'), entry(node, `#!/bin/sh\n${script}`)]));
+}
 
 let installation: string;
 let good: Buffer;
@@ -61,7 +66,7 @@ function outcome(list: string, content = good) {
   return new Promise<string>(resolve => {
     updater.once('not-available', () => resolve('not-available'));
     updater.once('downloaded', ({ version }) => resolve(version));
-    updater.once('error', error => resolve(error.message));
+    updater.once('error', (error: NodeJS.ErrnoException) => resolve(`${error.code}: ${error.message}`));
     void updater.check();
   });
 }
@@ -108,11 +113,43 @@ test.each(Object.entries(refusals))('%s changes nothing', async (_, offer) => {
   expect(await installed('versions/1.9.0/program')).toBe('old');
 });
 
+test('a version that does not run here gives way, and is fetched again only by hand', async () => {
+  const broken = await archive('application/versions/1.10.0/program', 'exit 1');
+  const list = signed([release(broken)]);
+  expect(await outcome(list, broken)).toMatch(/does not run/);
+  expect(await installed('current')).toBe('1.9.0');
+  expect(await readdir(join(installation, 'versions'))).toEqual(['1.9.0']);
+
+  const fetched = vi.fn();
+  updater.on('progress', fetched).on('error', () => {});
+  await updater.check();
+  expect(fetched).not.toHaveBeenCalled();
+  updater.autoDownload = false;
+  await updater.check();
+  await updater.download();
+  expect(fetched).toHaveBeenCalled();
+  updater.autoDownload = true;
+});
+
+test('an installation that takes no files says so', async () => {
+  const kept = join(installation, 'newest-seen');
+  await rm(kept);
+  await mkdir(join(kept, 'in the way'), { recursive: true });
+  expect(await outcome(signed([release(good)]))).toMatch(/^UPDATE_NOT_SAVED/);
+  await rm(kept, { recursive: true });
+});
+
 test('a newer version is the one that starts next, and is downloaded once', async () => {
+  for (const version of ['1.7.0', '1.8.0']) {
+    await mkdir(join(installation, 'versions', version));
+    await writeFile(join(installation, 'versions', version, 'in-use'), '');
+  }
+  markInUse(join(installation, 'versions/1.8.0')); // by another user, say
+
   expect(await outcome(signed([release(good, '1.2.0'), release(good)]))).toBe('1.10.0');
   const current = await installed('current');
   expect(await installed(`versions/${current}/program`)).toBe('new');
-  expect(await readdir(join(installation, 'versions'))).toEqual([current, '1.9.0']);
+  expect(await readdir(join(installation, 'versions'))).toEqual([current, '1.8.0', '1.9.0']);
 
   files.delete('archive'); // what is there already is not asked for again
   expect(await outcome(signed([release(good)]))).toBe('1.10.0');

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { ROTATION } from '../../../common/attendance.ts';
 import { startClockComparison } from '../../../common/clock.ts';
+import { readText, replaceFile } from '../../files.ts';
 import { addressSetting } from '../../settings.ts';
 import type { SessionUser } from '../identity/session.ts';
-import { readText, replaceFile, userFile } from '../installation/user-files.ts';
+import { userFile } from '../installation/desktop.ts';
 import { exchange, parseJson } from '../outside.ts';
 import type { Reason } from '../reasons.ts';
 

@@ -1,5 +1,6 @@
 import type { Language } from '../../../common/texts.ts';
-import { readText, replaceFile, userFile } from '../installation/user-files.ts';
+import { readText, replaceFile } from '../../files.ts';
+import { userFile } from '../installation/desktop.ts';
 import { parseJson } from '../outside.ts';
 
 /** They belong to the device: the same switch and cursor serve whoever signs in on it. */

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { useTestDesktop } from '../../../tests/support/desktop.ts';
-import { userFile } from '../installation/user-files.ts';
+import { userFile } from '../installation/desktop.ts';
 import { assertTenantOwns, keepTenantId, readKeptTenantId, setActiveTenant, tenantIdFor } from './tenant.ts';
 
 const [OWN, OTHER] = ['a1a1a1a1-0000-4000-8000-000000000001', 'b2b2b2b2-0000-4000-8000-000000000002'];

@@ -1,7 +1,7 @@
-import { rmSync } from 'node:fs';
 import { eq } from 'drizzle-orm';
 import { getDb, schema } from '../../../db/client.ts';
-import { readText, replaceFile, userFile } from '../installation/user-files.ts';
+import { readText, removeFile, replaceFile } from '../../files.ts';
+import { userFile } from '../installation/desktop.ts';
 import { withPatience } from '../patience.ts';
 import { refused } from '../reasons.ts';
 import type { SessionUser } from './session.ts';
@@ -37,8 +37,7 @@ function asTenantId(text = '') {
 export function keepTenantId(id: string) {
   const before = readKeptFile();
   if (before !== id) replaceFile(userFile('tenant'), id);
-  return () =>
-    before ? replaceFile(userFile('tenant'), before) : rmSync(userFile('tenant'), { force: true });
+  return () => (before ? replaceFile(userFile('tenant'), before) : removeFile(userFile('tenant')));
 }
 
 /** The one centre whose users may sign in here; null when any may. */

@@ -1,6 +1,6 @@
-import { readFileSync, rmSync } from 'node:fs';
-import { desktop } from './desktop.ts';
-import { replaceFile, userFile } from './user-files.ts';
+import { readFileSync } from 'node:fs';
+import { removeFile, replaceFile } from '../../files.ts';
+import { desktop, userFile } from './desktop.ts';
 
 export const isEncryptionAvailable = () => desktop.encryption.isAvailable();
 
@@ -60,7 +60,7 @@ export function secretFile(name: string) {
     remove() {
       changes++;
       try {
-        rmSync(userFile(name), { force: true });
+        removeFile(userFile(name));
       } catch (error) {
         console.warn(`[secure-store] ${name} could not be removed:`, (error as Error).message);
       }

@@ -1,6 +1,7 @@
 import { dirname } from 'node:path';
 import { now } from '../../../common/clock.ts';
 import { addressSetting } from '../../settings.ts';
+import { markInUse } from '../../update/in-use.ts';
 import { type Progress, Updater } from '../../update/index.ts';
 import { desktop } from './desktop.ts';
 
@@ -64,6 +65,7 @@ export function installUpdateAndRestart() {
 
 export function startBackgroundChecks() {
   if (!desktop.packaged) return;
+  markInUse(dirname(process.execPath));
   const check = () => void checkForUpdates({ forceDownload: true });
   setTimeout(check, FIRST_CHECK_MS);
   setInterval(check, CHECK_INTERVAL_MS);
