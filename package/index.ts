@@ -1,14 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import {
-  createHash,
-  createPrivateKey,
-  createPublicKey,
-  generateKeyPairSync,
-  type KeyObject,
-} from 'node:crypto';
+import { createHash, createPublicKey, type KeyObject } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
 import { cp, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { constants, createGzip, createZstdCompress } from 'node:zlib';
 import { packTar } from 'modern-tar/fs';
@@ -23,6 +17,7 @@ import {
 } from '../host/update/feed.ts';
 import { ensureProgram } from '../local/machine/debian.ts';
 import manifest from '../package.json' with { type: 'json' };
+import { moveReleaseKey, readReleaseKey } from './key.ts';
 
 const root = join(import.meta.dirname, '..');
 const manifestFile = normalizePath(join(root, 'package.json')); // as the build names it
@@ -148,22 +143,9 @@ async function listReleases(listFile: string, releases: Release[], key: KeyObjec
   await rename(`${listFile}.new`, listFile);
 }
 
-/** The key that RELEASE_KEY_FILE names. Without one a first build makes its own, so that it can be tried. */
-async function releaseKey() {
-  const file = process.env.RELEASE_KEY_FILE ?? join(root, '.data/release-key.pem');
-  const saved = await readFile(file, 'utf8').catch(() => null);
-  if (saved) return createPrivateKey(saved);
-  if (process.env.RELEASE_KEY_FILE) throw new Error(`No signing key in ${file}`);
-
-  const { privateKey } = generateKeyPairSync('ed25519');
-  await mkdir(dirname(file), { recursive: true });
-  await writeFile(file, privateKey.export({ type: 'pkcs8', format: 'pem' }), { mode: 0o600 });
-  console.log(`Made a signing key in ${file}. Installations take updates from its owner only: keep it.`);
-  return privateKey;
-}
-
 if (import.meta.main) {
-  const packaging = { version: manifest.version, output: join(root, 'dist'), key: await releaseKey() };
+  moveReleaseKey();
+  const packaging = { version: manifest.version, output: join(root, 'dist'), key: readReleaseKey() };
   const application = await buildApplication(packaging);
   console.log(`Application: ${application}`);
   console.log(`Release feed: ${await publishRelease(application, packaging)}`);
