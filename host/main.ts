@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseEnv } from 'node:util';
+import type { TextKey } from '../common/texts.ts';
 import manifest from '../package.json' with { type: 'json' };
 import { createDesktop } from './desktop/create.ts';
 import { hasDisplay, lacksRuntime } from './desktop/system.ts';
@@ -56,7 +57,10 @@ async function start() {
   if (!windowless) desktop.warmUp(port.blankPage);
   const { run } = await application();
   await run(port, { windowless });
-  if (!windowless && lacksRuntime()) await (await import('./start-messages.ts')).tellLackingRuntime();
+  if (windowless) return;
+  const tell = async (lack: TextKey) => (await import('./start-messages.ts')).tell(lack);
+  if (lacksRuntime()) await tell('errors.no_runtime');
+  if (await desktop.isBrowserOutdated()) await tell('errors.browser_outdated');
 }
 
 /** Tests and a computer without a display have no window: they open the page in a browser of their own. */

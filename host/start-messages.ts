@@ -22,11 +22,8 @@ export async function tellFailedStart(error: NodeJS.ErrnoException) {
   await tell('errors.start_failed', language => ({ reason: reason(language), file }));
 }
 
-/** Without it users sign in at every start. */
-export const tellLackingRuntime = () => tell('errors.no_runtime');
-
 /** In both languages: which one the user reads, only the screens know. */
-function tell(key: TextKey, params?: (language: Language) => Record<string, string>) {
+export function tell(key: TextKey, params?: (language: Language) => Record<string, string>) {
   const [arabic = '', english] = (['ar', 'en'] as const).map(language =>
     translate(language, key, params?.(language)),
   );

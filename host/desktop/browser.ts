@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { accessSync, constants } from 'node:fs';
+import { accessSync, constants, readFileSync, realpathSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
@@ -10,6 +10,11 @@ import { environmentForOthers } from './system.ts';
 
 const isLinux = process.platform === 'linux';
 
+/** The first version that shows every page as it should be: Chrome's number, which the others share. */
+const LEAST_VERSION = 126;
+/** A browser that a policy keeps from answering never does, and a cold one on a slow disk takes its time. */
+const ANSWER_MS = 60_000;
+
 export type Browser = Awaited<ReturnType<typeof startBrowser>>;
 
 interface BrowserOptions {
@@ -19,13 +24,34 @@ interface BrowserOptions {
 }
 
 /**
- * Starts the browser with one blank app window that nobody sees yet. With an update pending, Chrome ends to start
- * itself in its new version, which knows nothing of us: then it is started once more.
+ * Starts a browser with one blank app window that nobody sees yet: the one that did last time, else the first that
+ * answers and is new enough. An old one still shows most pages, so it will do where there is no other.
  */
 export async function startBrowser(options: BrowserOptions) {
-  const executable = requireBrowser();
   writePreferences(options.profile);
-  return launch(executable, options).catch(() => launch(executable, options));
+  const browsers = requireBrowsers(options.profile);
+  let outdated: string | undefined;
+  const failures: unknown[] = [];
+  for (const executable of browsers) {
+    const browser = await launchPatiently(executable, options).catch(error => void failures.push(error));
+    if (!browser) continue;
+    if (!browser.isOutdated || browsers.length === 1) {
+      if (executable !== browsers[0]) keepChoice(options.profile, executable);
+      return browser;
+    }
+    outdated ??= executable;
+    await browser.close();
+  }
+  if (outdated) return launch(outdated, options);
+  throw failures[0];
+}
+
+/** With an update pending, Chrome ends to start itself in its new version, which knows nothing of us. */
+function launchPatiently(executable: string, options: BrowserOptions) {
+  return launch(executable, options).catch(error => {
+    if (error.code === 'BROWSER_SILENT') throw error;
+    return launch(executable, options);
+  });
 }
 
 async function launch(executable: string, { name, profile, blankPage = 'data:text/html,' }: BrowserOptions) {
@@ -42,8 +68,16 @@ async function launch(executable: string, { name, profile, blankPage = 'data:tex
     child.once('error', () => resolve());
   });
   const pipe = connectPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  let isSilent = false;
+  const patience = setTimeout(() => {
+    isSilent = true;
+    child.kill('SIGKILL');
+  }, ANSWER_MS);
   const targetId = await Promise.race([ended, firstPage(pipe).catch(() => ended)]);
+  clearTimeout(patience);
+  if (isSilent) throw startError('BROWSER_SILENT', `${executable} did not answer`);
   if (!targetId) throw startError('BROWSER_ENDED', `${executable} ended before it showed a window`);
+  const { userAgent } = await pipe.send<{ userAgent: string }>('Browser.getVersion');
   const window = await findWindow(pipe, targetId);
   await window.hide();
   const { sessionId } = await pipe.send<{ sessionId: string }>('Target.attachToTarget', {
@@ -52,6 +86,7 @@ async function launch(executable: string, { name, profile, blankPage = 'data:tex
   });
 
   return {
+    isOutdated: Number(/Chrome\/(\d+)/.exec(userAgent)?.[1]) < LEAST_VERSION,
     targetId,
     window,
     findWindow: (targetId: string) => findWindow(pipe, targetId),
@@ -107,9 +142,10 @@ export interface Target {
   targetInfo: { type: string; targetId: string };
 }
 
-function requireBrowser() {
-  const executable = findBrowser();
-  if (executable) return executable;
+function requireBrowsers(profile: string) {
+  const browsers = findBrowsers();
+  const last = readChoice(profile);
+  if (browsers.length > 0) return browsers.sort((a, b) => Number(b === last) - Number(a === last));
   throw startError(
     'NO_BROWSER',
     'Install Google Chrome, Microsoft Edge or Chromium: one of them shows the window',
@@ -119,9 +155,33 @@ function requireBrowser() {
 /** The code leads to a text for whoever tried to open the application. */
 const startError = (code: string, message: string) => Object.assign(new Error(message), { code });
 
-/** The browser that the setting names, else the first that is installed. */
-export function findBrowser(): string | undefined {
-  return process.env.MORVELO_BROWSER || installations().find(isExecutable);
+const choiceFile = (profile: string) => join(profile, 'chosen-browser');
+
+function readChoice(profile: string) {
+  try {
+    return readFileSync(choiceFile(profile), 'utf8');
+  } catch {
+    return undefined; // the first one did
+  }
+}
+
+function keepChoice(profile: string, executable: string) {
+  try {
+    writeFileSync(choiceFile(profile), executable);
+  } catch {
+    // Then the next start looks for it again.
+  }
+}
+
+export const findBrowser = () => findBrowsers()[0];
+
+/** The browser that the setting names, else all that are installed. */
+function findBrowsers() {
+  const { MORVELO_BROWSER } = process.env;
+  if (MORVELO_BROWSER) return [MORVELO_BROWSER];
+  const found = installations().filter(isExecutable);
+  const programs = found.map(file => realpathSync(file)); // one can have several names
+  return found.filter((_, index) => programs.indexOf(programs[index] as string) === index);
 }
 
 function installations() {

@@ -63,6 +63,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
       });
       return window;
     },
+    isBrowserOutdated: async () => Boolean((await starting)?.isOutdated),
     openExternal: openInBrowser,
     showNotification(notice) {
       window?.notify({ ...notice, icon: `data:image/png;base64,${readFileSync(options.icon, 'base64')}` });

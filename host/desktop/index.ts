@@ -23,6 +23,8 @@ export interface Desktop {
    */
   warmUp(blankPage: string): void;
   openWindow(options: WindowOptions): Promise<AppWindow>;
+  /** The window is open, but its browser is too old to show every page as it should be. */
+  isBrowserOutdated(): Promise<boolean>;
   /** Opens an http or https address in the user's default browser; rejects when it could not. */
   openExternal(url: string): Promise<void>;
   showNotification(notice: { title: string; body: string; onClick?: () => void }): void;

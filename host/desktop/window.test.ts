@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { createServer, type ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -129,6 +129,47 @@ test.runIf(process.platform === 'linux')(
     const never = startBrowser({ name: 'Test', profile: join(folder, 'never') });
     await expect(never).rejects.toMatchObject({ code: 'BROWSER_ENDED' });
     expect(readFileSync(started, 'utf8')).toHaveLength(4);
+  },
+);
+
+test.runIf(process.platform === 'linux')(
+  'a browser that never answers or is too old gives way to the next, which goes first from then on',
+  async () => {
+    const { PATH } = process.env;
+    const browser = findBrowser();
+    const started = join(folder, 'asked');
+    const add = (name: string, command: string) =>
+      writeFileSync(
+        join(folder, name),
+        `#!/bin/sh\necho ${name} >> '${started}'\nPATH='${PATH}' exec ${command}`,
+        {
+          mode: 0o755,
+        },
+      );
+    add('google-chrome', 'sleep 600');
+    add('microsoft-edge', `'${browser}' --user-agent=Chrome/125.0 "$@"`);
+    add('chromium', `'${browser}' "$@"`);
+    vi.stubEnv('PATH', folder);
+    vi.stubEnv('MORVELO_BROWSER', undefined);
+    onTestFinished(() => void vi.stubEnv('PATH', PATH).stubEnv('MORVELO_BROWSER', browser));
+
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    const starting = startBrowser({ name: 'Test', profile: join(folder, 'choice') });
+    await vi.waitUntil(() => existsSync(started), { timeout: 30_000 });
+    vi.advanceTimersByTime(60_000);
+    vi.useRealTimers();
+    const next = await starting;
+    expect(next.isOutdated).toBe(false);
+    await next.close();
+
+    await (await startBrowser({ name: 'Test', profile: join(folder, 'choice') })).close();
+    expect(readFileSync(started, 'utf8').split('\n')).toEqual([
+      'google-chrome',
+      'microsoft-edge',
+      'chromium',
+      'chromium',
+      '',
+    ]);
   },
 );
 
