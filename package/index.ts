@@ -105,6 +105,7 @@ async function buildVersion(folder: string, version: string, key: KeyObject) {
       },
     }),
     cp(join(root, 'dist/ui'), join(folder, 'dist/ui'), { recursive: true }),
+    cp(join(import.meta.dirname, process.platform), join(folder, 'launcher'), { recursive: true }),
     cp(join(root, 'node_modules/@napi-rs'), join(folder, 'node_modules/@napi-rs'), { recursive: true }),
     copyNode(folder),
   ]);

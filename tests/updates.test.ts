@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { generateKeyPairSync } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, readdir, readFile, readlink, rm, writeFile } from 'node:fs/promises';
+import { access, mkdir, mkdtemp, readdir, readFile, readlink, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -70,6 +70,7 @@ async function publishUnfitRelease() {
 test(
   'a packaged application stays when a release cannot run or was tampered with, and restarts as the next good one',
   async () => {
+    const launcher = join(application, 'morvelo-pro');
     const origin = await startApplication();
     const pageUrl = `${origin}/?key=${KEY}`;
     const { api, connection } = connectTo(pageUrl);
@@ -92,6 +93,7 @@ test(
 
     tampered = false;
     await api.updates.check({});
+    await rm(launcher); // the earliest installations lack today's
     await page.getByRole('button', { name: 'أعد التشغيل الآن' }).click({ timeout: PATIENCE });
     expect(events.filter(({ status }) => status === 'downloading').length).toBeGreaterThan(5);
 
@@ -99,6 +101,7 @@ test(
       const { api } = connectTo(pageUrl);
       expect(await api.updates.appVersion()).toEqual({ version: '1.10.0' });
       expect(await api.auth.getSession()).toMatchObject({ user: { email: 'owner@alpha.test' } });
+      await access(launcher);
     }, PATIENCE);
   },
   3 * PATIENCE,

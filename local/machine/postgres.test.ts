@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Client } from 'pg';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startPostgres } from './postgres.ts';
+import { reasonOnWindows, startPostgres } from './postgres.ts';
 
 let dataDir: string;
 beforeAll(async () => {
@@ -40,6 +40,14 @@ test('the server ends with whoever started it, even if that is killed', async ()
   await once(parent.stdout, 'data');
   parent.kill('SIGKILL');
   await expect.poll(() => existsSync(join(dataDir, 'cluster/postmaster.pid'))).toBe(false);
+});
+
+test.each([
+  [Object.assign(new Error('PostgreSQL did not start'), { code: 3221225477 }), 'Redistributable'],
+  [new Error('child process was terminated by exception 0xC0000005'), 'Redistributable'],
+  [new Error('Execution by a user with administrative permissions'), 'as administrator'],
+])('on Windows %s has a reason', (error, reason) => {
+  expect(reasonOnWindows(error, '')).toContain(reason);
 });
 
 test.skipIf(process.platform === 'win32')('what a killed server left is no obstacle', async () => {

@@ -93,7 +93,9 @@ async function launch(postgres: string, cluster: string, port: number, disposabl
   let log = '';
   await new Promise<void>((resolve, reject) => {
     server.on('error', reject);
-    server.on('exit', () => reject(new Error(`PostgreSQL did not start:\n${log}`)));
+    server.on('exit', code =>
+      reject(Object.assign(new Error(`PostgreSQL did not start:\n${log}`), { code })),
+    );
     server.stderr.on('data', text => {
       log = (log + text).slice(-10_000);
       if (log.includes('ready to accept connections')) resolve();
@@ -112,12 +114,15 @@ async function stop(pgCtl: string, cluster: string, { exited }: { exited: Promis
 
 /** On Windows PostgreSQL answers with a number, with nothing, or with what leads astray. */
 function explained(error: unknown, dataDir: string) {
-  const reason = onWindows && reasonOnWindows(String(error), dataDir);
+  const reason = onWindows && reasonOnWindows(error as Error, dataDir);
   return reason ? new Error(reason, { cause: error }) : error;
 }
 
-function reasonOnWindows(message: string, dataDir: string) {
-  if (lacksRuntime())
+/** How a program ends there that touches memory it may not, as with a runtime older than its own. */
+const ACCESS_VIOLATION = 0xc0000005;
+
+export function reasonOnWindows({ message, code }: Error & { code?: unknown }, dataDir: string) {
+  if (lacksRuntime() || code === ACCESS_VIOLATION || message.includes('0xC0000005'))
     return 'PostgreSQL needs the Microsoft Visual C++ Redistributable: install it from https://aka.ms/vs/17/release/vc_redist.x64.exe';
   if (message.includes('administrative permissions'))
     return 'PostgreSQL refuses to run as administrator: use a console without these rights';

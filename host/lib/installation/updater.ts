@@ -1,4 +1,5 @@
-import { dirname } from 'node:path';
+import { cp } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { now } from '../../../common/clock.ts';
 import { addressSetting } from '../../settings.ts';
 import { markInUse } from '../../update/in-use.ts';
@@ -65,10 +66,21 @@ export function installUpdateAndRestart() {
 
 export function startBackgroundChecks() {
   if (!desktop.packaged) return;
-  markInUse(dirname(process.execPath));
+  const version = dirname(process.execPath);
+  markInUse(version);
+  void addLaunchers(version);
   const check = () => void checkForUpdates({ forceDownload: true });
   setTimeout(check, FIRST_CHECK_MS);
   setInterval(check, CHECK_INTERVAL_MS);
+}
+
+/** Updates leave an installation's launchers alone, and Windows is dropping the language of its first one. */
+async function addLaunchers(version: string) {
+  try {
+    await cp(join(version, 'launcher'), dirname(desktop.resources), { recursive: true, force: false });
+  } catch (error) {
+    console.warn('[updater] no launcher was added:', (error as Error).message);
+  }
 }
 
 function change(patch: Partial<typeof state>) {
