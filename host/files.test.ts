@@ -1,5 +1,8 @@
-import { expect, test, vi } from 'vitest';
-import { onceFree } from './files.ts';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { onceFree, readText, replaceFile } from './files.ts';
 
 test.each([
   { code: 'EBUSY', tries: 3 },
@@ -10,4 +13,15 @@ test.each([
   });
   await onceFree(act).catch(error => expect(error.code).toBe(code));
   expect(act).toHaveBeenCalledTimes(tries);
+});
+
+test('a file that a power cut left full of zeros counts as empty', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'morvelo-files-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const file = join(folder, 'device-id');
+  replaceFile(file, '\0'.repeat(36));
+  expect(readText(file)).toBe('');
+  replaceFile(file, 'id');
+  expect(readText(file)).toBe('id');
+  expect(readdirSync(folder)).toEqual(['device-id']);
 });

@@ -1,6 +1,6 @@
-import { readFile, writeFile } from 'node:fs/promises';
 import type { RequestListener, Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { readText, replaceFile } from './files.ts';
 
 // An import would also load the module's WebSocket client, for which the browser's start would wait 40 ms.
 const { createServer } = process.getBuiltinModule('node:http');
@@ -12,7 +12,8 @@ export type Port = Awaited<ReturnType<typeof openPort>>;
 
 /**
  * The loopback port of this installation, open before the application is loaded, so that the browser can start on
- * it. `file` remembers its number: a page at another address would have lost its local storage.
+ * it. `file` remembers its number: a page at another address would have lost its local storage. Where another program
+ * has taken that port, the next one is remembered too, and the first is used again once it is free.
  */
 export async function openPort(file: string) {
   const application = Promise.withResolvers<RequestListener>();
@@ -26,17 +27,21 @@ export async function openPort(file: string) {
 }
 
 async function listen(http: Server, file: string) {
-  const kept = Number(await readFile(file, 'utf8').catch(() => 0));
+  const kept = readText(file).split('\n').map(Number).filter(Boolean);
   const attempt = (port: number) =>
     new Promise<number>((resolve, reject) => {
       http.once('error', reject);
       http.listen(port, '127.0.0.1', () => resolve((http.address() as AddressInfo).port));
     });
-  const port = await attempt(kept).catch(() => attempt(0));
-  if (port !== kept) {
-    await writeFile(file, String(port)).catch(error =>
-      console.warn('[server] the port will not be kept:', error.message),
-    );
+  for (const port of kept) {
+    const listens = await attempt(port).catch(() => null);
+    if (listens) return listens;
+  }
+  const port = await attempt(0);
+  try {
+    replaceFile(file, [...kept, port].join('\n'));
+  } catch (error) {
+    console.warn('[server] the port will not be kept:', (error as Error).message);
   }
   return port;
 }

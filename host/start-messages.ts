@@ -10,16 +10,29 @@ import { desktop } from './lib/installation/desktop.ts';
 
 /** Who opens the application by its icon sees no console: a failure would look as if nothing had happened. */
 export async function tellFailedStart(error: NodeJS.ErrnoException) {
-  const file = join(desktop?.userData ?? tmpdir(), 'start-failure.txt');
-  try {
-    writeFileSync(file, `${now().toISOString()}, version ${manifest.version}\n${error.stack}\n`);
-  } catch {
-    // That may be why the start failed.
+  const details = `${now().toISOString()}, version ${manifest.version}\n${error.stack}\n`;
+  let cause = error;
+  let file = '';
+  for (const folder of [desktop?.userData, tmpdir()]) {
+    if (!folder) continue;
+    file = join(folder, 'start-failure.txt');
+    try {
+      writeFileSync(file, details);
+      break;
+    } catch (refusal) {
+      cause = refusal as Error; // without its own files nothing works, the browser included
+    }
   }
   await desktop?.close(); // the next attempt need not wait until the message is closed
-  const key = keyOfCode(String(error.code));
-  const reason = (language: Language) => (isTextKey(key) ? translate(language, key) : error.message);
+  const key = textOf(cause);
+  const reason = (language: Language) => (isTextKey(key) ? translate(language, key) : cause.message);
   await tell('errors.start_failed', language => ({ reason: reason(language), file }));
+}
+
+function textOf({ code, syscall }: NodeJS.ErrnoException) {
+  if (code === 'ENOSPC') return 'errors.disk_full';
+  if (syscall === 'mkdir' || ['EACCES', 'EPERM', 'EROFS'].includes(code ?? '')) return 'errors.folder_closed';
+  return keyOfCode(String(code));
 }
 
 /** In both languages: which one the user reads, only the screens know. */

@@ -20,6 +20,7 @@ const { privateKey: key } = generateKeyPairSync('ed25519');
 let ground: Ground;
 let folder: string;
 let application: string;
+let feedUrl: string;
 let tampered = false;
 /** The folder whose releases the feed has. */
 let published = 'unfit';
@@ -39,14 +40,20 @@ beforeAll(async () => {
     buildApplication(next).then(built => publishRelease(built, next)),
     publishUnfitRelease(),
   ]);
+  feedUrl = `http://127.0.0.1:${await listen(feed)}`;
+  await writeSettings({ SUPPORT_EMAIL: 'old@example.com' });
+}, 2 * PATIENCE);
+
+async function writeSettings(more: Record<string, string>) {
   const settings = {
     CONTROL_SERVICE_URL: ground.control.url,
     R2_PUBLIC_URL: ground.storage.url,
-    UPDATE_FEED_URL: `http://127.0.0.1:${await listen(feed)}`,
+    UPDATE_FEED_URL: feedUrl,
+    ...more,
   };
   const lines = Object.entries(settings).map(([name, value]) => `${name}=${value}\n`);
   await writeFile(join(application, 'resources/.env'), `\uFEFF${lines.join('')}`); // as some editors write it
-}, 2 * PATIENCE);
+}
 
 afterAll(async () => {
   await endApplication();
@@ -93,6 +100,7 @@ test(
 
     tampered = false;
     await api.updates.check({});
+    await writeSettings({ SUPPORT_EMAIL: 'new@example.com' });
     await rm(launcher); // the earliest installations lack today's
     await page.getByRole('button', { name: 'أعد التشغيل الآن' }).click({ timeout: PATIENCE });
     expect(events.filter(({ status }) => status === 'downloading').length).toBeGreaterThan(5);
@@ -102,6 +110,7 @@ test(
       expect(await api.updates.appVersion()).toEqual({ version: '1.10.0' });
       expect(await api.auth.getSession()).toMatchObject({ user: { email: 'owner@alpha.test' } });
       await access(launcher);
+      expect(await (await fetch(origin)).text()).toContain('new@example.com');
     }, PATIENCE);
   },
   3 * PATIENCE,

@@ -36,7 +36,7 @@ const HELD = 5; // SQLite's own code
 function openLock(file: string, isRepaired = false) {
   const lock = new DatabaseSync(file);
   try {
-    lock.exec('BEGIN EXCLUSIVE');
+    lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE'); // a file would take space on a full disk
     return lock;
   } catch (error) {
     lock.close();

@@ -28,7 +28,7 @@ export function isInUse(version: string) {
   if (!existsSync(markOf(version))) return false;
   try {
     using mark = new DatabaseSync(markOf(version));
-    mark.exec('BEGIN EXCLUSIVE');
+    mark.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE'); // a file would take space on a full disk
     return false;
   } catch {
     return true;
