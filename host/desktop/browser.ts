@@ -12,8 +12,10 @@ const isLinux = process.platform === 'linux';
 
 /** The first version that shows every page as it should be: Chrome's number, which the others share. */
 const LEAST_VERSION = 126;
-/** A browser that a policy keeps from answering never does, and a cold one on a slow disk takes its time. */
+/** Some never answer, and a cold one on a slow disk takes its time. */
 const ANSWER_MS = 60_000;
+/** What a browser writes when a policy forbids our way to it. It then shows an empty window, and never answers. */
+const FORBIDDEN = 'remote debugging is disallowed';
 
 export type Browser = Awaited<ReturnType<typeof startBrowser>>;
 
@@ -59,7 +61,7 @@ async function launch(executable: string, { name, profile, blankPage = 'data:tex
     executable,
     [...browserFlags(name), `--app=${blankPage}`, `--user-data-dir=${profile}`],
     {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       env: environmentForOthers(),
     },
   );
@@ -69,12 +71,15 @@ async function launch(executable: string, { name, profile, blankPage = 'data:tex
   });
   const pipe = connectPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
   let isSilent = false;
-  const patience = setTimeout(() => {
+  const giveUp = () => {
     isSilent = true;
     child.kill('SIGKILL');
-  }, ANSWER_MS);
+  };
+  const patience = setTimeout(giveUp, ANSWER_MS);
+  child.stderr?.on('data', text => String(text).includes(FORBIDDEN) && giveUp());
   const targetId = await Promise.race([ended, firstPage(pipe).catch(() => ended)]);
   clearTimeout(patience);
+  child.stderr?.removeAllListeners('data').resume();
   if (isSilent) throw startError('BROWSER_SILENT', `${executable} did not answer`);
   if (!targetId) throw startError('BROWSER_ENDED', `${executable} ended before it showed a window`);
   const { userAgent } = await pipe.send<{ userAgent: string }>('Browser.getVersion');

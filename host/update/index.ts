@@ -166,12 +166,12 @@ export class Updater extends EventEmitter<UpdaterEvents> {
   async #install(release: Release, inUse: string[]) {
     const { installation, program } = this.#options;
     const versions = join(installation, 'versions');
-    for (const name of await readdir(versions))
-      if (!inUse.includes(name) && !isInUse(join(versions, name))) await discard(join(versions, name));
-
+    const others = (await readdir(versions)).filter(name => !inUse.includes(name));
     const folder = join(versions, `${release.version}-${randomBytes(4).toString('hex')}`);
+    await mkdir(folder); // first of all: not everyone may write here
+    for (const name of others) if (!isInUse(join(versions, name))) await discard(join(versions, name));
+
     try {
-      await mkdir(folder);
       const archive = join(folder, 'archive');
       await this.#fetchArchive(release, archive);
       await unpack(archive, release.version, folder);
