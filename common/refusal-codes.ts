@@ -13,6 +13,8 @@ const SHARED_TEXTS = {
   // The database's own: a whole number beyond its column, a text beyond its index.
   22003: 'errors.number_too_large',
   54000: 'errors.text_too_long',
+  // The system's own.
+  ENOSPC: 'errors.disk_full',
 } satisfies Record<string, TextKey>;
 
 export type CodeWithSharedText = Extract<keyof typeof SHARED_TEXTS, string>;

@@ -30,9 +30,8 @@ export async function tellFailedStart(error: NodeJS.ErrnoException) {
 }
 
 function textOf({ code, syscall }: NodeJS.ErrnoException) {
-  if (code === 'ENOSPC') return 'errors.disk_full';
-  if (syscall === 'mkdir' || ['EACCES', 'EPERM', 'EROFS'].includes(code ?? '')) return 'errors.folder_closed';
-  return keyOfCode(String(code));
+  const isClosed = syscall === 'mkdir' || ['EACCES', 'EPERM', 'EROFS'].includes(code ?? '');
+  return isClosed && code !== 'ENOSPC' ? 'errors.folder_closed' : keyOfCode(String(code));
 }
 
 /** In both languages: which one the user reads, only the screens know. */
