@@ -88,8 +88,6 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     this.emit('checking');
     try {
       this.#offered = await this.#findUpdate();
-      // Who asks for it by hand gets it: the reason may be gone.
-      if (this.#offered && this.autoDownload) assertUntried(this.#offered, this.#failedTrials);
     } catch (error) {
       return this.#fail(error as Error);
     }
@@ -152,6 +150,8 @@ export class Updater extends EventEmitter<UpdaterEvents> {
   async #download() {
     const release = this.#offered;
     if (!release) return;
+    // Who asks for it by hand gets it: the reason may be gone.
+    if (this.autoDownload) assertUntried(release, this.#failedTrials);
     const current = await this.#current();
     // Another user of this computer may have been faster.
     if (!current.startsWith(`${release.version}-`)) await this.#install(release, [RUNNING, current]);

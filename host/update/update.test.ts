@@ -123,6 +123,7 @@ test('a version that does not run here gives way, and is fetched again only by h
   const fetched = vi.fn();
   updater.on('progress', fetched).on('error', () => {});
   await updater.check();
+  await updater.download(); // the one that the check began
   expect(fetched).not.toHaveBeenCalled();
   updater.autoDownload = false;
   await updater.check();
