@@ -1,18 +1,20 @@
-import { existsSync } from 'node:fs';
+import { accessSync, chmodSync, constants, existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { setTimeout as wait } from 'node:timers/promises';
 
 /*
- * Of the users who share an installation, one may still run a version that the others have left. Every version brings
- * an empty file, on which its hosts hold a shared lock: that takes no right to write, and ends however they do.
+ * What the users who share an installation must know of each other. A lock on an empty file tells it, which the
+ * operating system gives back however its holder ends.
  */
 
-const markOf = (version: string) => join(version, 'in-use');
-
-/** Kept, or the locks would go with them. */
+/** Kept, or their locks would go with them. */
 const marks: DatabaseSync[] = [];
 
-/** As long as this process runs. */
+/** Every version brings this file. To share a lock on it takes no right to write. */
+const markOf = (version: string) => join(version, 'in-use');
+
+/** As long as this process runs: other users may have left the version that it is. */
 export function markInUse(version: string) {
   try {
     const mark = new DatabaseSync(markOf(version), { readOnly: true, timeout: 1000 });
@@ -27,10 +29,36 @@ export function markInUse(version: string) {
 export function isInUse(version: string) {
   if (!existsSync(markOf(version))) return false;
   try {
+    accessSync(markOf(version), constants.W_OK); // else the lock would be a shared one
     using mark = new DatabaseSync(markOf(version));
-    mark.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE'); // a file would take space on a full disk
-    return false;
+    return !lock(mark);
   } catch {
     return true;
+  }
+}
+
+/** Until what this answers is disposed of, no other updater changes the installation. */
+export async function takeTurn(installation: string) {
+  const file = join(installation, 'update.lock');
+  const turn = new DatabaseSync(file);
+  try {
+    chmodSync(file, 0o666);
+  } catch {
+    // Another user has made it, and let everyone take it.
+  }
+  while (!lock(turn)) await wait(500);
+  return turn;
+}
+
+const HELD = 5; // SQLite's own code
+
+/** False while another has it. */
+function lock(file: DatabaseSync) {
+  try {
+    file.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE'); // a journal would take space on a full disk
+    return true;
+  } catch (error) {
+    if ((error as { errcode?: number }).errcode === HELD) return false;
+    throw error;
   }
 }

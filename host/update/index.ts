@@ -17,7 +17,7 @@ import {
   readReleaseList,
   UpdateError,
 } from './feed.ts';
-import { isInUse } from './in-use.ts';
+import { isInUse, takeTurn } from './in-use.ts';
 import { assertUntried, tryVersion } from './trial.ts';
 
 interface UpdaterOptions {
@@ -150,11 +150,11 @@ export class Updater extends EventEmitter<UpdaterEvents> {
   async #download() {
     const release = this.#offered;
     if (!release) return;
-    // Who asks for it by hand gets it: the reason may be gone.
-    if (this.autoDownload) assertUntried(release, this.#failedTrials);
-    const current = await this.#current();
-    // Another user of this computer may have been faster.
-    if (!current.startsWith(`${release.version}-`)) await this.#install(release, [RUNNING, current]);
+    if (!(await this.#isInstalled(release))) {
+      using _turn = await takeTurn(this.#options.installation);
+      // Another user of this computer may have been faster.
+      if (!(await this.#isInstalled(release))) await this.#install(release);
+    }
     this.#ready = release;
     this.emit('downloaded', release);
   }
@@ -163,10 +163,17 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     return readFile(join(this.#options.installation, 'current'), 'utf8');
   }
 
-  async #install(release: Release, inUse: string[]) {
+  async #isInstalled({ version }: Release) {
+    return (await this.#current()).startsWith(`${version}-`);
+  }
+
+  async #install(release: Release) {
+    // Who asks for it by hand gets it: the reason may be gone.
+    if (this.autoDownload) assertUntried(release, this.#failedTrials);
     const { installation, program } = this.#options;
     const versions = join(installation, 'versions');
-    const others = (await readdir(versions)).filter(name => !inUse.includes(name));
+    const needed = [RUNNING, await this.#current()];
+    const others = (await readdir(versions)).filter(name => !needed.includes(name));
     const folder = join(versions, `${release.version}-${randomBytes(4).toString('hex')}`);
     await mkdir(folder); // first of all: not everyone may write here
     for (const name of others) if (!isInUse(join(versions, name))) await discard(join(versions, name));

@@ -1,4 +1,5 @@
 import { createHash, generateKeyPairSync } from 'node:crypto';
+import { once } from 'node:events';
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -30,6 +31,7 @@ async function archive(name: string, script = '[ "$2" = --trial ]') {
 
 let installation: string;
 let good: Buffer;
+let options: ConstructorParameters<typeof Updater>[0];
 let updater: Updater;
 
 beforeAll(async () => {
@@ -38,14 +40,15 @@ beforeAll(async () => {
   await mkdir(join(installation, 'versions/1.9.0'), { recursive: true });
   await writeFile(join(installation, 'versions/1.9.0/program'), 'old');
   await writeFile(join(installation, 'current'), '1.9.0');
-  updater = new Updater({
+  options = {
     installation,
     version: '1.9.0',
     program: 'program',
     feed: `http://127.0.0.1:${await listen(server)}`,
     publicKey: maker.publicKey.export({ type: 'spki', format: 'pem' }).toString(),
     quit() {},
-  });
+  };
+  updater = new Updater(options);
 });
 afterAll(async () => {
   server.close();
@@ -140,14 +143,23 @@ test('an installation that takes no files says so', async () => {
   await rm(kept, { recursive: true });
 });
 
-test('a newer version is the one that starts next, and is downloaded once', async () => {
+test('a newer version is the one that starts next, and two users download it once', async () => {
   for (const version of ['1.7.0', '1.8.0']) {
     await mkdir(join(installation, 'versions', version));
     await writeFile(join(installation, 'versions', version, 'in-use'), '');
   }
   markInUse(join(installation, 'versions/1.8.0')); // by another user, say
 
-  expect(await outcome(signed([release(good, '1.2.0'), release(good)]))).toBe('1.10.0');
+  const fetched = vi.fn();
+  server.on('request', ({ url }) => url === '/archive' && fetched());
+  const other = new Updater(options);
+  const [told] = await Promise.all([
+    outcome(signed([release(good, '1.2.0'), release(good)])),
+    once(other, 'downloaded'),
+    other.check(),
+  ]);
+  expect(told).toBe('1.10.0');
+  expect(fetched).toHaveBeenCalledOnce();
   const current = await installed('current');
   expect(await installed(`versions/${current}/program`)).toBe('new');
   expect(await readdir(join(installation, 'versions'))).toEqual([current, '1.8.0', '1.9.0']);
