@@ -45,7 +45,7 @@ export function StartSessionForm({ open, onStarted, onClose }: StartSessionFormP
     });
 
   const form = useForm({
-    open,
+    guarded: open,
     initial: INITIAL,
     rules: ({ groupId }) => ({ groupId: !groupId && 'attendance.toast.select_group_required' }),
     async save(values: Values) {

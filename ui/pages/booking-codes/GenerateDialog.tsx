@@ -48,7 +48,7 @@ async function generate({ groupId, quantity, maxUses, hours }: Values, bulk: boo
 function GenerateForm({ bulk, open, groups, onSaved, onClose }: GenerateDialogProps) {
   const t = useVerticalT();
   const form = useForm({
-    open,
+    guarded: open,
     initial: INITIAL,
     fieldRules: values => ({
       teacherId: !values.teacherId && 'common.required',

@@ -1,8 +1,7 @@
 import { Download, Play, Wallet } from 'lucide-react';
-import { useState } from 'react';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { refuse, useAction } from '../../shell/data/operations.ts';
+import { useForm } from '../../shell/data/form.ts';
 import { currentMonthRange, previousMonthRange } from '../../shell/display/date-ranges.ts';
 import {
   Banner,
@@ -12,7 +11,6 @@ import {
   EmptyState,
   Field,
   LoadingState,
-  sendOnceRead,
   useConfirm,
   useSelection,
 } from '../../shell/kit/index.ts';
@@ -23,15 +21,27 @@ import { EndedSemesters } from './EndedSemesters.tsx';
 import { exportLedger } from './export.ts';
 import { useLedger } from './useLedger.ts';
 
+const isReversed = ({ start, end }: { start: string; end: string }) => !!end && end < start;
+
 export function CommissionsTab() {
   const t = useVerticalT();
   const confirm = useConfirm();
-  const [period, setPeriod] = useState(previousMonthRange);
+  const form = useForm({
+    initial: previousMonthRange(),
+    guarded: false,
+    rules: range => ({ end: isReversed(range) && 'reports.commissions.invalid_range' }),
+    async save({ start, end }) {
+      if (entries.length > 0 && !(await confirmResettle())) return false;
+      return api.commissions.settle({ periodStart: start, periodEnd: end });
+    },
+    done: ({ settled }) => ({ key: 'reports.commissions.settled_n', params: { n: settled } }),
+    after: () => reload(),
+  });
+  const period = form.values;
   const { ledger, error, loading, reload, actions } = useLedger(period);
   const opened = useSelection();
   const entries = ledger?.entries ?? [];
-  const isReversed = !!period.end && period.end < period.start;
-  const hasFailed = !!error && !loading && !isReversed;
+  const hasFailed = !!error && !loading && !isReversed(period);
   // Until the period's entries are known, settling could change paid amounts without the question.
   const isUnknown = loading || !period.start || !period.end || hasFailed;
 
@@ -41,41 +51,30 @@ export function CommissionsTab() {
       body: t('reports.commissions.confirm_resettle_body', { n: entries.length }),
       confirmText: t('reports.commissions.settle'),
     });
-  const settle = useAction(
-    async () => {
-      if (isReversed) refuse('reports.commissions.invalid_range');
-      if (entries.length > 0 && !(await confirmResettle())) return false;
-      return api.commissions.settle({ periodStart: period.start, periodEnd: period.end });
-    },
-    {
-      done: ({ settled }) => ({ key: 'reports.commissions.settled_n', params: { n: settled } }),
-      after: reload,
-    },
-  );
 
   return (
     <>
       <Card>
         <div className="flex flex-wrap items-end gap-2 [&>.field]:w-40">
           <Field label={t('reports.commissions.period_start')}>
-            <DateInput value={period.start} onChange={start => setPeriod({ ...period, start })} />
+            <DateInput {...form.bind('start')} />
           </Field>
           <Field label={t('reports.commissions.period_end')}>
-            <DateInput value={period.end} onChange={end => setPeriod({ ...period, end })} />
+            <DateInput {...form.bind('end')} />
           </Field>
-          <Button variant="ghost" onClick={() => setPeriod(previousMonthRange())}>
+          <Button variant="ghost" onClick={() => form.set(previousMonthRange())}>
             {t('reports.commissions.last_month')}
           </Button>
-          <Button variant="ghost" onClick={() => setPeriod(currentMonthRange())}>
+          <Button variant="ghost" onClick={() => form.set(currentMonthRange())}>
             {t('reports.commissions.this_month')}
           </Button>
           <div className="ms-auto flex gap-2">
             <Button
               variant="primary"
               icon={Play}
-              busy={settle.busy}
-              disabled={!settle.busy && isUnknown}
-              onClick={event => sendOnceRead(event.currentTarget.closest('.card'), settle)}
+              busy={form.busy}
+              disabled={!form.busy && isUnknown}
+              onClick={form.submit}
             >
               {t('reports.commissions.settle')}
             </Button>
@@ -92,7 +91,7 @@ export function CommissionsTab() {
       </Card>
 
       <EndedSemesters before={period.start} />
-      {isReversed && <Banner tone="warning">{t('reports.commissions.invalid_range')}</Banner>}
+      {isReversed(period) && <Banner tone="warning">{t('reports.commissions.invalid_range')}</Banner>}
       {hasFailed && <Pending operation={{ error, loading, reload }} />}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
       {loading && <LoadingState />}

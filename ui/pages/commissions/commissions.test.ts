@@ -68,7 +68,6 @@ test('the file is named after the entries in it, whatever the date fields say', 
   await entry.waitFor();
   const end = page.getByRole('textbox', { name: 'إلى' });
   await end.fill('2026-0');
-  await end.blur();
   await button('احتساب').click(); // leads back to the day that is no day yet
   await end.and(page.locator(':focus')).waitFor();
   await end.fill('2026-05-31');

@@ -2,7 +2,8 @@ import { useState } from 'react';
 import type { BankQuestion } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { type FormState, useForm } from '../../shell/data/form.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import { inLanguage } from '../../shell/display/bilingual.ts';
 import {
   Field,
@@ -30,7 +31,6 @@ export function BankQuestionPicker({ examId, onInserted, onClose }: BankQuestion
   const [chosenId, setChosenId] = useState<string>();
   const [mode, setMode] = useState<'browse' | 'random'>('browse');
   const [tag, setTag] = useState<string>();
-  const [sample, setSample] = useState<Sample>({ count: 10, kind: '' });
   const selection = useSelection();
 
   const banks = useOperation(api.questionBanks.list, []);
@@ -40,18 +40,22 @@ export function BankQuestionPicker({ examId, onInserted, onClose }: BankQuestion
   const all = questions.data ?? [];
   const tags = [...new Set(all.flatMap(question => question.tags))].sort();
   const visible = all.filter(question => !tag || question.tags.includes(tag));
-  const pool = visible.filter(question => !sample.kind || question.questionType === sample.kind);
-  const n = mode === 'random' ? Math.min(sample.count ?? 1, pool.length) : selection.ids.length;
-
-  const insert = useAction(
-    () => api.exams.addQuestionsFromBank(examId, mode === 'random' ? drawIds(pool, n) : selection.ids),
-    {
-      done: ({ inserted }) => ({ key: 'exams.questions.bank_inserted', params: { n: inserted } }),
-      codes: PULL_REFUSALS,
-      close: onClose,
-      after: onInserted,
-    },
-  );
+  const poolOf = ({ kind }: Sample) => visible.filter(({ questionType }) => !kind || questionType === kind);
+  const form = useForm({
+    initial: { count: 10, kind: '' } as Sample,
+    guarded: false,
+    save: sample =>
+      api.exams.addQuestionsFromBank(
+        examId,
+        mode === 'random' ? drawIds(poolOf(sample), sample.count ?? 1) : selection.ids,
+      ),
+    done: ({ inserted }) => ({ key: 'exams.questions.bank_inserted', params: { n: inserted } }),
+    codes: PULL_REFUSALS,
+    close: onClose,
+    after: onInserted,
+  });
+  const pool = poolOf(form.values);
+  const n = mode === 'random' ? Math.min(form.values.count ?? 1, pool.length) : selection.ids.length;
 
   function chooseBank(id: string) {
     if (id === bankId) return;
@@ -66,7 +70,7 @@ export function BankQuestionPicker({ examId, onInserted, onClose }: BankQuestion
   }));
   return (
     <FormDialog
-      form={{ submit: insert, busy: insert.busy, close: onClose }}
+      form={form}
       size="xl"
       title={t('exams.questions.bank_picker_title')}
       description={t('exams.questions.bank_picker_subtitle')}
@@ -109,9 +113,7 @@ export function BankQuestionPicker({ examId, onInserted, onClose }: BankQuestion
               {questions.data && mode === 'browse' && (
                 <BankQuestionRows questions={visible} selection={selection} />
               )}
-              {questions.data && mode === 'random' && (
-                <SampleFields sample={sample} pool={pool.length} onChange={setSample} />
-              )}
+              {questions.data && mode === 'random' && <SampleFields form={form} pool={pool.length} />}
             </div>
           </Tabs>
         </div>
@@ -122,34 +124,19 @@ export function BankQuestionPicker({ examId, onInserted, onClose }: BankQuestion
 
 type Sample = { count: number | null; kind: string };
 
-function SampleFields({
-  sample,
-  pool,
-  onChange,
-}: {
-  sample: Sample;
-  pool: number;
-  onChange: (sample: Sample) => void;
-}) {
+function SampleFields({ form, pool }: { form: FormState<Sample>; pool: number }) {
   const { t } = useLanguage();
-  const take = sample.count ?? 1;
+  const take = form.values.count ?? 1;
   const summary = pool === 0 ? 'none_match' : take > pool ? 'insufficient' : 'summary';
   return (
     <>
       <FieldRow>
         <Field label={t('exams.questions.bank_random_count')}>
-          <NumberInput
-            value={sample.count}
-            onChange={count => onChange({ ...sample, count })}
-            held
-            min={1}
-            empty={1}
-          />
+          <NumberInput {...form.bind('count')} held min={1} empty={1} />
         </Field>
         <Field label={t('exams.questions.bank_random_type')}>
           <Select
-            value={sample.kind}
-            onChange={kind => onChange({ ...sample, kind })}
+            {...form.bind('kind')}
             options={[{ value: '', label: t('exams.questions.bank_random_any_type') }, ...kindOptions(t)]}
           />
         </Field>

@@ -6,15 +6,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { type Drafts, useDrafts } from '../../shell/data/drafts.tsx';
 import { useOperation } from '../../shell/data/operations.ts';
-import {
-  BackButton,
-  Button,
-  EmptyState,
-  PageHeader,
-  sendOnceRead,
-  Tabs,
-  useCopy,
-} from '../../shell/kit/index.ts';
+import { BackButton, Button, EmptyState, PageHeader, Tabs, useCopy } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import type { SetQuestions } from '../questions/index.ts';
@@ -73,7 +65,7 @@ interface ExamBuilderProps {
 function ExamBuilder({ exam, setQuestions, onStatus, reload }: ExamBuilderProps) {
   const t = useVerticalT();
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('settings');
-  const settings = useExamSettings(exam, reload);
+  const settings = useExamSettings(exam, { show: () => setTab('settings'), after: reload });
   const tabs = TABS.map(({ id, Icon }) => ({
     id,
     label: (
@@ -88,7 +80,9 @@ function ExamBuilder({ exam, setQuestions, onStatus, reload }: ExamBuilderProps)
     <>
       <ExamHeader exam={exam} saveSettings={settings.saveChanges} onStatus={onStatus} />
       <Tabs value={tab} onChange={setTab} tabs={tabs}>
-        {tab === 'settings' && <ExamSettingsTab exam={exam} form={settings} />}
+        <div hidden={tab !== 'settings'}>
+          <ExamSettingsTab exam={exam} form={settings} />
+        </div>
         {tab === 'questions' && <ExamQuestionsTab exam={exam} setQuestions={setQuestions} />}
         {tab === 'results' && <ResultsTab exam={exam} />}
       </Tabs>
@@ -133,12 +127,7 @@ function ExamHeader({ exam, saveSettings, onStatus }: ExamHeaderProps) {
             {t(copied ? 'common.copied' : 'exams.actions.copy_link')}
           </Button>
           {status === 'draft' && (
-            <Button
-              variant="primary"
-              icon={Send}
-              busy={publish.busy}
-              onClick={event => sendOnceRead(event.currentTarget.closest('main'), () => publish(exam))}
-            >
+            <Button variant="primary" icon={Send} busy={publish.busy} onClick={() => publish(exam)}>
               {t('exams.actions.publish')}
             </Button>
           )}

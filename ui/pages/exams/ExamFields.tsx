@@ -1,7 +1,7 @@
 import type { Exam } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { fieldsOver } from '../../shell/data/form.ts';
+import { type FormPart, fieldsOver } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
@@ -48,14 +48,14 @@ export const examRules = ({ title, titleAr, openAt, closeAt }: ExamValues) => ({
 });
 
 interface ExamFieldsProps {
-  form: { values: ExamValues; set: (changes: Partial<ExamValues>) => void; mistaken?: PropertyKey };
+  form: FormPart<ExamValues>;
   /** The stored exam, whose subject and group stay on offer when they are archived. */
   exam?: ListedExam;
 }
 
 export function ExamFields({ form, exam }: ExamFieldsProps) {
   const t = useVerticalT();
-  const { bind, values, set } = fieldsOver(form.values, form.set, form.mistaken);
+  const { bind, values, set } = fieldsOver(form.values, form.set, form);
   const { subjectId } = values;
   const subjects = useOperation(api.subjects.list, []);
   const groups = useOperation(

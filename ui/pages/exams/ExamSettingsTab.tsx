@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useMemo } from 'react';
 import { sumOfMarks } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -46,10 +46,11 @@ const toValues = (exam: OpenExam) => ({
 });
 
 /** The page holds the form: what is typed outlasts a visit to the questions, and is saved before publishing. */
-export function useExamSettings(exam: OpenExam, onSaved: () => Promise<void>) {
+export function useExamSettings(exam: OpenExam, { show, after }: { show: () => void; after: () => unknown }) {
   const drafts = useDrafts();
-  const form = useForm({
-    initial: toValues(exam),
+  return useForm({
+    initial: useMemo(() => toValues(exam), [exam]),
+    follows: true,
     rules: examRules,
     record: ({ freeNavigation, ...values }) => ({
       ...toExamInput(values),
@@ -59,12 +60,9 @@ export function useExamSettings(exam: OpenExam, onSaved: () => Promise<void>) {
     together: [['subjectId', 'groupId']],
     save: async (_, changes) => (await drafts.send(exam.id)) && api.exams.update(exam.id, changes),
     done: 'exams.toast.saved',
-    after: onSaved,
+    show,
+    after,
   });
-  const follow = useEffectEvent(() => form.follow(toValues(exam)));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever the exam was loaded or changed
-  useEffect(() => follow(), [exam]);
-  return form;
 }
 
 interface ExamSettingsTabProps {
@@ -75,7 +73,7 @@ interface ExamSettingsTabProps {
 export function ExamSettingsTab({ exam, form }: ExamSettingsTabProps) {
   const { t } = useLanguage();
   const isEmpty = exam.questions.length === 0;
-  const { value: typedTotal, onChange } = form.bind('totalMarks');
+  const typedTotal = form.values.totalMarks;
   return (
     <Card>
       <Form className="grid gap-x-8 gap-y-4 xl:grid-cols-[3fr_2fr]" onSubmit={form.submit}>
@@ -87,8 +85,8 @@ export function ExamSettingsTab({ exam, form }: ExamSettingsTabProps) {
               hint={t(`exams.form.total_marks_${isEmpty ? 'waits' : 'hint'}`)}
             >
               <NumberInput
+                {...form.bind('totalMarks')}
                 value={typedTotal === undefined ? sumOfMarks(exam.questions) : typedTotal}
-                onChange={onChange}
                 min={0}
                 disabled={isEmpty}
               />

@@ -175,6 +175,19 @@ test('a deletion without the database says so, and its question stays for the ne
   await expect.poll(() => api.exams.get(exam.id)).toBeNull();
 });
 
+test('an exam is not published over a date that means nothing, wherever it was typed', async () => {
+  const exam = await newExam();
+  await open(`/exams/${exam.id}`);
+  const opens = page.getByLabel('ميعاد الفتح');
+  await opens.fill('31/2');
+  await tab('الأسئلة').click();
+  await button('انشر').click();
+  await opens.and(page.locator('[aria-invalid=true]:focus')).waitFor();
+  await opens.fill('2/3/2026');
+  await button('حفظ').click();
+  await expect.poll(async () => (await api.exams.get(exam.id))?.openAt.toISOString()).toMatch(/^2026-03-02/);
+});
+
 test('an essay is graded within its marks, exported, and the attempt cleared for a retake', async () => {
   await ground.database.query(`update tenants set vertical = 'academic'`);
   const exam = await newExam();

@@ -4,8 +4,8 @@ import { NavLink } from 'react-router-dom';
 import { now } from '../../../common/clock.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
-import { useRecordDraft } from '../../shell/data/record-draft.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import { bookingPageUrl } from '../../shell/display/links.ts';
 import { Button, Card, CopyButton, cx, IconTile, PageHeader, ReorderList } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -34,28 +34,23 @@ export default function FormBuilderPage() {
   // What is shown until then is only good to look at: saved, it would replace the centre's own form.
   const isLoaded = stored.data !== undefined;
   const initial = useMemo(() => toDraft(stored.data ?? readCachedFormConfig()), [stored.data]);
-  const record = useRecordDraft(initial, {
-    read: () => fetchFormConfig().then(toDraft),
-    async write(config) {
+  const form = useForm({
+    initial,
+    follows: true,
+    rules: ({ fields, paymentSettings }) => ({
+      fields: fields.some(lacksOptions) && 'form_builder.custom_select_validation',
+      paymentSettings: asksForSampleNumber(paymentSettings) && 'form_builder.ewallet_sample',
+    }),
+    async save(_, changes) {
+      const config = { ...toDraft(await fetchFormConfig()), ...changes };
       await saveFormConfig(config);
       stored.setData(() => config);
     },
+    done: 'form_builder.save_success',
+    failed: 'form_builder.save_failed',
+    after: () => setSavedAt(+now()),
   });
-  const { values: draft, set: change } = record;
-  const editing: Editing = { draft, change };
-
-  const save = useAction(
-    async () => {
-      if (draft.fields.some(lacksOptions)) refuse('form_builder.custom_select_validation');
-      if (asksForSampleNumber(draft.paymentSettings)) refuse('form_builder.ewallet_sample');
-      await record.save();
-    },
-    {
-      done: 'form_builder.save_success',
-      failed: 'form_builder.save_failed',
-      after: () => setSavedAt(+now()),
-    },
-  );
+  const editing: Editing = { draft: form.values, change: form.set };
   useEffect(() => {
     if (!savedAt) return;
     const timer = setTimeout(() => setSavedAt(0), SAVED_SHOWN_MS);
@@ -79,11 +74,11 @@ export default function FormBuilderPage() {
               variant="primary"
               icon={savedAt ? Check : Save}
               className={cx(savedAt > 0 && 'bg-success-soft text-success-ink')}
-              busy={save.busy}
+              busy={form.busy}
               disabled={!isLoaded}
-              onClick={() => save()}
+              onClick={form.submit}
             >
-              {t(save.busy ? 'form_builder.saving' : restingLabel)}
+              {t(form.busy ? 'form_builder.saving' : restingLabel)}
             </Button>
           </>
         }
@@ -96,7 +91,7 @@ export default function FormBuilderPage() {
           <PaymentMethodsCard {...editing} />
           <AppearanceSections {...editing} />
         </fieldset>
-        <FormPreview shown={previewing} draft={draft} grades={grades ?? []} />
+        <FormPreview shown={previewing} draft={form.values} grades={grades ?? []} />
       </div>
     </>
   );

@@ -1,13 +1,12 @@
 import { Award, Plus, RotateCcw } from 'lucide-react';
-import { useState } from 'react';
+import { useMemo } from 'react';
 import { toast } from 'sonner';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { toastMessage } from '../../shell/data/errors.ts';
+import { useForm } from '../../shell/data/form.ts';
 import { useAction } from '../../shell/data/operations.ts';
-import { useUnsaved } from '../../shell/data/unsaved.ts';
-import { Banner, Button, Card, sendOnceRead, Table, useConfirm } from '../../shell/kit/index.ts';
+import { Banner, Button, Card, Table, useConfirm } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { addTier, isSameLadder, removeTier } from './editing.ts';
+import { addTier, changeTier, removeTier } from './editing.ts';
 import { GradeBadge } from './GradeBadge.tsx';
 import { ascending, type Ladder, validateGradeLadder } from './ladder.ts';
 import { TIER_COLUMNS, TierRow } from './TierRow.tsx';
@@ -25,35 +24,27 @@ export function GradeLadderCard() {
 function LadderEditor({ ladder: saved, save, resetToDefault }: ReturnType<typeof useGradeLadder>) {
   const { t } = useLanguage();
   const confirm = useConfirm();
-  const [edits, setEdits] = useState<Ladder>();
-  useUnsaved(edits);
-  const [refusal, setRefusal] = useState<string>();
-  const ladder = edits ?? saved;
-  const fault = validateGradeLadder(ladder);
-  const error = fault ? t(fault) : refusal;
-
-  function edit(next?: Ladder) {
-    setEdits(next);
-    setRefusal(undefined);
-  }
-
-  const store = useAction(() => save(ascending(ladder)), {
+  const form = useForm({
+    initial: useMemo(() => ({ ladder: saved.map(tier => changeTier(tier)) as Ladder }), [saved]),
+    follows: true,
+    save: ({ ladder }) => save(ascending(ladder)),
     done: 'settings.grade_ladder.saved',
-    tell(message) {
-      setRefusal(message);
-      toastMessage(message);
-    },
-    after: () => edit(),
+    inline: 'and as a toast',
   });
+  const { ladder } = form.values;
+  const edit = (next: Ladder) => form.set({ ladder: next });
+  const fault = validateGradeLadder(ladder);
+  const error = fault ? t(fault) : form.error;
+
   const reset = useAction(
     async () => {
       const title = t('settings.grade_ladder.reset');
       const body = t('settings.grade_ladder.reset_confirm');
       return confirm({ title, body, confirmText: title, dangerous: true, action: resetToDefault });
     },
-    { done: 'settings.grade_ladder.reset_done', after: () => edit() },
+    { done: 'settings.grade_ladder.reset_done', after: form.restart },
   );
-  const busy = store.busy || reset.busy;
+  const busy = form.busy || reset.busy;
 
   function add() {
     const longer = addTier(ladder);
@@ -90,6 +81,7 @@ function LadderEditor({ ladder: saved, save, resetToDefault }: ReturnType<typeof
               <TierRow
                 key={place}
                 tier={tier}
+                controls={form.controls}
                 onChange={changed => edit(ladder.with(place, changed))}
                 onRemove={ladder.length > 1 ? () => edit(removeTier(ladder, tier)) : undefined}
               />
@@ -101,14 +93,14 @@ function LadderEditor({ ladder: saved, save, resetToDefault }: ReturnType<typeof
           <Button icon={Plus} className="me-auto" disabled={busy} onClick={add}>
             {t('settings.grade_ladder.add_row')}
           </Button>
-          <Button variant="ghost" icon={RotateCcw} disabled={store.busy} onClick={() => reset()}>
+          <Button variant="ghost" icon={RotateCcw} disabled={form.busy} onClick={() => reset()}>
             {t('settings.grade_ladder.reset')}
           </Button>
           <Button
             variant="primary"
-            busy={store.busy}
-            disabled={!!fault || isSameLadder(ladder, saved)}
-            onClick={event => sendOnceRead(event.currentTarget.closest('.card'), store)}
+            busy={form.busy}
+            disabled={!!fault || !form.isChanged}
+            onClick={form.submit}
           >
             {t('settings.grade_ladder.save')}
           </Button>

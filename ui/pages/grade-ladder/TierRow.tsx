@@ -1,7 +1,15 @@
 import { Trash2 } from 'lucide-react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { fieldsOver } from '../../shell/data/form.ts';
-import { Checkbox, cx, IconButton, Input, NumberInput, Select } from '../../shell/kit/index.ts';
+import {
+  Checkbox,
+  type Controls,
+  cx,
+  IconButton,
+  Input,
+  NumberInput,
+  Select,
+} from '../../shell/kit/index.ts';
 import { changeTier } from './editing.ts';
 import { GRADE_LADDER_COLORS, type GradeTier, tierBadgeClass } from './ladder.ts';
 
@@ -9,14 +17,17 @@ export const TIER_COLUMNS = ['min', 'max', 'label_ar', 'label_en', 'color', 'pas
 
 interface TierRowProps {
   tier: GradeTier;
+  controls: Controls;
   onChange: (tier: GradeTier) => void;
   /** None for the last tier that is left. */
   onRemove?: () => void;
 }
 
-export function TierRow({ tier, onChange, onRemove }: TierRowProps) {
+export function TierRow({ tier, controls, onChange, onRemove }: TierRowProps) {
   const { t } = useLanguage();
-  const { bind, bindChecked, set } = fieldsOver(tier, changes => onChange(changeTier(tier, changes)));
+  const { bind, bindChecked, set } = fieldsOver(tier, changes => onChange(changeTier(tier, changes)), {
+    controls,
+  });
   const named = (column: (typeof TIER_COLUMNS)[number]) => ({
     'aria-label': t(`settings.grade_ladder.col.${column}`),
   });
@@ -41,7 +52,7 @@ export function TierRow({ tier, onChange, onRemove }: TierRowProps) {
             empty={0}
             min={0}
             max={100}
-            value={tier[bound]}
+            {...bind(bound)}
             onChange={value => set({ [bound]: value ?? 0 })}
           />
         </td>

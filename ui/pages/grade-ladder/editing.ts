@@ -23,23 +23,8 @@ export function removeTier(ladder: Ladder, removed: GradeTier): Ladder {
   return rest.map(tier => (tier === heir ? { ...tier, ...change } : tier));
 }
 
-export function changeTier(tier: GradeTier, changes: Partial<GradeTier>): GradeTier {
+/** `honor` is there only where it is set, or one that was set and taken back would count as a change. */
+export function changeTier(tier: GradeTier, changes?: Partial<GradeTier>): GradeTier {
   const { honor, ...rest } = { ...tier, ...changes };
   return honor ? { ...rest, honor } : rest;
 }
-
-/** Field by field: the database hands a record's fields back in an order of its own. */
-export const isSameLadder = (a: Ladder, b: Ladder) => fingerprint(a) === fingerprint(b);
-
-const fingerprint = (ladder: Ladder) =>
-  JSON.stringify(
-    ladder.map(tier => [
-      tier.min,
-      tier.max,
-      tier.label_ar,
-      tier.label_en,
-      tier.color,
-      !!tier.passed,
-      !!tier.honor,
-    ]),
-  );

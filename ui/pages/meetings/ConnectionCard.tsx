@@ -30,7 +30,6 @@ export function ConnectionCard({ connection, icon, badge, notice, children }: Co
 
   return (
     <Card
-      id={provider}
       aria-label={title}
       icon={icon}
       tone="info"

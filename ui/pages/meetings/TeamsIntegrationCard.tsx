@@ -56,7 +56,7 @@ function TeamsSetup({
       MISSING_CREDENTIALS: 'settings.integrations.teams.errors.missing_credentials',
     },
     after: reload,
-    cardId: 'teams',
+    title: t('settings.integrations.teams.title'),
   });
 
   return (

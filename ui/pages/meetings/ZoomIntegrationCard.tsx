@@ -45,7 +45,7 @@ function ZoomSetup({ connection: { row, reload }, tenantId }: { connection: Conn
       MISSING_CREDENTIALS: 'settings.integrations.zoom.errors.missing_credentials',
     },
     after: reload,
-    cardId: 'zoom',
+    title: t('settings.integrations.zoom.title'),
   });
 
   return (

@@ -1,9 +1,11 @@
+import type { RefCallback } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Checkbox, cx, Field, Input, PhoneInput, Select, Textarea } from '../../shell/kit/index.ts';
 import { type Answers, type FormField, type FormFieldOption, labelOf, toggled } from './form-config.ts';
 import { useFormTexts } from './texts.ts';
 
 interface BookingFieldProps {
+  ref?: RefCallback<HTMLElement>;
   field: FormField;
   options: FormFieldOption[];
   answer: Answers[string];
@@ -45,6 +47,7 @@ export function BookingField(props: BookingFieldProps) {
 }
 
 function TextControl({
+  ref,
   field: { type },
   options,
   answer,
@@ -54,6 +57,7 @@ function TextControl({
 }: BookingFieldProps & { label: string }) {
   const nothing = useFormTexts()('selectPlaceholder');
   const bound = {
+    ref,
     value: typeof answer === 'string' ? answer : '',
     onChange: onAnswer,
     'aria-label': label,

@@ -3,7 +3,7 @@ import type { CallFailure } from '../../../host/bridge.ts';
 import type { Submitted } from '../../../host/lib/booking/submission.ts';
 import { api } from '../../shell/data/api.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
-import { Banner, Button, Form, leadToMistake } from '../../shell/kit/index.ts';
+import { Banner, Button, Controls, Form } from '../../shell/kit/index.ts';
 import { BookingField } from './BookingField.tsx';
 import { BookingStepIndicator } from './BookingStepIndicator.tsx';
 import {
@@ -38,17 +38,20 @@ export function BookingWizard({ setup, onSubmitted }: BookingWizardProps) {
   const wording = useWording();
   const say = useFormTexts();
   const [booking, setBooking] = useState(EMPTY_BOOKING);
+  const [controls] = useState(() => new Controls());
   const [index, setIndex] = useState(0);
   const [verified, setVerified] = useState<Verified>();
   /** What held the family back. Each attempt shows it anew, also where the words are the same. */
   const [held, setHeld] = useState<{ text: string; attempt: number }>();
   useEffect(() => {
-    if (held) leadToMistake();
-  }, [held]);
+    if (held) controls.leadToFault();
+  }, [held, controls]);
   const sending = useCall();
 
-  const form = fieldsOver(booking, changes =>
-    setBooking(last => withoutStaleChoices(setup.offer, { ...last, ...changes })),
+  const form = fieldsOver(
+    booking,
+    changes => setBooking(last => withoutStaleChoices(setup.offer, { ...last, ...changes })),
+    { controls },
   );
   const step = BOOKING_STEPS[index] as Step;
   const isLast = step === (setup.payment.methods.length ? 'payment' : 'group');
@@ -61,6 +64,7 @@ export function BookingWizard({ setup, onSubmitted }: BookingWizardProps) {
   }
 
   function forward() {
+    if (controls.haveUnread) return controls.leadToFault();
     const text = validateBookingStep(step, booking, setup.fields, wording);
     if (text) return setHeld({ text, attempt: (held?.attempt ?? 0) + 1 });
     if (!isLast) return moveTo(index + 1);
@@ -138,6 +142,7 @@ function StepContent({ step, setup, form, isHeld }: StepContentProps) {
       return setup.fields.map(field => (
         <BookingField
           key={field.id}
+          ref={form.controls?.add}
           field={field}
           options={resolveFieldOptions(field, setup, wording.language)}
           answer={answers[field.id]}

@@ -1,5 +1,5 @@
 import { Paperclip, Smartphone, Ticket } from 'lucide-react';
-import { useState } from 'react';
+import { type Ref, useState } from 'react';
 import { IMAGE_ACCEPT, useImagePick } from '../../shell/data/image-upload.ts';
 import { Banner, Button, DropZone, Field, FileButton, Input } from '../../shell/kit/index.ts';
 import type { Booking, BookingState, PaymentMethod } from './booking.ts';
@@ -78,9 +78,11 @@ export function PaymentStep({ methods, instructions, form }: PaymentStepProps) {
 }
 
 function ProofField({
+  ref,
   value,
   onChange,
 }: {
+  ref?: Ref<HTMLButtonElement>;
   value: Booking['proof'];
   onChange: (proof: Booking['proof']) => void;
 }) {
@@ -99,7 +101,7 @@ function ProofField({
   }
 
   const pick = useImagePick({ take, tell: setError, mostMb: MAX_PROOF_MB });
-  const picker = { accept: IMAGE_ACCEPT, icon: Paperclip, onPick: pick, busy: pick.busy };
+  const picker = { ref, accept: IMAGE_ACCEPT, icon: Paperclip, onPick: pick, busy: pick.busy };
   return (
     <Field label={say('receiptUpload')} hint={say('receiptUploadHelp')} error={error}>
       {value ? (

@@ -44,7 +44,7 @@ export const QuestionEditorCard = memo((props: CardProps) => {
   const { source, question, restore } = props;
   const { t } = useLanguage();
   const card = useQuestionCard(props);
-  const { values, bind, discard } = card.draft;
+  const { values, bind, controls, discard } = card.draft;
 
   return (
     <Card className="question-card">
@@ -54,6 +54,7 @@ export const QuestionEditorCard = memo((props: CardProps) => {
         <>
           <CardHeader {...props} card={card} />
           <QuestionImageField
+            ref={controls.add}
             source={source}
             questionId={question.id}
             imagePath={question.imagePath}
@@ -115,13 +116,13 @@ function CardHeader({ position, question, card }: CardProps & { card: ReturnType
       </Field>
       <Button
         size="sm"
-        variant={draft.dirty ? 'primary' : 'outline'}
+        variant={draft.isChanged ? 'primary' : 'outline'}
         className="min-w-28"
-        disabled={!draft.dirty}
+        disabled={!draft.isChanged}
         busy={draft.saving}
         onClick={draft.send}
       >
-        {draft.savedAt && !draft.dirty && <Check key={draft.savedAt} className="just-saved" />}
+        {draft.savedAt && !draft.isChanged && <Check key={draft.savedAt} className="just-saved" />}
         {t(draft.saving ? 'common.saving' : 'common.save')}
       </Button>
       <IconButton

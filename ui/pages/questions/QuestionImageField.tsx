@@ -1,4 +1,5 @@
 import { ImagePlus, X } from 'lucide-react';
+import type { Ref } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { IMAGE_ACCEPT, useImagePick } from '../../shell/data/image-upload.ts';
@@ -22,13 +23,20 @@ export const QuestionImage = ({ path, small }: { path: string | null; small?: bo
   );
 
 interface QuestionImageFieldProps {
+  ref?: Ref<HTMLButtonElement>;
   source: Source;
   questionId: string;
   imagePath: string | null;
   onChange: (path: string | null) => void;
 }
 
-export function QuestionImageField({ source, questionId, imagePath, onChange }: QuestionImageFieldProps) {
+export function QuestionImageField({
+  ref,
+  source,
+  questionId,
+  imagePath,
+  onChange,
+}: QuestionImageFieldProps) {
   const { t } = useLanguage();
   const upload = useAction((file: File) => uploadQuestionImageFile(source, questionId, file), {
     failed: 'exams.questions.image.err_upload',
@@ -43,6 +51,7 @@ export function QuestionImageField({ source, questionId, imagePath, onChange }: 
   if (!imagePath) {
     return (
       <DropZone
+        ref={ref}
         compact
         accept={IMAGE_ACCEPT}
         icon={ImagePlus}

@@ -2,7 +2,7 @@ import { ClipboardPaste, Plus } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { QuestionInput } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { type Draft, useDrafts } from '../../shell/data/drafts.tsx';
+import { type RecordDraft, useDrafts } from '../../shell/data/drafts.tsx';
 import { useAction } from '../../shell/data/operations.ts';
 import { Button, ReorderList } from '../../shell/kit/index.ts';
 import { BulkPasteMcqDialog } from './BulkPasteMcqDialog.tsx';
@@ -55,7 +55,7 @@ export function QuestionList({
   const shown = withLost(questions, lost);
   const restoreOf = ({ id }: Question) => {
     const draft = lost.find(({ at }) => at.id === id);
-    return draft && (() => add(toPatch(draft.state.values), draft));
+    return draft && (() => add(toPatch(draft.values), draft));
   };
 
   const showOrder = (order: Question[]) => {
@@ -108,7 +108,7 @@ export function QuestionList({
   );
 }
 
-type LostDraft = Draft<QuestionDraft>;
+type LostDraft = RecordDraft<QuestionDraft>;
 
 function useLostDrafts(parentId: string) {
   const drafts = useDrafts();
@@ -120,8 +120,8 @@ function useLostDrafts(parentId: string) {
 function withLost(questions: Question[], lost: LostDraft[]) {
   const stored = questions.filter(({ id }) => !lost.some(({ at }) => at.id === id));
   return lost.reduce(
-    (shown, { at: { id, place = 0 }, state }) =>
-      shown.toSpliced(place - 1, 0, { id, imagePath: null, ...toPatch(state.values) }),
+    (shown, { at: { id, place = 0 }, values }) =>
+      shown.toSpliced(place - 1, 0, { id, imagePath: null, ...toPatch(values) }),
     stored,
   );
 }

@@ -5,7 +5,7 @@ import type { SendResult } from '../../../host/lib/notifications/notice.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
-import { fieldsOver } from '../../shell/data/form.ts';
+import { type FormPart, fieldsOver } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Checkbox, Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
@@ -21,10 +21,7 @@ const LOOKS = {
 
 interface NoticeDialogProps {
   change: keyof typeof LOOKS;
-  form: ComponentProps<typeof FormDialog>['form'] & {
-    values: Notice;
-    set: (changes: Partial<Notice>) => void;
-  };
+  form: ComponentProps<typeof FormDialog>['form'] & FormPart<Notice>;
   groupName: string;
   /** Which of the group's lessons it is. */
   summary: ReactNode;
@@ -35,7 +32,7 @@ interface NoticeDialogProps {
 /** The dialog of a change that the families hear of. */
 export function NoticeDialog({ change, form, groupName, summary, children }: NoticeDialogProps) {
   const t = useVerticalT();
-  const { bind, bindChecked } = fieldsOver(form.values, form.set);
+  const { bind, bindChecked } = fieldsOver(form.values, form.set, form);
   const texts = `schedule.${change}` as const;
   const { event, ...look } = LOOKS[change];
   const { data: channels } = useOperation(() => loadChannels(event), [event], { silent: true });

@@ -73,7 +73,11 @@ export function EmailsCard({ draft }: { draft: SettingsDraft }) {
         </Field>
         <div>
           {/* The test saves the record first. */}
-          <Button icon={Send} disabled={off || !draft.current} onClick={() => setTesting(true)}>
+          <Button
+            icon={Send}
+            disabled={off || !draft.current}
+            onClick={() => draft.leadToUnread() && setTesting(true)}
+          >
             {t('settings.emails.send_test_btn')}
           </Button>
         </div>

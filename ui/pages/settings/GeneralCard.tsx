@@ -1,7 +1,7 @@
 import { SlidersHorizontal } from 'lucide-react';
 import { LEAD_TIME, SETTINGS_DEFAULTS } from '../../../common/centre-settings.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { plainOptions } from '../../shell/display/options.ts';
+import { plainOptions } from '../../shell/data/options.ts';
 import { Card, Field, FieldRow, Input, Ltr, NumberInput, Select, SwitchRow } from '../../shell/kit/index.ts';
 import type { SettingsDraft } from './draft.ts';
 import { LocationCheck } from './LocationCheck.tsx';
@@ -106,7 +106,7 @@ function AntiSharing({ draft }: Props) {
   );
 }
 
-function Reminders({ draft: { values, set } }: Props) {
+function Reminders({ draft: { values, set, bind } }: Props) {
   const t = useVerticalT();
   return (
     <Section
@@ -115,6 +115,7 @@ function Reminders({ draft: { values, set } }: Props) {
     >
       <FieldRow>
         <NumberInput
+          {...bind('onlineReminderLeadTimeMinutes')}
           {...LEAD_TIME}
           held
           empty={LEAD_TIME.min}

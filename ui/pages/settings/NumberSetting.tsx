@@ -12,6 +12,7 @@ interface NumberSettingProps {
 
 export const NumberSetting = ({ draft, name, range, disabled }: NumberSettingProps) => (
   <NumberInput
+    {...draft.bind(name)}
     value={draft.values[name] ?? SETTINGS_DEFAULTS[name]}
     held
     empty={0}

@@ -2,7 +2,7 @@ import { Wallet } from 'lucide-react';
 import { NavLink } from 'react-router-dom';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useOperation } from '../../shell/data/operations.ts';
-import { plainOptions } from '../../shell/display/options.ts';
+import { plainOptions } from '../../shell/data/options.ts';
 import {
   Banner,
   Card,

@@ -1,9 +1,6 @@
 import { Save, Settings } from 'lucide-react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import type { Message } from '../../shell/data/errors.ts';
-import { useAction } from '../../shell/data/operations.ts';
-import { unsavedCards } from '../../shell/data/unsaved.ts';
-import { Button, PageHeader, sendOnceRead, Tabs } from '../../shell/kit/index.ts';
+import { Button, PageHeader, Tabs } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { UpdatesCard } from '../../shell/layout/updates.tsx';
 import { useTabInAddress } from '../../shell/layout/useTabInAddress.ts';
@@ -29,7 +26,6 @@ export default function SettingsPage() {
   const { t } = useLanguage();
   const draft = useSettingsDraft();
   const [tab, setTab] = useTabInAddress(TABS);
-  const save = useAction(draft.save, { done: savedOrNot, failed: 'settings.toast.save_failed' });
 
   return (
     <>
@@ -42,11 +38,11 @@ export default function SettingsPage() {
           <Button
             variant="primary"
             icon={Save}
-            busy={save.busy}
+            busy={draft.busy}
             disabled={!draft.current}
-            onClick={event => sendOnceRead(event.currentTarget.closest('main'), save)}
+            onClick={draft.submit}
           >
-            {t(draft.loading ? 'common.loading' : save.busy ? 'settings.saving' : 'settings.save_btn')}
+            {t(draft.loading ? 'common.loading' : draft.busy ? 'settings.saving' : 'settings.save_btn')}
           </Button>
         }
       />
@@ -58,16 +54,6 @@ export default function SettingsPage() {
       </Tabs>
     </>
   );
-}
-
-/** Some cards are saved by buttons of their own: of one that is not, this tells, and leads there. */
-function savedOrNot(): Message {
-  const cards = unsavedCards();
-  if (cards.length === 0) return 'settings.toast.saved';
-  const names = cards.map(card => card.querySelector('h2')?.textContent).join(' · ');
-  cards[0]?.scrollIntoView({ block: 'nearest' });
-  cards[0]?.querySelector<HTMLElement>('.btn-primary')?.focus();
-  return { key: 'settings.toast.saved_but', params: { names }, tone: 'warning' };
 }
 
 function GeneralTab({ draft }: { draft: SettingsDraft }) {

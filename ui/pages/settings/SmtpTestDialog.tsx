@@ -14,10 +14,7 @@ export function SmtpTestDialog({ draft, onClose }: { draft: SettingsDraft; onClo
   const form = useForm({
     initial: { to: isPlaceholder ? '' : adminEmail },
     rules: ({ to }) => ({ to: !to.trim() && 'settings.emails.test_email_required' }),
-    async save({ to }) {
-      await draft.save();
-      return api.settings.sendSmtpTest(to.trim());
-    },
+    save: async ({ to }) => (await draft.saveChanges()) && api.settings.sendSmtpTest(to.trim()),
     done: ({ to }) => ({ key: 'settings.emails.test_sent', params: { to } }),
     failed: 'settings.emails.test_failed',
     close: onClose,

@@ -1,5 +1,4 @@
 import { MessageCircle, Save } from 'lucide-react';
-import { useId } from 'react';
 import {
   type SettingsRecord,
   WHATSAPP_SETTINGS_KEY,
@@ -7,8 +6,8 @@ import {
 } from '../../../common/centre-settings.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
-import { useRecordDraft } from '../../shell/data/record-draft.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   Card,
@@ -43,33 +42,31 @@ const load = () => api.settings.get(WHATSAPP_SETTINGS_KEY).then(toCardRecord);
 export function WhatsAppIntegrationCard() {
   const t = useVerticalT();
   const record = useOperation(load, [], { silent: true });
-  const cardId = useId();
-  const { values, set, bind, bindChecked, ...draft } = useRecordDraft(record.data ?? NO_RECORD, {
-    cardId,
-    read: load,
-    async write(value) {
+  const title = t('settings.integrations.whatsapp.title');
+  const { values, set, bind, bindChecked, ...form } = useForm({
+    title,
+    initial: record.data ?? NO_RECORD,
+    follows: true,
+    rules: ({ enabled, instanceId, token }) => ({
+      instanceId: enabled && !instanceId.trim() && 'settings.integrations.whatsapp.err_creds_required',
+      token: enabled && !token.trim() && 'settings.integrations.whatsapp.err_creds_required',
+    }),
+    async save(_, changes) {
+      const value = { ...(await load()), ...changes };
       await api.settings.save({ key: WHATSAPP_SETTINGS_KEY, value });
       record.setData(() => value);
     },
+    done: 'settings.integrations.whatsapp.toast_saved',
+    failed: 'settings.integrations.whatsapp.err_save',
   });
   // Saving what was never loaded would overwrite the centre's token.
   const disabled = !record.data;
-  const hasCredentials = Boolean(values.instanceId.trim() && values.token.trim());
-
-  const save = useAction(
-    async () => {
-      if (values.enabled && !hasCredentials) refuse('settings.integrations.whatsapp.err_creds_required');
-      await draft.save();
-    },
-    { done: 'settings.integrations.whatsapp.toast_saved', failed: 'settings.integrations.whatsapp.err_save' },
-  );
 
   return (
     <Card
-      id={cardId}
       icon={MessageCircle}
       tone="mint"
-      title={t('settings.integrations.whatsapp.title')}
+      title={title}
       description={t('settings.integrations.whatsapp.description')}
     >
       <Section>
@@ -100,7 +97,7 @@ export function WhatsAppIntegrationCard() {
           <Field label={t('settings.integrations.whatsapp.instance_id')}>
             <Input
               code
-              value={values.instanceId}
+              {...bind('instanceId')}
               onChange={text => set({ instanceId: text.trim() })}
               placeholder="instance12345"
               disabled={disabled}
@@ -108,7 +105,7 @@ export function WhatsAppIntegrationCard() {
           </Field>
           <Field label={t('settings.integrations.whatsapp.token')}>
             <SecretInput
-              value={values.token}
+              {...bind('token')}
               onChange={text => set({ token: text.trim() })}
               placeholder={t('settings.integrations.whatsapp.token_placeholder')}
               showLabel={t('settings.integrations.whatsapp.show_token')}
@@ -135,12 +132,12 @@ export function WhatsAppIntegrationCard() {
           />
         ))}
         <div>
-          <Button variant="primary" icon={Save} busy={save.busy} disabled={disabled} onClick={save}>
+          <Button variant="primary" icon={Save} busy={form.busy} disabled={disabled} onClick={form.submit}>
             {t('common.save')}
           </Button>
         </div>
       </Section>
-      <WhatsAppTest provider={values.provider} disabled={!hasCredentials} />
+      <WhatsAppTest provider={values.provider} disabled={!values.instanceId.trim() || !values.token.trim()} />
     </Card>
   );
 }

@@ -5,23 +5,42 @@ import {
   saveCenterSettings,
   useCenterSettings,
 } from '../../shell/data/centre-settings.ts';
-import { useRecordDraft } from '../../shell/data/record-draft.ts';
+import { useDrafts } from '../../shell/data/drafts.tsx';
+import type { Message } from '../../shell/data/errors.ts';
+import { useForm } from '../../shell/data/form.ts';
 
 export type SettingsDraft = ReturnType<typeof useSettingsDraft>;
 
 /** The centre's main record with what was changed on any of the tabs. */
 export function useSettingsDraft() {
   const { settings, ...load } = useCenterSettings();
-  const draft = useRecordDraft(settings, {
-    read: () => loadCenterSettings().then(overDefaults),
-    async write(record) {
+  const drafts = useDrafts();
+
+  /** Some cards are saved by buttons of their own: of one that is not, this tells, and leads there. */
+  function savedOrNot(): Message {
+    const cards = drafts.unsaved.filter(({ title }) => title);
+    cards[0]?.lead();
+    const names = cards.map(({ title }) => title).join(' · ');
+    return names
+      ? { key: 'settings.toast.saved_but', params: { names }, tone: 'warning' }
+      : 'settings.toast.saved';
+  }
+
+  const form = useForm({
+    initial: settings,
+    follows: true,
+    async save(_, changes) {
+      // Stored whole: over what the record holds now, or the save would undo what colleagues have changed.
+      const record = { ...overDefaults(await loadCenterSettings()), ...changes };
       const minutes = heldLeadTime(record.onlineReminderLeadTimeMinutes);
       const value: CenterSettings = { ...record, onlineReminderLeadTimeMinutes: minutes };
       await saveCenterSettings(value);
       load.setData(() => value);
     },
+    done: savedOrNot,
+    failed: 'settings.toast.save_failed',
   });
-  return { ...load, ...draft, stored: settings };
+  return { ...form, ...load, stored: settings };
 }
 
 /** Other programs write the record too, so the field's own bounds are not enough. */

@@ -48,6 +48,40 @@ test('one save stores the changes of every tab, keeps unknown fields, and caches
   expect(await cached()).toEqual({ ...stored, smtpPassword: REDACTED });
 });
 
+test('what means nothing is not saved, and what was restored is no change', async () => {
+  await api.settings.save({ value: { phoneMinLength: 8, phoneMaxLength: 12 } });
+  await open('/settings');
+  const least = field('settings.general.phone_min');
+  const most = field('settings.general.phone_max');
+  await expect.poll(() => least.inputValue()).toBe('8');
+  await least.fill('9');
+  await least.fill('8');
+  await most.fill('-');
+  await api.settings.save({ value: { phoneMinLength: 7, phoneMaxLength: 12 } });
+  await button('settings.save_btn').click();
+  await most.and(page.locator('[aria-invalid=true]:focus')).waitFor();
+  expect(await api.settings.get()).toMatchObject({ phoneMaxLength: 12 });
+
+  await most.fill('13');
+  await button('settings.save_btn').click();
+  await told('settings.toast.saved');
+  expect(await api.settings.get()).toMatchObject({ phoneMinLength: 7, phoneMaxLength: 13 });
+  await expect.poll(() => least.inputValue()).toBe('7');
+  await least.fill('6');
+  await least.fill('7');
+  await follow('nav.permissions');
+  await expect.poll(address).toBe('#/permissions');
+});
+
+test('a save names the card that has a button of its own, and leads there', async () => {
+  await open('/settings?tab=integrations');
+  const account = page.getByLabel(t('settings.integrations.zoom.account_id_label'));
+  await account.fill('abc');
+  await button('settings.save_btn').first().click();
+  await told('settings.toast.saved_but', { names: t('settings.integrations.zoom.title') });
+  await account.and(page.locator(':focus')).waitFor();
+});
+
 test('what could not be loaded cannot be saved, and what could not be saved is not cached', async () => {
   await ground.pointAtStandIns();
   await open('/settings?tab=emails');

@@ -64,7 +64,7 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
       hint={t('students.form.phone_help', { min: settings.phoneMinLength, max: settings.phoneMaxLength })}
     >
       <PhoneInput
-        value={form.values[name]}
+        {...form.bind(name)}
         onChange={value => {
           form.set({ [name]: value });
           duplicates.forget();

@@ -1,37 +1,40 @@
 import { Send } from 'lucide-react';
-import { useState } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useAction } from '../../shell/data/operations.ts';
-import { useUnsaved } from '../../shell/data/unsaved.ts';
+import { useForm } from '../../shell/data/form.ts';
 import { Button, Form, Textarea } from '../../shell/kit/index.ts';
 import { MESSAGE_LENGTH } from './message-length.ts';
 
 export function ReplyBox({ ticketId, onSent }: { ticketId: string; onSent: () => Promise<void> }) {
   const { t, language } = useLanguage();
-  const [reply, setReply] = useState('');
-  useUnsaved(reply);
-  const send = useAction(() => api.support.reply({ ticketId, body: reply.trim(), locale: language }), {
+  const form = useForm({
+    initial: { body: '' },
+    save: ({ body }) => api.support.reply({ ticketId, body: body.trim(), locale: language }),
     failed: 'support.reply_failed',
-    close: () => setReply(''),
+    close: (): void => form.restart(),
     after: onSent,
   });
   const placeholder = t('support.reply_placeholder');
 
   return (
-    <Form onSubmit={send}>
+    <Form onSubmit={form.submit}>
       <Textarea
-        value={reply}
-        onChange={setReply}
+        {...form.bind('body')}
         placeholder={placeholder}
         aria-label={placeholder}
         rows={4}
         maxLength={MESSAGE_LENGTH}
-        readOnly={send.busy}
+        readOnly={form.busy}
       />
       <div className="flex justify-end">
-        <Button type="submit" variant="primary" icon={Send} disabled={!reply.trim()} busy={send.busy}>
-          {t(send.busy ? 'support.sending' : 'support.send_reply')}
+        <Button
+          type="submit"
+          variant="primary"
+          icon={Send}
+          disabled={!form.values.body.trim()}
+          busy={form.busy}
+        >
+          {t(form.busy ? 'support.sending' : 'support.send_reply')}
         </Button>
       </div>
     </Form>

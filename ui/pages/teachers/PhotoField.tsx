@@ -1,5 +1,5 @@
 import { ImagePlus } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { type Ref, useEffect, useState } from 'react';
 import { toast } from 'sonner';
 import { type PlainKey, useLanguage, type VerticalT } from '../../shell/contexts/language.tsx';
 import { errToMessage } from '../../shell/data/errors.ts';
@@ -8,6 +8,7 @@ import { resolveStorageUrl, uploadTeacherAvatarFile } from '../../shell/data/sto
 import { FileButton } from '../../shell/kit/index.ts';
 
 interface PhotoFieldProps {
+  ref?: Ref<HTMLButtonElement>;
   value: File | undefined;
   onChange: (file: File) => void;
   /** Of the photo that the teacher has now. */
@@ -15,7 +16,7 @@ interface PhotoFieldProps {
   texts: Record<'caption' | 'subcaption' | 'button', PlainKey>;
 }
 
-export function PhotoField({ value, onChange, storedPath, texts }: PhotoFieldProps) {
+export function PhotoField({ ref, value, onChange, storedPath, texts }: PhotoFieldProps) {
   const { t } = useLanguage();
   const address = useFileAddress(value) ?? resolveStorageUrl(storedPath);
   const pick = useImagePick({ take: onChange });
@@ -33,7 +34,7 @@ export function PhotoField({ value, onChange, storedPath, texts }: PhotoFieldPro
           </div>
         )}
       </div>
-      <FileButton accept={IMAGE_ACCEPT} onPick={pick} busy={pick.busy}>
+      <FileButton ref={ref} accept={IMAGE_ACCEPT} onPick={pick} busy={pick.busy}>
         {t(texts.button)}
       </FileButton>
     </div>

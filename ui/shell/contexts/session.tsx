@@ -3,8 +3,8 @@ import { toast } from 'sonner';
 import type { Vertical } from '../../../db/schema/tenancy.ts';
 import type { PermissionKey } from '../../../host/lib/identity/permission-catalog.ts';
 import { api, leaveSession } from '../data/api.ts';
+import { useDrafts } from '../data/drafts.tsx';
 import { REGULARLY, useOperation } from '../data/operations.ts';
-import { hasUnsaved } from '../data/unsaved.ts';
 import { useLanguage } from './language.tsx';
 import { VerticalContext } from './vertical.ts';
 
@@ -80,15 +80,16 @@ export function VerticalProvider({ children }: { children: ReactNode }) {
 /** The centre has switched its wording elsewhere: the window follows, though not over a half-filled form. */
 function WordingChange() {
   const { t } = useLanguage();
+  const drafts = useDrafts();
   useEffect(() => {
-    if (!hasUnsaved()) return location.reload();
+    if (drafts.unsaved.length === 0) return location.reload();
     const told = toast.warning(t('toasts.wording_changed'), { duration: Number.POSITIVE_INFINITY });
-    const timer = setInterval(() => hasUnsaved() || location.reload(), 1000);
+    const timer = setInterval(() => drafts.unsaved.length > 0 || location.reload(), 1000);
     return () => {
       toast.dismiss(told);
       clearInterval(timer);
     };
-  }, [t]);
+  }, [t, drafts]);
   return null;
 }
 

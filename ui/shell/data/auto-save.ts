@@ -1,9 +1,9 @@
-import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { toast } from 'sonner';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useVerticalT } from '../contexts/language.tsx';
-import { recordAndChanges, type Sending } from './changes.ts';
-import { useDrafts } from './drafts.tsx';
+import type { Sending } from './changes.ts';
+import { useDraft } from './drafts.tsx';
 import { errToMessage } from './errors.ts';
 import { fieldsOver } from './form.ts';
 import { refreshAfter } from './outdated.ts';
@@ -32,33 +32,34 @@ export function useAutoSave<V extends object, S extends object = V>({
   ...sending
 }: AutoSaveOptions<V, S>) {
   const t = useVerticalT();
-  const drafts = useDrafts();
-  const [draft] = useState(() => drafts.open({ id, parentId, place }, () => stored));
-  const { values, ...status } = useSyncExternalStore(draft.subscribe, () => draft.state);
+  const draft = useDraft(drafts => drafts.open({ id, parentId, place }, stored));
+  const { values, controls, saving, savedAt, isChanged, send, discard } = draft;
 
   draft.at = { id, parentId, place };
-  draft.store = sent =>
-    save(recordAndChanges(draft.known, sent, sending)[1]).then(
-      () => true,
-      (error: CallFailure) => {
-        if (error.reason === 'gone' && place) draft.lose();
-        refreshAfter(error);
-        toast.error(errToMessage(error, t), { id: 'auto-save' }); // one toast, however many pauses fail
-        return false;
-      },
-    );
+  draft.save = () =>
+    draft
+      .store((_: S, changes) => save(changes), sending)
+      .then(
+        () => true,
+        (error: CallFailure) => {
+          if (error.reason === 'gone' && place) draft.lose();
+          refreshAfter(error);
+          toast.error(errToMessage(error, t), { id: 'auto-save' }); // one toast, however many pauses fail
+          return false;
+        },
+      );
 
   const written = (shown: V) => JSON.stringify(sending.record?.(shown) ?? shown);
   const current = written(stored);
   const last = useRef(current);
   const follow = useEffectEvent(() => {
-    const isNews = current !== last.current && current !== written(draft.state.values);
-    if (draft.state.dirty) return;
+    const isNews = current !== last.current && current !== written(values);
+    if (isChanged) return;
     last.current = current;
     if (isNews) draft.follow(stored);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: also once what was typed is stored
-  useEffect(() => follow(), [current, status.dirty]);
+  useEffect(() => follow(), [current, isChanged]);
 
   useEffect(() => {
     const send = () => void draft.send();
@@ -70,6 +71,13 @@ export function useAutoSave<V extends object, S extends object = V>({
     };
   }, [draft]);
 
-  const fields = fieldsOver(values, changes => draft.change(changes, delayMs));
-  return { ...fields, ...status, send: draft.send, discard: draft.discard };
+  const fields = fieldsOver(
+    values,
+    changes => {
+      draft.change(changes);
+      draft.sendIn(delayMs);
+    },
+    { controls },
+  );
+  return { ...fields, controls, saving, savedAt, isChanged, send, discard };
 }

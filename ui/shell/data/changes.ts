@@ -1,4 +1,4 @@
-import { differ } from './unsaved.ts';
+import { isRecord } from '../../../common/centre-settings.ts';
 
 /** How the values of a form become what an operation takes. */
 export interface Sending<V, S> {
@@ -12,13 +12,23 @@ export interface Sending<V, S> {
 export function recordAndChanges<V, S extends object>(
   known: V[],
   now: V,
-  { record: recordOf = values => values as unknown as S, together = [] }: Sending<V, S>,
+  { record: recordOf = values => values as unknown as S, together }: Sending<V, S>,
 ): [record: S, changes: Partial<S>] {
   const record = recordOf(now);
-  const stored = known.map(recordOf);
-  const differs = (name: keyof S) => stored.some(last => differ(last[name], record[name]));
+  return [record, changesOf(known.map(recordOf), record, together)];
+}
+
+export function changesOf<S extends object>(known: S[], now: S, together: (keyof S)[][] = []) {
+  const differs = (name: keyof S) => known.some(last => differ(last[name], now[name]));
   const isSent = (name: keyof S) =>
     differs(name) || together.some(set => set.includes(name) && set.some(differs));
-  const changes = Object.entries(record).filter(([name]) => isSent(name as keyof S));
-  return [record, Object.fromEntries(changes) as Partial<S>];
+  return Object.fromEntries(Object.entries(now).filter(([name]) => isSent(name as keyof S))) as Partial<S>;
 }
+
+export const differ = (one: unknown, other: unknown) => written(one) !== written(other);
+
+/** The database hands a record's fields back in an order of its own. */
+const written = (value: unknown) =>
+  JSON.stringify(value, (_, part) => (isRecord(part) ? inOrder(part) : part));
+const inOrder = (record: object) =>
+  Object.fromEntries(Object.entries(record).sort(([one], [other]) => (one < other ? -1 : 1)));

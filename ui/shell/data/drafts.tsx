@@ -1,5 +1,6 @@
-import { createContext, type ReactNode, useContext, useState } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useState, useSyncExternalStore } from 'react';
 import { now } from '../../../common/clock.ts';
+import { Draft } from './draft.ts';
 
 /** Where a record that saves itself stands: the page's row that it belongs to, and its place in the list there. */
 interface Whereabouts {
@@ -8,97 +9,81 @@ interface Whereabouts {
   place?: number;
 }
 
-interface DraftState<V> {
-  values: V;
-  dirty: boolean;
-  saving: boolean;
+/** The fields of one record that saves itself. */
+export class RecordDraft<V extends object> extends Draft<V> {
+  at: Whereabouts;
+  saving = false;
   savedAt?: number;
   /** Somebody has deleted the record meanwhile: what was typed waits for a decision, and is not sent. */
-  lost?: boolean;
-}
-
-/** The fields of one record that saves itself. */
-export class Draft<V> {
-  state: DraftState<V>;
-  /** How the record may be stored: a save that failed has perhaps arrived all the same. */
-  known: V[];
-  /** Answers whether it was stored. The card that shows the draft, or showed it last, provides it. */
-  store = async (_values: V) => false;
+  lost = false;
   running?: Promise<boolean>;
-  at: Whereabouts;
+  override guarded = false;
+  /** Answers whether it was stored. The card that shows the draft, or showed it last, provides it. */
+  save = async () => false;
   readonly #drafts: Drafts;
   #timer?: ReturnType<typeof setTimeout>;
-  #listeners = new Set<() => void>();
 
   constructor(drafts: Drafts, at: Whereabouts, values: V) {
+    super(values);
     this.#drafts = drafts;
     this.at = at;
-    this.known = [values];
-    this.state = { values, dirty: false, saving: false };
   }
 
-  subscribe = (listener: () => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
+  protected override tell() {
+    this.#drafts.keep(this);
+    super.tell();
+  }
 
-  change(changes: Partial<V>, delayMs: number) {
-    this.#show({ values: { ...this.state.values, ...changes }, dirty: true });
+  sendIn(delayMs: number) {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(this.send, delayMs);
   }
 
-  /** Shows what has been stored elsewhere. */
-  follow(values: V) {
-    this.known = [values];
-    this.#show({ values });
-  }
-
   send = async () => {
     clearTimeout(this.#timer);
-    if (!this.state.dirty || this.state.lost) return true;
-    this.running ??= this.#storeUntilClean().finally(() => {
+    if (!this.isChanged || this.lost) return true;
+    this.running ??= this.#saveAll().finally(() => {
       this.running = undefined;
     });
     return this.running;
   };
 
   /** As the window closes: a save under way would send what was typed since only after its answer. */
-  sendAtOnce = () => void (this.running ? this.store(this.state.values) : this.send());
+  sendAtOnce = () => void (this.running ? this.save() : this.send());
 
-  lose = () => this.#show({ lost: true });
-  discard = () => this.#show({ dirty: false, lost: false });
-
-  /** One save at a time, so that none overtakes another; what was typed meanwhile follows at once. */
-  async #storeUntilClean() {
-    this.#show({ saving: true });
-    let stored = true;
-    while (stored && this.state.dirty) {
-      const sent = this.state.values;
-      this.known.push(sent);
-      stored = await this.store(sent);
-      if (stored) this.known = [sent];
-      if (stored && this.state.values === sent) this.discard();
-    }
-    this.#show({ saving: false, savedAt: stored ? +now() : undefined });
-    return stored;
+  lose() {
+    this.lost = true;
+    this.tell();
   }
 
-  #show(news: Partial<DraftState<V>>) {
-    this.state = { ...this.state, ...news };
-    this.#drafts.keep(this as Draft<unknown>);
-    for (const listener of this.#listeners) listener();
+  discard = () => {
+    [this.found, this.sent] = [this.values, []];
+    this.lost = false;
+    this.tell();
+  };
+
+  /** One save at a time, so that none overtakes another; what was typed meanwhile follows at once. */
+  async #saveAll() {
+    this.saving = true;
+    this.tell();
+    let stored = true;
+    while (stored && this.isChanged) stored = await this.save();
+    this.saving = false;
+    this.savedAt = stored ? +now() : undefined;
+    this.tell();
+    return stored;
   }
 }
 
 /**
- * What has been typed into records that save themselves and is not stored yet. Cards and pages come and go; it stays
- * as long as its author is signed in, so that a failure loses nothing.
+ * What has been typed and is not stored yet. Records that save themselves stay here when their cards and pages go, for
+ * as long as their author is signed in, so that a failure loses nothing.
  */
 export class Drafts {
   /** Those whose record somebody has deleted. */
-  lost: readonly Draft<unknown>[] = [];
-  #unsaved = new Map<string, Draft<unknown>>();
+  lost: readonly RecordDraft<object>[] = [];
+  #shown = new Set<Draft<object>>();
+  #kept = new Map<string, RecordDraft<object>>();
   #listeners = new Set<() => void>();
 
   subscribe = (listener: () => void) => {
@@ -106,29 +91,47 @@ export class Drafts {
     return () => this.#listeners.delete(listener);
   };
 
+  show(draft: Draft<object>) {
+    this.#shown.add(draft);
+    return () => {
+      this.#shown.delete(draft);
+    };
+  }
+
+  /** What would be lost with the page. */
+  get unsaved() {
+    return [...this.#shown].filter(draft => draft.guarded && draft.isUnsaved);
+  }
+
+  /** The person has agreed to lose it: while its page fades out, he is not asked again. */
+  giveUp = () => this.#shown.clear();
+
   /** The record's draft as it was left, or a new one. */
-  open = <V,>(at: Whereabouts, initial: () => V) =>
-    (this.#unsaved.get(at.id) as Draft<V> | undefined) ?? new Draft(this, at, initial());
+  open = <V extends object>(at: Whereabouts, stored: V) =>
+    (this.#kept.get(at.id) as RecordDraft<V> | undefined) ?? new RecordDraft(this, at, stored);
 
-  has = (id: string) => this.#unsaved.has(id);
+  has = (id: string) => this.#kept.has(id);
 
-  keep(draft: Draft<unknown>) {
-    const { dirty, lost = false } = draft.state;
-    if (dirty) this.#unsaved.set(draft.at.id, draft);
-    else this.#unsaved.delete(draft.at.id);
-    if (lost === this.lost.includes(draft)) return;
-    this.lost = lost ? [...this.lost, draft] : this.lost.filter(other => other !== draft);
+  keep(draft: RecordDraft<object>) {
+    if (draft.isChanged) this.#kept.set(draft.at.id, draft);
+    else this.#kept.delete(draft.at.id);
+    if (draft.lost === this.lost.includes(draft)) return;
+    this.lost = draft.lost ? [...this.lost, draft] : this.lost.filter(other => other !== draft);
     for (const listener of this.#listeners) listener();
   }
 
   /** Before acting on an exam or a bank. False when one of its records could not be stored, which has been told. */
   async send(parentId: string) {
-    const own = [...this.#unsaved.values()].filter(({ at }) => at.parentId === parentId);
+    const all = new Set([...this.#shown, ...this.#kept.values()]);
+    const own = [...all].filter(
+      (draft): draft is RecordDraft<object> => draft instanceof RecordDraft && draft.at.parentId === parentId,
+    );
+    if (!own.every(draft => draft.leadToUnread())) return false;
     return (await Promise.all(own.map(draft => draft.send()))).every(Boolean);
   }
 
   /** Before loading: what a page sent as it was left must have arrived, or its old texts would come back. */
-  settled = () => Promise.all([...this.#unsaved.values()].map(draft => draft.running));
+  settled = () => Promise.all([...this.#kept.values()].map(draft => draft.running));
 }
 
 const DraftsContext = createContext<Drafts | null>(null);
@@ -142,4 +145,13 @@ export function useDrafts() {
 export function DraftsProvider({ children }: { children: ReactNode }) {
   const [drafts] = useState(() => new Drafts());
   return <DraftsContext value={drafts}>{children}</DraftsContext>;
+}
+
+/** The draft that a form or card shows for as long as it stands. */
+export function useDraft<D extends Draft<object>>(open: (drafts: Drafts) => D) {
+  const drafts = useDrafts();
+  const [draft] = useState(() => open(drafts));
+  useSyncExternalStore(draft.subscribe, () => draft.version);
+  useEffect(() => drafts.show(draft), [drafts, draft]);
+  return draft;
 }

@@ -1,16 +1,22 @@
-import { useEffect, useRef, useState } from 'react';
+import { type RefCallback, useEffect, useEffectEvent, useState } from 'react';
 import { useVerticalT } from '../contexts/language.tsx';
-import { leadToMistake } from '../kit/fields/form.tsx';
-import { recordAndChanges, type Sending } from './changes.ts';
-import { type Message, Refusal, toNotice } from './errors.ts';
+import type { Controls } from '../kit/index.ts';
+import type { Sending } from './changes.ts';
+import { Draft } from './draft.ts';
+import { useDraft } from './drafts.tsx';
+import { type Message, Refusal, toastMessage, toNotice } from './errors.ts';
 import { type ActionOptions, useAction } from './operations.ts';
-import { differ, useUnsaved } from './unsaved.ts';
 
 /** What a rule says when it is broken: `!name.trim() && 'groups.validation.name_required'`. */
 type Verdict = Message | false | '' | 0 | null | undefined;
 
 interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tell'>, Sending<V, S> {
   initial: V;
+  /**
+   * For a form that stands as long as its page: whenever `initial` is another object, it shows what has been stored
+   * meanwhile, but for what was typed.
+   */
+  follows?: boolean;
   /**
    * The first that is broken is told like a failure, and the field it is named after is marked and gets the focus:
    * `{ name: !name.trim() && 'groups.validation.name_required' }`.
@@ -24,49 +30,48 @@ interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tel
    */
   save: (record: S, changes: Partial<S>, values: V) => Promise<R | false>;
   /** Broken `rules` and failures become `error`, which a `FormDialog` shows above its buttons, and no toast. */
-  inline?: boolean;
-  /** The id of the card that it stands in, on a page with a button that saves something else. */
-  cardId?: string;
-  /** For a form that stays while its dialog is closed. */
-  open?: boolean;
+  inline?: boolean | 'and as a toast';
+  /** What its card is called, on a page with a button that saves something else. */
+  title?: string;
+  /** Brings the form into view, where it stands on one of several tabs. */
+  show?: () => void;
+  /** Whether half-filled it is not left unasked; false behind a closed dialog, and for what only filters a page. */
+  guarded?: boolean;
 }
 
 /** Parts of a long form take it as a property: `form: FormState<GroupValues>`. */
 export type FormState<V extends object> = ReturnType<typeof useForm<V, unknown>>;
 
-interface Bound<T> {
-  value: T;
-  onChange: (value: T) => void;
-  'aria-invalid'?: true;
-}
-
-type FlagOf<V> = { [K in keyof V]: V[K] extends boolean ? K : never }[keyof V];
-
 /**
  * The values of a form, its rules, and the action that saves it; `done`, `failed`, `codes`, `close` and `after`
  * are those of `useAction`.
  * A form is drawn only while it is open, and so always begins at `initial`; half-filled, it is not left unasked.
+ * While one of its controls holds a text that means nothing, `submit` leads there and sends nothing.
  *
  *     <Input {...form.bind('name')} />
  *     <Switch {...form.bindChecked('active')} />
  */
 export function useForm<V extends object, R, S extends object = V>(options: FormOptions<V, R, S>) {
-  const { initial, rules, fieldRules, save, inline, open, close } = options;
+  const { initial, follows, rules, fieldRules, save, inline, title, show, guarded = true, close } = options;
   const t = useVerticalT();
-  const [values, setValues] = useState(initial);
+  const draft = useDraft(() => new Draft(initial));
+  Object.assign(draft, { initial, title, show, guarded });
+  const { values, controls } = draft;
   const [attempted, setAttempted] = useState(false);
   const [error, setError] = useState<string>();
   const [mistake, setMistake] = useState<{ field: string }>();
-  useEffect(() => {
-    if (mistake) leadToMistake();
-  }, [mistake]);
-  const stored = useUnsaved(values, open, options.cardId);
-  /** What was sent by saves that failed, and has perhaps arrived all the same. */
-  const attempts = useRef<V[]>([]);
+
+  const follow = useEffectEvent((stored: V) => follows && draft.follow(stored, options.together));
+  useEffect(() => void follow(initial), [initial]);
 
   const brokenFields = Object.entries<Verdict>(fieldRules?.(values) ?? {}).flatMap(([name, verdict]) =>
     verdict ? [[name, toNotice(verdict, t).text]] : [],
   );
+
+  function tell(message: string) {
+    setError(message);
+    if (inline === 'and as a toast') toastMessage(message);
+  }
 
   const action = useAction<[V], R>(
     async sent => {
@@ -75,63 +80,79 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
       const [field = brokenFields[0]?.[0], broken] =
         Object.entries<Verdict>(rules?.(sent) ?? {}).find(([, verdict]) => verdict) ?? [];
       setMistake(field === undefined ? undefined : { field });
+      if (field !== undefined) show?.();
       if (broken) throw new Refusal(broken);
-      if (field !== undefined) return false;
-      const known = [stored.current, ...attempts.current];
-      attempts.current.push(sent);
-      const answer = await save(...recordAndChanges(known, sent, options), sent);
-      if (answer === false) attempts.current.pop();
-      else [stored.current, attempts.current] = [sent, []];
-      return answer;
+      return field === undefined && draft.store(save, options);
     },
-    { ...options, tell: inline ? setError : undefined },
+    { ...options, tell: inline ? tell : undefined },
   );
+  useEffect(() => {
+    if (mistake && !action.busy) controls.leadToFault();
+  }, [mistake, action.busy, controls]);
 
-  const isChanged = () => differ(values, stored.current);
+  const submit = async () => !action.busy && draft.leadToUnread() && action(draft.values);
 
   return {
     ...fieldsOver(
       values,
       changes => {
-        setValues(last => ({ ...last, ...changes }));
+        draft.change(changes);
         if (mistake && mistake.field in changes) setMistake(undefined);
       },
-      mistake?.field,
+      { controls, mistaken: mistake?.field },
     ),
+    controls,
     errors: Object.fromEntries(attempted ? brokenFields : []) as { [K in keyof V]?: string },
     error,
     busy: action.busy,
-    async submit() {
-      if (!action.busy) await action(values);
-    },
-    /** Before something else is done with the row. False when what was typed could not be stored, which has been told. */
-    async saveChanges() {
-      return !isChanged() || action(values);
-    },
-    /** Shows the row as it is stored now, unless something was typed: for a form that stands as long as its page. */
-    follow(row: V) {
-      if (isChanged()) return;
-      stored.current = row;
-      setValues(row);
-    },
+    isChanged: draft.isChanged,
+    /** Answers whether it was stored. */
+    submit,
+    /** Before something else is done with the row. False when what was typed couldn't be stored, which was told. */
+    saveChanges: async () => !draft.isUnsaved || submit(),
+    leadToUnread: draft.leadToUnread,
+    restart: draft.restart,
     close,
   };
+}
+
+interface Bound<T> {
+  value: T;
+  onChange: (value: T) => void;
+  ref?: RefCallback<HTMLElement>;
+  'aria-invalid'?: true;
+}
+
+type FlagOf<V> = { [K in keyof V]: V[K] extends boolean ? K : never }[keyof V];
+
+/** What the fields of a part take from the form around them. */
+interface Surroundings {
+  controls?: Controls;
+  mistaken?: PropertyKey;
+}
+
+/** Of a form that may hold more than `V`, for fields that several have in common. */
+export interface FormPart<V> extends Surroundings {
+  values: V;
+  set: (changes: Partial<V>) => void;
 }
 
 /** Ties controls to values, also to such as are kept outside a form: a loaded record that is edited in place. */
 export function fieldsOver<V extends object>(
   values: V,
   set: (changes: Partial<V>) => void,
-  mistaken?: PropertyKey,
+  { controls, mistaken }: Surroundings = {},
 ) {
   const setter = (name: keyof V) => (value: unknown) => set({ [name]: value } as Partial<V>);
   return {
     values,
     set,
+    controls,
     mistaken,
     bind: <K extends keyof V>(name: K): Bound<V[K]> => ({
       value: values[name],
       onChange: setter(name),
+      ref: controls?.add,
       ...(name === mistaken && { 'aria-invalid': true }),
     }),
     bindChecked: (name: FlagOf<V>) => ({ checked: Boolean(values[name]), onChange: setter(name) }),

@@ -1,15 +1,17 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useBlocker } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
-import { giveUpUnsaved, hasUnsaved } from '../data/unsaved.ts';
+import { useDrafts } from '../data/drafts.tsx';
 import { useConfirm } from '../kit/index.ts';
 
 /** Asks before a half-filled form is lost with its page: by a link, the search, or the window's way back. */
 export function LeavingGuard() {
   const { t } = useLanguage();
   const confirm = useConfirm();
+  const drafts = useDrafts();
   const blocker = useBlocker(
-    ({ currentLocation, nextLocation }) => currentLocation.pathname !== nextLocation.pathname && hasUnsaved(),
+    ({ currentLocation, nextLocation }) =>
+      currentLocation.pathname !== nextLocation.pathname && drafts.unsaved.length > 0,
   );
   const ask = useEffectEvent(async () => {
     const leaves = await confirm({
@@ -21,7 +23,7 @@ export function LeavingGuard() {
       careful: true,
     });
     if (!leaves) return blocker.reset?.();
-    giveUpUnsaved();
+    drafts.giveUp();
     blocker.proceed?.();
   });
   useEffect(() => {

@@ -5,10 +5,11 @@ import type { Group, Student } from '../../../../db/schema/index.ts';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
 import { useCenterSettings } from '../../../shell/data/centre-settings.ts';
+import { Draft } from '../../../shell/data/draft.ts';
+import { useDraft } from '../../../shell/data/drafts.tsx';
 import { type NextStep, Refusal, toastMessage } from '../../../shell/data/errors.ts';
 import { fieldsOver } from '../../../shell/data/form.ts';
 import { refuse, useAction, useOperation } from '../../../shell/data/operations.ts';
-import { useUnsaved } from '../../../shell/data/unsaved.ts';
 import {
   Banner,
   Button,
@@ -50,8 +51,8 @@ export function AddStudentToGroupDialog({
   const navigate = useNavigate();
   const { settings } = useCenterSettings();
   const [mode, setMode] = useState<(typeof MODES)[number]>('existing');
-  const [typed, setTyped] = useState(NO_STUDENT);
-  useUnsaved(typed);
+  const draft = useDraft(() => new Draft(NO_STUDENT));
+  const typed = draft.values;
   const [error, setError] = useState<string>();
   const duplicates = useDuplicates();
   const enrolments = useOperation(() => api.subscriptions.listByGroup(group.id), [group.id], {
@@ -120,7 +121,7 @@ export function AddStudentToGroupDialog({
   const createLabel = isWarning ? 'students.form.duplicate_continue_anyway' : 'groups.add_student.create_btn';
 
   function change(changes: Partial<typeof typed>) {
-    setTyped(last => ({ ...last, ...changes }));
+    draft.change(changes);
     if ('phone' in changes || 'parentPhone' in changes) duplicates.forget();
   }
 
@@ -150,7 +151,7 @@ export function AddStudentToGroupDialog({
             <StudentPicker enrolled={enrolled} onAdd={add} isAdding={add.busyWith} disabled={busy} />
           ) : (
             <>
-              <NewStudentFields fields={fieldsOver(typed, change)} grades={grades} />
+              <NewStudentFields fields={fieldsOver(typed, change, draft)} grades={grades} />
               {isWarning && (
                 <DuplicatePanel
                   matches={duplicates.matches}

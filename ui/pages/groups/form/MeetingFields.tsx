@@ -50,7 +50,7 @@ export function MeetingFields({ form, stored, getsMeeting }: MeetingFieldsProps)
         hint={getsMeeting && t('groups.form.meeting_url_made')}
       >
         <LinkInput
-          value={values.meetingUrl}
+          {...bind('meetingUrl')}
           onChange={typed => set(withLink(values, typed))}
           placeholder={t('groups.form.meeting_url_placeholder')}
           affix={testButton}
@@ -70,7 +70,7 @@ export function MeetingFields({ form, stored, getsMeeting }: MeetingFieldsProps)
           hint={t('groups.form.meeting_id_help')}
         >
           <Input
-            value={values.meetingId}
+            {...bind('meetingId')}
             onChange={typed => set({ meetingId: typed.replace(/\s/g, '') })}
             placeholder={t('groups.form.meeting_id_placeholder')}
           />

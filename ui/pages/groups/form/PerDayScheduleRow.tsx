@@ -2,13 +2,14 @@ import { weekdayKey } from '../../../../common/schedule.ts';
 import type { DeliveryMode, Weekday } from '../../../../db/schema/index.ts';
 import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { fieldsOver } from '../../../shell/data/form.ts';
-import { Input, LinkInput, Select, TimeInput } from '../../../shell/kit/index.ts';
+import { type Controls, Input, LinkInput, Select, TimeInput } from '../../../shell/kit/index.ts';
 import type { DayEntry } from './week.ts';
 
 interface PerDayScheduleRowProps {
   day: Weekday;
   entry: DayEntry;
   deliveryMode: DeliveryMode;
+  controls: Controls;
   /** Its end is what the form was refused for. */
   isMistaken: boolean;
   onChange: (change: Partial<DayEntry>) => void;
@@ -20,11 +21,12 @@ export function PerDayScheduleRow({
   day,
   entry,
   deliveryMode,
+  controls,
   isMistaken,
   onChange,
 }: PerDayScheduleRowProps) {
   const t = useVerticalT();
-  const { bind } = fieldsOver(entry, onChange, isMistaken ? 'endTime' : undefined);
+  const { bind } = fieldsOver(entry, onChange, { controls, mistaken: isMistaken ? 'endTime' : undefined });
   const name = t(`groups.form.day_${weekdayKey(day)}`);
   return (
     <fieldset className="flex min-w-0 flex-wrap items-center gap-2" aria-label={name}>

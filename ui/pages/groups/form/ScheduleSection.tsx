@@ -9,8 +9,9 @@ import type { GroupValues } from './values.ts';
 import { editDay, entryOf, toggleDay } from './week.ts';
 
 /** The weekdays to pick from, and a row for each that is picked. */
-export function ScheduleSection({ form: { values, set, mistaken } }: { form: FormState<GroupValues> }) {
+export function ScheduleSection({ form }: { form: FormState<GroupValues> }) {
   const t = useVerticalT();
+  const { values, set, controls, mistaken } = form;
   const { days, deliveryMode } = values;
   return (
     <>
@@ -48,6 +49,7 @@ export function ScheduleSection({ form: { values, set, mistaken } }: { form: For
               day={day}
               entry={entryOf(values, day)}
               deliveryMode={deliveryMode}
+              controls={controls}
               isMistaken={mistaken === 'entries' && !endsLater(entryOf(values, day))}
               onChange={change => set(editDay(values, day, change))}
             />

@@ -25,9 +25,7 @@ export function Tabs<Id extends string>({ value, onChange, tabs, children }: Tab
           </Radix.Trigger>
         ))}
       </Radix.List>
-      <Radix.Content key={value} value={value}>
-        {children}
-      </Radix.Content>
+      <Radix.Content value={value}>{children}</Radix.Content>
     </Radix.Root>
   );
 }

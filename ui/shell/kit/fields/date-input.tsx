@@ -1,6 +1,6 @@
 import { Calendar, ChevronLeft, ChevronRight } from 'lucide-react';
 import { Popover as Radix } from 'radix-ui';
-import { type KeyboardEvent, type RefObject, useRef, useState } from 'react';
+import { type KeyboardEvent, type Ref, type RefObject, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { addDays, addMonths, today } from '../../../../common/day.ts';
 import { useLanguage } from '../../contexts/language.tsx';
@@ -11,6 +11,7 @@ import { readDay } from './typed.ts';
 import { useTypedText } from './typed-text.tsx';
 
 interface DateInputProps {
+  ref?: Ref<HTMLInputElement>;
   /** A day as YYYY-MM-DD, or the empty text. */
   value: string;
   onChange: (day: string) => void;
@@ -19,10 +20,10 @@ interface DateInputProps {
 }
 
 /** A day, typed or picked. */
-export function DateInput({ value, onChange, disabled, ...rest }: DateInputProps) {
+export function DateInput({ ref, value, onChange, disabled, ...rest }: DateInputProps) {
   const { t, dir } = useLanguage();
   const link = useField();
-  const typed = useTypedText({ value, onChange, show: day => day, read: readDay });
+  const typed = useTypedText({ ref, value, onChange, show: day => day, read: readDay });
   const [open, setOpen] = useState(false);
   const focusedButton = useRef<HTMLButtonElement>(null);
 

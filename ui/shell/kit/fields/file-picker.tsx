@@ -1,6 +1,7 @@
 import { Upload } from 'lucide-react';
 import { type DragEvent, type ReactNode, useRef, useState } from 'react';
 import { Button, type ButtonProps } from '../button.tsx';
+import { useUnread } from './controls.ts';
 import { useField } from './field.tsx';
 
 interface FileButtonProps extends Omit<ButtonProps, 'onClick'> {
@@ -9,17 +10,13 @@ interface FileButtonProps extends Omit<ButtonProps, 'onClick'> {
   onPick: (file: File) => void;
 }
 
-export function FileButton({ accept, onPick, icon = Upload, ...rest }: FileButtonProps) {
+export function FileButton({ ref, accept, onPick, icon = Upload, ...rest }: FileButtonProps) {
   const link = useField();
+  const button = useUnread(ref, rest.busy ? 'busy' : ''); // a picked file is not yet what the form holds
   const picker = useRef<HTMLInputElement>(null);
   return (
     <>
-      <Button
-        {...rest}
-        icon={icon}
-        data-unread={rest.busy || undefined} // a picked file is not yet what the form holds
-        onClick={() => picker.current?.click()}
-      />
+      <Button {...rest} ref={button} icon={icon} onClick={() => picker.current?.click()} />
       <input
         id={link.id}
         ref={picker}
@@ -38,7 +35,8 @@ export function FileButton({ accept, onPick, icon = Upload, ...rest }: FileButto
   );
 }
 
-interface DropZoneProps extends Pick<FileButtonProps, 'accept' | 'onPick' | 'icon' | 'busy' | 'disabled'> {
+interface DropZoneProps
+  extends Pick<FileButtonProps, 'ref' | 'accept' | 'onPick' | 'icon' | 'busy' | 'disabled'> {
   label: ReactNode;
   hint?: ReactNode;
   /** One low line, for a zone inside a card. */

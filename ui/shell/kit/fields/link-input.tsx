@@ -6,12 +6,13 @@ import { useTypedText } from './typed-text.tsx';
 
 /** A web address, or the empty text. Of an invitation only its link stays. */
 export function LinkInput({
+  ref,
   value,
   onChange,
   affix,
   ...rest
 }: Omit<InputProps, 'type' | 'onPaste' | 'onBlur'>) {
-  const typed = useTypedText({ value, onChange, show: link => link, read: readLink });
+  const typed = useTypedText({ ref, value, onChange, show: link => link, read: readLink });
 
   /** By itself the field would join the lines of an invitation, and the link with the word that follows. */
   function paste(event: ClipboardEvent) {

@@ -17,6 +17,7 @@ interface NumberInputProps
 
 /** Refuses a number that doesn't fit, or says before it is saved what will be. */
 export function NumberInput({
+  ref,
   value,
   onChange,
   min,
@@ -30,6 +31,7 @@ export function NumberInput({
 }: NumberInputProps) {
   const rules = { min, max, decimals, held, empty };
   const typed = useTypedText({
+    ref,
     value,
     onChange,
     show: number => String(number ?? ''),

@@ -1,5 +1,5 @@
 import { Clock } from 'lucide-react';
-import { type KeyboardEvent, useState } from 'react';
+import { type KeyboardEvent, type Ref, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { Button } from '../button.tsx';
 import { DateInput } from './date-input.tsx';
@@ -8,15 +8,18 @@ import { afternoonOf, readTime, stepTime } from './typed.ts';
 import { useTypedText } from './typed-text.tsx';
 
 interface TimeInputProps
-  extends Pick<InputProps, 'value' | 'onChange' | 'id' | 'disabled' | 'size' | 'className' | 'aria-label'> {
+  extends Pick<
+    InputProps,
+    'ref' | 'value' | 'onChange' | 'id' | 'disabled' | 'size' | 'className' | 'aria-label'
+  > {
   /** The time at which begins what ends with this one. */
   start?: string;
 }
 
 /** A time as HH:mm, or the empty text. The browser's own field would show AM and PM on some computers. */
-export function TimeInput({ value, onChange, start, ...rest }: TimeInputProps) {
+export function TimeInput({ ref, value, onChange, start, ...rest }: TimeInputProps) {
   const { t } = useLanguage();
-  const typed = useTypedText({ value, onChange, show: time => time.slice(0, 5), read: readTime });
+  const typed = useTypedText({ ref, value, onChange, show: time => time.slice(0, 5), read: readTime });
 
   function press(event: KeyboardEvent) {
     typed.leaveOnEnter(event);
@@ -66,6 +69,7 @@ export function TimeInput({ value, onChange, start, ...rest }: TimeInputProps) {
 }
 
 interface DateTimeInputProps {
+  ref?: Ref<HTMLInputElement>;
   /** A moment on this computer's clock as YYYY-MM-DDTHH:mm, or the empty text. */
   value: string;
   onChange: (value: string) => void;
@@ -74,7 +78,7 @@ interface DateTimeInputProps {
   disabled?: boolean;
 }
 
-export function DateTimeInput({ value, onChange, defaultTime = '00:00', disabled }: DateTimeInputProps) {
+export function DateTimeInput({ ref, value, onChange, defaultTime = '00:00', disabled }: DateTimeInputProps) {
   const { t } = useLanguage();
   // Without a day the value is empty, and the time must outlast the retyping of the day.
   const [waitingTime, setWaitingTime] = useState('');
@@ -87,8 +91,9 @@ export function DateTimeInput({ value, onChange, defaultTime = '00:00', disabled
 
   return (
     <div className="date-time">
-      <DateInput value={day} onChange={newDay => change(newDay, time)} disabled={disabled} />
+      <DateInput ref={ref} value={day} onChange={newDay => change(newDay, time)} disabled={disabled} />
       <TimeInput
+        ref={ref}
         id={undefined} // the field's label belongs to the day
         aria-label={t('common.time')}
         value={time}

@@ -1,11 +1,13 @@
 import { CircleAlert } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useContext, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, type Ref, useContext, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useLanguage } from '../../contexts/language.tsx';
+import { useUnread } from './controls.ts';
 import { NotesContext } from './field.tsx';
 import type { Reading } from './typed.ts';
 
 interface TypedTextOptions<V> {
+  ref?: Ref<HTMLInputElement>;
   value: V;
   onChange: (value: V) => void;
   show: (value: V) => string;
@@ -14,16 +16,18 @@ interface TypedTextOptions<V> {
 
 /**
  * A field whose text means a value. What is typed stands until the field is left, then what it means. A text that
- * means nothing changes no value: it stays, marked with the reason, and `sendOnceRead` leads back to it.
+ * means nothing changes no value: it stays, marked with the reason, and its form is not sent.
  */
-export function useTypedText<V>({ value, onChange, show, read }: TypedTextOptions<V>) {
+export function useTypedText<V>({ ref, value, onChange, show, read }: TypedTextOptions<V>) {
   const { t } = useLanguage();
   const [typed, setTyped] = useState<{ text: string; leftAt?: { value: V } }>();
   // What was left unread goes when the value changes elsewhere: by the calendar, or by another choice in the form.
   const shown = typed?.leftAt && typed.leftAt.value !== value ? undefined : typed;
   const reading = shown && read(shown.text);
   const refusal = reading && 'refusal' in reading ? reading.refusal : undefined;
+  const refused = refusal && t(refusal.key, refusal.params);
   const isMarked = Boolean(refusal && shown?.leftAt);
+  const input = useUnread(ref, refused);
 
   function type(text: string) {
     setTyped({ text });
@@ -31,17 +35,17 @@ export function useTypedText<V>({ value, onChange, show, read }: TypedTextOption
     if ('value' in meant) onChange(meant.value);
   }
 
-  const leave = () => setTyped(shown && refusal && { ...shown, leftAt: { value } });
+  const leave = () => onceReleased(() => setTyped(shown && refusal && { ...shown, leftAt: { value } }));
 
   let note: ReactNode;
-  if (refusal && isMarked) note = <Refused>{t(refusal.key, refusal.params)}</Refused>;
+  if (isMarked) note = <Refused>{refused}</Refused>;
   else if (reading && 'value' in reading && !reading.isAsTyped)
     note = t('common.number_input.saved_as', { value: show(reading.value) });
 
   return {
     input: {
+      ref: input,
       value: shown?.text ?? show(value),
-      'data-unread': refusal ? true : undefined,
       ...(isMarked && { 'aria-invalid': true as const }),
     },
     note: note && <Note>{note}</Note>,
@@ -53,6 +57,12 @@ export function useTypedText<V>({ value, onChange, show, read }: TypedTextOption
     /** The value is about to be set in another way than by typing. */
     forget: () => setTyped(undefined),
   };
+}
+
+/** A note that comes or goes as a button is pressed would move it from under the pointer, and the press be lost. */
+function onceReleased(act: () => void) {
+  if (!document.documentElement.matches(':active')) act();
+  else addEventListener('mouseup', () => setTimeout(act), { once: true, capture: true });
 }
 
 /** Stands below the control in its `Field`, or right behind it where there is none. */
@@ -72,10 +82,3 @@ const Refused = ({ children }: { children: ReactNode }) => (
     <span>{children}</span>
   </span>
 );
-
-/** Sends what the fields hold, or leads to the first of them whose text means nothing. */
-export function sendOnceRead(fields: ParentNode | null, send: () => void) {
-  const unread = fields?.querySelector<HTMLElement>('[data-unread]:enabled');
-  if (unread) unread.focus();
-  else send();
-}

@@ -2,7 +2,6 @@ import type { ReactNode } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { Button } from '../button.tsx';
 import { Banner } from '../content/states.tsx';
-import { sendOnceRead } from '../fields/typed-text.tsx';
 import {
   Dialog,
   DialogBody,
@@ -83,7 +82,7 @@ export function FormDialog({
             variant={dangerous ? 'danger' : 'primary'}
             busy={form.busy}
             disabled={submitDisabled}
-            onClick={submitOnEnter ? undefined : event => sendOnceRead(event.currentTarget.form, form.submit)}
+            onClick={submitOnEnter ? undefined : () => form.submit()}
           >
             {label}
           </Button>
