@@ -21,6 +21,19 @@ const MAY_LOAD: Record<string, string[]> = {
   locales: [],
 };
 
+/** The parts of `ui/shell` in their order: each loads only what is before it, and a file named apart is no part of its folder. */
+const SHELL_PARTS = [
+  'data/api.ts',
+  'data/settings.ts',
+  'data/preferences.ts',
+  'contexts',
+  'display',
+  'kit',
+  'data',
+  'contexts/session.tsx',
+  'layout',
+];
+
 const files = projectFiles('{common,db,host,ui,locales}/**/*.{ts,tsx}').filter(
   file => !/\.test\.tsx?$/.test(file),
 );
@@ -31,6 +44,18 @@ test('every file loads only what its folder may', () => {
       .filter(target => !mayLoad(file, target))
       .map(target => `${file} loads ${target}`),
   );
+  expect(strays).toEqual([]);
+});
+
+test('the parts of the shell load each other in one direction', () => {
+  const placeOf = (file: string) => {
+    const apart = SHELL_PARTS.indexOf(file.replace('ui/shell/', ''));
+    return apart < 0 ? SHELL_PARTS.findIndex(part => folderOf(file, `ui/shell/${part}`)) : apart;
+  };
+  const strays = files
+    .filter(file => folderOf(file, 'ui/shell'))
+    .flatMap(file => loadedFiles(file).map(target => ({ file, target })))
+    .filter(({ file, target }) => placeOf(target) > placeOf(file));
   expect(strays).toEqual([]);
 });
 

@@ -1,6 +1,6 @@
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { optionsByName } from '../../shell/display/options.ts';
+import { optionsByName } from '../../shell/data/options.ts';
 import { Field, SearchSelect } from '../../shell/kit/index.ts';
 
 type Choice = Record<'teacherId' | 'subjectId' | 'groupId', string>;

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { fieldsOver } from '../../shell/data/form.ts';
-import { optionsByName } from '../../shell/display/options.ts';
+import { optionsByName } from '../../shell/data/options.ts';
 import { SearchSelect, Select } from '../../shell/kit/index.ts';
 
 type Filtered = Pick<GroupWithRelations, 'subject' | 'teacher' | 'gender'>;

@@ -3,7 +3,7 @@ import type { Grade } from '../../../db/schema/index.ts';
 import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
-import { plainOptions } from '../../shell/display/options.ts';
+import { plainOptions } from '../../shell/data/options.ts';
 import { Select } from '../../shell/kit/index.ts';
 
 /** A subject holds its level's name, and two levels may share one. */

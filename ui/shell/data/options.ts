@@ -1,4 +1,4 @@
-import { orderBy } from '../data/list.ts';
+import { orderBy } from './list.ts';
 
 /** The choices of a select: each record once, by name. */
 export function optionsByName(records: readonly ({ id: string; name: string } | null)[]) {
