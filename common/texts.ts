@@ -57,6 +57,9 @@ function lookupTranslation(table: Table, key: string): string | undefined {
   return text ?? (typeof leaf === 'string' ? leaf : undefined);
 }
 
+/** A parameter was missing, and its place would be read: other programs store notices without them. */
+export const hasGap = (text: string) => /\{\w+\}/.test(text);
+
 export function interpolate(text: string, params?: TextParams) {
   if (!params) return text;
   return text.replace(/\{(\w+)\}/g, (placeholder, name) => String(params[name] ?? placeholder));

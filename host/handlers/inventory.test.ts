@@ -87,6 +87,10 @@ test('stock is received and corrected, never below zero', async () => {
   });
   await inventory.adjustStock({ productId, type: 'adjustment', direction: 'out', qty: 5 });
   expect((await inventory.listMovements(productId)).map(({ qty }) => qty)).toEqual([-5, 3, 2]);
+
+  const owed = await make.earlier.productBelowZero();
+  const arrived = { type: 'restock', direction: 'in', qty: 2 } as const;
+  expect(await inventory.adjustStock({ productId: owed.id, ...arrived })).toMatchObject({ newStock: -1 });
 });
 
 test.each([

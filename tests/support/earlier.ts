@@ -12,9 +12,6 @@ type Values<T extends PgTable> = Partial<T['$inferInsert']> & { tenantId?: strin
  * line away: from then on the guards hold it.
  */
 const TO_MEND = {
-  studentWithoutName: 'the list of students has an empty link',
-  notificationWithoutParams: 'it reads "{studentName}", though the stored text has the name',
-  bankQuestionOfUnknownType: 'its whole bank stays closed',
   attemptWithoutAnswers: 'its essays can’t be marked, nor its answers seen',
 };
 

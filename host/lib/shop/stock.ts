@@ -61,7 +61,7 @@ export async function adjustStock(db: Database, ctx: SessionContext, change: Sto
       'This product does not track stock — adjustments are not applicable',
     );
   }
-  if (currentStock + qty < 0) {
+  if (qty < 0 && currentStock + qty < 0) {
     const message = `Adjustment would drop stock below zero (current: ${currentStock}, change: ${qty})`;
     throw codedError('STOCK_BELOW_ZERO', message, { have: currentStock, need: -qty });
   }

@@ -2,7 +2,7 @@ import type { BankQuestion } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { inLanguage } from '../../shell/display/bilingual.ts';
 import { Button, Checkbox, Ltr, type useSelection } from '../../shell/kit/index.ts';
-import { MathText, QuestionImage } from '../questions/index.ts';
+import { kindName, MathText, QuestionImage } from '../questions/index.ts';
 
 interface BankQuestionRowsProps {
   questions: BankQuestion[];
@@ -35,8 +35,7 @@ export function BankQuestionRows({ questions, selection }: BankQuestionRowsProps
               <MathText text={inLanguage(language, question.questionText, question.questionTextAr) || '—'} />
             </span>
             <span className="flex flex-wrap gap-x-2 text-ink-3 text-xs">
-              {t(`exams.qtype.${question.questionType}`)} · {question.marks}{' '}
-              {t('exams.questions.marks_short')}
+              {kindName(question.questionType, t)} · {question.marks} {t('exams.questions.marks_short')}
               {[...new Set(question.tags)].map(tag => (
                 <bdi key={tag}>#{tag}</bdi>
               ))}

@@ -1,5 +1,5 @@
 import { Bell, UserPlus } from 'lucide-react';
-import { isTextKey, type TextParams } from '../../../common/texts.ts';
+import { hasGap, isTextKey, type TextParams } from '../../../common/texts.ts';
 import type { VerticalT } from '../../shell/contexts/language.tsx';
 import type { TileStyle } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -16,7 +16,8 @@ export const notificationBody = (item: NotificationItem, t: VerticalT) => notifi
 
 function notificationText(item: NotificationItem, part: 'title' | 'body', t: VerticalT) {
   const key = `${item.i18nKey}.${part}`;
-  return isTextKey(key) ? t(key, (item.i18nParams ?? {}) as TextParams) : (item[part] ?? '');
+  const text = isTextKey(key) && t(key, (item.i18nParams ?? {}) as TextParams);
+  return text && !hasGap(text) ? text : (item[part] ?? '');
 }
 
 const NOTIFICATION_STYLES: Record<string, TileStyle> = {

@@ -1,5 +1,5 @@
 export { MathHint, MathText } from './MathText.tsx';
 export { QuestionImage } from './QuestionImageField.tsx';
 export { QuestionList } from './QuestionList.tsx';
-export { kindOptions } from './question-draft.ts';
+export { kindName, kindOptions } from './question-draft.ts';
 export { type Question, type SetQuestions, useQuestionsRefresh } from './sources.ts';

@@ -1,5 +1,6 @@
 import { textOrNull } from '../../../common/input.ts';
 import { type QuestionContent, VALID_QUESTION_TYPES } from '../../../common/questions.ts';
+import { isTextKey } from '../../../common/texts.ts';
 import type { QuestionOption } from '../../../db/schema/index.ts';
 import type { Translate } from '../../shell/contexts/language.tsx';
 import type { Question } from './sources.ts';
@@ -16,7 +17,13 @@ export const BLANK_QUESTION = {
 } as const;
 
 export const kindOptions = (t: Translate) =>
-  VALID_QUESTION_TYPES.map(value => ({ value, label: t(`exams.qtype.${value}`) }));
+  VALID_QUESTION_TYPES.map(value => ({ value, label: kindName(value, t) }));
+
+/** Other programs know more kinds. */
+export function kindName(kind: QuestionContent['questionType'], t: Translate) {
+  const key = `exams.qtype.${kind}` as const;
+  return isTextKey(key) ? t(key) : kind;
+}
 
 export type QuestionDraft = ReturnType<typeof toDraft>;
 
@@ -60,7 +67,7 @@ const split = (text: string, comma: RegExp) => text.split(comma).flatMap(piece =
 
 export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[] } {
   const { questionType } = draft;
-  const answers = {
+  const answers: { [kind: string]: string | undefined } = {
     mcq: draft.selectedKey,
     true_false: draft.trueFalse,
     fill_blank: draft.fillAnswer,
@@ -81,7 +88,7 @@ export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[
     explanation: textOrNull(draft.explanation),
     tags: split(draft.tags, COMMA),
     options: questionType === 'mcq' ? options : null,
-    correctAnswer: answers[questionType].trim(),
+    correctAnswer: answers[questionType]?.trim() ?? '',
     acceptableAnswers: questionType === 'fill_blank' ? split(draft.extras, COMMA_OF_LIST) : null,
   };
 }

@@ -1,8 +1,10 @@
 import { Wallet } from 'lucide-react';
 import { NavLink } from 'react-router-dom';
+import { searcher } from '../../../common/search.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useOperation } from '../../shell/data/operations.ts';
 import { plainOptions } from '../../shell/data/options.ts';
+import { isolated } from '../../shell/display/format.ts';
 import {
   Banner,
   Card,
@@ -88,28 +90,35 @@ export function PaymentGatesCard({ draft }: { draft: SettingsDraft }) {
             </Field>
           </FieldRow>
         </Frame>
-        {draft.stored.paymentsEnabled && draft.stored.eWalletEnabled && <FormLacksWallet />}
+        {draft.stored.paymentsEnabled && draft.stored.eWalletEnabled && (
+          <FormLacksWallet number={draft.stored.eWalletNumber} />
+        )}
         <Banner tone="info">{t('settings.payment_gates.best_practice_note')}</Banner>
       </Section>
     </Card>
   );
 }
 
-/** The booking form has a switch of its own, and is where families read the number. */
-function FormLacksWallet() {
+/** The booking form has a switch and a text of its own, and is where families read the number. */
+function FormLacksWallet({ number }: { number: string }) {
   const { t } = useLanguage();
   const form = useOperation(() => loadFormConfig().then(paymentOffer), [], { silent: true });
-  if (!form.data || form.data.methods.includes('e_wallet')) return null;
+  if (!form.data) return null;
+  const { methods, instructions } = form.data;
+  const isOn = methods.includes('e_wallet');
+  if (isOn && searcher(number)(instructions)) return null;
   return (
     <Banner
       tone="warning"
       action={
         <NavLink to="/forms" className="btn btn-outline btn-sm">
-          {t('settings.payment_gates.e_wallet.open_forms')}
+          {t(`settings.payment_gates.e_wallet.${isOn ? 'correct_in_forms' : 'open_forms'}`)}
         </NavLink>
       }
     >
-      {t('settings.payment_gates.e_wallet.off_in_form')}
+      {isOn
+        ? t('settings.payment_gates.e_wallet.other_in_form', { number: isolated(number) })
+        : t('settings.payment_gates.e_wallet.off_in_form')}
     </Banner>
   );
 }

@@ -2,7 +2,9 @@ import { Check } from 'lucide-react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { Banner, Button, Field, Form, Input } from '../../shell/kit/index.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { bookingPageUrl } from '../../shell/display/links.ts';
+import { Banner, Button, Field, Form, Input, useConfirm } from '../../shell/kit/index.ts';
 
 const SLUG_ERROR_KEYS = {
   SLUG_REQUIRED: 'public_link.err_required',
@@ -24,9 +26,20 @@ interface SlugEditorProps {
 /** Sends the slug as it was typed: its rules are the host's alone. */
 export function SlugEditor({ slug, onSaved, onClose }: SlugEditorProps) {
   const { t } = useLanguage();
+  const confirm = useConfirm();
+  /** Nothing leads from the old link to the new one. */
+  const isMeant = (entry: string) =>
+    !slug ||
+    entry.trim().toLowerCase() === slug ||
+    confirm({
+      title: t('public_link.change_title'),
+      body: t('public_link.change_body', { link: isolated(bookingPageUrl(slug)) }),
+      confirmText: t('public_link.change_confirm'),
+      dangerous: true,
+    });
   const form = useForm({
     initial: { entry: slug },
-    save: ({ entry }) => api.tenants.updateSlug(entry),
+    save: async ({ entry }) => (await isMeant(entry)) && api.tenants.updateSlug(entry),
     done: ({ unchanged }) =>
       unchanged ? { key: 'public_link.unchanged', tone: 'info' } : 'public_link.updated',
     failed: 'public_link.err_failed',

@@ -82,6 +82,29 @@ test('a save names the card that has a button of its own, and leads there', asyn
   await account.and(page.locator(':focus')).waitFor();
 });
 
+test('what can’t hold counts as the usual value, and keeps no page from working', async () => {
+  await make.earlier.settingsOfOtherKinds();
+  await open('/settings');
+  expect(await field('settings.general.phone_min').inputValue()).toBe('10');
+  expect(await field('settings.general.phone_max').inputValue()).toBe('15');
+  await chooseTab('settings.tabs.payment_gates');
+  await field('settings.payment_gates.e_wallet.number_label').waitFor();
+});
+
+test('a booking form that names another wallet than the settings is corrected from there', async () => {
+  const wallet = { paymentsEnabled: true, eWalletEnabled: true, eWalletNumber: '+201001234567' };
+  const saveForm = (eWalletInstructions: string) =>
+    api.formConfig.save({ config: { paymentSettings: { eWalletEnabled: true, eWalletInstructions } } });
+  await api.settings.save({ value: wallet });
+  await saveForm('حوّل على 0111 234 5678');
+  await open('/settings?tab=paymentGates');
+  await page.getByRole('link', { name: t('settings.payment_gates.e_wallet.correct_in_forms') }).waitFor();
+  await saveForm('حوّل على 0100 123 4567');
+  await page.reload();
+  await field('settings.payment_gates.e_wallet.number_label').waitFor();
+  await expect.poll(() => page.getByRole('link', { name: /النماذج/ }).count()).toBe(1); // the page's own, in the menu
+});
+
 test('what could not be loaded cannot be saved, and what could not be saved is not cached', async () => {
   await ground.pointAtStandIns();
   await open('/settings?tab=emails');
@@ -145,11 +168,15 @@ test('WhatsApp is tried with the credentials that were saved', async () => {
 test('a refused slug stays in its editor, and the link follows the one that is saved', async () => {
   await open('/settings');
   await button('common.edit').click();
-  await field('public_link.slug_label').fill('beta');
-  await page.keyboard.press('Enter');
+  const choose = async (slug: string) => {
+    await field('public_link.slug_label').fill(slug);
+    await page.keyboard.press('Enter');
+    await page.getByRole('alertdialog').getByText('/#/alpha/booking').waitFor(); // which stops working
+    await button('public_link.change_confirm').click();
+  };
+  await choose('beta');
   await told('public_link.err_taken');
-  await field('public_link.slug_label').fill(' El-Nour');
-  await page.keyboard.press('Enter');
+  await choose(' El-Nour');
   await expect
     .poll(() => field('public_link.embed_direct_title').inputValue())
     .toMatch(/\/#\/el-nour\/booking$/);

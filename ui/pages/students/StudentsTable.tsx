@@ -66,7 +66,7 @@ export function StudentsTable({ students, enrolments, selection, onEdit, onDelet
           student.fullName
         ) : (
           <Link to={`/students/${student.id}`} dir="auto">
-            {student.fullName}
+            {student.fullName || '—'}
           </Link>
         ),
         student_phone: student.phone,

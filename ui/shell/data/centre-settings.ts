@@ -22,7 +22,18 @@ export function useCenterSettings() {
   return { settings, current: data !== undefined, ...load };
 }
 
-export const overDefaults = (record: SettingsRecord): CenterSettings => ({ ...SETTINGS_DEFAULTS, ...record });
+/** Other programs write the record too, and an emptied field was once stored as it was. */
+export const overDefaults = (record: SettingsRecord): CenterSettings => ({
+  ...SETTINGS_DEFAULTS,
+  ...Object.fromEntries(Object.entries(record).filter(([name, value]) => canHold(name, value))),
+});
+
+function canHold(name: string, value: unknown) {
+  const usual: unknown = { ...SETTINGS_DEFAULTS }[name];
+  if (usual === undefined) return true;
+  if (usual === null) return value === null || typeof value === 'number';
+  return typeof value === typeof usual && !(/^phoneM/.test(name) && Number(value) < 1);
+}
 
 export async function loadCenterSettings(): Promise<SettingsRecord> {
   const record = await api.settings.get();
