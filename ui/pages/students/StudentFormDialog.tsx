@@ -6,17 +6,7 @@ import { api } from '../../shell/data/api.ts';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { isolated } from '../../shell/display/format.ts';
-import {
-  Banner,
-  Field,
-  FieldRow,
-  FormDialog,
-  Input,
-  PhoneInput,
-  Select,
-  Textarea,
-} from '../../shell/kit/index.ts';
+import { Field, FieldRow, FormDialog, Input, PhoneInput, Select, Textarea } from '../../shell/kit/index.ts';
 import { DuplicatePanel, useDuplicates } from '../known-students/index.ts';
 import { faultsOf, recordOf, type StudentRecord, valuesOf } from './student-values.ts';
 
@@ -31,19 +21,18 @@ interface StudentFormDialogProps {
 export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDialogProps) {
   const { t } = useLanguage();
   const { isAcademic } = useVertical();
-  const { activeBranchId, branches } = useBranch();
+  const { branchFilter: branchId } = useBranch();
   const { settings } = useCenterSettings();
   const duplicates = useDuplicates();
   const isWarning = duplicates.matches.length > 0;
 
   async function save(record: StudentRecord, changes: Partial<StudentRecord>) {
     const { faculty, academicYear } = record;
-    const branch = activeBranchId ? { branchId: activeBranchId } : {};
     if (student) {
       const hidden = isAcademic ? {} : { faculty, academicYear };
-      return api.students.update(student.id, { ...changes, ...hidden, ...branch });
+      return api.students.update(student.id, { ...changes, ...hidden });
     }
-    return !(await duplicates.find(record)) && api.students.create({ ...record, ...branch });
+    return !(await duplicates.find(record)) && api.students.create({ ...record, branchId });
   }
 
   const form = useForm({
@@ -74,8 +63,6 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
     </Field>
   );
 
-  const newBranch =
-    student && student.branchId !== activeBranchId && branches.find(({ id }) => id === activeBranchId);
   const saveLabel = student ? 'common.update' : 'common.save';
   return (
     <FormDialog
@@ -128,11 +115,6 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
       <Field label={t('students.form.notes')} hint={t('students.form.notes_help')}>
         <Textarea {...form.bind('notes')} rows={3} placeholder={t('students.form.notes_placeholder')} />
       </Field>
-      {newBranch && (
-        <Banner tone="info">
-          {t('students.form.moves_to_branch', { branch: isolated(newBranch.name) })}
-        </Banner>
-      )}
       {isWarning && <DuplicatePanel matches={duplicates.matches} onChosen={onSaved} onClose={onClose} />}
     </FormDialog>
   );

@@ -68,7 +68,7 @@ export function GroupFormDialog({
 
   async function save(record: GroupRecord, changes: Partial<GroupRecord>) {
     const others = groups.filter(({ id }) => id !== edited?.id);
-    const branchId = branchFilter ?? (edited ? edited.branchId : defaultBranchId);
+    const branchId = edited ? edited.branchId : (branchFilter ?? defaultBranchId);
     const conflicts = detectScheduleConflicts({ ...record, branchId }, others, semesters);
     if (conflicts.length > 0) {
       tellConflicts(conflicts, t);
@@ -82,10 +82,9 @@ export function GroupFormDialog({
       confirmText: t('common.save'),
     };
     if (shared && !(await confirm(question))) return false;
-    const branch = branchFilter ? { branchId: branchFilter } : {};
     return edited
-      ? api.groups.update(edited.id, { ...changes, ...branch })
-      : api.groups.create({ ...record, ...branch });
+      ? api.groups.update(edited.id, changes)
+      : api.groups.create({ ...record, branchId: branchFilter });
   }
 
   const form = useForm({
