@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest';
 import { type GroupState, groupState, hasSeat, isRunning } from './group-state.ts';
 
-const date = new Date();
 const stored = {
   status: 'active' as 'active' | 'inactive',
-  archivedAt: null as Date | null,
+  closedByBookings: false,
   archivedForVerticalSwitchAt: null as Date | null,
   capacity: 2,
   occupancyCount: 1,
@@ -14,11 +13,9 @@ test.each<[GroupState, Partial<typeof stored>]>([
   ['open', {}],
   ['open', { capacity: 0, occupancyCount: 9 }],
   ['full', { occupancyCount: 2 }],
-  ['full', { status: 'inactive', occupancyCount: 2 }],
-  ['full', { status: 'inactive' }], // a seat came free, and nobody has opened it again
-  ['archived', { status: 'inactive', archivedAt: date }],
-  ['archived', { status: 'inactive', occupancyCount: 0 }],
-  ['parked', { archivedForVerticalSwitchAt: date }],
+  ['full', { status: 'inactive', closedByBookings: true }], // a seat came free, and nobody has opened it again
+  ['archived', { status: 'inactive' }],
+  ['parked', { archivedForVerticalSwitchAt: new Date() }],
 ])('a group is %s with %j', (state, values) => {
   const group = { ...stored, ...values };
   expect(groupState(group)).toBe(state);

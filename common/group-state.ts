@@ -1,18 +1,19 @@
 import type { Group } from '../db/schema/academic.ts';
 import { now } from './clock.ts';
 
-type StoredState = Pick<Group, 'status' | 'archivedAt' | 'archivedForVerticalSwitchAt' | 'capacity'> & {
-  occupancyCount: number;
+type Running = Pick<Group, 'status' | 'archivedForVerticalSwitchAt'> & {
+  /** The last seat's booking switched it off, and nobody else did. */
+  closedByBookings: boolean;
 };
+type StoredState = Running & Pick<Group, 'capacity'> & { occupancyCount: number };
 
 /** `parked` is put away with the centre's other wording, until it changes back. */
 export type GroupState = 'open' | 'full' | 'archived' | 'parked';
 
-/** Archiving stores `inactive` with its date, and the booking that takes a group's last seat without one. */
 export function groupState(group: StoredState): GroupState {
   if (group.archivedForVerticalSwitchAt) return 'parked';
   if (group.status === 'active') return hasSeat(group.capacity, group.occupancyCount) ? 'open' : 'full';
-  return group.archivedAt || !group.occupancyCount ? 'archived' : 'full';
+  return group.closedByBookings ? 'full' : 'archived';
 }
 
 /** What switching a group off and on stores, by whichever way staff do it. */
@@ -22,7 +23,8 @@ export const withStatus = (status: Group['status'], archivedAt: Date | null = nu
 });
 
 /** Whether its lessons take place. */
-export const isRunning = (group: StoredState) => ['open', 'full'].includes(groupState(group));
+export const isRunning = (group: Running) =>
+  !group.archivedForVerticalSwitchAt && (group.status === 'active' || group.closedByBookings);
 
 /** A capacity of 0 is no limit. */
 export const hasSeat = (capacity: number, taken: number) => !capacity || taken < capacity;

@@ -1,9 +1,15 @@
-import { and, desc, eq, getTableColumns, isNull, or, type SQL } from 'drizzle-orm';
-import { isRunning, withStatus } from '../../common/group-state.ts';
+import { and, desc, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm';
+import { withStatus } from '../../common/group-state.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
-import { countSeated, reopenGroups } from '../lib/enrolment/seats.ts';
+import {
+  countSeated,
+  isClosedByBookings,
+  lockClosedGroups,
+  reopenGroups,
+  runningGroups,
+} from '../lib/enrolment/seats.ts';
 import { type GroupInput, type GroupPatch, groupChanges, groupValues } from '../lib/groups/input.ts';
 import {
   announceSwitch,
@@ -42,11 +48,8 @@ interface Filter {
 }
 
 export const groupOperations = {
-  async list(ctx: SessionContext, filter?: Filter) {
-    if (!filter?.full) return listGroups(ctx, filter, current('active'));
-    const mayRun = or(eq(groups.status, 'active'), isNull(groups.archivedAt));
-    return (await listGroups(ctx, filter, mayRun)).filter(isRunning);
-  },
+  list: (ctx: SessionContext, filter?: Filter) =>
+    listGroups(ctx, filter, filter?.full ? runningGroups(getDb(), ctx) : current('active')),
   listArchived: (ctx: SessionContext, filter?: Filter) => listGroups(ctx, filter, current('inactive')),
   listAll: (ctx: SessionContext, filter?: Filter) => listGroups(ctx, filter),
   get: (ctx: SessionContext, id: string) => getWithRelations(ctx, id),
@@ -67,7 +70,14 @@ export const groupOperations = {
     // The group is stored: told as a failure, it would be entered a second time.
     const created = await findWithRelations(ctx, group.id).catch((error): GroupWithRelations => {
       console.warn('[groups:create] the new group could not be read again:', error.message);
-      return { ...group, subject: null, teacher: null, semester: null, occupancyCount: 0 };
+      return {
+        ...group,
+        subject: null,
+        teacher: null,
+        semester: null,
+        occupancyCount: 0,
+        closedByBookings: false,
+      };
     });
     return { ...created, ...(withoutMeeting && { withoutMeeting }) };
   },
@@ -81,10 +91,9 @@ export const groupOperations = {
     const isArchived = before.status === 'inactive';
     const state = changes.status ? withStatus(changes.status, isArchived ? before.archivedAt : null) : {};
     const group = await db.transaction(async transaction => {
+      const closed = 'capacity' in changes ? await lockClosedGroups(transaction, ctx, [id]) : [];
       const changed = await rows.update(transaction, ctx, id, { ...changes, ...state });
-      // An empty group wasn't closed by bookings, though older ones were switched off without a date.
-      const mayHaveSeat = changed.capacity !== before.capacity && (await countSeated(transaction, ctx, id));
-      if (mayHaveSeat) await reopenGroups(transaction, ctx, [id]);
+      await reopenGroups(transaction, ctx, closed);
       if ('scheduleJson' in changes || 'hybridDaySettings' in changes) {
         await retimeOverrides(transaction, before, changed);
       }
@@ -177,6 +186,7 @@ async function listGroups(ctx: SessionContext, { branchId, subjectId }: Filter =
       teacher: { id: teachers.id, name: teachers.name },
       semester: { id, name, startDate, endDate },
       occupancyCount: countSeated(db, ctx, groups.id),
+      closedByBookings: isClosedByBookings(db, ctx),
     })
     .from(groups)
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))

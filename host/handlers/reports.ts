@@ -1,8 +1,8 @@
 import { and, count, countDistinct, eq, gte, inArray, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
-import { isRunning } from '../../common/group-state.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { BookingStatus } from '../../db/schema/index.ts';
+import { runningGroups } from '../lib/enrolment/seats.ts';
 import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { countWhere, ofTenant, referredBy } from '../lib/rows.ts';
@@ -80,14 +80,8 @@ export const reportOperations = {
         .then(byId),
     ]);
     return found
-      .map(({ deliveryMode, meetingProvider, archivedAt, archivedForVerticalSwitchAt, ...group }) => ({
+      .map(({ deliveryMode, meetingProvider, ...group }) => ({
         ...group,
-        running: isRunning({
-          ...group,
-          archivedAt,
-          archivedForVerticalSwitchAt,
-          occupancyCount: group.enrolled,
-        }),
         utilization: ratio(group.enrolled, group.capacity),
         sessions: sessionsOf(group.id),
         checkins: checkinsOf(group.id),
@@ -242,11 +236,11 @@ async function readLoad(ctx: SessionContext, scope: ReportScope, per: PgColumn) 
 
 function readGroups(ctx: SessionContext, scope: ReportScope) {
   const { id, name, status, capacity, deliveryMode, meetingProvider } = groups;
-  const { archivedAt, archivedForVerticalSwitchAt } = groups;
-  return getDb()
+  const db = getDb();
+  return db
     .select({
       ...{ id, name, status, capacity, deliveryMode, meetingProvider },
-      ...{ archivedAt, archivedForVerticalSwitchAt },
+      running: sql<boolean>`${runningGroups(db, ctx)}`,
       subject: subjects.name,
       teacher: teachers.name,
       enrolled: count(subscriptions.id),

@@ -1,8 +1,7 @@
-import { and, eq, isNull, ne, or } from 'drizzle-orm';
+import { and, eq, isNull, ne } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
-import { isRunning } from '../../common/group-state.ts';
 import { getDb, schema } from '../../db/client.ts';
-import { countSeated } from '../lib/enrolment/seats.ts';
+import { runningGroups } from '../lib/enrolment/seats.ts';
 import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { asText } from '../lib/input.ts';
@@ -63,18 +62,12 @@ function findSubjects(matches: Matches) {
     .limit(PER_KIND);
 }
 
-/** Also those that bookings have closed: to staff they run like the others. */
-async function findGroups(ctx: SessionContext, matches: Matches) {
+function findGroups(ctx: SessionContext, matches: Matches) {
   const db = getDb();
-  const { groups } = schema;
-  const { id, name, status, capacity, archivedAt, archivedForVerticalSwitchAt } = groups;
-  const state = { status, capacity, archivedAt, archivedForVerticalSwitchAt };
-  const found = await db
-    .select({ id, name, ...state, occupancyCount: countSeated(db, ctx, id) })
-    .from(groups)
-    .where(and(matches(groups, name), or(eq(status, 'active'), isNull(archivedAt))));
-  return found
-    .filter(isRunning)
-    .slice(0, PER_KIND)
-    .map(({ id, name }) => ({ id, name }));
+  const { id, name } = schema.groups;
+  return db
+    .select({ id, name })
+    .from(schema.groups)
+    .where(and(matches(schema.groups, name), runningGroups(db, ctx)))
+    .limit(PER_KIND);
 }

@@ -3,7 +3,7 @@ import { getDb, StatementError, schema } from '../../db/client.ts';
 import type { Student } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
-import { lockGroups, reopenGroups } from '../lib/enrolment/seats.ts';
+import { lockClosedGroups, reopenGroups } from '../lib/enrolment/seats.ts';
 import { codedError, finishBeforeEnd, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -123,10 +123,10 @@ export const studentOperations = {
           .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.studentId, id)))
           .for('update');
         const seatedIn = enrolments.filter(({ status }) => status === 'active').map(({ groupId }) => groupId);
-        await lockGroups(transaction, ctx, seatedIn);
+        const closed = await lockClosedGroups(transaction, ctx, seatedIn);
         if (count) await transaction.delete(checkins).where(his);
         await rows.remove(transaction, ctx, id);
-        await reopenGroups(transaction, ctx, seatedIn);
+        await reopenGroups(transaction, ctx, closed);
       })
       .catch(rethrowBlocked);
 

@@ -7,7 +7,7 @@ import { recordActivity } from '../lib/activity.ts';
 import { admitStudent, admitTransfer } from '../lib/enrolment/admission.ts';
 import { generateUniqueAttendanceCode } from '../lib/enrolment/attendance-code.ts';
 import { type EnrolmentWithRelations, listEnrolments } from '../lib/enrolment/list.ts';
-import { lockGroups, reopenGroups, takeSeat } from '../lib/enrolment/seats.ts';
+import { lockClosedGroups, lockGroups, reopenGroups, takeSeat } from '../lib/enrolment/seats.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -75,8 +75,10 @@ export const subscriptionOperations = {
       const before = await rows.lock(db, ctx, id);
       const anew = isBackAfterDays(status, before) ? await beginAnew(db, ctx, before) : {};
       const endDate = endDateOn(status, before);
+      const freed = before.status === 'active' && status !== 'active' ? [before.groupId] : [];
+      const closed = await lockClosedGroups(db, ctx, freed);
       const changed = await rows.update(db, ctx, id, { status, endDate, ...anew });
-      if (before.status === 'active' && status !== 'active') await reopenGroups(db, ctx, [before.groupId]);
+      await reopenGroups(db, ctx, closed);
       return { from: before.status, changed };
     });
     await recordActivity(ctx, 'booking.status_change', `Booking status: ${from} → ${status}`, {
@@ -90,8 +92,9 @@ export const subscriptionOperations = {
     await requirePermission(ctx, 'bookings.delete');
     const enrolment = await getDb().transaction(async db => {
       const found = await rows.lock(db, ctx, id);
+      const closed = await lockClosedGroups(db, ctx, found.status === 'active' ? [found.groupId] : []);
       await rows.remove(db, ctx, id);
-      if (found.status === 'active') await reopenGroups(db, ctx, [found.groupId]);
+      await reopenGroups(db, ctx, closed);
       return found;
     });
     await recordActivity(ctx, 'booking.delete', 'Deleted booking', about(enrolment));
@@ -200,6 +203,7 @@ async function move(db: Database, ctx: SessionContext, { subscriptionId, targetG
     throw refused('same_group', 'Target group is the same as the current group');
 
   await lockGroups(db, ctx, [source.groupId, targetGroupId]); // both now, or two exchanges wait for each other
+  const closed = await lockClosedGroups(db, ctx, [source.groupId]);
   const wanted = {
     studentId: source.studentId,
     groupId: targetGroupId,
@@ -213,6 +217,6 @@ async function move(db: Database, ctx: SessionContext, { subscriptionId, targetG
     endDate: enrolment.startDate,
     transferReason: reason,
   });
-  await reopenGroups(db, ctx, [source.groupId]);
+  await reopenGroups(db, ctx, closed);
   return { source, enrolment, group };
 }

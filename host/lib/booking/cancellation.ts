@@ -5,7 +5,7 @@ import { todayUtc } from '../../../common/day.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import { addressSetting } from '../../settings.ts';
 import { recordSystemActivity } from '../activity.ts';
-import { reopenGroups } from '../enrolment/seats.ts';
+import { lockClosedGroups, reopenGroups } from '../enrolment/seats.ts';
 import { codedError } from '../handlers.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { CANCEL_WINDOW_HOURS } from '../mail/booking-confirmation.ts';
@@ -65,7 +65,8 @@ export async function cancelRequest(proof: CancelProof): Promise<{ ok: true; alr
     if (request.status === 'cancelled') return null;
     assertCancellable(request);
     await changeRequest(db, null, request.id, { status: 'cancelled' });
-    if (request.status === 'approved') await reopenGroups(db, null, await endEnrolments(db, request));
+    const freed = request.status === 'approved' ? await endEnrolments(db, request) : [];
+    await reopenGroups(db, null, await lockClosedGroups(db, null, freed));
     return request;
   });
   if (!cancelled) return { ok: true, alreadyCancelled: true };
@@ -108,7 +109,7 @@ function assertCancellable(request: RequestRow) {
 
 /** Answers the groups in which a seat is free now. */
 async function endEnrolments(transaction: Database, request: RequestRow): Promise<string[]> {
-  const enrolments = (await findEnrolmentsOf(transaction, null, request)) ?? [];
+  const enrolments = await findEnrolmentsOf(transaction, null, request);
   const lasting = enrolments.filter(({ status }) => status === 'active' || status === 'pending');
   if (!lasting.length) return [];
   const ids = lasting.map(({ id }) => id);

@@ -1,5 +1,4 @@
 import { and, eq, gt, gte, inArray, or, sql } from 'drizzle-orm';
-import type { PgColumn } from 'drizzle-orm/pg-core';
 import { now } from '../../../common/clock.ts';
 import { normalizeEmail } from '../../../common/email.ts';
 import { type Database, schema } from '../../../db/client.ts';
@@ -7,7 +6,7 @@ import type { Group } from '../../../db/schema/index.ts';
 import { readSettings } from '../centre-settings.ts';
 import { codedError } from '../handlers.ts';
 import { ofTenant } from '../rows.ts';
-import { findKnownStudents, isSameChild } from '../students/same-child.ts';
+import { endingOf, findKnownStudents, isSameChild } from '../students/same-child.ts';
 import { hasEnded, isStillEnrolled, readEnrolments } from './outcome.ts';
 import {
   type Applicant,
@@ -87,12 +86,9 @@ function countRecentRequests(db: Database, { studentPhone, parentPhone }: Applic
 
 /** Those that wait for a decision, and the approved ones that still hold a seat. */
 async function findRequests(db: Database, wish: Wish, subjectId: string) {
-  // By the last digits, since a number is written with and without its country's code.
-  const ending = (phone: PgColumn | string | null) =>
-    sql`right(regexp_replace(coalesce(${phone}, ''), '\\D', '', 'g'), 8)`;
   const sharesPhone = or(
-    eq(ending(requests.parentPhone), ending(wish.parentPhone)),
-    wish.studentPhone ? eq(ending(requests.studentPhone), ending(wish.studentPhone)) : undefined,
+    eq(endingOf(requests.parentPhone), endingOf(wish.parentPhone)),
+    wish.studentPhone ? eq(endingOf(requests.studentPhone), endingOf(wish.studentPhone)) : undefined,
   );
   const isOpen = inArray(requests.status, ['pending', 'approved']);
   const found = await selectRequests(db, null).where(

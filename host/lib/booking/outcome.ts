@@ -1,8 +1,8 @@
-import { and, eq, inArray, type SQL } from 'drizzle-orm';
+import { and, eq, getTableColumns, inArray, type SQL } from 'drizzle-orm';
 import { today } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
 import { type Database, schema } from '../../../db/client.ts';
-import type { Group } from '../../../db/schema/index.ts';
+import { isClosedByBookings } from '../enrolment/seats.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 import { findKnownStudents } from '../students/same-child.ts';
@@ -16,15 +16,14 @@ type Enrolment = Awaited<ReturnType<typeof readEnrolments>>[number];
 type Approved = Applicant & Pick<RequestRow, 'requestedGroupId' | 'reviewedAt' | 'createdAt'>;
 
 /**
- * The enrolments that an approved request led to, whatever the child is called now, and wherever he was transferred.
- * An approval and the enrolment that it makes share one instant. His later ones in that group count too: staff may have
- * ended the first and taken him back. Without such a pair (staff had enrolled him already, or the rows are older) he is
- * recognised as his booking recognised him, or null says that nobody is. One who merely has the same phone keeps a seat
- * that he had before.
+ * The enrolments that an approved request led to, whatever the child is called now, and wherever he was transferred
+ * since. An approval and the enrolment that it makes share one instant. His later ones in that group count too: staff
+ * may have ended the first and taken him back. Without such a pair (staff had enrolled him already, or the rows are
+ * older) he is recognised by name and phones. One who merely has the same phone keeps his seat.
  */
 export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Approved) {
   const { requestedGroupId: groupId, reviewedAt, createdAt } = request;
-  if (!groupId || !reviewedAt) return null;
+  if (!groupId || !reviewedAt) return [];
   const made = and(eq(subscriptions.groupId, groupId), eq(subscriptions.createdAt, reviewedAt));
   const whose = db
     .select({ id: subscriptions.studentId })
@@ -35,12 +34,13 @@ export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Appro
   if (first.length) return withSuccessors(first, his);
 
   const [known = []] = await findKnownStudents(db, ctx, [asStudent(request)]);
-  if (!known[0]) return null;
-  const ids = known.map(({ student }) => student.id);
+  const ids = known.filter(({ byName }) => byName).map(({ student }) => student.id);
+  if (!ids.length) return [];
   const all = await readEnrolments(db, ctx, inArray(subscriptions.studentId, ids));
   const inGroup = all.filter(one => one.groupId === groupId);
   const since = inGroup.filter(one => one.createdAt >= createdAt);
-  return withSuccessors(since.length || !known[0].byName ? since : inGroup, all);
+  const later = all.filter(one => one.createdAt >= reviewedAt); // an earlier transfer was no affair of the booking's
+  return withSuccessors(since.length ? since : inGroup, later);
 }
 
 function withSuccessors(enrolments: Enrolment[], all: Enrolment[]): Enrolment[] {
@@ -51,30 +51,28 @@ function withSuccessors(enrolments: Enrolment[], all: Enrolment[]): Enrolment[] 
 export function readEnrolments(db: Database, ctx: Caller, which: SQL | undefined) {
   const { id, groupId, status, createdAt, transferredFromSubscriptionId: successorOf } = subscriptions;
   return db
-    .select({ id, groupId, status, createdAt, successorOf, group: groups, lastDay: semesters.endDate })
+    .select({
+      id,
+      groupId,
+      status,
+      createdAt,
+      successorOf,
+      group: { ...getTableColumns(groups), closedByBookings: isClosedByBookings(db, ctx) },
+      lastDay: semesters.endDate,
+    })
     .from(subscriptions)
     .innerJoin(groups, referredBy(ctx, groups, groupId))
     .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
     .where(and(ofTenant(ctx, subscriptions), which));
 }
 
-/** An approved request stands in the way of the next as long as the child may still hold its seat. */
-export async function isStillEnrolled(db: Database, ctx: Caller, request: Approved) {
-  const { requestedGroupId } = request;
-  if (!requestedGroupId) return false;
-  const enrolments = await findEnrolmentsOf(db, ctx, request);
-  if (enrolments) return enrolments.some(one => !hasEnded(one));
-  const [group] = await db
-    .select({ group: groups, lastDay: semesters.endDate })
-    .from(groups)
-    .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
-    .where(and(eq(groups.id, requestedGroupId), ofTenant(ctx, groups)));
-  return Boolean(group && !isOver(group));
-}
+/** An approved request stands in the way of the next as long as the child holds its seat. */
+export const isStillEnrolled = async (db: Database, ctx: Caller, request: Approved) =>
+  (await findEnrolmentsOf(db, ctx, request)).some(one => !hasEnded(one));
 
 export const hasEnded = (enrolment: Enrolment) =>
   !['active', 'pending'].includes(enrolment.status) || isOver(enrolment);
 
 /** Nobody ends the enrolments of a group that is archived, or whose term is over. */
-const isOver = ({ group, lastDay }: { group: Group; lastDay: string | null }) =>
-  !isRunning({ ...group, occupancyCount: 1 }) || Boolean(lastDay && lastDay < today());
+const isOver = ({ group, lastDay }: Pick<Enrolment, 'group' | 'lastDay'>) =>
+  !isRunning(group) || Boolean(lastDay && lastDay < today());

@@ -1,4 +1,4 @@
-import { and, count, eq, gt, inArray, or, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, countDistinct, eq, gt, inArray, isNull, or, type SQLWrapper, sql } from 'drizzle-orm';
 import { todayUtc } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group, Subscription } from '../../../db/schema/index.ts';
@@ -30,28 +30,56 @@ export const lockGroups = (transaction: Database, ctx: Caller, ids: string[]): P
     .for('no key update') // rows that merely refer to a group need not wait
     .execute(); // at once, so that whoever counts the seats next has waited for the lock
 
-/** Opens the groups that only bookings had closed, where a seat is free. Whoever frees one calls it thereafter. */
-export async function reopenGroups(transaction: Database, ctx: Caller, ids: string[]) {
-  if (!ids.length) return;
-  // Locked first: a booking that is about to close one of them still counts the seat that is now free.
-  const locked = await lockGroups(transaction, ctx, ids);
-  const closed = locked.filter(({ status, archivedAt }) => status === 'inactive' && !archivedAt);
-  if (!closed.length) return;
-  const hasSeat = or(eq(groups.capacity, 0), gt(groups.capacity, countSeated(transaction, ctx, groups.id)));
-  const isClosed = inArray(
-    groups.id,
-    closed.map(({ id }) => id),
+/**
+ * Whether the booking of a group's last seat closed it. That stores no date, but nor did staff who switched a group off
+ * in earlier versions: so it must ever have had as many students as seats, those who left included.
+ */
+export function isClosedByBookings(db: Database, ctx: Caller) {
+  const { status, archivedAt, capacity } = groups;
+  const had = db
+    .select({ count: countDistinct(subscriptions.studentId) })
+    .from(subscriptions)
+    .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.groupId, groups.id)));
+  return sql<boolean>`(${status} = 'inactive' and ${archivedAt} is null and ${capacity} > 0 and ${capacity} <= (${had}))`;
+}
+
+/** The groups whose lessons take place, also those that bookings have closed: to staff they run like the others. */
+export const runningGroups = (db: Database, ctx: Caller) =>
+  and(
+    isNull(groups.archivedForVerticalSwitchAt),
+    or(eq(groups.status, 'active'), isClosedByBookings(db, ctx)),
   );
+
+/** Those of the groups that only bookings had closed. Asked before rows go that tell how many students a group had. */
+export async function lockClosedGroups(transaction: Database, ctx: Caller, ids: string[]) {
+  if (!ids.length) return [];
+  // Locked first: a booking that is about to close one of them still counts the seat that is now free.
+  const [, closed] = await together(
+    () => lockGroups(transaction, ctx, ids),
+    () =>
+      transaction
+        .select({ id: groups.id })
+        .from(groups)
+        .where(and(inArray(groups.id, ids), ofTenant(ctx, groups), isClosedByBookings(transaction, ctx))),
+  );
+  return closed.map(({ id }) => id);
+}
+
+/** Opens those of the closed groups where a seat is free by now. */
+export async function reopenGroups(transaction: Database, ctx: Caller, closedIds: string[]) {
+  if (!closedIds.length) return;
+  const hasSeat = or(eq(groups.capacity, 0), gt(groups.capacity, countSeated(transaction, ctx, groups.id)));
   await transaction
     .update(groups)
     .set({ status: 'active' })
-    .where(and(isClosed, ofTenant(ctx, groups), hasSeat));
+    .where(and(inArray(groups.id, closedIds), ofTenant(ctx, groups), isNull(groups.archivedAt), hasSeat));
 }
 
 /** How things stand in a group while it is locked. */
 export interface Seating {
   /** Absent when the centre has no such group. */
   group: Group | undefined;
+  closedByBookings: boolean;
   taken: number;
   /** The student has one of the seats already. */
   isSeated: boolean;
@@ -95,12 +123,14 @@ export async function takeSeat<Admitted>(
 }
 
 async function readSeats(db: Database, ctx: Caller, { groupId, studentId }: NewEnrolment) {
+  const his = and(seatedIn(ctx, groupId), eq(subscriptions.studentId, studentId));
   const [seats] = await db
     .select({
-      taken: count(),
-      isSeated: sql<boolean | null>`bool_or(${eq(subscriptions.studentId, studentId)})`,
+      closedByBookings: isClosedByBookings(db, ctx),
+      taken: countSeated(db, ctx, groupId),
+      isSeated: sql<boolean>`${db.$count(subscriptions, his)} > 0`,
     })
-    .from(subscriptions)
-    .where(seatedIn(ctx, groupId));
-  return { taken: seats?.taken ?? 0, isSeated: seats?.isSeated ?? false };
+    .from(groups)
+    .where(and(eq(groups.id, groupId), ofTenant(ctx, groups)));
+  return seats ?? { closedByBookings: false, taken: 0, isSeated: false };
 }

@@ -2,6 +2,7 @@ import { and, eq, isNull, sql } from 'drizzle-orm';
 import { normalizePhone } from '../../../common/phone.ts';
 import { fold } from '../../../common/search.ts';
 import { getDb, schema } from '../../../db/client.ts';
+import { runningGroups } from '../enrolment/seats.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { findKnownStudents } from '../students/same-child.ts';
 import { loadNames, type NameSource } from './names.ts';
@@ -171,7 +172,7 @@ const STORED: Record<
         semester: semesters.name,
         gender: groups.gender,
         // The last seat's booking closes a group as well, which is no word of the sheet's.
-        status: sql<string>`case when ${groups.archivedAt} is null then 'active' else 'inactive' end`,
+        status: sql<string>`case when ${runningGroups(getDb(), { user: { tenantId } })} then 'active' else 'inactive' end`,
       })
       .from(groups)
       .leftJoin(subjects, eq(subjects.id, groups.subjectId))

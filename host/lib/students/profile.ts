@@ -1,7 +1,7 @@
 import { and, desc, eq, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
-import { countSeated } from '../enrolment/seats.ts';
+import { countSeated, isClosedByBookings } from '../enrolment/seats.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 
@@ -65,9 +65,9 @@ function readEnrolments(db: Database, ctx: Caller, studentId: string) {
         name: groups.name,
         status: groups.status,
         capacity: groups.capacity,
-        archivedAt: groups.archivedAt,
         archivedForVerticalSwitchAt: groups.archivedForVerticalSwitchAt,
         occupancyCount: countSeated(db, ctx, groups.id),
+        closedByBookings: isClosedByBookings(db, ctx),
       },
       teacher: { id: teachers.id, name: teachers.name },
       subject: { id: subjects.id, name: subjects.name },

@@ -1,4 +1,4 @@
-import { and, or, sql } from 'drizzle-orm';
+import { and, isNull, or, type SQL, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { normalizePhone } from '../../../common/phone.ts';
 import { fold } from '../../../common/search.ts';
@@ -6,12 +6,14 @@ import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
+import { shareFirstName } from './first-names.ts';
 
 /* Who is the same child: one answer for bookings, approvals, cancellations and imports. */
 
 const { students } = schema;
+const ENDING = 8;
 
-export type Identity = Pick<Student, 'fullName'> & Partial<Pick<Student, 'phone' | 'parentPhone'>>;
+export type Identity = Pick<Student, 'fullName'> & Partial<Pick<Student, 'phone' | 'parentPhone' | 'gender'>>;
 
 /** One who is known by his phone alone may be somebody else who uses it. */
 export type KnownStudent = { student: Student; byName: boolean };
@@ -21,7 +23,8 @@ export const isSameChild = (a: Identity, b: Identity) => isSame(compared(a), com
 
 /**
  * Whom the centre knows of these children: for each, in their order, his rows, the likeliest first. He is known by
- * name and phones, else by a phone of his own that no other student has. One round trip, however many are asked for.
+ * name and phones, else by a phone of his own, unless the record is a brother's or sister's. One round trip, however
+ * many are asked for.
  */
 export async function findKnownStudents(db: Database, ctx: Caller, children: Identity[]) {
   const wanted = children.map(compared);
@@ -36,13 +39,13 @@ export async function findKnownStudents(db: Database, ctx: Caller, children: Ide
       const asTyped = same.filter(({ typed }) => typed === child.typed);
       return [...new Set([...asTyped, ...same])].map(({ child: student }) => ({ student, byName: true }));
     }
-    const [holder, another] = (child.phone && byPhone.get(child.phone)) || [];
-    const isOwnPhone = holder && !another && !holder.sharesPhone && !child.sharesPhone;
-    return isOwnPhone ? [{ student: holder.child, byName: false }] : [];
+    const holders = child.sharesPhone ? [] : (child.phone && byPhone.get(child.phone)) || [];
+    const his = holders.filter(holder => mayHavePhoneOf(holder, child, holders.length > 1));
+    return his.length === 1 ? his.map(({ child: student }) => ({ student, byName: false })) : [];
   });
 }
 
-type Compared = Omit<ReturnType<typeof compared>, 'child'>;
+type Compared = ReturnType<typeof compared<Identity>>;
 
 function compared<Child extends Identity>(child: Child) {
   const [phone, parentPhone] = [normalizePhone(child.phone), normalizePhone(child.parentPhone)];
@@ -68,15 +71,33 @@ function isSame(a: Compared, b: Compared) {
   return a.name !== '' && a.name === b.name && samePhones;
 }
 
-/** All who share a phone with one of the children; for those without a phone, all of the same name. */
-function readCandidates(db: Database, ctx: Caller, children: ReturnType<typeof compared>[]) {
-  const phones = children.flatMap(({ phone, parentPhone }) => [phone, parentPhone]).filter(Boolean);
-  const names = children
-    .filter(({ phone, parentPhone }) => !phone && !parentPhone)
-    .map(({ child }) => child.fullName);
+/** A mother gives her own number for each of her children. Where it is known to be shared, the name must say who it is. */
+function mayHavePhoneOf(known: Compared, child: Compared, isShared: boolean) {
+  const [his, asked] = [known.child, child.child];
+  if (known.sharesPhone || (his.gender && asked.gender && his.gender !== asked.gender)) return false;
+  const sameName = shareFirstName(his.fullName, asked.fullName);
+  return isShared ? sameName === true && known.household === child.household : sameName !== false;
+}
+
+/** The last digits of a phone as it was typed, with or without its country's code. */
+export const endingOf = (typed: PgColumn | string | null) =>
+  sql`right(regexp_replace(translate(coalesce(${typed}, ''), '٠١٢٣٤٥٦٧٨٩', '0123456789'), '\\D', '', 'g'), ${ENDING})`;
+
+/**
+ * All who share a phone with one of the children, and for those without a phone all who have none. Older rows hold
+ * their phones as typed only: no index serves those, and a centre may have thousands.
+ */
+function readCandidates(db: Database, ctx: Caller, children: Compared[]) {
+  const phones = children
+    .flatMap(({ phone, parentPhone }) => [phone, parentPhone])
+    .filter(phone => phone !== null);
+  const lacksPhones = children.some(({ phone, parentPhone }) => !phone && !parentPhone);
   // One parameter each, for thousands of children.
-  const isAmong = (column: PgColumn) => sql`${column} = any(${sql.param(phones)}::text[])`;
-  const isNamed = sql`lower(${students.fullName}) in (select lower(name) from unnest(${sql.param(names)}::text[]) name)`;
+  const isAmong = (column: PgColumn | SQL, wanted: string[]) =>
+    sql`${column} = any(${sql.param(wanted)}::text[])`;
+  const endings = phones.map(phone => phone.slice(-ENDING));
+  const { phone, parentPhone, phoneNormalized, parentPhoneNormalized } = students;
+  const endsAlike = or(isAmong(endingOf(phone), endings), isAmong(endingOf(parentPhone), endings));
   return db
     .select()
     .from(students)
@@ -84,9 +105,9 @@ function readCandidates(db: Database, ctx: Caller, children: ReturnType<typeof c
       and(
         ofTenant(ctx, students),
         or(
-          isAmong(students.phoneNormalized),
-          isAmong(students.parentPhoneNormalized),
-          names.length ? isNamed : undefined, // no index serves it
+          isAmong(phoneNormalized, phones),
+          isAmong(parentPhoneNormalized, phones),
+          and(isNull(phoneNormalized), isNull(parentPhoneNormalized), lacksPhones ? undefined : endsAlike),
         ),
       ),
     )
