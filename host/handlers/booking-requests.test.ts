@@ -95,18 +95,38 @@ describe('one child, one seat', () => {
   const book = async (group: Group, input: Partial<BookingInput>) =>
     approve((await ask(group, { ...family(), ...input })).id);
 
-  test("siblings with the family's one phone are two students, and one leaves alone", async () => {
-    const [group, phone] = [await make.group(), '+201288880001'];
-    const both = { studentPhone: phone, parentPhone: phone };
-    const brother = await book(group, { ...both, studentName: 'كريم سامي' });
-    const sister = await book(group, { ...both, studentName: 'هدى سامي' });
-    expect(sister.studentId).not.toBe(brother.studentId);
-    expect(sister.attendanceCode).not.toBe(brother.attendanceCode);
-    await cancel({ token: sister.cancelToken });
-    expect(await rowOf('subscriptions', { id: sister.subscriptionId ?? '' })).toMatchObject({
-      status: 'cancelled',
-    });
-    expect(await seatsOf(group)).toBe(1);
+  test.each([
+    ["the family's one phone", '+201288880001', '+201288880001'],
+    ["their mother's number and their father's", '+201288880011', '+201288880012'],
+  ])('siblings with %s are two students, and one leaves alone', async (_, studentPhone, parentPhone) => {
+    const [group, phones] = [await make.group(), { studentPhone, parentPhone }];
+    const brother = await book(group, { ...phones, studentName: 'كريم سامي' });
+    const sister = await payWith(await makeCode(), group, { ...phones, studentName: 'هدى سامي' });
+    const seated = () =>
+      query(
+        `select full_name, attendance_code from subscriptions e join students s on s.id = student_id
+         where group_id = $1 and e.status = 'active' order by e.created_at`,
+        [group.id],
+      );
+    const his = { full_name: 'كريم سامي', attendance_code: brother.attendanceCode };
+    expect(await seated()).toEqual([his, { full_name: 'هدى سامي', attendance_code: sister.attendanceCode }]);
+    await cancel({ token: sister.cancelToken ?? '' });
+    expect(await seated()).toEqual([his]);
+  });
+
+  test('a child whose phones an earlier version stored as typed is known, and leaves his seat', async () => {
+    const group = await make.group();
+    const phones = { phone: '01288880021', parentPhone: '01288880022' };
+    const typed = { phoneNormalized: null, parentPhoneNormalized: null };
+    const { id: studentId } = await make.student({ fullName: 'رنا عادل', ...phones, ...typed });
+    await make.enrolment({ groupId: group.id, studentId });
+    const wish = { studentName: 'رنا عادل', studentPhone: phones.phone, parentPhone: phones.parentPhone };
+    await expect(ask(group, wish)).rejects.toMatchObject({ code: 'STUDENT_ALREADY_ENROLLED_IN_GROUP' });
+    const { id } = await make.row(schema.bookingRequests, { ...wish, requestedGroupId: group.id });
+    const approved = await approve(id);
+    expect(approved).toMatchObject({ studentId });
+    await cancel({ token: approved.cancelToken });
+    expect(await seatsOf(group)).toBe(0);
   });
 
   test('a child books the subject again once his seat, his group or his term is past', async () => {
@@ -131,7 +151,10 @@ describe('one child, one seat', () => {
     const fourth = await book(await next(), child);
     await api.subscriptions.delete(fourth.subscriptionId ?? '');
     await forget();
-    await ask(await next(), child);
+    const fifth = await next();
+    const { studentId } = await book(fifth, child);
+    await api.students.delete(studentId);
+    await payWith(await makeCode(), fifth, child);
   });
 
   test('a cancellation finds the child under a new name in another group, beside his double', async () => {
@@ -145,6 +168,18 @@ describe('one child, one seat', () => {
 
     await cancel({ token: cancelToken });
     expect([await seatsOf(from), await seatsOf(to)]).toEqual([1, 0]);
+  });
+
+  test('a cancellation leaves the seat to which a child was transferred before he booked', async () => {
+    const [from, to] = [await make.group(), await make.group()];
+    const child = await make.student();
+    const { id: subscriptionId } = await make.enrolment({ groupId: from.id, studentId: child.id });
+    await api.subscriptions.transfer({ subscriptionId, targetGroupId: to.id });
+    const { fullName: studentName, phone: studentPhone, parentPhone } = child;
+    const booked = await book(from, { studentName, studentPhone, parentPhone: parentPhone ?? '' });
+    await api.subscriptions.delete(booked.subscriptionId ?? '');
+    await cancel({ token: booked.cancelToken });
+    expect([await seatsOf(from), await seatsOf(to)]).toEqual([0, 1]);
   });
 
   test('a cancellation also ends the seat of a child whom staff took back after days', async () => {
@@ -192,6 +227,26 @@ describe('one child, one seat', () => {
     expect(await api.groups.update(archived.group.id, { status: 'active' })).toMatchObject({
       archivedAt: null,
     });
+  });
+
+  test('a group that staff switched off in an earlier version stays off, unless it had been full', async () => {
+    const [half, full] = [
+      await make.group({ status: 'inactive', capacity: 3 }),
+      await make.group({ status: 'inactive', capacity: 3 }),
+    ];
+    const enrol = ({ id: groupId }: Group, status?: 'cancelled') => make.enrolment({ groupId, status });
+    const [leaving] = [await enrol(half), await enrol(half)];
+    const [left] = [await enrol(full), await enrol(full), await enrol(full, 'cancelled')];
+    const running = async () => (await api.groups.list({ full: true })).map(({ id }) => id);
+    expect(await running()).toContain(full.id);
+    expect(await running()).not.toContain(half.id);
+    await expect(book(half, {})).rejects.toThrow('Requested group no longer exists');
+
+    await api.subscriptions.delete(leaving.id);
+    await api.groups.update(half.id, { capacity: 2 });
+    await api.subscriptions.delete(left.id);
+    expect(await rowOf('groups', half)).toMatchObject({ status: 'inactive' });
+    expect(await rowOf('groups', full)).toMatchObject({ status: 'active' });
   });
 
   test('approvals and the deletion of their group never wait for each other', async () => {
