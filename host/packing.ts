@@ -53,6 +53,7 @@ export const PACKING = {
   permissions: { saveRolePermissions: ['role', 'permissionKeys'] },
   questionBanks: { update: ['id', 'patch'] },
   reports: { overview: {}, bySubject: {}, byTeacher: {}, byGroup: {} },
+  search: { global: (query: string, only?: { strays: true }) => (only ? { query, ...only } : query) },
   semesters: { update: ['id', 'patch'] },
   settings: { sendSmtpTest: ['to'], sendWhatsAppTest: ['to'] },
   shell: { openExternal: ['url'] },

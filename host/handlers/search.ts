@@ -7,19 +7,21 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { asText } from '../lib/input.ts';
 import { ofTenant } from '../lib/rows.ts';
 import { holds } from '../lib/search.ts';
+import { shown, type WithStrays } from '../lib/students/shown.ts';
 
 const PER_KIND = 5;
 
 export const searchOperations = {
   /** Finds the centre's own records by any part of their names and numbers. */
-  async global(ctx: SessionContext, input: string) {
-    const text = asText(input).trim();
+  async global(ctx: SessionContext, input: string | ({ query: string } & WithStrays)) {
+    const { query, strays } = input instanceof Object ? input : { query: input, strays: false };
+    const text = asText(query).trim();
     if (text.length < 2) return { students: [], teachers: [], subjects: [], groups: [] };
 
     const matches = (table: Searchable, ...columns: PgColumn[]) =>
       and(ofTenant(ctx, table), isNull(table.archivedForVerticalSwitchAt), holds(text, ...columns));
     const [students, teachers, subjects, groups] = await Promise.all([
-      findStudents(matches),
+      findStudents(ctx, text, { strays }),
       findTeachers(matches),
       findSubjects(matches),
       findGroups(ctx, matches),
@@ -35,12 +37,16 @@ export function registerSearchHandlers() {
 type Searchable = { tenantId: PgColumn; archivedForVerticalSwitchAt: PgColumn };
 type Matches = (table: Searchable, ...columns: PgColumn[]) => ReturnType<typeof and>;
 
-function findStudents(matches: Matches) {
-  const { id, fullName, phone, parentPhone, grade } = schema.students;
-  return getDb()
+function findStudents(ctx: SessionContext, text: string, which: WithStrays) {
+  const db = getDb();
+  const { students } = schema;
+  const { id, fullName, phone, parentPhone, grade } = students;
+  return db
     .select({ id, fullName, phone, parentPhone, grade })
-    .from(schema.students)
-    .where(matches(schema.students, fullName, phone, parentPhone, grade))
+    .from(students)
+    .where(
+      and(ofTenant(ctx, students), shown(db, ctx, which), holds(text, fullName, phone, parentPhone, grade)),
+    )
     .limit(PER_KIND);
 }
 

@@ -1,4 +1,4 @@
-import { and, desc, eq, isNull, type SQL } from 'drizzle-orm';
+import { and, desc, eq, type SQL } from 'drizzle-orm';
 import { getDb, StatementError, schema } from '../../db/client.ts';
 import type { Student } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
@@ -11,23 +11,16 @@ import { requireTenant } from '../lib/identity/tenant.ts';
 import { asText } from '../lib/input.ts';
 import { keepLongList } from '../lib/kept-lists.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
-import {
-  assertOwnReferences,
-  fieldsOf,
-  ofTenant,
-  ownedRows,
-  type Without,
-  withoutParked,
-} from '../lib/rows.ts';
+import { assertOwnReferences, fieldsOf, ofTenant, ownedRows, type Without } from '../lib/rows.ts';
 import { holds } from '../lib/search.ts';
 import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
 import { findDuplicates, type Phones } from '../lib/students/match.ts';
 import { readActiveEnrolments, readProfile } from '../lib/students/profile.ts';
 import { insertStudent, rethrowFriendly, withNormalizedPhones } from '../lib/students/record.ts';
+import { ofBranch, parkedButSeated, shown, unparked, type WithStrays } from '../lib/students/shown.ts';
 
 const { attendanceCheckins: checkins, branches, students, subscriptions } = schema;
 const rows = ownedRows(students, 'Student');
-const unparked = isNull(students.archivedForVerticalSwitchAt);
 const SEARCH_RESULTS = 15;
 
 const FIELDS = [
@@ -46,23 +39,31 @@ const FIELDS = [
 export type StudentInput = Pick<Student, 'fullName'> & Partial<Pick<Student, (typeof FIELDS)[number]>>;
 
 export const studentOperations = {
-  list: async (ctx: SessionContext, { branchId }: { branchId?: string | null } = {}) =>
-    keepLongList(ctx, `students ${branchId || ''}`, [students], () =>
-      newestFirst(ctx, and(unparked, branchId ? eq(students.branchId, branchId) : undefined)),
-    ),
+  async list(ctx: SessionContext, { branchId, strays }: { branchId?: string | null } & WithStrays = {}) {
+    const here = ofBranch(branchId, { strays });
+    const [listed, parked] = await Promise.all([
+      keepLongList(ctx, `students ${branchId || ''} ${Boolean(strays)}`, [students], () =>
+        newestFirst(ctx, and(unparked, here)),
+      ),
+      // Apart, for they are few, and depend on tables that change all day: the long list is kept.
+      strays ? newestFirst(ctx, and(parkedButSeated(getDb(), ctx), here)) : [],
+    ]);
+    return parked.length ? [...listed, ...parked].sort((a, b) => +b.createdAt - +a.createdAt) : listed;
+  },
 
-  listRecent: async (ctx: SessionContext, page?: { limit?: number; offset?: number }) =>
-    newestFirst(ctx, unparked).limit(limitOf(page?.limit, 8)).offset(offsetOf(page?.offset)),
+  listRecent: async (ctx: SessionContext, page: { limit?: number; offset?: number } & WithStrays = {}) =>
+    newestFirst(ctx, shown(getDb(), ctx, page))
+      .limit(limitOf(page.limit, 8))
+      .offset(offsetOf(page.offset)),
 
   async search(ctx: SessionContext, input?: string | ({ query: string } & Without)) {
     const { query, parked } =
       input instanceof Object && 'query' in input ? input : { query: input, parked: undefined };
     const { fullName, phone, parentPhone } = students;
-    const found = and(
-      holds(asText(query), fullName, phone, parentPhone),
-      withoutParked({ parked }, students),
+    const listed = parked === false ? shown(getDb(), ctx, { strays: true }) : undefined;
+    return newestFirst(ctx, and(holds(asText(query), fullName, phone, parentPhone), listed)).limit(
+      SEARCH_RESULTS,
     );
-    return newestFirst(ctx, found).limit(SEARCH_RESULTS);
   },
 
   get: (ctx: SessionContext, id: string) => rows.get(getDb(), ctx, id),

@@ -1,4 +1,4 @@
-import { and, eq, isNull, sql } from 'drizzle-orm';
+import { and, eq, isNull, or, sql } from 'drizzle-orm';
 import { normalizePhone } from '../../../common/phone.ts';
 import { fold } from '../../../common/search.ts';
 import { getDb, schema } from '../../../db/client.ts';
@@ -182,7 +182,7 @@ const STORED: Record<
         and(
           eq(groups.tenantId, tenantId),
           isNull(groups.archivedForVerticalSwitchAt),
-          branchId ? eq(groups.branchId, branchId) : undefined,
+          branchId ? or(eq(groups.branchId, branchId), isNull(groups.branchId)) : undefined,
         ),
       ),
 };

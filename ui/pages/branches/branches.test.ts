@@ -27,6 +27,50 @@ test('a second branch brings the switcher, whose choice lasts until that branch 
     .toEqual(['سموحة', 'Main Branch', 'مدينة نصر']);
 });
 
+test('what no branch has is on every desk’s pages, and a correction moves nobody', async () => {
+  const [here, there] = [
+    await api.branches.create({ name: 'شبرا' }),
+    await api.branches.create({ name: 'حلوان' }),
+  ];
+  const booked = await make.student({ fullName: 'سارة نبيل' });
+  const other = await make.student({ fullName: 'ياسين نبيل', branchId: there.id });
+  const group = await make.group({ name: 'جبر', branchId: null });
+  await make.group({ name: 'هندسة', branchId: there.id });
+  await open('/students');
+  await switcher.click();
+  await page.getByRole('menuitem', { name: 'شبرا' }).click();
+  await row(other.fullName).waitFor({ state: 'detached' });
+
+  const correct = async () => {
+    await page.getByRole('dialog').getByRole('textbox').first().press('End');
+    await page.keyboard.type(' ٢');
+    await page.keyboard.press('Enter');
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+  };
+  await choose(row(booked.fullName), 'تعديل');
+  await correct();
+  await page.goto(`${host.pageUrl}#/students/${other.id}`);
+  await page.getByRole('button', { name: 'تعديل' }).click();
+  await correct();
+  await page.goto(`${host.pageUrl}#/groups?edit=${group.id}`);
+  await correct();
+  await page.getByText('جبر ٢').waitFor();
+  expect(await page.getByText('هندسة').count()).toBe(0);
+
+  const stored = await query(
+    `select full_name as name, branch_id from students union all select name, branch_id from groups order by name`,
+  );
+  expect(stored).toEqual(
+    expect.arrayContaining([
+      { name: 'سارة نبيل ٢', branch_id: null },
+      { name: 'ياسين نبيل ٢', branch_id: there.id },
+      { name: 'جبر ٢', branch_id: null },
+    ]),
+  );
+  await api.branches.archive(here.id);
+  await api.branches.archive(there.id);
+});
+
 test('a pinned user sees his branch, has no choice, and from then on no page starts unfiltered', async () => {
   const { id } = await api.branches.create({ name: 'الدقي' });
   await query(`update "user" set branch_id = $1 where email = 'staff@alpha.test'`, [id]);

@@ -1,6 +1,5 @@
 import { useMemo } from 'react';
 import { groupState } from '../../../common/group-state.ts';
-import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
@@ -9,19 +8,25 @@ import { Field, FieldRow, FormDialog, SearchSelect, Select } from '../../shell/k
 import { toStoredStatus, UI_STATUSES, type UiStatus } from './status.ts';
 
 interface AddBookingDialogProps {
-  groups: GroupWithRelations[];
   onAdded: () => unknown;
   onClose: () => void;
 }
 
-const loadChoices = () => Promise.all([api.students.list(), api.subjects.list(), api.teachers.listActive()]);
+/** The groups too: by now their seats may not be those that the page shows. */
+const loadChoices = () =>
+  Promise.all([
+    api.students.list({ strays: true }),
+    api.subjects.list(),
+    api.teachers.listActive(),
+    api.groups.list({ full: true }),
+  ]);
 
 const optionOf = ({ id, name }: { id: string; name: string }) => ({ value: id, label: name });
 
-export function AddBookingDialog({ groups, onAdded, onClose }: AddBookingDialogProps) {
+export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
   const t = useVerticalT();
   const choices = useOperation(loadChoices, [], { failed: 'bookings.toast.load_failed', silent: true });
-  const [students, subjects = [], teachers = []] = choices.data ?? [];
+  const [students, subjects = [], teachers = [], groups = []] = choices.data ?? [];
   const studentOptions = useMemo(
     () =>
       (students ?? []).map(({ id, fullName, parentPhone }) => ({

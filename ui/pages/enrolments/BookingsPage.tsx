@@ -27,7 +27,9 @@ export default function BookingsPage() {
     LOADING,
   );
   const reload = () => Promise.all([groups.reload(), enrolments.reload()]);
-  const anyStudent = useOperation(() => api.students.listRecent({ limit: 1 }), [], { silent: true });
+  const anyStudent = useOperation(() => api.students.listRecent({ limit: 1, strays: true }), [], {
+    silent: true,
+  });
 
   return (
     <>
@@ -72,9 +74,7 @@ export default function BookingsPage() {
         />
       )}
 
-      {adding && groups.data && (
-        <AddBookingDialog groups={groups.data} onAdded={reload} onClose={() => setAdding(false)} />
-      )}
+      {adding && <AddBookingDialog onAdded={reload} onClose={() => setAdding(false)} />}
     </>
   );
 }

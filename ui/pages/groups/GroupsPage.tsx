@@ -55,7 +55,11 @@ export default function GroupsPage() {
 
   const lists = useOperation(loadLists, [], { failed: 'groups.toast.load_failed' });
   const groups = useMemo(
-    () => lists.data?.groups.filter(({ branchId }) => !branchFilter || branchId === branchFilter),
+    // One that names no branch may be any branch's.
+    () =>
+      lists.data?.groups.filter(
+        ({ branchId }) => !branchFilter || (branchId ?? branchFilter) === branchFilter,
+      ),
     [lists.data, branchFilter],
   );
   const grades = useGradeLevels(dialog?.kind === 'student');

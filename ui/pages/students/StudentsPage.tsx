@@ -41,7 +41,7 @@ export default function StudentsPage() {
   const [selecting, setSelecting] = useState(useSearchParams()[0].has('select'));
   const selection = useSelection();
 
-  const students = useOperation(() => api.students.list({ branchId }), [branchId], {
+  const students = useOperation(() => api.students.list({ branchId, strays: true }), [branchId], {
     ...LOADING,
     keepPrevious: true,
   });

@@ -27,7 +27,7 @@ export function useStudentList(query: string) {
 }
 
 async function loadRecent(offset: number): Promise<Listed> {
-  const students = await api.students.listRecent({ limit: PAGE_SIZE, offset });
+  const students = await api.students.listRecent({ limit: PAGE_SIZE, offset, strays: true });
   return { students, nextOffset: students.length === PAGE_SIZE ? offset + PAGE_SIZE : undefined };
 }
 
