@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { schema } from '../../db/client.ts';
 import { BETA, startCentre } from '../../tests/support/centre.ts';
 
 const { api, make, query } = await startCentre();
@@ -74,4 +75,28 @@ test('families are offered the active groups of active subjects, under their tea
   await query('update groups set archived_for_vertical_switch_at = now() where teacher_id = $1', [basma.id]);
   expect(await api.subjects.listPublicTree()).toHaveLength(2);
   expect(await api.subjects.listPublicTree({ parked: false })).toMatchObject([{ teacher: { name: 'Adel' } }]);
+});
+
+test('a family is offered only groups with a seat, or with one for members', async () => {
+  const taught = { teacherId: (await make.teacher()).id, subjectId: (await make.subject()).id };
+  const fill = async (name: string, capacity: number, taken: number) => {
+    const { id: groupId } = await make.group({ ...taught, name, capacity });
+    for (let i = 0; i < taken; i++) await make.enrolment({ groupId });
+  };
+  await fill('A free', 2, 1);
+  await fill('B full', 1, 1);
+  await fill('C more than full', 1, 2);
+  await fill('D without limit', 0, 1);
+  const offered = async () => {
+    const [offer] = await api.subjects.listPublicTree({ seats: true });
+    return offer?.subjects[0]?.groups.map(({ name, membersOnly }) => name + (membersOnly ? ', members' : ''));
+  };
+  expect(await offered()).toEqual(['A free', 'D without limit']);
+
+  const tier = { name: 'Gold', rank: 1, priorityBooking: true, priorityBookingExtraSeats: 1 };
+  const { id: tierId } = await make.row(schema.membershipTiers, tier);
+  await make.row(schema.studentMemberships, { studentId: (await make.student()).id, tierId });
+  expect(await offered()).toEqual(['A free', 'B full, members', 'D without limit']);
+  await query(`update student_memberships set expires_at = now() - interval '1 day'`);
+  expect(await offered()).toEqual(['A free', 'D without limit']);
 });

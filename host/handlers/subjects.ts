@@ -31,7 +31,7 @@ export type SubjectWithRelations = Subject & {
 
 export const subjectOperations = {
   listPublic: (only?: Without) => listOfferedSubjects(getDb(), only),
-  listPublicTree: (only?: Without) => loadOfferTree(getDb(), only),
+  listPublicTree: (only?: Without & { seats?: true }) => loadOfferTree(getDb(), only),
   listGroupsPublic: (subjectId: string) => listOfferedGroups(getDb(), subjectId),
 
   list: (ctx: SessionContext) =>

@@ -1,6 +1,8 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
+import { hasFreeSeat } from './enrolment/seats.ts';
+import { mostExtraSeats } from './memberships/capacity.ts';
 import { ofTenant, referredBy, type Without, withoutParked } from './rows.ts';
 
 /* What the installation's centre offers to families. Nobody needs to be signed in to see it. */
@@ -8,7 +10,7 @@ import { ofTenant, referredBy, type Without, withoutParked } from './rows.ts';
 const { groups, subjects, teachers } = schema;
 
 type Named = { id: string; name: string };
-type OfferedGroup = Pick<Group, keyof typeof OFFERED_GROUP>;
+type OfferedGroup = Pick<Group, keyof typeof OFFERED_GROUP> & { membersOnly?: true };
 export type PublicOfferTree = { teacher: Named; subjects: { subject: Named; groups: OfferedGroup[] }[] }[];
 
 const OFFERED_GROUP = {
@@ -36,12 +38,17 @@ export async function listOfferedGroups(db: Database, subjectId: string) {
     .orderBy(groups.name);
 }
 
-export async function loadOfferTree(db: Database, only?: Without): Promise<PublicOfferTree> {
+/** With `seats`, only groups in which somebody can get one; where it takes a membership, they say so. */
+export async function loadOfferTree(
+  db: Database,
+  only?: Without & { seats?: true },
+): Promise<PublicOfferTree> {
   const offered = await db
     .select({
       teacher: { id: teachers.id, name: teachers.name },
       subject: { id: subjects.id, name: subjects.name },
       group: OFFERED_GROUP,
+      isFull: only?.seats ? sql<boolean>`not ${hasFreeSeat(db, null)}` : sql<boolean>`false`,
     })
     .from(groups)
     .innerJoin(subjects, referredBy(null, subjects, groups.subjectId))
@@ -52,6 +59,7 @@ export async function loadOfferTree(db: Database, only?: Without): Promise<Publi
         eq(groups.status, 'active'),
         eq(subjects.status, 'active'),
         withoutParked(only, groups, subjects, teachers),
+        only?.seats && hasFreeSeat(db, null, mostExtraSeats(db, null)),
       ),
     )
     .orderBy(teachers.name, subjects.name, groups.name);
@@ -60,7 +68,7 @@ export async function loadOfferTree(db: Database, only?: Without): Promise<Publi
     teacher: ofTeacher[0].teacher,
     subjects: gather(ofTeacher, row => row.subject.id).map(ofSubject => ({
       subject: ofSubject[0].subject,
-      groups: ofSubject.map(row => row.group),
+      groups: ofSubject.map(({ group, isFull }) => (isFull ? { ...group, membersOnly: true } : group)),
     })),
   }));
 }

@@ -1,4 +1,4 @@
-import { and, countDistinct, eq, gt, inArray, isNull, or, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, countDistinct, eq, inArray, isNull, or, type SQLWrapper, sql } from 'drizzle-orm';
 import { todayUtc } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group, Subscription } from '../../../db/schema/index.ts';
@@ -65,10 +65,14 @@ export async function lockClosedGroups(transaction: Database, ctx: Caller, ids: 
   return closed.map(({ id }) => id);
 }
 
+/** `extra` seats above the capacity count too. */
+export const hasFreeSeat = (db: Database, ctx: Caller, extra: SQLWrapper = sql`0`) =>
+  or(eq(groups.capacity, 0), sql`${groups.capacity} + ${extra} > ${countSeated(db, ctx, groups.id)}`);
+
 /** Opens those of the closed groups where a seat is free by now. */
 export async function reopenGroups(transaction: Database, ctx: Caller, closedIds: string[]) {
   if (!closedIds.length) return;
-  const hasSeat = or(eq(groups.capacity, 0), gt(groups.capacity, countSeated(transaction, ctx, groups.id)));
+  const hasSeat = hasFreeSeat(transaction, ctx);
   await transaction
     .update(groups)
     .set({ status: 'active' })

@@ -1,11 +1,15 @@
-import { eq } from 'drizzle-orm';
+import { and, eq, gte, isNull, max, or, sql } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { hasSeat } from '../../../common/group-state.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
 import { countSeated } from '../enrolment/seats.ts';
+import type { Caller } from '../identity/tenant.ts';
+import { referredBy } from '../rows.ts';
 import { getActiveMembership } from './active.ts';
+import { activeMemberships } from './members.ts';
 
-const { groups } = schema;
+const { groups, membershipTiers, studentMemberships } = schema;
 
 type Reason =
   | 'OK'
@@ -39,6 +43,18 @@ export async function checkBookingCapacity(
   if (!tier?.priorityBooking) return verdict('GROUP_FULL', group);
   const hasExtraSeat = group.taken < group.capacity + tier.priorityBookingExtraSeats;
   return verdict(hasExtraSeat ? 'PRIORITY_BOOKING' : 'GROUP_FULL_EVEN_FOR_PRIORITY', group, tier);
+}
+
+/** How many seats above a group's capacity the best of the centre's memberships brings. */
+export function mostExtraSeats(db: Database, ctx: Caller) {
+  const { priorityBooking, priorityBookingExtraSeats: extra } = membershipTiers;
+  const { tierId, expiresAt } = studentMemberships;
+  const most = db
+    .select({ most: max(extra) })
+    .from(studentMemberships)
+    .innerJoin(membershipTiers, referredBy(ctx, membershipTiers, tierId))
+    .where(and(activeMemberships(ctx), priorityBooking, or(isNull(expiresAt), gte(expiresAt, now()))));
+  return sql`coalesce((${most}), 0)`;
 }
 
 function verdict(reason: Reason, seats = { taken: 0, capacity: 0 }, tier: MembershipTier | null = null) {

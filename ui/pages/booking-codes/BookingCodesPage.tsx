@@ -26,8 +26,14 @@ import { GenerateDialog } from './GenerateDialog.tsx';
 const FILTERS = ['all', 'active', 'disabled', 'expired'] as const;
 
 async function load() {
-  const [codes, groups] = await Promise.all([api.bookingCodes.list(), api.groups.list()]);
-  return { codes, groups };
+  const [codes, groups, offer] = await Promise.all([
+    api.bookingCodes.list(),
+    api.groups.list(),
+    api.subjects.listPublicTree({ seats: true }),
+  ]);
+  const offered = offer.flatMap(({ subjects }) => subjects).flatMap(subject => subject.groups);
+  const forMembers = new Set(offered.filter(({ membersOnly }) => membersOnly).map(({ id }) => id));
+  return { codes, groups: groups.map(group => ({ ...group, membersOnly: forMembers.has(group.id) })) };
 }
 
 export default function BookingCodesPage() {

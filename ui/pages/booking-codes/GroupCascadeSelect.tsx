@@ -1,12 +1,13 @@
-import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
+import { hasSeat } from '../../../common/group-state.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { optionsByName } from '../../shell/data/options.ts';
 import { Field, SearchSelect } from '../../shell/kit/index.ts';
+import type { PaidGroup } from './codes.ts';
 
 type Choice = Record<'teacherId' | 'subjectId' | 'groupId', string>;
 
 interface GroupCascadeSelectProps {
-  groups: GroupWithRelations[];
+  groups: PaidGroup[];
   choice: Choice;
   errors: Partial<Choice>;
   onChange: (changes: Partial<Choice>) => void;
@@ -19,10 +20,12 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
   const ofTeacher = groups.filter(({ teacher }) => teacher?.id === teacherId);
   const offered = ofTeacher
     .filter(({ subject }) => subject?.id === subjectId)
-    .map(({ id, name, capacity }) => ({
-      id,
-      name: t('booking_codes.form.group_with_capacity', { name, capacity }),
-    }));
+    .map(({ id, name, capacity, occupancyCount, membersOnly }) => {
+      const label = t('booking_codes.form.group_with_capacity', { name, capacity });
+      if (hasSeat(capacity, occupancyCount)) return { id, name: label };
+      const mark = t(membersOnly ? 'booking_codes.form.members_only' : 'transfer.full_marker');
+      return { id, name: `${label} · ${mark}` };
+    });
 
   return (
     <>

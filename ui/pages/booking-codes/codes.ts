@@ -1,5 +1,6 @@
 import { now } from '../../../common/clock.ts';
 import type { ListedBookingCode } from '../../../host/handlers/booking-codes.ts';
+import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 
 const BOOKING_CODE_ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789';
 
@@ -15,3 +16,6 @@ export const generateBookingCode = () =>
 /** Expiry is never stored as a status, but staff must not hand out a code that the form will refuse. */
 export const shownStatus = ({ status, expiresAt }: ListedBookingCode) =>
   status === 'active' && expiresAt && expiresAt < now() ? 'expired' : status;
+
+/** One that a code can pay for. When it is full, there may still be seats for members. */
+export type PaidGroup = GroupWithRelations & { membersOnly: boolean };

@@ -162,6 +162,7 @@ function StepContent({ step, setup, form, isHeld }: StepContentProps) {
             <>
               <ScheduleLine group={group} withPlace />
               {say('capacity')}: {group.capacity}
+              {group.membersOnly && <b className="font-semibold"> • {say('membersOnly')}</b>}
             </>
           )}
         </Choices>

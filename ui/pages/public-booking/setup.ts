@@ -22,7 +22,7 @@ export async function loadFormSetup() {
   const [config, subjects, offer, grades, needsEmail] = await Promise.all([
     loadFormConfig(),
     orNothing(api.subjects.listPublic({ parked: false })),
-    orNothing(api.subjects.listPublicTree({ parked: false })),
+    orNothing(api.subjects.listPublicTree({ parked: false, seats: true })),
     orNothing(api.grades.list()),
     api.settings.get().then(
       settings => Boolean(settings?.bookingEmailOtpRequired),
