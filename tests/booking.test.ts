@@ -144,6 +144,45 @@ test('a code that staff generate enrols at once, and a mistyped one costs the fa
   await page.getByText((await seats())[0].code).waitFor();
 });
 
+test('a family is not asked to pay for a seat that the desk has just given away', async () => {
+  await api.formConfig.save({ config: { fields: [] } });
+  await setSettings({ bookingEmailOtpRequired: false });
+  const choose = { teacherId: (await make.teacher({ name: 'سها' })).id, subjectId: subject.id };
+  const [last, full] = [
+    await make.group({ ...choose, name: 'السبت', capacity: 1 }),
+    await make.group({ ...choose, name: 'الأحد', capacity: 1 }),
+  ];
+  await make.enrolment({ groupId: full.id });
+  await make.group({ ...choose, name: 'الاتنين' });
+  await open('/booking');
+  await button('التالي').click();
+  for (const choice of ['سها', 'فيزياء']) {
+    await button(choice).click();
+    await button('التالي').click();
+  }
+  await button(/^السبت/).click();
+  expect(await button(/^الأحد/).count()).toBe(0);
+  const tier = { name: 'ذهبي', rank: 1, priorityBooking: true, priorityBookingExtraSeats: 1 };
+  const { id: tierId } = await make.row(schema.membershipTiers, tier);
+  const { studentId } = await make.enrolment({ groupId: last.id });
+  await make.enrolment({ groupId: last.id });
+  await make.row(schema.studentMemberships, { studentId, tierId });
+
+  await button('التالي').click();
+  await page.getByText('المجموعة مكتملة. اختر مجموعة أخرى.').waitFor();
+  expect(await button(/^السبت/).count()).toBe(0);
+  await button(/^الأحد.*لأصحاب العضويات بس/).waitFor();
+  await button(/^الاتنين/).click();
+  await button('التالي').click();
+  await button(/^كود الحجز/).waitFor();
+
+  await open('/booking-codes');
+  await button('إنشاء كود').first().click();
+  await pick('المدرس', 'سها');
+  await pick('المادة', 'فيزياء');
+  await pick('المجموعة', 'الأحد (سعة 1) · لأصحاب العضويات بس');
+});
+
 test('whoever rejects what a colleague has just approved hears of it, and the child keeps his seat', async () => {
   const group = await make.group();
   const wish = { subjectId: group.subjectId, requestedGroupId: group.id };

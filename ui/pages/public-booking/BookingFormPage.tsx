@@ -10,7 +10,7 @@ import { useFormTexts } from './texts.ts';
 
 export default function BookingFormPage() {
   const say = useFormTexts();
-  const { data: setup, loading, reload } = useOperation(loadFormSetup, []);
+  const { data: setup, loading, reload, setData } = useOperation(loadFormSetup, []);
   const [submitted, setSubmitted] = useState<Submitted>();
 
   function content() {
@@ -19,7 +19,11 @@ export default function BookingFormPage() {
     return (
       <>
         {setup.incomplete && !loading && <ErrorState message={say('listsFailed')} onRetry={reload} />}
-        <BookingWizard setup={setup} onSubmitted={setSubmitted} />
+        <BookingWizard
+          setup={setup}
+          onOffer={offer => setData(last => ({ ...last, offer }))}
+          onSubmitted={setSubmitted}
+        />
       </>
     );
   }

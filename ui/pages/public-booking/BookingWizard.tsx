@@ -22,19 +22,23 @@ import { EmailCheck, type Verified } from './EmailCheck.tsx';
 import { resolveFieldOptions } from './form-config.ts';
 import { PaymentStep } from './PaymentStep.tsx';
 import { Problem } from './Problem.tsx';
-import type { FormSetup } from './setup.ts';
+import { type FormSetup, loadOffer } from './setup.ts';
 import { bookingErrorText, useFormTexts, useWording } from './texts.ts';
 import { useCall } from './useCall.ts';
 
 interface BookingWizardProps {
   setup: FormSetup;
+  /** It has changed since the form was opened. */
+  onOffer: (offer: FormSetup['offer']) => void;
   onSubmitted: (request: Submitted) => void;
 }
+
+const GROUP_FULL: CallFailure = { name: 'Error', message: 'This group is full.', code: 'GROUP_FULL' };
 
 /** A proof of the address serves one submission, also a refused one, and lasts half an hour. */
 const lacksEmailProof = (failure?: CallFailure) => Boolean(failure?.code?.startsWith('OTP_'));
 
-export function BookingWizard({ setup, onSubmitted }: BookingWizardProps) {
+export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProps) {
   const wording = useWording();
   const say = useFormTexts();
   const [booking, setBooking] = useState(EMPTY_BOOKING);
@@ -66,9 +70,22 @@ export function BookingWizard({ setup, onSubmitted }: BookingWizardProps) {
   function forward() {
     if (controls.haveUnread) return controls.leadToFault();
     const text = validateBookingStep(step, booking, setup.fields, wording);
-    if (text) return setHeld({ text, attempt: (held?.attempt ?? 0) + 1 });
-    if (!isLast) return moveTo(index + 1);
-    submit(verified);
+    if (text) return hold(text);
+    if (isLast) return submit(verified);
+    if (step === 'group') return sending.run(confirmSeat);
+    moveTo(index + 1);
+  }
+
+  const hold = (text: string) => setHeld({ text, attempt: (held?.attempt ?? 0) + 1 });
+
+  /** The form may have stood open for hours, and the next step asks for money. */
+  async function confirmSeat() {
+    const offer = await loadOffer();
+    const current = withoutStaleChoices(offer, booking);
+    if (current.groupId) return moveTo(index + 1);
+    onOffer(offer);
+    setBooking(current);
+    hold(bookingErrorText(wording, GROUP_FULL));
   }
 
   function submit(proof?: Verified) {

@@ -11,6 +11,9 @@ import {
 
 export type FormSetup = Awaited<ReturnType<typeof loadFormSetup>>;
 
+/** The groups in which a family can get a seat now. */
+export const loadOffer = () => api.subjects.listPublicTree({ parked: false, seats: true });
+
 /** All that the form needs to open. It never fails: without one of the centre's lists it is `incomplete`. */
 export async function loadFormSetup() {
   let incomplete = false;
@@ -22,7 +25,7 @@ export async function loadFormSetup() {
   const [config, subjects, offer, grades, needsEmail] = await Promise.all([
     loadFormConfig(),
     orNothing(api.subjects.listPublic({ parked: false })),
-    orNothing(api.subjects.listPublicTree({ parked: false, seats: true })),
+    orNothing(loadOffer()),
     orNothing(api.grades.list()),
     api.settings.get().then(
       settings => Boolean(settings?.bookingEmailOtpRequired),
