@@ -81,8 +81,14 @@ export default function BookingCodesPage() {
   /** Exactly what is found: nothing that a filter hides is deleted along with it. */
   const selectAll = (on: boolean) => selection.selectOnly(on ? foundIds : []);
 
+  /** Whoever sells a code must see which groups are full by now. */
+  function openDialog(kind: 'single' | 'bulk') {
+    setDialog(kind);
+    reload();
+  }
+
   const generate = (
-    <Button variant="primary" icon={Plus} onClick={() => setDialog('single')}>
+    <Button variant="primary" icon={Plus} onClick={() => openDialog('single')}>
       {t('booking_codes.generate_btn')}
     </Button>
   );
@@ -95,7 +101,7 @@ export default function BookingCodesPage() {
         subtitle={t('booking_codes.page_subtitle')}
         actions={
           <>
-            <Button icon={Layers} onClick={() => setDialog('bulk')}>
+            <Button icon={Layers} onClick={() => openDialog('bulk')}>
               {t('booking_codes.bulk_generate_btn')}
             </Button>
             {generate}

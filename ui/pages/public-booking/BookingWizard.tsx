@@ -179,7 +179,12 @@ function StepContent({ step, setup, form, isHeld }: StepContentProps) {
             <>
               <ScheduleLine group={group} withPlace />
               {say('capacity')}: {group.capacity}
-              {group.membersOnly && <b className="font-semibold"> • {say('membersOnly')}</b>}
+              {group.membersOnly && (
+                <>
+                  {' • '}
+                  <b className="font-semibold">{say('membersOnly')}</b>
+                </>
+              )}
             </>
           )}
         </Choices>

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import { todayUtc } from '../../../../common/day.ts';
 import type { Group, Student } from '../../../../db/schema/index.ts';
+import { useBranch } from '../../../shell/contexts/branch.ts';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
 import { useCenterSettings } from '../../../shell/data/centre-settings.ts';
@@ -50,6 +51,7 @@ export function AddStudentToGroupDialog({
   const { t } = useLanguage();
   const navigate = useNavigate();
   const { settings } = useCenterSettings();
+  const { branchFilter } = useBranch();
   const [mode, setMode] = useState<(typeof MODES)[number]>('existing');
   const draft = useDraft(() => new Draft(NO_STUDENT));
   const typed = draft.values;
@@ -104,7 +106,7 @@ export function AddStudentToGroupDialog({
       const fault = Object.values(phoneFaults(typed, settings, t)).find(it => it !== false);
       if (fault) throw new Refusal(fault);
       if (registered.current?.values !== typed) {
-        const input = { ...toStudentInput(typed), branchId: group.branchId };
+        const input = { ...toStudentInput(typed), branchId: group.branchId ?? branchFilter };
         if (await duplicates.find(input)) return false;
         registered.current = { values: typed, student: await api.students.create(input) };
       }
