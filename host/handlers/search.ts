@@ -14,7 +14,8 @@ const PER_KIND = 5;
 export const searchOperations = {
   /** Finds the centre's own records by any part of their names and numbers. */
   async global(ctx: SessionContext, input: string | ({ query: string } & WithStrays)) {
-    const { query, strays } = input instanceof Object ? input : { query: input, strays: false };
+    const { query, strays } =
+      input instanceof Object && 'query' in input ? input : { query: input, strays: undefined };
     const text = asText(query).trim();
     if (text.length < 2) return { students: [], teachers: [], subjects: [], groups: [] };
 

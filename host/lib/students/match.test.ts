@@ -14,6 +14,8 @@ test('a child is known by name and phones, however written, else by a phone that
   await make.student({ fullName: 'Only', ...phones('01055500001', '01255500001') });
   await make.student({ fullName: 'Other centre', phone: '01055500001', tenantId: BETA });
   await make.student({ fullName: 'Mona', ...phones('01055500002', null) });
+  const parked = { archivedForVerticalSwitchAt: new Date() };
+  await make.student({ fullName: 'Hàla', ...phones('01055500002', ''), ...parked });
   await make.student({ fullName: 'Hala', ...phones('01055500002', '') });
   await make.student({ fullName: 'أحمد', ...phones('01255500003', '01255500003') });
   await make.student({ fullName: 'منى', ...phones(null, '01255500003') });

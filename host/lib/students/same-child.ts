@@ -36,8 +36,12 @@ export async function findKnownStudents(db: Database, ctx: Caller, children: Ide
     if (!child.name) return [];
     const same = (byName.get(child.name) ?? []).filter(known => isSame(known, child));
     if (same.length) {
-      const asTyped = same.filter(({ typed }) => typed === child.typed);
-      return [...new Set([...asTyped, ...same])].map(({ child: student }) => ({ student, byName: true }));
+      // A row that went with the centre's other wording comes last, and one with the phones as typed first.
+      const rank = ({ child: { archivedForVerticalSwitchAt: parkedAt }, typed }: (typeof same)[number]) =>
+        (parkedAt ? 2 : 0) + (typed === child.typed ? 0 : 1);
+      return same
+        .sort((one, other) => rank(one) - rank(other))
+        .map(({ child: student }) => ({ student, byName: true }));
     }
     const holders = child.sharesPhone ? [] : (child.phone && byPhone.get(child.phone)) || [];
     const his = holders.filter(holder => mayHavePhoneOf(holder, child, holders.length > 1));
