@@ -51,10 +51,10 @@ export const studentOperations = {
     return parked.length ? [...listed, ...parked].sort((a, b) => +b.createdAt - +a.createdAt) : listed;
   },
 
-  listRecent: async (ctx: SessionContext, page: { limit?: number; offset?: number } & WithStrays = {}) =>
+  listRecent: async (ctx: SessionContext, page?: { limit?: number; offset?: number } & WithStrays) =>
     newestFirst(ctx, shown(getDb(), ctx, page))
-      .limit(limitOf(page.limit, 8))
-      .offset(offsetOf(page.offset)),
+      .limit(limitOf(page?.limit, 8))
+      .offset(offsetOf(page?.offset)),
 
   async search(ctx: SessionContext, input?: string | ({ query: string } & Without)) {
     const { query, parked } =

@@ -24,22 +24,17 @@ export async function bookSeat(transaction: Database, ctx: Caller, booking: Book
   const { groupId, child, at, groupGone } = booking;
   const studentId = child.student.id;
   const wanted = { groupId, studentId, createdAt: at };
-  const { enrolment } = await takeSeat(
-    transaction,
-    ctx,
-    wanted,
-    async ({ group, taken, closedByBookings }) => {
-      // One that is archived or parked meanwhile has no lessons, and nobody would see the child in it.
-      if (group && !isRunning({ ...group, closedByBookings })) throw groupGone(true);
-      if (group && hasSeat(group.capacity, taken)) return; // a free seat is anybody's, and asking costs round trips
-      // A member's phone alone doesn't get his priority seat.
-      const memberId = child.byName ? studentId : null;
-      const asked = { tenantId: requireTenant(ctx), groupId, studentId: memberId };
-      const { allowed, reason } = await checkBookingCapacity(transaction, asked);
-      if (reason === 'GROUP_NOT_FOUND') throw groupGone();
-      if (!allowed) throw codedError('GROUP_FULL', 'This group is full — capacity reached.');
-    },
-  ).catch(error => {
+  const { enrolment } = await takeSeat(transaction, ctx, wanted, async ({ group, ...seats }) => {
+    // One that is archived or parked meanwhile has no lessons, and nobody would see the child in it.
+    if (group && !isRunning({ ...group, ...seats })) throw groupGone(true);
+    if (group && hasSeat(group.capacity, seats.taken)) return; // a free seat is anybody's, and asking costs round trips
+    // A member's phone alone doesn't get his priority seat.
+    const memberId = child.byName ? studentId : null;
+    const asked = { tenantId: requireTenant(ctx), groupId, studentId: memberId };
+    const { allowed, reason } = await checkBookingCapacity(transaction, asked);
+    if (reason === 'GROUP_NOT_FOUND') throw groupGone();
+    if (!allowed) throw codedError('GROUP_FULL', 'This group is full — capacity reached.');
+  }).catch(error => {
     if (!(error instanceof StatementError) || error.code !== '23505') throw error;
     throw codedError('STUDENT_ALREADY_ENROLLED', 'This student is already enrolled in this group.');
   });
