@@ -116,15 +116,14 @@ describe('one child, one seat', () => {
 
   test('a child whose phones an earlier version stored as typed is known, and leaves his seat', async () => {
     const group = await make.group();
-    const phones = { phone: '01288880021', parentPhone: '01288880022' };
-    const typed = { phoneNormalized: null, parentPhoneNormalized: null };
-    const { id: studentId } = await make.student({ fullName: 'رنا عادل', ...phones, ...typed });
-    await make.enrolment({ groupId: group.id, studentId });
-    const wish = { studentName: 'رنا عادل', studentPhone: phones.phone, parentPhone: phones.parentPhone };
+    const student = await make.earlier.studentWithoutNormalizedPhones();
+    await make.enrolment({ groupId: group.id, studentId: student.id });
+    const { fullName: studentName, phone: studentPhone } = student;
+    const wish = { studentName, studentPhone, parentPhone: student.parentPhone ?? '' };
     await expect(ask(group, wish)).rejects.toMatchObject({ code: 'STUDENT_ALREADY_ENROLLED_IN_GROUP' });
     const { id } = await make.row(schema.bookingRequests, { ...wish, requestedGroupId: group.id });
     const approved = await approve(id);
-    expect(approved).toMatchObject({ studentId });
+    expect(approved).toMatchObject({ studentId: student.id });
     await cancel({ token: approved.cancelToken });
     expect(await seatsOf(group)).toBe(0);
   });
@@ -230,13 +229,11 @@ describe('one child, one seat', () => {
   });
 
   test('a group that staff switched off in an earlier version stays off, unless it had been full', async () => {
-    const [half, full] = [
-      await make.group({ status: 'inactive', capacity: 3 }),
-      await make.group({ status: 'inactive', capacity: 3 }),
-    ];
-    const enrol = ({ id: groupId }: Group, status?: 'cancelled') => make.enrolment({ groupId, status });
-    const [leaving] = [await enrol(half), await enrol(half)];
-    const [left] = [await enrol(full), await enrol(full), await enrol(full, 'cancelled')];
+    const half = await make.earlier.groupSwitchedOff({ capacity: 3 }); // with one student
+    const full = await make.earlier.groupSwitchedOff({ capacity: 3 });
+    const leaving = await make.enrolment({ groupId: half.id });
+    const left = await make.enrolment({ groupId: full.id });
+    await make.earlier.enrolmentWithoutEnd({ groupId: full.id });
     const running = async () => (await api.groups.list({ full: true })).map(({ id }) => id);
     expect(await running()).toContain(full.id);
     expect(await running()).not.toContain(half.id);
@@ -247,6 +244,12 @@ describe('one child, one seat', () => {
     await api.subscriptions.delete(left.id);
     expect(await rowOf('groups', half)).toMatchObject({ status: 'inactive' });
     expect(await rowOf('groups', full)).toMatchObject({ status: 'active' });
+
+    const stamped = await make.earlier.groupStillStamped({ capacity: 2 });
+    const { subscriptionId } = await book(stamped, {});
+    expect(await running()).toContain(stamped.id);
+    await api.subscriptions.delete(subscriptionId ?? '');
+    expect(await rowOf('groups', stamped)).toMatchObject({ status: 'active' });
   });
 
   test('approvals and the deletion of their group never wait for each other', async () => {

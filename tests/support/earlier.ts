@@ -34,7 +34,7 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
   const lastYear = new Date(now() - 365 * DAY_MS);
 
   const earlier = {
-    /** The form's "غير نشط" stored no date, so the group looks like one that bookings have filled. */
+    /** The form's "غير نشط" stored no date, and nor does the booking of a last seat. */
     groupSwitchedOff: left(group, { status: 'inactive' }),
     /** The form's "نشط" left an archived group its stamp. */
     groupStillStamped: left(group, { archivedAt: lastYear }),
@@ -81,7 +81,7 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
     }),
   };
 
-  /** With a student: an empty one would count as archived. */
+  /** With a student, who took no last seat. */
   async function group(values: Values<typeof schema.groups>) {
     const made = await make.group(values);
     await enrolment({ tenantId: made.tenantId, groupId: made.id });

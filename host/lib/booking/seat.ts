@@ -41,11 +41,11 @@ export async function bookSeat(transaction: Database, ctx: Caller, booking: Book
   return enrolment;
 }
 
-/** Takes a full group off the booking form. A capacity of 0 is no limit. */
+/** Takes a full group off the booking form. A capacity of 0 is no limit, and an older group may bear a date still. */
 export async function disableGroupIfFull(db: Database, ctx: Caller, groupId: string) {
   const isFull = and(gt(groups.capacity, 0), lte(groups.capacity, countSeated(db, ctx, groupId)));
   await db
     .update(groups)
-    .set({ status: 'inactive' })
+    .set({ status: 'inactive', archivedAt: null })
     .where(and(eq(groups.id, groupId), ofTenant(ctx, groups), eq(groups.status, 'active'), isFull));
 }

@@ -10,7 +10,6 @@ const caller = { user: { tenantId: ALPHA } };
 
 test('a child is known by name and phones, however written, else by a phone that can be only his', async () => {
   const phones = (phone: string | null, parentPhone: string | null) => ({ phone, parentPhone });
-  const asTyped = { phoneNormalized: null, parentPhoneNormalized: null };
   await make.student({ fullName: 'Only', ...phones('01055500001', '01255500001') });
   await make.student({ fullName: 'Other centre', phone: '01055500001', tenantId: BETA });
   await make.student({ fullName: 'Mona', ...phones('01055500002', null) });
@@ -24,8 +23,9 @@ test('a child is known by name and phones, however written, else by a phone that
   await make.student({ fullName: 'آدم سامي', ...phones('01055500005', '01255500005') });
   await make.student({ fullName: 'عبد الله فؤاد', ...phones('01055500006', '01255500006') });
   await make.student({ fullName: 'عبدالرحمن فؤاد', ...phones('01055500006', '01255500006') });
-  await make.student({ fullName: 'قديم', ...phones('+20 105 550 0007', '٠١٢٥٥٥٠٠٠٠٧'), ...asTyped });
-  await make.student({ fullName: 'أسماء', ...phones(null, ''), ...asTyped });
+  const older = make.earlier.studentWithoutNormalizedPhones;
+  await older({ fullName: 'قديم', ...phones('+20 105 550 0007', '٠١٢٥٥٥٠٠٠٠٧') });
+  await older({ fullName: 'أسماء', ...phones(null, '') });
 
   type Case = [string, string | null, string | null, string | undefined, gender?: 'male' | 'female'];
   const cases: Case[] = [

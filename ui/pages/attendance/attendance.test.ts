@@ -24,7 +24,11 @@ async function groupOf(name: string, students: string[], values: object = {}) {
 }
 
 test('the roll of a full hybrid group is called by hand, closed, archived and restored', async () => {
-  await groupOf('كيمياء', ['سلمى', 'عمر', 'يوسف'], { deliveryMode: 'hybrid', status: 'inactive' });
+  await groupOf('كيمياء', ['سلمى', 'عمر', 'يوسف'], {
+    deliveryMode: 'hybrid',
+    status: 'inactive',
+    capacity: 3,
+  });
   await open('/attendance');
   await button('بدء جلسة').click();
   await button('ابدأ').click();

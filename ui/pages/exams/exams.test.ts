@@ -103,7 +103,7 @@ test('of a long list the cards in sight are drawn, and those in use; one is drag
 });
 
 test('a bank is written and pulled into an exam, whose full group outlasts a save of its settings', async () => {
-  const group = await make.group({ status: 'inactive', name: 'مجموعة مكتملة' });
+  const group = await make.group({ status: 'inactive', capacity: 1, name: 'مجموعة مكتملة' });
   const exam = await newExam({ subjectId: group.subjectId, groupId: group.id });
   await open('/question-banks');
   await button('بنك جديد').first().click();

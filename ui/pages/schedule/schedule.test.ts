@@ -19,7 +19,7 @@ const lessonsOn = (day: string) => page.locator(`td[data-date="${day}"] .lesson-
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 
 test('a cancelled lesson reaches the families and shows so, until it is undone; full groups are there too', async () => {
-  const { id: groupId } = await make.group({ name: 'فيزياء', status: 'inactive' });
+  const { id: groupId } = await make.group({ name: 'فيزياء', status: 'inactive', capacity: 2 });
   await Promise.all([make.enrolment({ groupId }), make.enrolment({ groupId })]);
   await make.enrolment({ groupId: (await make.group({ status: 'inactive', archivedAt: new Date() })).id });
   await open('/schedule');
