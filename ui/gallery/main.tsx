@@ -2,6 +2,7 @@ import '../styles/index.css';
 import { createRoot } from 'react-dom/client';
 import { LanguageProvider, useLanguage } from '../shell/contexts/language.tsx';
 import { ThemeProvider } from '../shell/contexts/theme.tsx';
+import { DraftsProvider } from '../shell/data/drafts.tsx';
 import { store } from '../shell/data/preferences.ts';
 import { KitProvider } from '../shell/kit/index.ts';
 import { Buttons, Header } from './samples/buttons.tsx';
@@ -47,7 +48,9 @@ createRoot(document.getElementById('root') as HTMLElement).render(
   <ThemeProvider>
     <LanguageProvider>
       <KitProvider>
-        <Gallery />
+        <DraftsProvider>
+          <Gallery />
+        </DraftsProvider>
       </KitProvider>
     </LanguageProvider>
   </ThemeProvider>,

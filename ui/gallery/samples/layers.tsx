@@ -2,6 +2,7 @@ import { Copy, Pencil, Send, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { toast } from 'sonner';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useForm } from '../../shell/data/form.ts';
 import {
   Button,
   Card,
@@ -118,12 +119,15 @@ function PublicLook() {
 function SaleDialog({ open, onOpenChange }: { open: boolean; onOpenChange: (open: boolean) => void }) {
   const say = useSay();
   const { t } = useLanguage();
-  const [amount, setAmount] = useState<number | null>(null);
-  const [day, setDay] = useState('2026-10-12');
-  const [phone, setPhone] = useState('');
+  const form = useForm({
+    initial: { amount: null as number | null, day: '2026-10-12', phone: '' },
+    save: async () => true,
+    guarded: false,
+    close: () => onOpenChange(false),
+  });
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent onSubmit={() => onOpenChange(false)}>
+      <DialogContent onSubmit={form.submit}>
         <DialogHeader>
           <DialogTitle>{say('تغيير شريحة العضوية', 'Change membership tier')}</DialogTitle>
           <DialogDescription>
@@ -138,14 +142,14 @@ function SaleDialog({ open, onOpenChange }: { open: boolean; onOpenChange: (open
               required
               error={say('اكتب المبلغ المدفوع.', 'Enter the amount paid.')}
             >
-              <NumberInput decimals={2} min={0} value={amount} onChange={setAmount} />
+              <NumberInput {...form.bind('amount')} decimals={2} min={0} />
             </Field>
             <Field label={say('تاريخ الدفع', 'Payment date')}>
-              <DateInput value={day} onChange={setDay} />
+              <DateInput {...form.bind('day')} />
             </Field>
           </FieldRow>
           <Field label={say('هاتف ولي الأمر', 'Parent’s phone')}>
-            <PhoneInput value={phone} onChange={setPhone} />
+            <PhoneInput {...form.bind('phone')} />
           </Field>
         </DialogBody>
         <DialogFooter>
