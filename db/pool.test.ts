@@ -1,6 +1,7 @@
 import { escapeIdentifier } from 'pg';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { startDatabase } from '../tests/support/database.ts';
+import { startRelay } from '../tests/support/relay.ts';
 import { openPool } from './connection.ts';
 import type { Pool } from './pool.ts';
 import { createTenantLogin } from './roles.ts';
@@ -52,6 +53,34 @@ test('a transaction that begins behind a slow report goes on elsewhere', async (
   line.release(false);
   await pool.query(`select pg_cancel_backend(pid) from pg_stat_activity where query like '%sleep(60)'`);
   expect(await report).toBe('57014');
+});
+
+test('a change waits for no slow read while another connection is free', async () => {
+  pool = openPool(url);
+  await times(20, () => pool.query('select 1'));
+  const report = pool.query('select pg_sleep(60)').catch(error => error.code);
+  const short = times(3, () => pool.query('select pg_sleep(0.1)'));
+  await pool.query('update grades set name = name');
+  await short;
+  await pool.query(`select pg_cancel_backend(pid) from pg_stat_activity where query like '%sleep(60)'`);
+  expect(await report).toBe('57014');
+});
+
+test('what is read on a line that died in silence is read on a new one, and changes follow it there', async () => {
+  const address = new URL(url);
+  const relay = await startRelay(Number(address.port));
+  address.port = String(relay.port);
+  pool = openPool(address.href, { connectMs: 60_000, doubtMs: 1000, silenceMs: 3_600_000 });
+  await times(20, () => pool.query('select 1'));
+
+  relay.forget();
+  await pool.query('select 1');
+  await pool.query('update grades set name = name');
+  const line = await pool.take();
+  await line.query('begin');
+  await line.query('commit');
+  line.release(false);
+  relay.stop(); // or the pool would wait for the dead connection to end
 });
 
 test('a window that is refused a further connection waits for one of its own', async () => {

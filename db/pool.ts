@@ -10,6 +10,8 @@ export interface Line {
 
 export interface Timeouts {
   connectMs: number;
+  /** After so long without a sign the line counts as dead for the reads: a person waits for them. */
+  doubtMs: number;
   /** How long the database may leave a statement without a sign. */
   silenceMs: number;
 }
@@ -31,15 +33,15 @@ const REFUSED_MS = 10_000;
 /** The driver's own pool lends a connection to one statement at a time, and so opens five where two will do. */
 export class Pool {
   readonly #options: ClientConfig;
-  readonly #silenceMs: number;
+  readonly #timeouts: Timeouts;
   readonly #open = new Set<Connection>();
   #change = Promise.withResolvers<void>();
   #refusedAt = Number.NEGATIVE_INFINITY;
   #isEnding = false;
 
-  constructor(options: ClientConfig, { connectMs, silenceMs }: Timeouts) {
-    this.#options = { ...options, pipeline: true, connectionTimeoutMillis: connectMs };
-    this.#silenceMs = silenceMs;
+  constructor(options: ClientConfig, timeouts: Timeouts) {
+    this.#options = { ...options, pipeline: true, connectionTimeoutMillis: timeouts.connectMs };
+    this.#timeouts = timeouts;
   }
 
   /** How many connections are open. */
@@ -47,64 +49,85 @@ export class Pool {
     return this.#open.size;
   }
 
-  /** Runs a statement that belongs to no transaction. A read that is stuck behind a slow one is sent once more. */
-  async query(statement: string | QueryConfig, values?: unknown[]): Promise<QueryResult> {
+  /**
+   * Runs a statement that belongs to no transaction. A read that is stuck behind a slow one is sent once more, and so
+   * is the slow one itself when the line has fallen silent, though only once: it may be a long report.
+   */
+  async query(
+    statement: string | QueryConfig,
+    values?: unknown[],
+    { wasSilent = false } = {},
+  ): Promise<QueryResult> {
     const text = typeof statement === 'string' ? statement : statement.text;
-    const connection = await this.#borrow();
+    const use = isRead(text) ? 'read' : 'change';
+    const connection = await this.#borrow(use);
     const elsewhere = Promise.withResolvers<QueryResult>();
+    let again: Promise<QueryResult> | undefined;
     const answer = connection
-      .query(statement, values, () => {
-        if (isRead(text)) elsewhere.resolve(this.query(statement, values).catch(() => answer));
+      .query(statement, values, isSilent => {
+        if (use === 'change' || (isSilent && wasSilent)) return;
+        again = this.query(statement, values, { wasSilent: isSilent || wasSilent });
+        elsewhere.resolve(again.catch(() => answer));
       })
       .catch(error => {
         const isLost = error instanceof ConnectionLostError;
         throw isLost && error.isUnanswered && addsRowsEachTime(text) ? new OutcomeUnknownError() : error;
       })
-      .finally(() => this.#giveBack(connection));
-    return Promise.race([answer, elsewhere.promise]);
+      .finally(() => this.#giveBack(connection, use));
+    return Promise.race([answer.catch(error => again ?? Promise.reject(error)), elsewhere.promise]);
   }
 
   /** Lends a connection to one transaction, once others have their answers on it. */
   async take(): Promise<Line & { release(isBroken: boolean): void }> {
-    const connection = await this.#borrow({ alone: true });
+    const connection = await this.#borrow('transaction');
     const release = (isBroken: boolean) => {
       if (isBroken) this.#drop(connection);
       connection.isTaken = false;
-      this.#giveBack(connection);
+      this.#giveBack(connection, 'transaction');
     };
-    // Sent at once, it would be stuck behind a report that turns out to be slow, and can't be sent elsewhere.
-    while (connection.users > 1 && !connection.isSlow) await this.#change.promise;
-    const isItsOwn = connection.users === 1 && this.#open.has(connection); // which may have been lost meanwhile
-    if (isItsOwn) return { query: connection.query, release };
-    release(false);
-    return this.take();
+    return { query: connection.query, release };
   }
 
   /** From now on a connection closes as soon as nobody uses it. What has begun is answered. */
   async end() {
     this.#isEnding = true;
-    for (const connection of this.#open) if (!connection.users) this.#drop(connection);
+    this.#dropIdle();
     while (this.#open.size) await this.#change.promise;
   }
 
-  async #borrow({ alone = false, isLastTry = false } = {}): Promise<Connection> {
+  async #borrow(use: Use, { isLastTry = false } = {}): Promise<Connection> {
     const connection = this.#choose();
     if (!connection) {
       await this.#change.promise;
-      return this.#borrow({ alone });
+      return this.#borrow(use);
     }
     clearTimeout(connection.closing);
+    const isClaimed = use === 'transaction' || (use === 'change' && connection.reads > 0);
+    connection.isTaken = isClaimed; // from now on `#choose` passes it by
     connection.users++;
-    connection.isTaken = alone; // nobody else has it: `#choose` passes by the taken ones
+    if (use === 'read') connection.reads++;
     try {
       await connection.opened;
-      return connection;
     } catch (error) {
-      if (this.#open.size) return this.#borrow({ alone });
+      if (this.#open.size) return this.#borrow(use);
       // Two that were opened at once can be one too many, and both refused.
-      if (isFull(error) && !isLastTry) return this.#borrow({ alone, isLastTry: true });
+      if (isFull(error) && !isLastTry) return this.#borrow(use, { isLastTry: true });
       throw isLostConnection(error) ? new ConnectionLostError(error) : error;
     }
+    if (!isClaimed) return connection;
+
+    // Sent at once, it would be stuck behind a report that turns out to be slow, and can't be sent elsewhere.
+    const isInTheWay = () => (use === 'change' ? connection.reads > 0 : connection.users > 1);
+    while (isInTheWay() && !connection.isSlow && !this.#hasIdle()) await this.#change.promise;
+    const isClear = !isInTheWay() && this.#open.has(connection); // it may have been lost meanwhile
+    connection.isTaken = isClear && use === 'transaction';
+    if (isClear) return connection;
+    this.#giveBack(connection, use);
+    return this.#borrow(use);
+  }
+
+  #hasIdle() {
+    return [...this.#open].some(({ isOpen, users }) => isOpen && !users);
   }
 
   /** The least busy one, a new one where that is worth it, or none for now. */
@@ -120,9 +143,10 @@ export class Pool {
   }
 
   #connect() {
-    const connection = new Connection(this.#options, this.#silenceMs, {
+    const connection = new Connection(this.#options, this.#timeouts, {
       onLost: () => this.#drop(connection),
       onSlow: () => this.#tellWaiting(),
+      onSilent: () => this.#dropIdle(),
     });
     this.#open.add(connection);
     connection.opened.then(
@@ -135,7 +159,8 @@ export class Pool {
     return connection;
   }
 
-  #giveBack(connection: Connection) {
+  #giveBack(connection: Connection, use: Use) {
+    if (use === 'read') connection.reads--;
     if (--connection.users === 0) this.#rest(connection);
     this.#tellWaiting();
   }
@@ -148,6 +173,10 @@ export class Pool {
     const decide = () =>
       isSpare && this.#open.size <= USUALLY_OPEN ? this.#rest(connection) : this.#drop(connection);
     connection.closing = setTimeout(decide, isSpare ? KEEP_SPARE_MS : KEEP_MS);
+  }
+
+  #dropIdle() {
+    for (const connection of this.#open) if (connection.isOpen && !connection.users) this.#drop(connection);
   }
 
   #drop(connection: Connection) {
@@ -163,40 +192,50 @@ export class Pool {
   }
 }
 
+type Use = 'read' | 'change' | 'transaction';
+
+interface Events {
+  onLost(): void;
+  /** A statement takes its time. */
+  onSlow(): void;
+  /** Nothing at all has come for a while. What died in silence took the idle connections with it. */
+  onSilent(): void;
+}
+
+interface Turn {
+  /** Called once: a statement before this one turns out to be slow, or the line is silent. */
+  onStuck?: (isSilent: boolean) => void;
+}
+
 class Connection implements Line {
   readonly #client: Client;
-  readonly #silenceMs: number;
-  readonly #onLost: () => void;
-  readonly #onSlow: () => void;
+  readonly #timeouts: Timeouts;
+  readonly #events: Events;
   readonly opened: Promise<void>;
   /** Those who wait for an answer, or have it for themselves. */
   users = 0;
+  reads = 0;
   isTaken = false;
   closing: NodeJS.Timeout | undefined;
   isOpen = false;
   isSlow = false;
-  readonly #underWay: { onStuck?: () => void }[] = [];
+  readonly #underWay: Turn[] = [];
   #slow: NodeJS.Timeout | undefined;
+  #isSilent = false;
 
-  constructor(
-    options: ClientConfig,
-    silenceMs: number,
-    { onLost, onSlow }: Record<'onLost' | 'onSlow', () => void>,
-  ) {
+  constructor(options: ClientConfig, timeouts: Timeouts, events: Events) {
     this.#client = new Client(options);
-    this.#silenceMs = silenceMs;
-    this.#onLost = onLost;
-    this.#onSlow = onSlow;
+    this.#timeouts = timeouts;
+    this.#events = events;
     // Unheard, a connection that drops would end the process. The statements under way tell their callers.
     this.#client.on('error', error => {
       if (!this.users) console.warn('[db] an idle connection was lost:', error.message);
-      onLost();
+      events.onLost();
     });
-    this.#client.on('end', onLost);
+    this.#client.on('end', events.onLost);
     this.opened = this.#client.connect().then(() => {
       this.isOpen = true;
-      const socket = this.#socket;
-      socket.on('timeout', () => socket.destroy(new Error('The database did not answer in time')));
+      this.#socket.on('timeout', () => this.#onSilence());
     });
   }
 
@@ -205,11 +244,10 @@ class Connection implements Line {
     return this.#client.connection.stream as Socket;
   }
 
-  /** `onStuck` is called once if a statement before this one turns out to be slow. */
   readonly query = async (
     statement: string | QueryConfig,
     values?: unknown[],
-    onStuck?: () => void,
+    onStuck?: Turn['onStuck'],
   ): Promise<QueryResult> => {
     const turn = { onStuck };
     this.#underWay.push(turn);
@@ -218,7 +256,7 @@ class Connection implements Line {
       return await this.#client.query(statement, values);
     } catch (error) {
       if (!isLostConnection(error)) throw error;
-      this.#onLost();
+      this.#events.onLost();
       throw new ConnectionLostError(error);
     } finally {
       this.#underWay.splice(this.#underWay.indexOf(turn), 1);
@@ -230,20 +268,35 @@ class Connection implements Line {
   #awaitAnswer() {
     clearTimeout(this.#slow);
     this.isSlow = false;
-    this.#socket.setTimeout(this.#underWay.length ? this.#silenceMs : 0);
+    this.#isSilent = false;
+    this.#socket.setTimeout(this.#underWay.length ? this.#timeouts.doubtMs : 0);
     if (this.#underWay.length) this.#slow = setTimeout(() => this.#passBy(), SLOW_MS);
   }
 
   #passBy() {
     this.isSlow = true;
-    this.#onSlow();
-    for (const turn of this.#underWay.slice(1)) {
-      turn.onStuck?.();
-      turn.onStuck = undefined;
+    this.#events.onSlow();
+    for (const turn of this.#underWay.slice(1)) sendElsewhere(turn, false);
+  }
+
+  #onSilence() {
+    const { doubtMs, silenceMs } = this.#timeouts;
+    if (this.#isSilent) {
+      this.#socket.destroy(new Error('The database did not answer in time'));
+      return;
     }
+    this.#isSilent = true;
+    this.#socket.setTimeout(silenceMs - doubtMs);
+    this.#events.onSilent();
+    for (const turn of this.#underWay) sendElsewhere(turn, true);
   }
 
   close() {
     this.#client.end().catch(() => {});
   }
+}
+
+function sendElsewhere(turn: Turn, isSilent: boolean) {
+  turn.onStuck?.(isSilent);
+  turn.onStuck = undefined;
 }

@@ -83,6 +83,10 @@ export async function startRelay(port: number) {
       state = 'paused';
       for (const socket of sockets) socket.pause();
     },
+    /** A router has forgotten the connections that are there: they fall silent for good. New ones work. */
+    forget() {
+      for (const socket of sockets) socket.pause();
+    },
     cut,
     /** One connection breaks at a certain statement. */
     breakAt(next: Trap) {
