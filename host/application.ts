@@ -1,3 +1,5 @@
+import { setDefaultResultOrder } from 'node:dns';
+import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net';
 import { uptime } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -32,6 +34,9 @@ export async function focusWindow() {
 
 export async function run(port: Port, { windowless }: { windowless: boolean }) {
   setSteadyClock(() => uptime() * 1000);
+  // Many computers have an IPv6 address that leads nowhere, and on a slow line the usual 250 ms reach no address.
+  setDefaultResultOrder('ipv4first');
+  setDefaultAutoSelectFamilyAttemptTimeout(2500);
   registerAllHandlers();
   const booted = bootWithinTimeout();
   const server = startServer(port, {

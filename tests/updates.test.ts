@@ -46,7 +46,7 @@ beforeAll(async () => {
 
 async function writeSettings(more: Record<string, string>) {
   const settings = {
-    CONTROL_SERVICE_URL: ground.control.url,
+    CONTROL_SERVICE_URL: ground.control.url.replace('127.0.0.1', 'far.test'),
     R2_PUBLIC_URL: ground.storage.url,
     UPDATE_FEED_URL: feedUrl,
     ...more,
