@@ -1,5 +1,5 @@
 import { hash, randomBytes } from 'node:crypto';
-import { and, eq, isNull, or } from 'drizzle-orm';
+import { and, eq, gte, isNull, lte, not, or, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { DAY_MS } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
@@ -28,73 +28,102 @@ interface Stamp {
   isActive: boolean;
 }
 
-/**
- * Accounts that this computer had created when it lost the database, each with the digest of its password. Their
- * addresses are taken by now, so the next try must go on from there, also after a restart.
- */
+/** An account that this computer had begun when the service or the database fell silent. */
+interface Begun {
+  /** Of its password; empty where two were tried, for only the service knows which one it took. */
+  digest: string;
+  since: number;
+  /** The service has said so. */
+  isMade?: boolean;
+  /** This try goes on from an earlier one. */
+  isResumed?: boolean;
+  stampedAt?: number;
+}
+
+/** Their addresses are taken by now, so the next try must go on from there, also after a restart. */
 const file = secretFile('unfinished-accounts.bin');
-let loading: Promise<Map<string, string>> | undefined;
+let loading: Promise<Map<string, Begun>> | undefined;
 
 function unfinished() {
   loading ??= file.read().then(text => {
-    const { keptAt, accounts } = JSON.parse(text ?? '{}');
-    // After that someone may have finished them by hand, and what he chose must stand.
-    return new Map<string, string>(+now() - keptAt < DAY_MS ? accounts : []);
+    const { keptAt, begun } = JSON.parse(text ?? '{}');
+    return new Map<string, Begun>(+now() - keptAt < DAY_MS ? begun : []);
   });
   return loading;
 }
 
-async function keep(accounts: Map<string, string>) {
-  if (accounts.size > 0) await file.write(JSON.stringify({ keptAt: +now(), accounts: [...accounts] }));
+async function keep(accounts: Map<string, Begun>) {
+  if (accounts.size > 0) await file.write(JSON.stringify({ keptAt: +now(), begun: [...accounts] }));
   else file.remove();
 }
 
 export const isUnfinished = async (email: string) => (await unfinished()).has(email);
 
+type Account = Parameters<typeof appCreateUserRemote>[0];
+
 /** The first of two steps: the control service makes the account and keeps its password. */
-export async function createServerUser(account: Parameters<typeof appCreateUserRemote>[0]) {
-  const accounts = await unfinished();
+export function createServerUser(account: Account) {
   const digest = hash('sha256', account.password);
-  if (accounts.get(account.email) === digest) return;
-  await appCreateUserRemote(account);
-  await keep(accounts.set(account.email, digest));
+  return makeAccount(account, begun => begun.digest === digest);
 }
 
-/** In the digest's place: the service never said whether it made the account. */
-const PERHAPS = 'perhaps';
-
-/**
- * The same for one who gets a link to set his password: whichever try made the account, the next one goes on from
- * it. His address must have been free before the first.
- */
-export async function createInvitedUser(
-  account: Omit<Parameters<typeof appCreateUserRemote>[0], 'password'>,
-) {
-  const accounts = await unfinished();
-  const state = accounts.get(account.email);
-  if (state && state !== PERHAPS) return;
+/** The same for one who gets a link to set his password. His address must have been free before the first try. */
+export function createInvitedUser(account: Omit<Account, 'password'>) {
   // Nobody ever learns this password: the link replaces it.
-  const password = randomBytes(20).toString('base64url');
-  try {
-    await appCreateUserRemote({ ...account, password });
-  } catch (error) {
-    const refusal = error instanceof ControlError && error.status < 500 ? error : undefined;
-    if (!refusal) await keep(accounts.set(account.email, PERHAPS));
-    if (!state || refusal?.code !== 'USER_EXISTS') throw error;
-  }
-  await keep(accounts.set(account.email, hash('sha256', password)));
+  return makeAccount({ ...account, password: randomBytes(20).toString('base64url') }, () => true);
 }
+
+async function makeAccount(account: Account, canGoOnFrom: (begun: Begun) => boolean) {
+  const { email, password } = account;
+  const accounts = await unfinished();
+  const known = accounts.get(email);
+  const earlier = known && canGoOnFrom(known) ? known : undefined;
+  if (!earlier?.isMade) {
+    const fresh = { digest: hash('sha256', password), since: +now() };
+    try {
+      await appCreateUserRemote(account);
+      return await keep(accounts.set(email, { ...fresh, isMade: true }));
+    } catch (error) {
+      const refusal = error instanceof ControlError && error.status < 500 ? error : undefined;
+      const perhaps = earlier ?? (known ? { ...known, digest: '' } : fresh);
+      if (!refusal) await keep(accounts.set(email, perhaps));
+      if (!earlier || refusal?.code !== 'USER_EXISTS') throw error;
+    }
+  }
+  await keep(accounts.set(email, { ...earlier, isMade: true, isResumed: true }));
+}
+
+/** How long after a row was made the service may still be at work on it; no colleague is that quick. */
+const MAKING = sql`interval '10 seconds'`;
+const MINUTE_MS = 60_000; // by which the clocks may differ
+
+/** A colleague may have given it another role meanwhile, or dismissed whose it is. */
+const isUntouched = ({ since, stampedAt }: Begun) =>
+  or(
+    and(
+      not(users.isActive),
+      gte(users.createdAt, new Date(since - MINUTE_MS)),
+      lte(users.updatedAt, sql`${users.createdAt} + ${MAKING}`),
+    ),
+    // Finished by the try before, whose answer was lost.
+    stampedAt ? eq(users.updatedAt, new Date(stampedAt)) : undefined,
+  );
 
 /** Gives an account that the control service has just created its centre, role and status; answers its row. */
 export async function finishServerCreatedUser(db: Database, { email, tenantId, role, isActive }: Stamp) {
+  const accounts = await unfinished();
+  const begun = accounts.get(email);
+  const condition = begun?.isResumed ? isUntouched(begun) : undefined;
+  const stampedAt = begun?.stampedAt ?? +now();
+  if (begun) begun.stampedAt = stampedAt;
   const [user] = await db
     .update(users)
-    .set({ tenantId, role, isActive, updatedAt: now() })
-    .where(and(eq(users.email, email), or(eq(users.tenantId, tenantId), isNull(users.tenantId))))
+    .set({ tenantId, role, isActive, updatedAt: new Date(stampedAt) })
+    .where(and(eq(users.email, email), or(eq(users.tenantId, tenantId), isNull(users.tenantId)), condition))
     .returning();
-  const accounts = await unfinished();
   if (accounts.delete(email)) await keep(accounts);
+  if (user) return user;
+  if (condition) throw new ControlError('There is an account with this address', 'USER_EXISTS', 409);
   // A centre's own login may not see a row without a tenant: the account would stay unusable, unnoticed.
-  if (!user) throw new UserStampError(email);
-  return user;
+  throw new UserStampError(email);
 }

@@ -29,7 +29,7 @@ export async function provisionTeacherDashboardAccess(
   try {
     await createInvitedUser({ tenantId, email, name: name || email });
   } catch (error) {
-    if (error instanceof ControlError && error.code === 'USER_EXISTS') {
+    if (isTaken(error)) {
       warn('user already exists (409 USER_EXISTS)');
       return { status: 'already_existed' };
     }
@@ -40,6 +40,7 @@ export async function provisionTeacherDashboardAccess(
   try {
     await finishServerCreatedUser(getDb(), { email, tenantId, role: 'teacher', isActive: true });
   } catch (error) {
+    if (isTaken(error)) return { status: 'already_existed' };
     const { code, message } = error as Error & { code?: string };
     warn('user role stamp failed:', code ?? message);
     const reason = error instanceof UserStampError ? 'user_not_visible' : 'role_stamp_failed';
@@ -48,6 +49,8 @@ export async function provisionTeacherDashboardAccess(
 
   return invite(tenantId, email, locale === 'en' ? 'en' : 'ar');
 }
+
+const isTaken = (error: unknown) => error instanceof ControlError && error.code === 'USER_EXISTS';
 
 async function invite(tenantId: string, email: string, locale: string): Promise<DashboardAccess> {
   try {
