@@ -141,17 +141,20 @@ it("recognises a centre's own login by its whole name", () => {
   expect(isDbUrlForOtherTenant(urls.own, OTHER)).toBe(true);
 });
 
-it('asks for the integration key once per installation, and only for a centre', async () => {
+it('asks for the integration key once per installation, only for a centre, and keeps nothing else', async () => {
   const key = 'a'.repeat(64);
-  ground.control.answer('integration-key', { body: { key: ` ${key} ` } });
+  await credential.writeCachedIntegrationKey('<html>');
   expect(await credential.ensureIntegrationKey()).toBe(false);
   expect(ground.control.requests).toEqual([]);
 
   tenant.keepTenantId(OWN);
+  ground.control.answer('integration-key', { body: { key: 'maintenance' } });
+  expect(await credential.ensureIntegrationKey()).toBe(false);
+  ground.control.answer('integration-key', { body: { key: ` ${key} ` } });
   expect(await credential.ensureIntegrationKey()).toBe(true);
   expect(process.env.INTEGRATION_TOKEN_KEY).toBe(key);
   delete process.env.INTEGRATION_TOKEN_KEY;
   expect(await credential.ensureIntegrationKey()).toBe(true);
   expect(process.env.INTEGRATION_TOKEN_KEY).toBe(key);
-  expect(ground.control.requests).toHaveLength(1);
+  expect(ground.control.requests).toHaveLength(2);
 });

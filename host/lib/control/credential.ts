@@ -8,6 +8,7 @@ import {
 } from '../../../db/client.ts';
 import { readKeptTenantId } from '../identity/tenant.ts';
 import { secretFile } from '../installation/secure-store.ts';
+import { isKey } from '../meetings/integration-tokens.ts';
 import { withPatience } from '../patience.ts';
 import { fetchDbCredentialRemote, postForTenant } from './client.ts';
 
@@ -194,9 +195,14 @@ async function fetchWorkingDbUrl(
 
 let renewedAt = Number.NEGATIVE_INFINITY;
 
+/** The database is gone, or can only be read: both are left behind where it has moved. */
+const MOVED = ['3D000', '25006'];
+
 /** Told of every failed operation: behind a database out of reach may be one that has moved, or a new password. */
 export function renewDbCredentialAfter(error: unknown) {
-  const isRefused = error instanceof StatementError && classifyDbProbeError(error) === 'auth';
+  const isRefused =
+    error instanceof StatementError &&
+    (MOVED.includes(error.code ?? '') || classifyDbProbeError(error) === 'auth');
   if (isRefused || error instanceof ConnectionLostError) void renewDbCredential();
 }
 
@@ -217,7 +223,8 @@ async function renewDbCredential() {
 export async function ensureIntegrationKey() {
   if (process.env.INTEGRATION_TOKEN_KEY) return true;
   try {
-    const key = (await readCachedIntegrationKey()) ?? (await fetchIntegrationKey());
+    const cached = await readCachedIntegrationKey();
+    const key = isKey(cached) ? cached : await fetchIntegrationKey();
     if (key) process.env.INTEGRATION_TOKEN_KEY = key;
     return Boolean(key);
   } catch (error) {
@@ -231,6 +238,7 @@ async function fetchIntegrationKey() {
   if (!tenantId) return null;
   const reply = await postForTenant<{ key?: string }>('integration-key', tenantId);
   const key = reply?.key?.trim();
-  if (key) await writeCachedIntegrationKey(key);
+  if (!isKey(key)) return null; // kept, it would end the meetings for good
+  await writeCachedIntegrationKey(key);
   return key;
 }

@@ -7,10 +7,12 @@ const CIPHER = 'aes-256-gcm';
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
 
+export const isKey = (text?: string | null): text is string => /^[0-9a-f]{64}$/i.test(text ?? '');
+
 function readKey() {
   const key = process.env.INTEGRATION_TOKEN_KEY;
   if (!key) throw new Error('INTEGRATION_TOKEN_KEY is not set');
-  if (!/^[0-9a-f]{64}$/i.test(key)) {
+  if (!isKey(key)) {
     throw new Error('INTEGRATION_TOKEN_KEY must be a 64-character hex string (32 bytes / AES-256).');
   }
   return Buffer.from(key, 'hex');
