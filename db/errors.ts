@@ -36,7 +36,9 @@ export class ConnectionLostError extends Error {
 
   constructor(failure: unknown) {
     // A host name with several addresses fails once for each, under an empty message.
-    super((failure instanceof AggregateError ? failure.errors[0] : (failure as Error)).message);
+    super((failure instanceof AggregateError ? failure.errors[0] : (failure as Error)).message, {
+      cause: failure,
+    });
     this.isUnanswered = isUnanswered(failure);
   }
 }

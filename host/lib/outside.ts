@@ -1,3 +1,4 @@
+import tls from 'node:tls';
 import { REDACTED } from '../../common/centre-settings.ts';
 import { outage } from './line.ts';
 
@@ -7,15 +8,39 @@ import { outage } from './line.ts';
 export async function exchange(url: string, request: RequestInit, timeoutMs: number) {
   try {
     // The signal ends the reading of the reply too.
-    const response = await fetch(url, { ...request, signal: AbortSignal.timeout(timeoutMs) });
+    const response = await reach(url, { ...request, signal: AbortSignal.timeout(timeoutMs) });
     const { status, ok, headers } = response;
     return { status, ok, date: headers.get('date'), text: await response.text() };
   } catch (error) {
     // The failure's own code is dropped: on a screen it would look like a refusal of the service.
-    const { message, cause } = error as Error;
-    const failure = new Error((cause as Error | undefined)?.message || message);
+    const { message, cause } = error as Failure;
+    const failure = new Error(cause?.message || message, { cause });
     throw outage(Object.assign(failure, { name: 'NetworkError' }));
   }
+}
+
+type Failure = Error & { cause?: NodeJS.ErrnoException };
+
+const UNKNOWN_ISSUER = /^(DEPTH_ZERO_SELF_SIGNED_CERT|SELF_SIGNED_CERT_IN_CHAIN|UNABLE_TO_(GET|VERIFY)_.*)$/;
+
+/** An antivirus that scans HTTPS signs it anew, with a certificate that only the system knows. */
+async function reach(url: string, request: RequestInit) {
+  try {
+    return await fetch(url, request);
+  } catch (error) {
+    if (!UNKNOWN_ISSUER.test((error as Failure).cause?.code ?? '')) throw error;
+    trustAsSystem();
+    return fetch(url, request);
+  }
+}
+
+let trustsAsSystem = false;
+
+/** Only once it is needed, since reading the system's list takes a while. It holds for every later connection. */
+function trustAsSystem() {
+  if (trustsAsSystem) return;
+  trustsAsSystem = true;
+  tls.setDefaultCACertificates([...tls.getCACertificates('default'), ...tls.getCACertificates('system')]);
 }
 
 export function parseJson(text: string): unknown {

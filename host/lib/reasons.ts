@@ -20,7 +20,7 @@ type CodeOfOnePage =
 export const refused = (reason: Reason, message: string, details?: Record<string, string | number>) =>
   Object.assign(new Error(message), { reason }, details && { details });
 
-/** What the database refuses, by constraint or else by code. Mostly two people saved at once. */
+/** What the database or the system refuses, by constraint or else by code. Mostly two people saved at once. */
 const FOREIGN_REASONS: Record<string, Reason> = {
   uniq_active_subscription_per_student_group: 'student_already_enrolled',
   uniq_booking_codes_per_tenant: 'booking_code_taken',
@@ -33,14 +33,23 @@ const FOREIGN_REASONS: Record<string, Reason> = {
   '23505': 'changed_meanwhile',
   '40001': 'changed_meanwhile',
   '40P01': 'changed_meanwhile',
+  CERT_NOT_YET_VALID: 'clock_behind',
 };
 
-type Refusal = { reason?: Reason; code?: string; constraint?: string; table?: string; detail?: string };
+interface Refusal {
+  reason?: Reason;
+  code?: string;
+  constraint?: string;
+  table?: string;
+  detail?: string;
+  /** Of a lost connection. */
+  cause?: { code?: string };
+}
 
 export function reasonOf(error: unknown): Reason | undefined {
-  const { reason, code = '', constraint = '', table, detail } = (error ?? {}) as Refusal;
+  const { reason, code = '', constraint = '', table, detail, cause } = (error ?? {}) as Refusal;
   if (code === '23503') return whyLinked(table, detail);
-  return reason ?? FOREIGN_REASONS[constraint] ?? FOREIGN_REASONS[code];
+  return reason ?? FOREIGN_REASONS[constraint] ?? FOREIGN_REASONS[code] ?? FOREIGN_REASONS[cause?.code ?? ''];
 }
 
 /** A foreign key refuses two things: to delete a row that others need, and to refer to one that is gone. */

@@ -28,9 +28,9 @@ export function errToMessage(
   const { code, message, name, details, reason } = (error ?? {}) as Partial<CallFailure>;
   const tell = (key: string) => (isTextKey(key) ? t(key, details as TextParams | undefined) : undefined);
   const ofCode = code && tell(keyOfCode(code));
-  if (!ofCode && isLostConnection({ name, code })) return t('toasts.network_error');
-  const ofScreen = fallback === 'common.error_generic' ? undefined : t(fallback);
   const why = reason && tell(`errors.${reason}`);
+  if (!ofCode && isLostConnection({ name, code })) return why || t('toasts.network_error');
+  const ofScreen = fallback === 'common.error_generic' ? undefined : t(fallback);
   return [ofCode ?? ofScreen, why].filter(Boolean).join('\n') || message || t(fallback);
 }
 

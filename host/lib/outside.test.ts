@@ -1,0 +1,49 @@
+import { writeFileSync } from 'node:fs';
+import { createServer } from 'node:https';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { listen } from '../../local/stand-ins/listen.ts';
+import { serializeError } from './handlers.ts';
+import { exchange } from './outside.ts';
+
+/* Of a scanner on this machine: one key, and a certificate of 2020 and one of 2099. */
+const key = `-----BEGIN PRIVATE KEY-----
+MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgGk6wIWEAAT75CaIF
+tzT6yE5IR7mi/GhKJC/3P9kXG1KhRANCAATRCCvKnK6XlgFJe5og0wtIo9U2MBGa
+C/ZOfD7heV0Ov2s62EtzkhTPLsCf3JTF/lMPdzIu7F2VRKZuBfcA6Olg
+-----END PRIVATE KEY-----
+`;
+const VALID = `-----BEGIN CERTIFICATE-----
+MIIBRTCB7aADAgECAgEBMAoGCCqGSM49BAMCMBIxEDAOBgNVBAMMB3NjYW5uZXIw
+IBcNMjAwMTAxMDAwMDAwWhgPMjE5OTAxMDEwMDAwMDBaMBIxEDAOBgNVBAMMB3Nj
+YW5uZXIwWTATBgcqhkjOPQIBBggqhkjOPQMBBwNCAATRCCvKnK6XlgFJe5og0wtI
+o9U2MBGaC/ZOfD7heV0Ov2s62EtzkhTPLsCf3JTF/lMPdzIu7F2VRKZuBfcA6Olg
+ozIwMDAPBgNVHREECDAGhwR/AAABMB0GA1UdDgQWBBQyFiJG3DfOnVwNb4khLLPe
+bxo8LTAKBggqhkjOPQQDAgNHADBEAiAYEsZ9NcfG2GrG+j0QqCRX+LOo82XUp1Kj
+8YavkDBU+wIgOsr8p1UvpdwAgHh54vbGOVkzf1qJ0CtKax55QoBxI9A=
+-----END CERTIFICATE-----
+`;
+const NOT_YET_VALID = `-----BEGIN CERTIFICATE-----
+MIIBRzCB76ADAgECAgECMAoGCCqGSM49BAMCMBIxEDAOBgNVBAMMB3NjYW5uZXIw
+IhgPMjA5OTAxMDEwMDAwMDBaGA8yMTk5MDEwMTAwMDAwMFowEjEQMA4GA1UEAwwH
+c2Nhbm5lcjBZMBMGByqGSM49AgEGCCqGSM49AwEHA0IABNEIK8qcrpeWAUl7miDT
+C0ij1TYwEZoL9k58PuF5XQ6/azrYS3OSFM8uwJ/clMX+Uw93Mi7sXZVEpm4F9wDo
+6WCjMjAwMA8GA1UdEQQIMAaHBH8AAAEwHQYDVR0OBBYEFDIWIkbcN86dXA1viSEs
+s95vGjwtMAoGCCqGSM49BAMCA0cAMEQCIGgOgPJgsekkMBsAPxY4Nb9TrC3wAAWz
+GClxbff81mZWAiAAk29xiZmY9b260X1SvSwgr0tfYg64j7u++4QQqooUyw==
+-----END CERTIFICATE-----
+`;
+
+test.each([
+  ['is trusted as the system trusts it', VALID, { text: 'scanned' }],
+  ['names the clock if it is not valid yet', NOT_YET_VALID, { reason: 'clock_behind' }],
+])('the certificate of an antivirus %s', async (_, cert, outcome) => {
+  const file = join(tmpdir(), `${crypto.randomUUID()}.pem`);
+  writeFileSync(file, VALID + NOT_YET_VALID);
+  vi.stubEnv('SSL_CERT_FILE', file); // the system's list
+  const server = createServer({ key, cert }, (_, response) => response.end('scanned'));
+  onTestFinished(() => server.closeAllConnections());
+  const url = `https://127.0.0.1:${await listen(server)}`;
+  expect(await exchange(url, {}, 10_000).catch(serializeError)).toMatchObject(outcome);
+});
