@@ -1,8 +1,8 @@
 import { is, SQL, sql } from 'drizzle-orm';
 import { toSnakeCase } from 'drizzle-orm/casing';
 import { type ForeignKey, getTableConfig, type Index, type PgColumn } from 'drizzle-orm/pg-core';
-import { type Client, escapeIdentifier as quoted } from 'pg';
-import { asOneTransaction } from './connection.ts';
+import { Client, escapeIdentifier as quoted } from 'pg';
+import { asOneTransaction, connectionOptions } from './connection.ts';
 import { dialect } from './handle.ts';
 import * as schema from './schema/index.ts';
 
@@ -37,6 +37,39 @@ export function compareWithSchema(connectionString: string) {
     await client.query('rollback');
     return { missing: without(wanted, present), unknown: without(present, wanted) };
   });
+}
+
+const INDEX = /^CREATE (UNIQUE )?INDEX/;
+
+/** Builds the indexes that an older database lacks, one by one, while the desks go on working with its tables. */
+export async function buildMissingIndexes(connectionString: string, tell = console.log) {
+  const client = new Client(connectionOptions(connectionString));
+  await client.connect();
+  try {
+    // A second build would drop what the first has under way. Whoever waited for the lock would hold up the first.
+    const { rows } = await client.query('select pg_try_advisory_lock(67) as "isOurs"');
+    if (!rows[0].isOurs) throw new Error('The indexes are being built already');
+    await dropUnfinishedIndexes(client);
+    const { missing } = await compareWithSchema(connectionString);
+    for (const { definition } of missing.filter(part => INDEX.test(part.definition))) {
+      tell(definition);
+      // Any other way would stop every save in the table meanwhile.
+      await client.query(definition.replace(INDEX, '$& CONCURRENTLY')).catch(error => tell(error.message));
+    }
+    await dropUnfinishedIndexes(client);
+  } finally {
+    await client.end();
+  }
+}
+
+/** A build that was broken off, or met two equal rows, leaves an index that serves nobody and slows every save. */
+async function dropUnfinishedIndexes(client: Client) {
+  const { rows } = await client.query(
+    `select indexrelid::regclass as name from pg_index join pg_class on pg_class.oid = indrelid
+     where not indisvalid and relnamespace = current_schema()::regnamespace and relname = any ($1)`,
+    [tables.map(table => table.name)],
+  );
+  for (const { name } of rows) await client.query(`drop index concurrently ${name}`);
 }
 
 function without(parts: Part[], others: Part[]) {
@@ -122,6 +155,7 @@ if (import.meta.main) {
   if (!DATABASE_URL) throw new Error('DATABASE_URL is not set');
   if (await createSchema(DATABASE_URL)) console.log('Created the schema.');
   else {
+    await buildMissingIndexes(DATABASE_URL);
     const { missing, unknown } = await compareWithSchema(DATABASE_URL);
     for (const { table, definition } of missing) console.log(`Missing in ${table}: ${definition}`);
     for (const { table, definition } of unknown) console.log(`Unknown in ${table}: ${definition}`);

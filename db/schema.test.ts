@@ -1,10 +1,10 @@
-import { sql } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import type { PgTable } from 'drizzle-orm/pg-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startDatabase, type TestDatabase } from '../tests/support/database.ts';
 import { fillTables, type Row } from '../tests/support/fill.ts';
 import { schema } from './client.ts';
-import { compareWithSchema, createSchema } from './create.ts';
+import { buildMissingIndexes, compareWithSchema, createSchema } from './create.ts';
 
 let database: TestDatabase;
 beforeAll(async () => {
@@ -36,6 +36,29 @@ test('how a database differs from the schema is told in definitions that could b
   await database.db.execute(sql.raw(index));
   await database.db.execute(sql`alter table groups rename column seats to capacity`);
   expect(await compareWithSchema(database.url)).toEqual({ missing: [], unknown: [] });
+});
+
+test('an older database gets the indexes that it lacks, also after a build that was broken off', async () => {
+  const { db, url } = database;
+  await db.execute(sql`drop index idx_groups_branch, uniq_branches_tenant_default, idx_user_tenant`);
+  await db.execute(sql`create index idx_groups_branch on groups (branch_id)`);
+  await db.execute(
+    sql`update pg_index set indisvalid = false where indexrelid = 'idx_groups_branch'::regclass`,
+  );
+  const [branch] = await db.update(schema.branches).set({ isDefault: true }).returning();
+  const [second] = await db
+    .insert(schema.branches)
+    .values({ ...branch, id: undefined, name: 'second' } as typeof schema.branches.$inferInsert)
+    .returning();
+
+  const told: string[] = [];
+  await buildMissingIndexes(url, (text: string) => told.push(text));
+  expect(told).toContain('could not create unique index "uniq_branches_tenant_default"');
+  expect((await compareWithSchema(url)).missing).toMatchObject([{ table: 'branches' }]);
+
+  await db.delete(schema.branches).where(eq(schema.branches.id, second?.id ?? ''));
+  await buildMissingIndexes(url, () => {});
+  expect(await compareWithSchema(url)).toEqual({ missing: [], unknown: [] });
 });
 
 test('whoever deletes a row finds those that refer to it by an index, not by reading every centre’s', async () => {
