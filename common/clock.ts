@@ -19,12 +19,20 @@ export const now = () => new Date(Date.now() + clockCorrection());
 export function clockCorrection() {
   const setByMs = Date.now() - readSteady() - aheadMs;
   aheadMs += setByMs;
-  if (Math.abs(setByMs) > SET_MS) correctionMs -= setByMs;
+  if (Math.abs(setByMs) > SET_MS) correctClock(correctionMs - setByMs);
   return correctionMs;
 }
 
+let onCorrected = (_ms: number) => {};
+
+export function whenClockIsCorrected(listener: typeof onCorrected) {
+  onCorrected = listener;
+}
+
 export function correctClock(ms: number) {
+  if (ms === correctionMs) return;
   correctionMs = ms;
+  onCorrected(ms);
 }
 
 /**
@@ -37,6 +45,6 @@ export function startClockComparison() {
     const second = Date.parse(told ?? '');
     const [least, most] = [second - Date.now(), second + 1000 - askedAt];
     // Otherwise the answer holds no time, or somebody has set this clock meanwhile.
-    if (least <= most) correctionMs = Math.min(most, Math.max(least, clockCorrection()));
+    if (least <= most) correctClock(Math.min(most, Math.max(least, clockCorrection())));
   };
 }

@@ -23,6 +23,8 @@ export interface Desktop {
    */
   warmUp(blankPage: string): void;
   openWindow(options: WindowOptions): Promise<AppWindow>;
+  /** To be called when `process.env.TZ` has changed: the page goes by it too. */
+  followTimeZone(): void;
   /** The window is open, but its browser is too old to show every page as it should be. */
   isBrowserOutdated(): Promise<boolean>;
   /** Opens an http or https address in the user's default browser; rejects when it could not. */

@@ -117,9 +117,15 @@ async function outliveWindow({ on, ended }: Browser, closed: Promise<void>, opti
   });
 }
 
-async function prepare({ send, sendPage }: Browser, { url, globals = {}, interceptKey }: WindowOptions) {
+/** The page tells and reads times as the host does, whose time zone may not be the system's. */
+export const followTimeZone = ({ sendPage }: Browser) =>
+  attempt(sendPage('Emulation.setTimezoneOverride', { timezoneId: process.env.TZ ?? '' }));
+
+async function prepare(browser: Browser, { url, globals = {}, interceptKey }: WindowOptions) {
+  const { send, sendPage } = browser;
   const { origin } = new URL(url);
   await Promise.all([
+    followTimeZone(browser),
     ...PERMISSIONS.map(name =>
       // A browser that doesn't know a permission doesn't ask for it either.
       attempt(send('Browser.setPermission', { permission: { name }, setting: 'granted', origin })),
