@@ -11,6 +11,7 @@ import type { Size } from './sample/context.ts';
 import { ALPHA, createSample } from './sample/index.ts';
 import { startControlService } from './stand-ins/control.ts';
 import { startStandIns } from './stand-ins/index.ts';
+import type { Manner } from './stand-ins/manners.ts';
 
 interface DatabaseOptions {
   /** With new tables and a new sample, whatever was there. */
@@ -54,9 +55,9 @@ This makes them anew, with a new sample in place of all that it holds:
 }
 
 /** Everything that the application finds outside of itself, with the settings that lead it there. */
-export async function startServices(data: string) {
+export async function startServices(data: string, manner?: Manner) {
   const database = await startDatabase(data);
-  const standIns = await startStandIns({ folder: data, print: text => console.log(`\n${text}`) });
+  const standIns = await startStandIns({ folder: data, manner, print: text => console.log(`\n${text}`) });
   const { storage, mail } = standIns.services;
   await leadSampleTo(standIns, database.url);
   const control = await startControlService({

@@ -7,8 +7,13 @@ import { DATA, inTurn } from './machine/data.ts';
 import { buildScreens } from './machine/screens.ts';
 import { ALPHA, NEW_CENTRE, PASSWORD } from './sample/index.ts';
 import { startServices } from './services.ts';
+import { MANNERS } from './stand-ins/manners.ts';
 
-const { values } = parseArgs({ options: { 'new-centre': { type: 'boolean' }, data: { type: 'string' } } });
+const { values } = parseArgs({
+  options: { 'new-centre': { type: 'boolean' }, data: { type: 'string' }, services: { type: 'string' } },
+});
+const manner = MANNERS.find(known => known === values.services);
+if (values.services && !manner) throw new Error(`--services takes one of: ${MANNERS.join(', ')}`);
 const forNewCentre = values['new-centre'];
 // Each has a database of its own, which ends with it: both can be open at once.
 const data = resolve(values.data ?? (forNewCentre ? join(DATA, 'new-centre') : DATA));
@@ -31,7 +36,7 @@ function shellRuns() {
 if (hasDisplay()) ensureBrowser();
 const services = await inTurn(async () => {
   await buildScreens(); // not meanwhile: where the database is refused, the build would be cut off
-  return startServices(data);
+  return startServices(data, manner);
 });
 
 const host = spawn(process.execPath, ['host/main.ts'], {

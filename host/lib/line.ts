@@ -1,24 +1,49 @@
-/** Marks the failure of a service that cannot be reached or lets nobody in: the next call would fare no better. */
-export const outage = <E extends Error>(error: E) => Object.assign(error, { isOutage: true });
+import { setTimeout as sleep } from 'node:timers/promises';
+
+/** What a failure says about the service behind it. */
+export interface Outlook {
+  /** The next message would fare no better. */
+  isOutage?: boolean;
+  /** The service surely didn't take this message, and may in a while. */
+  isUntaken?: boolean;
+  /** It let the time run out. */
+  isSilence?: boolean;
+}
 
 /**
- * What a round of messages learns about the service that carries them. Once it is out of reach the others fail at
- * once instead of waiting as long, unless one has come through meanwhile: then a single connection broke.
+ * After each message in a row that wasn't taken. A service that takes none for half a minute is out of order; for less
+ * it may be another desk's round that has its only connection.
+ */
+const PAUSES_MS = [500, 1000, 2000, 4000, 4000, 4000, 4000, 4000, 4000];
+
+/** Marks a message that was not taken, after a pause: its turn comes again. */
+export const isPostponed = (error: unknown) => (error as { isPostponed?: boolean }).isPostponed === true;
+
+/**
+ * What a round of messages learns about the service that carries them. Once that is out of order the others fail at
+ * once instead of waiting as long.
  */
 export class Line {
   #outage?: Error;
-  #carried = 0;
+  #untaken = 0;
+  #silences = 0;
 
   async carry<T>(send: () => Promise<T>): Promise<T> {
     if (this.#outage) throw this.#outage;
-    const before = this.#carried;
     try {
       const report = await send();
-      this.#carried++;
+      this.#untaken = this.#silences = 0;
       return report;
     } catch (error) {
-      if ((error as { isOutage?: boolean }).isOutage && this.#carried === before)
+      const { isOutage, isUntaken, isSilence } = error as Outlook;
+      this.#silences = isSilence ? this.#silences + 1 : 0;
+      const pauseMs = isUntaken ? PAUSES_MS[this.#untaken++] : undefined;
+      if (isOutage || this.#silences === 2 || (isUntaken && !pauseMs)) {
         this.#outage = error as Error;
+      } else if (pauseMs) {
+        await sleep(pauseMs);
+        Object.assign(error as Error, { isPostponed: true });
+      }
       throw error;
     }
   }

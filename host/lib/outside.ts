@@ -1,8 +1,11 @@
 import tls from 'node:tls';
 import { REDACTED } from '../../common/centre-settings.ts';
-import { outage } from './line.ts';
+import type { Outlook } from './line.ts';
 
 /* What talking to any outside service takes. */
+
+/** Of a request that never left, for there was nobody to send it to. */
+const UNSENT = /^(ECONNREFUSED|ENOTFOUND|EAI_AGAIN|EHOSTUNREACH|ENETUNREACH|UND_ERR_CONNECT_TIMEOUT)$/;
 
 /** One request and its whole reply, within the time given. */
 export async function exchange(url: string, request: RequestInit, timeoutMs: number) {
@@ -12,10 +15,15 @@ export async function exchange(url: string, request: RequestInit, timeoutMs: num
     const { status, ok, headers } = response;
     return { status, ok, date: headers.get('date'), text: await response.text() };
   } catch (error) {
+    const { name, message, cause } = error as Failure;
+    const code = cause?.code ?? '';
+    const outlook: Outlook = {
+      isUntaken: UNSENT.test(code),
+      isSilence: name === 'TimeoutError' || code.endsWith('TIMEOUT'),
+    };
     // The failure's own code is dropped: on a screen it would look like a refusal of the service.
-    const { message, cause } = error as Failure;
     const failure = new Error(cause?.message || message, { cause });
-    throw outage(Object.assign(failure, { name: 'NetworkError' }));
+    throw Object.assign(failure, { name: 'NetworkError', ...outlook });
   }
 }
 

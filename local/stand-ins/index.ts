@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { sql } from 'drizzle-orm';
 import { type Database, schema } from '../../db/client.ts';
 import { startMail } from './mail.ts';
+import type { Manner } from './manners.ts';
 import { startMicrosoft, startZoom } from './meetings.ts';
 import { startStorage } from './storage.ts';
 import { startWhatsApp } from './whatsapp.ts';
@@ -11,6 +12,8 @@ export interface Place {
   folder: string;
   /** Tells the developer what has arrived. */
   print?(text: string): void;
+  /** How mail server and WhatsApp gateway treat some messages. */
+  manner?: Manner;
 }
 
 interface StandIn {

@@ -1,7 +1,9 @@
 import type { IncomingMessage } from 'node:http';
 import { text } from 'node:stream/consumers';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Place } from './index.ts';
 import { type Reply, serveJson } from './listen.ts';
+import { createManners, FORGOTTEN_AFTER_MS, USUAL_LIMIT } from './manners.ts';
 
 interface ChatMessage {
   instanceId: string;
@@ -11,16 +13,39 @@ interface ChatMessage {
   priority: string;
 }
 
+/** At the least: calls that come side by side must meet. */
+const SERVED_IN_MS = 20;
+const TOO_MANY: Reply = { status: 429, body: { error: 'Too many requests' } };
+
 type Answerer = Reply | ((message: ChatMessage) => Reply | undefined | Promise<Reply | undefined>);
 
 /** A WhatsApp gateway that accepts every instance and token, and keeps what it gets instead of delivering it. */
-export async function startWhatsApp({ print }: Place) {
+export async function startWhatsApp({ print, manner }: Place) {
   const messages: ChatMessage[] = [];
+  const manners = createManners(manner);
   let answerer: Answerer | null = null;
+  let limit = USUAL_LIMIT;
+  let calls = 0;
 
   async function answer(request: IncomingMessage): Promise<Reply> {
+    try {
+      if (++calls > limit) return TOO_MANY;
+      await sleep(SERVED_IN_MS);
+      return await take(request);
+    } finally {
+      calls--;
+    }
+  }
+
+  async function take(request: IncomingMessage): Promise<Reply> {
     const instance = /^\/([^/]+)\/messages\/chat$/.exec(request.url ?? '')?.[1];
     if (request.method !== 'POST' || !instance) return { status: 404, body: { error: 'No such call' } };
+    const manner = manners.next();
+    if (manner === 'refuses') return TOO_MANY;
+    if (manner === 'resets') {
+      request.socket.resetAndDestroy();
+      return {};
+    }
     const isForm = request.headers['content-type']?.startsWith('application/x-www-form-urlencoded');
     const form = new URLSearchParams(isForm ? await text(request) : '');
     const { token, to, body, priority = '' } = Object.fromEntries(form);
@@ -30,7 +55,12 @@ export async function startWhatsApp({ print }: Place) {
     const reply = typeof answerer === 'function' ? await answerer(message) : answerer;
     if (reply) return reply;
     print?.(`WhatsApp to ${to}:\n${body}`);
-    return { body: { sent: 'true', message: 'ok', id: messages.push(message) } };
+    const id = messages.push(message);
+    if (manner === 'hangs') {
+      await sleep(FORGOTTEN_AFTER_MS);
+      request.socket.destroy();
+    }
+    return { body: { sent: 'true', message: 'ok', id } };
   }
 
   const { url, stop } = await serveJson(answer);
@@ -42,6 +72,11 @@ export async function startWhatsApp({ print }: Place) {
     /** Answers in the gateway's place; with null it answers as usual again. */
     answer(reply: Answerer | null) {
       answerer = reply;
+    },
+    behave: manners.behave,
+    /** So many calls at a time; another is told to come back. */
+    limit(side = USUAL_LIMIT) {
+      limit = side;
     },
     settings: { WHATSAPP_GATEWAY_URL: url },
     records: {

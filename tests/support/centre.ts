@@ -21,6 +21,10 @@ export async function startCentre({ user = 'owner@alpha.test', clock, ...options
     ground.database.delay(0);
     ground.mail.refuse(null);
     ground.whatsApp.answer(null);
+    for (const service of [ground.mail, ground.whatsApp]) {
+      service.behave(null);
+      service.limit();
+    }
     ground.zoom.answer(null);
     ground.microsoft.answer(null);
   });

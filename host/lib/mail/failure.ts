@@ -1,16 +1,12 @@
 import type { SettingsRecord } from '../../../common/centre-settings.ts';
-import { outage } from '../line.ts';
+import type { Outlook } from '../line.ts';
 import { withoutSecrets } from '../outside.ts';
 import type { Reason } from '../reasons.ts';
 
-type MailError = Error & { code?: string; originalCode?: string };
+type MailError = Error & { code?: string; originalCode?: string; responseCode?: number };
 
 const REASONS: Record<string, Reason> = {
   EENVELOPE: 'mail_address_refused',
-};
-
-/** These would meet every other message too. */
-const OUTAGES: Record<string, Reason> = {
   EAUTH: 'mail_login_refused',
   EDNS: 'mail_server_unknown',
   ETIMEDOUT: 'mail_server_silent',
@@ -19,14 +15,24 @@ const OUTAGES: Record<string, Reason> = {
   ETLS: 'mail_security_differs',
 };
 
-/** The mail client's error, with what it means to a person and without the centre's password. */
-export function mailFailure(error: MailError, settings: SettingsRecord) {
-  const { code = '', originalCode = '' } = error;
-  const failure = Object.assign(new Error(withoutPassword(error.message, settings)), { code });
-  const reason = reasonOfHandshake(originalCode) ?? OUTAGES[code];
-  return reason
-    ? outage(Object.assign(failure, { reason }))
-    : Object.assign(failure, { reason: REASONS[code] });
+/** Troubles with the line, and not with the message. */
+const OF_THE_LINE = ['EDNS', 'ETIMEDOUT', 'ECONNECTION', 'ESOCKET', 'ETLS', 'EPROTOCOL'];
+
+/**
+ * The mail client's error, with what it means to a person and to the next message, and without the centre's password.
+ * A message that was handed over whole may be on its way, whatever became of the answer.
+ */
+export function mailFailure(error: MailError, settings: SettingsRecord, isHandedOver: boolean) {
+  const { code = '', originalCode = '', responseCode = 0 } = error;
+  const isForNow = responseCode >= 400 && responseCode < 500;
+  const ofHandshake = reasonOfHandshake(originalCode);
+  const outlook: Outlook = {
+    isOutage: Boolean(ofHandshake) || (responseCode >= 500 && (code === 'EAUTH' || code === 'ETLS')),
+    isUntaken: isForNow || (!isHandedOver && OF_THE_LINE.includes(code)),
+    isSilence: code === 'ETIMEDOUT',
+  };
+  const reason = ofHandshake ?? (isForNow ? undefined : REASONS[code]);
+  return Object.assign(new Error(withoutPassword(error.message, settings)), { code, reason, ...outlook });
 }
 
 function reasonOfHandshake(code: string): Reason | undefined {

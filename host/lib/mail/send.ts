@@ -1,9 +1,9 @@
 import { getDb, schema } from '../../../db/client.ts';
-import { Line } from '../line.ts';
+import type { Line } from '../line.ts';
 import { MAKER_NAME } from './brand.ts';
 import { mailFailure } from './failure.ts';
 import type { MailContent } from './layout.ts';
-import { getTransporter, mailTenantId } from './transport.ts';
+import { getTransporter, mailTenantId, type WatchedMail } from './transport.ts';
 
 const ERROR_LENGTH = 1000;
 
@@ -34,10 +34,11 @@ export async function sendMail(mail: Mail) {
     logSubject: subject = mail.subject,
     reference,
     tenantId = mailTenantId(),
-    line = new Line(),
+    line,
   } = mail;
   try {
-    const report = await line.carry(() => deliver(tenantId, mail));
+    const send = () => deliver(tenantId, mail);
+    const report = await (line ? line.carry(send) : send());
     if (kind) await logMail({ tenantId, kind, to, subject, reference, status: 'sent' });
     return report;
   } catch (error) {
@@ -52,10 +53,17 @@ async function deliver(tenantId: string | null, { to, subject, text, html }: Mai
     name: settings.smtpFromName || MAKER_NAME,
     address: settings.smtpFromEmail || settings.smtpUsername || '',
   };
+  let isHandedOver = false;
+  const message: WatchedMail = {
+    ...{ from, to, subject, text, html },
+    onHandedOver() {
+      isHandedOver = true;
+    },
+  };
   try {
-    return await transporter.sendMail({ from, to, subject, text, html });
+    return await transporter.sendMail(message);
   } catch (error) {
-    throw mailFailure(error as Error, settings);
+    throw mailFailure(error as Error, settings, isHandedOver);
   }
 }
 

@@ -1,4 +1,4 @@
-import type { Transporter } from 'nodemailer';
+import type { PluginFunction, SendMailOptions, Transporter } from 'nodemailer';
 import type { SettingsRecord } from '../../../common/centre-settings.ts';
 import { getDb } from '../../../db/client.ts';
 import { readSettings } from '../centre-settings.ts';
@@ -17,11 +17,15 @@ const loadSmtpSettings = (tenantId: string | null) => readSettings(getDb(), tena
 export async function getTransporter(tenantId = mailTenantId()) {
   const settings = await loadSmtpSettings(tenantId);
   const refusal = whyUnusable(settings);
-  if (refusal) throw refused('mail_not_set_up', refusal);
+  if (refusal) throw Object.assign(refused('mail_not_set_up', refusal), { isOutage: true });
 
   const { createTransport } = await import('nodemailer');
   const key = settingsKey(settings);
-  if (client?.key !== key) client = { key, transporter: createTransport(connectionOptions(settings)) };
+  if (client?.key !== key) {
+    const transporter = createTransport(connectionOptions(settings));
+    transporter.use('stream', watchHandover);
+    client = { key, transporter };
+  }
   return { transporter: client.transporter, settings };
 }
 
@@ -61,3 +65,13 @@ export function connectionOptions({
     socketTimeout: 30_000,
   };
 }
+
+export interface WatchedMail extends SendMailOptions {
+  /** The whole message has gone out: whether the server has it is certain only by its answer. */
+  onHandedOver: () => void;
+}
+
+const watchHandover: PluginFunction<unknown> = ({ message, data }, done) => {
+  message?.processFunc(stream => stream.once('end', (data as WatchedMail).onHandedOver));
+  done();
+};

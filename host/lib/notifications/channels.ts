@@ -1,5 +1,5 @@
 import type { SettingsRecord, WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
-import type { Line } from '../line.ts';
+import { isPostponed, type Line } from '../line.ts';
 import { type Reference, sendMail } from '../mail/send.ts';
 import { renderEmail } from './email-templates.ts';
 import type { ChannelNotice, ChannelResult, NotificationRecipient } from './notice.ts';
@@ -36,8 +36,10 @@ export const UltraMsgChannel = channel('whatsapp', async ({ recipient, payload, 
   const phone = dialledNumber(recipient.phone);
   if (!phone) throw new Error('The phone number is not valid');
   const text = renderWhatsApp(payload, recipient.name, recipient.locale);
-  const { sent, detail } = await line.carry(() => postChatMessage({ instanceId, token }, phone, text));
-  if (!sent) throw new Error(detail);
+  await line.carry(async () => {
+    const { sent, detail, isBusy } = await postChatMessage({ instanceId, token }, phone, text);
+    if (!sent) throw Object.assign(new Error(detail), { isUntaken: isBusy });
+  });
   return 'sent';
 });
 
@@ -54,7 +56,8 @@ function channel(
       } catch (error) {
         const { message } = error as Error;
         console.warn(`[notifications] ${payload.event} by ${kind} failed:`, message);
-        return { channel: kind, status: 'failed', recipient, error: message };
+        const status = isPostponed(error) ? 'postponed' : 'failed';
+        return { channel: kind, status, recipient, error: message };
       }
     },
   };

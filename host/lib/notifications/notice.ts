@@ -47,8 +47,11 @@ export type ChannelNotice = Notice<Exclude<keyof Events, 'parent_email_changed'>
 
 export interface ChannelResult {
   channel: 'email' | 'whatsapp';
-  /** `skipped`: the recipient has no such address, or the centre doesn't send this event that way. */
-  status: 'sent' | 'failed' | 'skipped';
+  /**
+   * `skipped`: the recipient has no such address, or the centre doesn't send this event that way.
+   * `postponed`: the service didn't take the message for now; its turn comes again.
+   */
+  status: 'sent' | 'failed' | 'skipped' | 'postponed';
   recipient: NotificationRecipient;
   error?: string;
 }

@@ -8,7 +8,7 @@ import { ALPHA, BETA } from '../../../local/sample/index.ts';
 import { listen } from '../../../local/stand-ins/listen.ts';
 import { startGround } from '../../../tests/support/ground.ts';
 import { clearCurrentSession, type SessionContext, setCurrentSession } from '../identity/session.ts';
-import { Line, outage } from '../line.ts';
+import { Line } from '../line.ts';
 import { sendMail } from '../mail/send.ts';
 import { connectionOptions, isSmtpConfigured } from '../mail/transport.ts';
 import { notifyAdmins, notifyUsers } from './inbox.ts';
@@ -90,7 +90,7 @@ test('each family is told on both channels in turn, in the wording of the centre
   ]);
 });
 
-test('a mail server that never greets keeps WhatsApp waiting not at all, and most mails only once', async () => {
+test('a mail server that never greets keeps WhatsApp waiting not at all, and is tried by one mail at a time', async () => {
   const connections: Socket[] = [];
   const silent = createServer(socket => connections.push(socket));
   onTestFinished(() => void silent.close());
@@ -100,22 +100,31 @@ test('a mail server that never greets keeps WhatsApp waiting not at all, and mos
     ...Array.from({ length: 12 }, (_, child) => ({ ...omar, name: `Omar ${child}` })),
   );
   await expect.poll(() => whatsApp.messages.length).toBe(12);
-  for (const connection of connections) connection.destroy();
+  expect(connections).toHaveLength(1);
+  await change('default', { smtpEnabled: false });
+  connections[0]?.destroy();
   const { statuses, results } = await round;
   expect(statuses).toEqual(Array(12).fill(['email failed', 'whatsapp sent']).flat());
   expect(results[22]?.recipient.name).toBe('Omar 11');
-  expect(connections).toHaveLength(3);
-  expect(await logged()).toHaveLength(12);
 });
 
-test('one connection that breaks while others get through costs one family its mail', async () => {
+test('two silences running are an outage, which costs the others no time', async () => {
   const line = new Line();
-  const broken = Promise.withResolvers<void>();
-  const first = line.carry(() => broken.promise);
-  await line.carry(async () => {});
-  broken.reject(outage(new Error('Connection reset')));
-  await expect(first).rejects.toThrow('Connection reset');
-  await line.carry(async () => {});
+  const calls: string[] = [];
+  const call = (name: string, failure?: object) =>
+    line
+      .carry(async () => {
+        calls.push(name);
+        if (failure) throw Object.assign(new Error(name), failure);
+      })
+      .catch(error => error.message);
+
+  await call('silence', { isSilence: true });
+  await call('answer');
+  await call('silence', { isSilence: true });
+  await call('second silence', { isSilence: true });
+  expect(await call('more')).toBe('second silence');
+  expect(calls).toEqual(['silence', 'answer', 'silence', 'second silence']);
 });
 
 test.each<[object, string[]]>([

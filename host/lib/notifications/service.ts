@@ -37,9 +37,7 @@ export async function sendNotification({
   return { results, anySent: results.some(({ status }) => status === 'sent') };
 }
 
-/** More at a time some mail servers refuse, and others take for spam. */
-const AT_A_TIME = 3;
-
+/** One message at a time: more some mail servers refuse, and others take for spam. */
 async function tellAll(
   channel: typeof EmailChannel,
   recipients: NotificationRecipient[],
@@ -47,12 +45,11 @@ async function tellAll(
 ) {
   const line = new Line();
   const results: ChannelResult[] = [];
-  const waiting = recipients.entries();
-  async function serve() {
-    for (const [place, recipient] of waiting) {
-      results[place] = await channel.send({ ...notice, recipient, line });
-    }
+  const waiting = [...recipients.entries()];
+  for (const [place, recipient] of waiting) {
+    const result = await channel.send({ ...notice, recipient, line });
+    results[place] = result;
+    if (result.status === 'postponed') waiting.push([place, recipient]);
   }
-  await Promise.all(Array.from({ length: AT_A_TIME }, serve));
   return results;
 }

@@ -32,6 +32,8 @@ export async function postChatMessage(
   const reason = reply.error || reply.message || `HTTP ${status}`;
   return {
     sent: ok && (reply.sent === true || reply.sent === 'true'),
+    /** It took nothing, and asks to be tried again. */
+    isBusy: status === 429 || status === 503,
     id: (reply.id ?? null) as string | number | null,
     // The gateway names wrong fields in a list of records, and may quote the token that it refuses.
     detail: withoutSecrets(typeof reason === 'string' ? reason : JSON.stringify(reason), [token]),

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { WEEKDAYS } from '../common/schedule.ts';
+import type { Manner } from '../local/stand-ins/manners.ts';
+import { startCentre } from './support/centre.ts';
+
+const FAMILIES = 30;
+
+const { ground, host, make, query, hostOf } = await startCentre({ clock: '2026-03-01T10:00:00Z' });
+const desks = [host, await hostOf('owner@alpha.test')];
+const { mail, whatsApp } = ground;
+await ground.pointAtStandIns();
+
+const scheduleJson = { days: WEEKDAYS, start_time: '16:00', end_time: '17:30', location: null };
+const { id: groupId } = await make.group({ scheduleJson });
+await Promise.all(Array.from({ length: FAMILIES }, () => make.enrolment({ groupId })));
+
+let day = 10;
+
+/** Cancels another lesson on each desk at once, and answers how many messages have come. None may come twice. */
+async function cancelOn(...hosts: typeof desks) {
+  mail.messages.length = whatsApp.messages.length = 0;
+  const start = performance.now();
+  await Promise.all(
+    hosts.map(({ api }) =>
+      api.lessons.cancel({ groupId, originalDate: `2026-03-${day++}`, originalStartTime: '16:00' }),
+    ),
+  );
+  expect(performance.now() - start).toBeLessThan(60_000);
+  const mails = mail.messages.map(({ to, subject }) => to + subject);
+  const chats = whatsApp.messages.map(({ to, body }) => to + body);
+  expect([new Set(mails).size, new Set(chats).size]).toEqual([mails.length, chats.length]);
+  return { mails: mails.length, chats: chats.length };
+}
+
+test.each<[string, { limit?: number; manner?: Manner; chats?: number }]>([
+  ['take two connections at a time', {}],
+  ['take one connection at a time', { limit: 1 }],
+  ['refuse some messages for now', { manner: 'refuses' }],
+  // Whether the gateway had taken the message nobody knows: it isn't sent again.
+  ['drop the line at some messages', { manner: 'resets', chats: FAMILIES * (5 / 6) }],
+  ['take some messages without an answer', { manner: 'hangs' }],
+])('all families hear of each lesson once when the services %s', async (_, trouble) => {
+  const { limit, manner = null, chats = FAMILIES } = trouble;
+  for (const service of [mail, whatsApp]) {
+    service.limit(limit);
+    service.behave(manner);
+  }
+  expect(await cancelOn(host)).toEqual({ mails: FAMILIES, chats });
+  expect(await cancelOn(...desks)).toEqual({ mails: 2 * FAMILIES, chats: 2 * chats });
+});
+
+test('a dead mail server costs a round less than a minute, and no family its WhatsApp message', async () => {
+  await query(`update center_settings set value = value || '{"smtpPort": 1}' where key = 'default'`);
+  expect(await cancelOn(host)).toEqual({ mails: 0, chats: FAMILIES });
+});
