@@ -68,6 +68,52 @@ test('a host that is ended in the middle of a round tells all families first', a
   expect(await wereFamiliesTold(lesson)).toBe(true);
 });
 
+test('a change that is undone while families are being told reaches no further one', async () => {
+  const lesson = await aLesson();
+  for (let families = 0; families < 8; families++) await make.enrolment({ groupId: lesson.groupId });
+  const undos: ReturnType<typeof lessons.revertOverride>[] = [];
+  let asked = 0;
+  ground.whatsApp.answer(async () => {
+    if (++asked === 3) {
+      const [override] = await lessons.listOverrides({ groupId: lesson.groupId });
+      undos.push(lessons.revertOverride(override?.id ?? ''));
+      await undos[0];
+    }
+    return undefined;
+  });
+
+  const { notification } = await lessons.cancel(lesson);
+  expect(asked).toBe(3);
+  expect(notification).toMatchObject({ anySent: true, wasUndone: true });
+  expect(await undos[0]).toMatchObject({ action: 'reverted', familiesWereTold: true });
+});
+
+test('whom no message has reached is known to every desk, whatever became of the round', async () => {
+  const lesson = await aLesson();
+  const { groupId } = lesson;
+  const enrol = async (fullName: string, values: object) =>
+    make.enrolment({ groupId, studentId: (await make.student({ fullName, ...values })).id });
+  await enrol('by mail', { parentPhone: null });
+  await enrol('by WhatsApp', { email: null });
+  await enrol('not at all', { email: 'refused@family.test', parentPhone: '123' });
+  ground.mail.refuse('refused@family.test');
+
+  const { override } = await lessons.cancel(lesson);
+  const other = await hostOf('owner@alpha.test');
+  expect(await other.api.lessons.listUntold(override.id)).toEqual({ untold: ['not at all'], told: 2 });
+});
+
+test('families that expect the lesson where it had been moved to hear that this is off', async () => {
+  const lesson = await aLesson();
+  await make.enrolment({ groupId: lesson.groupId });
+  const { override } = await lessons.reschedule({ ...lesson, ...MOVE });
+  await lessons.revertOverride(override.id);
+  await lessons.cancel(lesson);
+  for (const text of [ground.mail.messages.at(-1)?.text, ground.whatsApp.messages.at(-1)?.body]) {
+    expect(text).toMatch(/الثلاثاء 10\/3\/2026[^]*بتلغي آخر ميعاد بلغناك بيه: الجمعة 20\/3\/2026/);
+  }
+});
+
 test('of two desks only one changes a lesson, and only one undoes that', async () => {
   const lesson = await aLesson();
 

@@ -9,7 +9,7 @@ import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { type MeetingFields, setMeetingFields } from '../lib/lessons/meeting.ts';
-import { loadAudience, tellFamilies } from '../lib/lessons/notice.ts';
+import { findUntold, loadAudience, tellFamilies, wereFamiliesTold } from '../lib/lessons/notice.ts';
 import {
   assertHHmm,
   assertIsoDate,
@@ -99,33 +99,40 @@ export const lessonOperations = {
     return { override, notification };
   },
 
+  async listUntold(ctx: SessionContext, overrideId: string) {
+    return findUntold(getDb(), await rows.find(getDb(), ctx, overrideId));
+  },
+
   /**
    * Nothing is deleted: the undone row and the row that undid it point at each other. The lesson keeps what it has of
-   * its own, a link or a lead time.
+   * its own, a link or a lead time. Families that were told of the change have to hear that it's off.
    */
   async revertOverride(ctx: SessionContext, input: { overrideId: string; reason?: string | null }) {
     await requirePermission(ctx, 'schedule.manage');
     if (!input.overrideId) throw refused('invalid_value', 'overrideId is required');
-    const reverted = await getDb().transaction(async db => {
+    const { undone, reverted } = await getDb().transaction(async db => {
       const undone = await rows.lock(db, ctx, input.overrideId);
       if (undone.supersedesId) throw refused('already_undone', 'This override has already been superseded');
       const { tenantId, groupId, originalDate, originalStartTime, originalEndTime } = undone;
       const { meetingUrlOverride, leadTimeOverrideMinutes } = undone;
       const lesson = { tenantId, groupId, originalDate, originalStartTime, originalEndTime };
       const cancelledBy = ctx.user.id;
-      const [row] = (await db
+      const [reverted] = (await db
         .insert(overrides)
         .values({ ...lesson, action: 'reverted', reason: input.reason, cancelledBy, supersedesId: undone.id })
         .returning()) as [Override];
-      await rows.update(db, ctx, undone.id, { supersedesId: row.id });
+      await rows.update(db, ctx, undone.id, { supersedesId: reverted.id });
       if (undone.action !== 'meta' && (meetingUrlOverride || leadTimeOverrideMinutes !== null)) {
         const own = { meetingUrlOverride, leadTimeOverrideMinutes };
         await db.insert(overrides).values({ ...lesson, ...own, action: 'meta', cancelledBy });
       }
-      return row;
+      return { undone, reverted };
     });
-    await record(ctx, 'lesson.revert', 'Reverted lesson override', reverted);
-    return reverted;
+    const [familiesWereTold] = await Promise.all([
+      wereFamiliesTold(getDb(), undone),
+      record(ctx, 'lesson.revert', 'Reverted lesson override', reverted),
+    ]);
+    return { ...reverted, familiesWereTold };
   },
 
   async setMeetingOverride(ctx: SessionContext, input: LessonSlot & MeetingFields) {

@@ -244,6 +244,7 @@ export function examples(r: Rows): Examples {
     },
     lessons: {
       listOverrides: call({ groupId: r.group, ...span }),
+      listUntold: call(r.override),
       cancel: needs('schedule.manage', { ...lesson, reason: 'Rain' }),
       reschedule: needs('schedule.manage', { ...lesson, newDate: '2025-03-12', newStartTime: '18:00' }),
       revertOverride: needs('schedule.manage', r.override, 'A mistake'),

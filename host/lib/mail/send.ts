@@ -28,23 +28,11 @@ interface Mail extends MailContent {
 
 /** Sends one message through the centre's mail server. Every failure is raised, after it was logged. */
 export async function sendMail(mail: Mail) {
-  const {
-    to,
-    logKind: kind,
-    logSubject: subject = mail.subject,
-    reference,
-    tenantId = mailTenantId(),
-    line,
-  } = mail;
-  try {
-    const send = () => deliver(tenantId, mail);
-    const report = await (line ? line.carry(send) : send());
-    if (kind) await logMail({ tenantId, kind, to, subject, reference, status: 'sent' });
-    return report;
-  } catch (error) {
-    if (kind) await logMail({ tenantId, kind, to, subject, reference, status: 'failed', error });
-    throw error;
-  }
+  const { to, logKind: kind, logSubject: subject = mail.subject, reference, line } = mail;
+  const { tenantId = mailTenantId() } = mail;
+  const attempt = () => deliver(tenantId, mail);
+  const send = () => (line ? line.carry(attempt) : attempt());
+  return kind ? logged({ tenantId, kind, to, subject, reference }, send) : send();
 }
 
 async function deliver(tenantId: string | null, { to, subject, text, html }: Mail) {
@@ -75,6 +63,18 @@ interface LogEntry {
   status: 'sent' | 'failed';
   error?: unknown;
   reference?: Reference | null;
+}
+
+/** Sends a message, and logs what became of it. */
+export async function logged<T>(entry: Omit<LogEntry, 'status' | 'error'>, send: () => Promise<T>) {
+  try {
+    const report = await send();
+    await logMail({ ...entry, status: 'sent' });
+    return report;
+  } catch (error) {
+    await logMail({ ...entry, status: 'failed', error });
+    throw error;
+  }
 }
 
 /** Never fails: a mail that went out counts as sent, logged or not. */

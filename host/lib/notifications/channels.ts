@@ -1,6 +1,6 @@
 import type { SettingsRecord, WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
 import { isPostponed, type Line } from '../line.ts';
-import { type Reference, sendMail } from '../mail/send.ts';
+import { logged, type Reference, sendMail } from '../mail/send.ts';
 import { renderEmail } from './email-templates.ts';
 import type { ChannelNotice, ChannelResult, NotificationRecipient } from './notice.ts';
 import { dialledNumber, postChatMessage } from './whatsapp-gateway.ts';
@@ -20,11 +20,20 @@ export const EmailChannel = channel('email', async ({ tenantId, recipient, paylo
   const to = recipient.email?.trim();
   if (!to) return 'skipped';
   const content = renderEmail(payload, recipient.name, recipient.locale);
-  await sendMail({ tenantId, to, ...content, logKind: payload.event, reference, line });
+  await sendMail({
+    ...content,
+    to,
+    line,
+    tenantId,
+    reference,
+    logKind: payload.event,
+    logSubject: linkIn(payload),
+  });
   return 'sent';
 });
 
-export const UltraMsgChannel = channel('whatsapp', async ({ recipient, payload, whatsApp, line }) => {
+export const UltraMsgChannel = channel('whatsapp', async delivery => {
+  const { tenantId, recipient, payload, reference, whatsApp, line } = delivery;
   if (!recipient.phone?.trim()) return 'skipped';
   const { provider, instanceId, token, events } = whatsApp;
   const switches: Record<string, unknown> = events ?? {};
@@ -36,12 +45,17 @@ export const UltraMsgChannel = channel('whatsapp', async ({ recipient, payload, 
   const phone = dialledNumber(recipient.phone);
   if (!phone) throw new Error('The phone number is not valid');
   const text = renderWhatsApp(payload, recipient.name, recipient.locale);
-  await line.carry(async () => {
+  const post = async () => {
     const { sent, detail, isBusy } = await postChatMessage({ instanceId, token }, phone, text);
     if (!sent) throw Object.assign(new Error(detail), { isUntaken: isBusy });
-  });
+  };
+  const entry = { tenantId, kind: payload.event, to: phone, subject: linkIn(payload), reference };
+  await logged(entry, () => line.carry(post));
   return 'sent';
 });
+
+/** A link is logged in place of the subject: that tells later who has the one that holds. */
+const linkIn = (payload: ChannelNotice) => ('meetingUrl' in payload ? payload.meetingUrl : undefined);
 
 /** A channel reports what went wrong in its result; it never raises. */
 function channel(

@@ -12,7 +12,7 @@ import {
 import { type MailContent, wrapEmail } from '../mail/layout.ts';
 import { lines, mailWording, paragraphs, type Wording } from '../mail/wording.ts';
 import type { Notice } from './notice.ts';
-import { formatDate, modeName, providerName, unknownEvent } from './notice-values.ts';
+import { formatDate, modeName, providerName, toldBefore, unknownEvent } from './notice-values.ts';
 
 /** What one event says between the greeting and the closing. */
 interface Letter {
@@ -59,20 +59,21 @@ function letterOf(notice: Notice, words: Wording): Letter {
 
 function cancelled(notice: Notice<'lesson_cancelled'>, words: Wording): Letter {
   const { text, html } = words;
-  const { centerName, reason } = notice;
+  const { centerName } = notice;
   const lesson = lessonOf(notice, words);
+  const remarks = remarksOn(notice, words);
   return {
     subject: text('cancelled.subject', lesson),
     title: text('cancelled.title'),
     preheader: text('cancelled.preheader', lesson),
     text: paragraphs(
       text('cancelled.text', { ...lesson, centerName }),
-      reason && text('reason', { reason }),
+      remarks.text,
       text('cancelled.no_absence'),
     ),
     html: lines(
       paragraph(html('cancelled.html', inBold(lesson, words))),
-      reason && paragraph(html('reason', { reason: escape(reason) })),
+      remarks.html,
       infoPanel(html('cancelled.no_absence'), 'info'),
     ),
   };
@@ -80,7 +81,8 @@ function cancelled(notice: Notice<'lesson_cancelled'>, words: Wording): Letter {
 
 function rescheduled(notice: Notice<'lesson_rescheduled'>, words: Wording): Letter {
   const { text, html, isolate } = words;
-  const { groupName, reason } = notice;
+  const { groupName } = notice;
+  const remarks = remarksOn(notice, words);
   const move = {
     groupName,
     oldDate: formatDate(notice.oldDate, words),
@@ -94,13 +96,27 @@ function rescheduled(notice: Notice<'lesson_rescheduled'>, words: Wording): Lett
     subject: text('rescheduled.subject', move),
     title: text('rescheduled.title'),
     preheader: text('rescheduled.preheader', move),
-    text: paragraphs(text('rescheduled.text', move), reason && text('reason', { reason })),
+    text: paragraphs(text('rescheduled.text', move), remarks.text),
     html: lines(
       paragraph(html('rescheduled.html', inBold({ groupName }, words))),
       detailTable(
         detailRow(text('rescheduled.old_time'), before) + detailRow(text('rescheduled.new_time'), after),
       ),
+      remarks.html,
+    ),
+  };
+}
+
+function remarksOn(notice: Notice<'lesson_cancelled' | 'lesson_rescheduled'>, words: Wording) {
+  const { text, html } = words;
+  const { reason } = notice;
+  const before = toldBefore(notice, words);
+  const told = before && { ...before, time: formatTime(before.time, words) };
+  return {
+    text: paragraphs(reason && text('reason', { reason }), told && text('told_before', told)),
+    html: lines(
       reason && paragraph(html('reason', { reason: escape(reason) })),
+      told && paragraph(html('told_before', inBold(told, words))),
     ),
   };
 }

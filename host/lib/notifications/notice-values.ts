@@ -1,5 +1,6 @@
 import { WEEKDAYS, weekdayKey } from '../../../common/schedule.ts';
 import type { Wording } from '../mail/wording.ts';
+import type { Notice } from './notice.ts';
 
 /** "Friday, 7/3/2025". What is no YYYY-MM-DD stays as it is. */
 export function formatDate(day: string, { locale, language, text }: Wording) {
@@ -10,6 +11,16 @@ export function formatDate(day: string, { locale, language, text }: Wording) {
   if (!name) return day;
   const weekday = locale === language ? text(`weekday.${weekdayKey(name)}`) : weekdayKey(name);
   return text('date', { weekday, date: `${date}/${month}/${year}` });
+}
+
+type LessonChange = Notice<'lesson_cancelled' | 'lesson_rescheduled'>;
+
+/** When families expect the lesson by an earlier message, if a change takes that back. */
+export function toldBefore(notice: LessonChange, words: Wording) {
+  const { toldDate, toldTime } = notice;
+  if (!toldDate || !toldTime) return;
+  if ('newDate' in notice && notice.newDate === toldDate && notice.newTime === toldTime) return;
+  return { date: formatDate(toldDate, words), time: toldTime };
 }
 
 const PROVIDER_NAMES: Record<string, string> = { zoom: 'Zoom', teams: 'Microsoft Teams' };

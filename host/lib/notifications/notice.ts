@@ -9,16 +9,17 @@ export interface NotificationRecipient {
   locale: 'ar' | 'en';
 }
 
+interface LessonChange {
+  groupName: string;
+  reason?: string | null;
+  /** When the lesson would be by the last message about it, if that isn't its scheduled time. */
+  toldDate?: string | null;
+  toldTime?: string | null;
+}
+
 interface Events {
-  lesson_cancelled: { groupName: string; lessonDate: string; lessonTime: string; reason?: string | null };
-  lesson_rescheduled: {
-    groupName: string;
-    oldDate: string;
-    oldTime: string;
-    newDate: string;
-    newTime: string;
-    reason?: string | null;
-  };
+  lesson_cancelled: LessonChange & { lessonDate: string; lessonTime: string };
+  lesson_rescheduled: LessonChange & { oldDate: string; oldTime: string; newDate: string; newTime: string };
   group_switched_online: {
     groupName: string;
     deliveryMode: 'online' | 'hybrid';
@@ -59,4 +60,6 @@ export interface ChannelResult {
 export interface SendResult {
   results: ChannelResult[];
   anySent: boolean;
+  /** The change was undone while its families were being told: the others were not. */
+  wasUndone?: true;
 }

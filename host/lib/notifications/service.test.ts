@@ -39,7 +39,7 @@ beforeEach(async () => {
 
 const change = (key: string, fields: object) =>
   query('update center_settings set value = value || $2 where key = $1', [key, JSON.stringify(fields)]);
-const logged = () => query('select * from email_log order by sent_at');
+const logged = () => query(`select * from email_log order by to_address like '%@%' desc, sent_at`);
 
 const omar: NotificationRecipient = {
   name: 'Omar',
@@ -87,6 +87,7 @@ test('each family is told on both channels in turn, in the wording of the centre
       reference_id: reference.id,
       error_message: null,
     },
+    { to_address: '201001234567', kind: 'lesson_cancelled', status: 'sent', reference_id: reference.id },
   ]);
 });
 
@@ -153,7 +154,10 @@ test.each([
     error,
   ]);
   expect(anySent).toBe(!error);
-  expect(await logged()).toMatchObject([{ status: 'failed', error_message: results[0]?.error }]);
+  expect(await logged()).toMatchObject([
+    { status: 'failed', error_message: results[0]?.error },
+    { status: error ? 'failed' : 'sent', error_message: error ?? null },
+  ]);
 });
 
 const message = {

@@ -12,6 +12,8 @@ interface Request {
   recipients?: NotificationRecipient[];
   payload: ChannelNotice;
   reference?: Reference | null;
+  /** Asked before each message: what the notice tells may be undone meanwhile. */
+  isStillSo?: () => Promise<boolean>;
 }
 
 /**
@@ -23,6 +25,7 @@ export async function sendNotification({
   recipients = [],
   payload,
   reference = null,
+  isStillSo,
 }: Request): Promise<SendResult> {
   const [whatsApp, vertical] = await Promise.all([
     readSettings(getDb(), tenantId, WHATSAPP_SETTINGS_KEY).catch(() => ({ enabled: false })),
@@ -32,7 +35,7 @@ export async function sendNotification({
   const notice = { tenantId, payload: { ...payload, _vertical: vertical || 'school' }, reference, whatsApp };
 
   // Side by side: WhatsApp has to arrive while a mail server keeps everybody waiting.
-  const rounds = await Promise.all(channels.map(channel => tellAll(channel, recipients, notice)));
+  const rounds = await Promise.all(channels.map(channel => tellAll(channel, recipients, notice, isStillSo)));
   const results = recipients.flatMap((_, place) => rounds.flatMap(round => round[place] ?? []));
   return { results, anySent: results.some(({ status }) => status === 'sent') };
 }
@@ -42,14 +45,16 @@ async function tellAll(
   channel: typeof EmailChannel,
   recipients: NotificationRecipient[],
   notice: Omit<Delivery, 'recipient' | 'line'>,
+  isStillSo = async () => true,
 ) {
   const line = new Line();
   const results: ChannelResult[] = [];
   const waiting = [...recipients.entries()];
   for (const [place, recipient] of waiting) {
+    if (!(await isStillSo())) break;
     const result = await channel.send({ ...notice, recipient, line });
-    results[place] = result;
     if (result.status === 'postponed') waiting.push([place, recipient]);
+    else results[place] = result;
   }
   return results;
 }

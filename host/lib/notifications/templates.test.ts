@@ -56,7 +56,7 @@ test('a cancellation, whole, by mail and by WhatsApp', () => {
 
 const HOSTILE = '"><img src=x>&**{date}**';
 const FIELDS = `centerName groupName lessonDate lessonTime reason oldDate oldTime newDate newTime teacherName meetingUrl
-  meetingPassword studentName subjectName newEmailMasked changedAt attendanceCode cancelUrl`;
+  meetingPassword studentName subjectName newEmailMasked changedAt attendanceCode cancelUrl toldDate toldTime`;
 const hostile = Object.fromEntries(FIELDS.split(/\s+/).map(name => [name, HOSTILE]));
 
 test.each(['ar', 'en'])('in %s no value becomes markup, and no placeholder stays', locale => {

@@ -1,6 +1,6 @@
 import { lines, mailWording, paragraphs, type Wording } from '../mail/wording.ts';
-import type { ChannelNotice } from './notice.ts';
-import { formatDate, modeName, unknownEvent } from './notice-values.ts';
+import type { ChannelNotice, Notice } from './notice.ts';
+import { formatDate, modeName, toldBefore, unknownEvent } from './notice-values.ts';
 
 /** WhatsApp shows words between asterisks in bold, and strikes through those between tildes. */
 export function renderWhatsApp(notice: ChannelNotice, recipientName: string, locale = 'ar') {
@@ -15,7 +15,11 @@ export function renderWhatsApp(notice: ChannelNotice, recipientName: string, loc
 function bodyOf(notice: ChannelNotice, words: Wording) {
   const { text } = words;
   const { groupName, centerName } = notice;
-  const reason = 'reason' in notice && notice.reason && text('reason', { reason: notice.reason });
+  const remarksOn = (change: Notice<'lesson_cancelled' | 'lesson_rescheduled'>) => {
+    const { reason } = change;
+    const told = toldBefore(change, words);
+    return lines(reason && text('reason', { reason }), told && text('told_before', told));
+  };
   const lesson = (day: string, time: string) => ({
     groupName,
     centerName,
@@ -26,7 +30,7 @@ function bodyOf(notice: ChannelNotice, words: Wording) {
   switch (notice.event) {
     case 'lesson_cancelled':
       return [
-        lines(text('cancelled.whatsapp', lesson(notice.lessonDate, notice.lessonTime)), reason),
+        lines(text('cancelled.whatsapp', lesson(notice.lessonDate, notice.lessonTime)), remarksOn(notice)),
         text('cancelled.whatsapp_no_absence'),
       ];
     case 'lesson_rescheduled':
@@ -35,7 +39,7 @@ function bodyOf(notice: ChannelNotice, words: Wording) {
         lines(
           `❌ ~${formatDate(notice.oldDate, words)} — ${notice.oldTime}~`,
           `✅ *${formatDate(notice.newDate, words)} — ${notice.newTime}*`,
-          reason,
+          remarksOn(notice),
         ),
       ];
     case 'group_switched_online':
