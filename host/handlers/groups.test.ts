@@ -176,6 +176,25 @@ test('a lesson that the calendar names is announced with its own link, and again
   });
 });
 
+test('a link that was being sent when the power went is sent to the others only', async () => {
+  const { id } = await makeOnline();
+  for (const name of ['one', 'two', 'three'])
+    await enrol(id, { email: `${name}@power.test`, parentPhone: null });
+  const lesson = { lessonDate: '2026-03-20', lessonTime: '18:30', meetingUrl: LINK };
+  const send = (sentAt?: string) =>
+    api.groups.sendMeetingLinkNow(id, { ...lesson, sentAt }).catch(error => error);
+  ground.mail.refuse('two@power.test');
+  expect(await send()).toMatchObject({ reached: 2, missed: [expect.any(String)] });
+  await query(`update lesson_reminders_sent set status_summary = 'in_progress' where group_id = $1`, [id]);
+
+  ground.mail.refuse(null);
+  const { code, details } = await send();
+  expect([code, details.told, details.untold.length]).toEqual(['ALREADY_SENT', 2, 1]);
+  expect(await send(details.sentAt)).toMatchObject({ recipients: 1, reached: 1, missed: [] });
+  const told = ground.mail.messages.map(({ to }) => to).filter(to => to.endsWith('@power.test'));
+  expect(told.sort()).toEqual(['one@power.test', 'three@power.test', 'two@power.test']);
+});
+
 test.each([
   [
     'enrolled',

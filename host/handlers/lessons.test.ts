@@ -110,7 +110,7 @@ test('families that expect the lesson where it had been moved to hear that this 
   await lessons.revertOverride(override.id);
   await lessons.cancel(lesson);
   for (const text of [ground.mail.messages.at(-1)?.text, ground.whatsApp.messages.at(-1)?.body]) {
-    expect(text).toMatch(/الثلاثاء 10\/3\/2026[^]*بتلغي آخر ميعاد بلغناك بيه: الجمعة 20\/3\/2026/);
+    expect(text).toMatch(/الثلاثاء 10\/3\/2026.*بتلغي آخر ميعاد بلغناك بيه: الجمعة 20\/3\/2026/s);
   }
 });
 

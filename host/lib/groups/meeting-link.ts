@@ -9,12 +9,15 @@ import { codedError } from '../handlers.ts';
 import { asText } from '../input.ts';
 import { assertHHmm, assertIsoDate } from '../lessons/slot.ts';
 import { loadCenterName, loadEnrolledRecipients } from '../notifications/audience.ts';
-import type { ChannelResult } from '../notifications/notice.ts';
+import type { ChannelResult, NotificationRecipient } from '../notifications/notice.ts';
+import { findUnreached } from '../notifications/reached.ts';
 import { sendNotification } from '../notifications/service.ts';
 
 /* What families hear of a group's online teaching, and the trace that its link leaves. */
 
 const { lessonRemindersSent: reminders, meetingUrlHistory } = schema;
+
+const REFERENCE_TYPE = 'lesson_reminder';
 
 export function recordLinkChange(db: Database, group: Group, oldUrl: string | null, changedBy: string) {
   const { tenantId, id: groupId, meetingUrl: newUrl } = group;
@@ -51,7 +54,8 @@ export interface ChosenLesson extends Lesson {
 
 /**
  * Sends the link at once, for a link that was set too late for the scheduled reminder; once for each lesson, unless
- * it is `chosen` to be sent again. `sent` and `failed` count messages, `recipients` and `reached` students.
+ * it is `chosen` to be sent again: to those who don't have it yet. `sent` and `failed` count messages, `recipients`
+ * and `reached` students, and `missed` names the others.
  */
 export async function sendMeetingLink(
   db: Database,
@@ -69,9 +73,12 @@ export async function sendMeetingLink(
   const isGroupMeeting = meetingUrl === groupLink;
 
   // Read before the claim: a failure here must not use up the lesson's one send.
-  const [recipients, centerName] = await loadAudience(db, group);
+  const [students, centerName] = await loadAudience(db, group);
   // Nor must a lost answer: of a transaction the outcome is known all the same.
-  const claimId = await db.transaction(transaction => claim(transaction, group, lesson, chosen?.sentAt));
+  const { id, sentAt, recipients } = await db.transaction(transaction =>
+    claim(transaction, group, { ...lesson, meetingUrl }, students, chosen?.sentAt),
+  );
+  const row = and(eq(reminders.id, id), eq(reminders.tenantId, tenantId));
   const { results } = await sendNotification({
     tenantId,
     recipients,
@@ -88,18 +95,26 @@ export async function sendMeetingLink(
       reminderKind: lesson.lessonDate === today() ? 'manual' : 'lead',
       minutesUntil: null,
     },
-    reference: { type: 'lesson_reminder', id: claimId },
+    reference: { type: REFERENCE_TYPE, id },
+    // Sent again meanwhile, it is the other desk's to send.
+    findGround: async () =>
+      db
+        .select({ id: reminders.id })
+        .from(reminders)
+        .where(and(row, eq(reminders.sentAt, sentAt))),
   });
 
   const { sent, failed, reached } = tally(results);
-  const statusSummary = recipients.length ? `sent:${sent} failed:${failed}` : 'no_recipients';
+  const missed = recipients.filter(({ studentId }) => !reached.has(studentId)).map(({ name }) => name);
+  const statusSummary = students.length ? `sent:${sent} failed:${failed}` : 'no_recipients';
   await db
     .update(reminders)
     .set({ recipientsCount: recipients.length, statusSummary })
-    .where(and(eq(reminders.id, claimId), eq(reminders.tenantId, tenantId)))
+    .where(row)
     // The messages are out: told as a failure, the desk would think that nobody has the link.
     .catch(error => console.error('[groups:sendMeetingLinkNow] summary update failed:', error.message));
-  return { sent, failed, recipients: recipients.length, reached };
+  const counts = { sent, failed, recipients: recipients.length, reached: reached.size };
+  return chosen ? { ...counts, missed } : counts;
 }
 
 const loadAudience = (db: Database, { id, tenantId }: Group) =>
@@ -120,13 +135,28 @@ function findAnchorOccurrence(group: Group): Lesson | null {
   return lessonDate && lessonTime ? { lessonDate, lessonTime } : null;
 }
 
+interface Claim {
+  id: string;
+  sentAt: Date;
+  /** Those of the students who don't have this link yet. */
+  recipients: NotificationRecipient[];
+}
+
 /**
  * Lets only one desk have the lesson's send: the table's unique key the first, and the moment of the last send that a
  * desk knows of each repetition.
  */
-async function claim(db: Database, group: Group, lesson: Lesson, lastSentAt?: string): Promise<string> {
+async function claim(
+  db: Database,
+  group: Group,
+  lesson: Lesson & { meetingUrl: string },
+  students: NotificationRecipient[],
+  lastSentAt?: string,
+): Promise<Claim> {
   const { id: groupId, tenantId } = group;
-  const { lessonDate: occurrenceDate, lessonTime: occurrenceStartTime } = lesson;
+  const { lessonDate: occurrenceDate, lessonTime: occurrenceStartTime, meetingUrl } = lesson;
+  const findUntold = (id: string) =>
+    findUnreached(db, tenantId, { type: REFERENCE_TYPE, id }, students, meetingUrl);
   const [last] = await db
     .select()
     .from(reminders)
@@ -142,7 +172,9 @@ async function claim(db: Database, group: Group, lesson: Lesson, lastSentAt?: st
   const sentAt = last?.sentAt.toISOString();
   if (last && sentAt !== lastSentAt) {
     const reachedNobody = /^(no_recipients|sent:0 )/.test(last.statusSummary ?? '');
-    throw codedError('ALREADY_SENT', 'Reminder for this lesson was already sent', { sentAt, reachedNobody });
+    const untold = (await findUntold(last.id)).map(({ name }) => name);
+    const details = { sentAt, reachedNobody, untold, told: students.length - untold.length };
+    throw codedError('ALREADY_SENT', 'Reminder for this lesson was already sent', details);
   }
 
   const inProgress = { statusSummary: 'in_progress', sentAt: now() };
@@ -161,7 +193,8 @@ async function claim(db: Database, group: Group, lesson: Lesson, lastSentAt?: st
         .onConflictDoNothing()
         .returning();
   // Without a row another desk was quicker, and its send is what there is to tell of now.
-  return claimed?.id ?? claim(db, group, lesson, lastSentAt);
+  if (!claimed) return claim(db, group, lesson, students, lastSentAt);
+  return { ...claimed, recipients: await findUntold(claimed.id) };
 }
 
 function tally(results: ChannelResult[]) {
@@ -169,6 +202,6 @@ function tally(results: ChannelResult[]) {
   return {
     sent: sent.length,
     failed: results.filter(({ status }) => status === 'failed').length,
-    reached: new Set(sent.map(({ recipient }) => recipient.studentId)).size,
+    reached: new Set(sent.map(({ recipient }) => recipient.studentId)),
   };
 }

@@ -1,4 +1,4 @@
-import { and, desc, eq, exists, isNotNull, or, sql } from 'drizzle-orm';
+import { and, desc, eq, exists, isNotNull, isNull, or, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
@@ -6,7 +6,6 @@ import { loadCenterName, loadEnrolledRecipients } from '../notifications/audienc
 import type { ChannelNotice, NotificationRecipient, SendResult } from '../notifications/notice.ts';
 import { findUnreached, sentAbout } from '../notifications/reached.ts';
 import { sendNotification } from '../notifications/service.ts';
-import { withPatience } from '../patience.ts';
 import { type CheckedSlot, loadGroupForOverride } from './slot.ts';
 
 const { lessonScheduleOverrides: overrides } = schema;
@@ -52,31 +51,27 @@ export async function tellFamilies(
   payload: ChannelNotice,
 ): Promise<SendResult> {
   if (!recipients.length) return { results: [], anySent: false };
-  const { id, tenantId } = override;
+  const { tenantId } = override;
+  const row = and(eq(overrides.id, override.id), eq(overrides.tenantId, tenantId));
   const notification = await sendNotification({
     tenantId,
     recipients,
     payload,
     reference: referenceTo(override),
-    isStillSo: () => isInForce(db, override),
+    findGround: async () =>
+      db
+        .select({ id: overrides.id })
+        .from(overrides)
+        .where(and(row, isNull(overrides.supersedesId))),
   });
   if (notification.anySent) {
     await db
       .update(overrides)
       .set({ notificationSentAt: now() })
-      .where(and(eq(overrides.id, id), eq(overrides.tenantId, tenantId)))
+      .where(row)
       .catch(error => console.error('[lessons] notice stamp failed:', error.message));
   }
-  return (await isInForce(db, override)) ? notification : { ...notification, wasUndone: true };
-}
-
-/** A database that is away is no reason to leave families untold. */
-async function isInForce(db: Database, { id, tenantId }: Override) {
-  const undone = db
-    .select({ id: overrides.id })
-    .from(overrides)
-    .where(and(eq(overrides.id, id), eq(overrides.tenantId, tenantId), isNotNull(overrides.supersedesId)));
-  return !(await withPatience(undone.catch(() => [])))?.length;
+  return notification;
 }
 
 export async function wereFamiliesTold(db: Database, { id, tenantId }: Override) {

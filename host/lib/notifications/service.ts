@@ -4,6 +4,7 @@ import { readSettings } from '../centre-settings.ts';
 import { readVertical } from '../identity/tenant.ts';
 import { Line } from '../line.ts';
 import type { Reference } from '../mail/send.ts';
+import { withPatience } from '../patience.ts';
 import { type Delivery, EmailChannel, UltraMsgChannel } from './channels.ts';
 import type { ChannelNotice, ChannelResult, NotificationRecipient, SendResult } from './notice.ts';
 
@@ -12,8 +13,8 @@ interface Request {
   recipients?: NotificationRecipient[];
   payload: ChannelNotice;
   reference?: Reference | null;
-  /** Asked before each message: what the notice tells may be undone meanwhile. */
-  isStillSo?: () => Promise<boolean>;
+  /** Finds the row that the notice rests on, as long as it holds: once it's undone, nobody else is told. */
+  findGround?: () => Promise<unknown[]>;
 }
 
 /**
@@ -25,7 +26,7 @@ export async function sendNotification({
   recipients = [],
   payload,
   reference = null,
-  isStillSo,
+  findGround = async () => [reference],
 }: Request): Promise<SendResult> {
   const [whatsApp, vertical] = await Promise.all([
     readSettings(getDb(), tenantId, WHATSAPP_SETTINGS_KEY).catch(() => ({ enabled: false })),
@@ -33,11 +34,14 @@ export async function sendNotification({
   ]);
   const channels = whatsApp.enabled ? [EmailChannel, UltraMsgChannel] : [EmailChannel];
   const notice = { tenantId, payload: { ...payload, _vertical: vertical || 'school' }, reference, whatsApp };
+  // A database that is away is no reason to leave families untold.
+  const holds = async () => (await withPatience(findGround().catch(() => undefined)))?.length !== 0;
 
   // Side by side: WhatsApp has to arrive while a mail server keeps everybody waiting.
-  const rounds = await Promise.all(channels.map(channel => tellAll(channel, recipients, notice, isStillSo)));
+  const rounds = await Promise.all(channels.map(channel => tellAll(channel, recipients, notice, holds)));
   const results = recipients.flatMap((_, place) => rounds.flatMap(round => round[place] ?? []));
-  return { results, anySent: results.some(({ status }) => status === 'sent') };
+  const anySent = results.some(({ status }) => status === 'sent');
+  return { results, anySent, ...(!(await holds()) && { wasUndone: true }) };
 }
 
 /** One message at a time: more some mail servers refuse, and others take for spam. */
@@ -45,13 +49,13 @@ async function tellAll(
   channel: typeof EmailChannel,
   recipients: NotificationRecipient[],
   notice: Omit<Delivery, 'recipient' | 'line'>,
-  isStillSo = async () => true,
+  holds: () => Promise<boolean>,
 ) {
   const line = new Line();
   const results: ChannelResult[] = [];
   const waiting = [...recipients.entries()];
   for (const [place, recipient] of waiting) {
-    if (!(await isStillSo())) break;
+    if (!(await holds())) break;
     const result = await channel.send({ ...notice, recipient, line });
     if (result.status === 'postponed') waiting.push([place, recipient]);
     else results[place] = result;
