@@ -22,7 +22,7 @@ export const PACKING = {
   bookingRequests: {
     get: (id: string, options?: { proof?: false }) => (options ? { id, ...options } : id),
     getByCancelToken: ['token'],
-    approve: ['id', 'note'],
+    approve: ['id', 'note', 'resumes'],
     reject: ['id', 'note'],
     cancel: {},
     updatePayment: ['id', 'status', 'note'],

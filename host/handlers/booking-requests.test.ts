@@ -63,6 +63,14 @@ describe('a submission', () => {
     });
   });
 
+  test('is announced to staff though the answer to it is lost', async () => {
+    ground.database.breakAt({ at: /commit\0/, loses: 'answer' });
+    const { studentName } = await ask(await make.group(), { paymentMethod: 'e_wallet' });
+    const trails = `select from notifications where body like $1 || '%' union all
+      select from activity_log where user_name = $1 and action = 'booking_request.create'`;
+    expect((await query(trails, [studentName])).length).toBeGreaterThan(1);
+  });
+
   test('is refused for a child who has asked for the subject or takes it, and after three in an hour', async () => {
     const group = await make.group();
     const other = await make.group({ subjectId: group.subjectId });
@@ -366,6 +374,21 @@ describe('approval', () => {
     ground.mail.refuse('recipients');
     expect(await approve((await withEmail(group)).id)).toMatchObject({ confirmationEmailSent: false });
     expect(await seatsOf(group)).toBe(1);
+  });
+
+  test('whose answer is lost is resumed by whoever gave it, and the family gets its code', async () => {
+    const { id } = await withEmail(await make.group());
+    ground.database.breakAt({ at: /commit\0/, loses: 'answer', forGood: true });
+    await expect(approve(id)).rejects.toMatchObject({ code: 'OUTCOME_UNKNOWN' });
+    ground.database.resume();
+    ground.mail.messages.length = 0;
+    await expect(approve(id)).rejects.toThrow('Booking request already processed');
+    const { attendanceCode } = await approve(id, null, true);
+    expect(ground.mail.messages.map(({ text }) => text)).toEqual([
+      expect.stringContaining(attendanceCode ?? '—'),
+    ]);
+    const colleague = await hostOf('admin@alpha.test');
+    await expect(colleague.api.bookingRequests.approve(id, null, true)).rejects.toThrow('already processed');
   });
 
   test('happens once for a request and once for a seat, however many press at once', async () => {

@@ -3,7 +3,7 @@ import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { PaymentStatus } from '../../db/schema/bookings.ts';
 import { recordActivity } from '../lib/activity.ts';
-import { approveRequest, reviewBy } from '../lib/booking/approval.ts';
+import { approveRequest, type Decision, reviewBy } from '../lib/booking/approval.ts';
 import { cancelRequest, summarizeRequest } from '../lib/booking/cancellation.ts';
 import { aboutRequest, assertOwnRequest, changeRequest, selectRequests } from '../lib/booking/requests.ts';
 import { submitRequest } from '../lib/booking/submission.ts';
@@ -23,11 +23,6 @@ const ALLOWED_PAYMENT_STATUSES: PaymentStatus[] = [
   'rejected',
   'not_required',
 ];
-
-interface Decision {
-  id: string;
-  note?: string | null;
-}
 
 /** Requests hold cancel tokens and prepaid codes, so even reading takes a key. */
 export const bookingRequestOperations = {
@@ -58,7 +53,8 @@ export const bookingRequestOperations = {
     return { ...listed, paymentProofUrl: photo?.paymentProofUrl ?? null };
   },
 
-  approve: (ctx: SessionContext, { id, note }: Decision) => approveRequest(ctx, id, note),
+  /** `resumes` the caller's own approval of which he never heard whether it was stored. */
+  approve: (ctx: SessionContext, decision: Decision & { resumes?: boolean }) => approveRequest(ctx, decision),
 
   async reject(ctx: SessionContext, { id, note }: Decision) {
     await requirePermission(ctx, 'booking_requests.reject');

@@ -190,6 +190,16 @@ test("a group's new hours take the changes of its coming lessons along, and leav
   ]);
 });
 
+test("a change left from a group's earlier hours stays out of force when the group is changed again", async () => {
+  const groupId = (await make.group({ scheduleJson: weekly('16:00') })).id;
+  const originalDate = addDays(today(), 7);
+  await lessons.cancel({ groupId, originalDate, originalStartTime: '14:00', notify: false });
+  for (const start of ['16:00', '17:00']) {
+    await api.groups.update(groupId, { scheduleJson: { ...weekly(start), location: 'قاعة 2' } });
+    expect(await lessons.listOverrides({ groupId })).toMatchObject([{ originalStartTime: '14:00' }]);
+  }
+});
+
 test.each([
   [{ groupId: '' }, 'groupId is required'],
   [{ originalDate: '2025-3-07' }, "originalDate must be a 'YYYY-MM-DD' string"],

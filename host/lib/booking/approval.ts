@@ -22,6 +22,13 @@ const { bookingRequests: requests, subjects, subscriptions, tenants } = schema;
 
 type Approved = Awaited<ReturnType<typeof approve>>;
 
+export interface Decision {
+  id: string;
+  note?: string | null;
+}
+
+type Approval = Decision & { resumes?: boolean };
+
 /** What a decision of staff leaves on the request. */
 export const reviewBy = ({ user }: SessionContext, note?: string | null) => ({
   reviewedBy: user.id,
@@ -29,8 +36,8 @@ export const reviewBy = ({ user }: SessionContext, note?: string | null) => ({
   reviewNote: note ?? null,
 });
 
-export async function approveRequest(ctx: SessionContext, id: string, note?: string | null) {
-  const approved = await getDb().transaction(db => approve(db, ctx, id, note));
+export async function approveRequest(ctx: SessionContext, approval: Approval) {
+  const approved = await getDb().transaction(db => approve(db, ctx, approval));
   const { request, studentId, enrolment, cancelToken } = approved;
   const { studentName } = request;
   const groupName = approved.groupName ?? 'a group';
@@ -62,13 +69,16 @@ export async function approveRequest(ctx: SessionContext, id: string, note?: str
   };
 }
 
-async function approve(transaction: Database, ctx: SessionContext, id: string, note?: string | null) {
+async function approve(transaction: Database, ctx: SessionContext, { id, note, resumes }: Approval) {
   const [, request] = await together(
     () => requirePermission(ctx, 'booking_requests.approve', transaction),
     () => lockRequest(transaction, eq(requests.id, id)),
   );
   assertTenantOwns(ctx, request, 'Booking request');
-  if (request.status !== 'pending') throw refused('request_decided', 'Booking request already processed');
+  // An approval whose answer was lost has its seat, but the family has no code yet.
+  const isResumed = resumes === true && request.status === 'approved' && request.reviewedBy === ctx.user.id;
+  if (request.status !== 'pending' && !isResumed)
+    throw refused('request_decided', 'Booking request already processed');
 
   const { requestedGroupId: groupId, parentEmail: email } = request;
   const [[group], child] = await together(

@@ -84,14 +84,16 @@ function readWish(input: BookingInput, tenantId: string, parentEmail: string | n
 }
 
 async function queueForReview(wish: Wish, payment: Payment) {
-  const request = await insertRequest(getDb(), {
+  const values = {
     ...wish,
     ...payment,
     // That the money came is for staff to say.
     paymentStatus:
       lowered(payment.paymentStatus) === 'confirmed' ? 'submitted' : (payment.paymentStatus ?? 'pending'),
     paymentCurrency: payment.paymentCurrency ?? 'EGP',
-  });
+  } as const;
+  // A transaction's outcome is known even if its answer is lost. Otherwise nobody would hear of the request.
+  const request = await getDb().transaction(db => insertRequest(db, values));
 
   const { studentName } = request;
   await Promise.all([

@@ -28,8 +28,9 @@ export async function retimeOverrides(transaction: Database, before: Group, grou
   for (const [day, changes] of Map.groupBy(coming, ({ originalDate }) => originalDate)) {
     const lesson = lessonOn(group, day);
     const startsAt = (time?: string) => changes.find(change => change.originalStartTime === time);
-    if (!lesson || startsAt(lesson.startTime)) continue;
-    const change = startsAt(lessonOn(before, day)?.startTime) ?? changes[0];
+    // One that was left from still earlier hours holds for no lesson, and must not come to hold for this one.
+    const change = startsAt(lessonOn(before, day)?.startTime);
+    if (!lesson || !change || startsAt(lesson.startTime)) continue;
     await transaction
       .update(overrides)
       .set({
@@ -37,6 +38,6 @@ export async function retimeOverrides(transaction: Database, before: Group, grou
         originalEndTime: lesson.endTime,
         updatedAt: now(),
       })
-      .where(and(eq(overrides.id, change?.id ?? ''), eq(overrides.tenantId, tenantId)));
+      .where(and(eq(overrides.id, change.id), eq(overrides.tenantId, tenantId)));
   }
 }

@@ -1,4 +1,6 @@
+import { useRef } from 'react';
 import { toast } from 'sonner';
+import type { CallFailure } from '../../../host/bridge.ts';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -22,19 +24,30 @@ export function useApproval(reload: () => Promise<void>) {
   const { settings, loading } = useCenterSettings();
   const { data: tenant } = useOperation(api.tenants.getCurrent, [], { silent: true });
   const { copy } = useCopy({ silent: true });
+  /** Perhaps stored: they stay in the list until the next try has got the family's code. */
+  const unsure = useRef(new Set<string>());
   const isBlocked = (request: ListedRequest) => approvalBlockedByPayment(request, settings);
 
   const approve = useAction(
     async (request: ListedRequest) => {
       if (isBlocked(request)) refuse('booking_requests.validation.payment_required');
-      // Also after a refusal: somebody else may have dealt with the request.
-      return api.bookingRequests
-        .approve(request.id)
-        .then(
-          approved => tell(approved, request),
-          failure => refuseIfDecided(request).then(() => Promise.reject(failure)),
-        )
-        .finally(reload);
+      const { id } = request;
+      const approve = () => api.bookingRequests.approve(id, null, unsure.current.has(id));
+      const approved = await approve()
+        .catch((failure: CallFailure) => {
+          if (failure.code !== 'OUTCOME_UNKNOWN') throw failure;
+          unsure.current.add(id);
+          return approve();
+        })
+        .catch(async failure => {
+          if (unsure.current.has(id)) throw failure;
+          // Somebody else may have dealt with the request.
+          await refuseIfDecided(request).finally(reload);
+          throw failure;
+        });
+      unsure.current.delete(id);
+      tell(approved, request);
+      await reload();
     },
     { failed: 'booking_requests.toast.approve_failed' },
   );
