@@ -61,6 +61,11 @@ test.each<[string, Partial<Override>, string[]]>([
     { ...move('2026-03-12', '16:00'), originalDate: '2026-03-18' },
     [TUESDAY],
   ],
+  [
+    'that families were told to await, though its own day has none any more',
+    { ...move('2026-03-12', '16:00'), originalDate: '2026-03-11', notificationSentAt: new Date() },
+    [TUESDAY, '12T16:00-12T17:30 rescheduled_target'],
+  ],
 ])('a lesson %s', (_, override, expected) => {
   const tuesday = { groupId: 'g', originalDate: '2026-03-10', originalStartTime: '16:00' };
   expect(week({}, [{ ...tuesday, ...override }])).toEqual([SATURDAY, ...expected]);

@@ -71,20 +71,43 @@ export function expandLessonOccurrences(
 
   return groups.flatMap(group => {
     const own = overridesOf.get(group.id) ?? [];
-    const movedIn = own.filter(({ newDate }) => inRange(newDate)).map(({ originalDate }) => originalDate);
-    return lessonsOn(group, [...new Set([...days, ...movedIn])].sort())
-      .flatMap(({ day, lesson }) => {
-        const override = own.findLast(
-          ({ originalDate, originalStartTime }) =>
-            originalDate === day && originalStartTime === lesson.startTime,
-        );
-        return eventsOf(occurrenceOf(group, day, lesson, override ?? null));
-      })
-      .filter(({ occurrence }) => inRange(occurrence.originalDate));
+    const movedIn = own.filter(({ newDate }) => inRange(newDate));
+    const due = lessonsOn(
+      group,
+      [...new Set([...days, ...movedIn.map(({ originalDate }) => originalDate)])].sort(),
+    );
+    const isOf = ({ day, lesson }: DueLesson, { originalDate, originalStartTime }: Override) =>
+      originalDate === day && originalStartTime === lesson.startTime;
+    const left = movedIn.filter(
+      override => override.notificationSentAt && !due.some(lesson => isOf(lesson, override)),
+    );
+    return [
+      ...due.flatMap(lesson => {
+        const override = own.findLast(override => isOf(lesson, override));
+        return eventsOf(occurrenceOf(group, lesson, override ?? null));
+      }),
+      ...left.flatMap(override =>
+        eventsOf(occurrenceOf(group, formerLesson(group, override), override)).slice(1),
+      ),
+    ].filter(({ occurrence }) => inRange(occurrence.originalDate));
   });
 }
 
-function lessonsOn(group: CalendarGroup, days: string[]) {
+interface DueLesson {
+  day: string;
+  lesson: WeeklyLesson;
+}
+
+/** Families await a moved lesson at its new time, also when the group no longer meets on the day that it left. */
+function formerLesson(group: CalendarGroup, override: Override): DueLesson {
+  const { scheduleJson, deliveryMode = 'offline', meetingUrl = null } = group;
+  const { originalDate: day, originalStartTime: startTime, originalEndTime } = override;
+  const endTime = originalEndTime ?? scheduleJson?.end_time ?? startTime;
+  const location = scheduleJson?.location ?? null;
+  return { day, lesson: { weekday: weekdayOf(day), startTime, endTime, deliveryMode, location, meetingUrl } };
+}
+
+function lessonsOn(group: CalendarGroup, days: string[]): DueLesson[] {
   const { scheduleJson, semester } = group;
   if (!scheduleJson?.start_time || !scheduleJson.end_time) return [];
   const weekly = new Map(weeklyLessons(group).map(lesson => [lesson.weekday, lesson]));
@@ -97,8 +120,7 @@ function lessonsOn(group: CalendarGroup, days: string[]) {
 
 function occurrenceOf(
   group: CalendarGroup,
-  day: string,
-  lesson: WeeklyLesson,
+  { day, lesson }: DueLesson,
   override: Override | null,
 ): Occurrence {
   const action = override?.action;
