@@ -58,6 +58,13 @@ export const SETTINGS_DEFAULTS = {
 
 export type CenterSettings = typeof SETTINGS_DEFAULTS;
 
+/** The switch alone sends no mail. */
+export const isMailSetUp = ({ smtpEnabled, smtpHost, smtpUsername, smtpPassword }: SettingsRecord) =>
+  Boolean(smtpEnabled && smtpHost && smtpUsername && smtpPassword);
+
+export const isWhatsAppSetUp = ({ enabled, instanceId, token }: Partial<WhatsAppSettings>) =>
+  Boolean(enabled && instanceId && token);
+
 export type WhatsAppSettings = {
   enabled: boolean;
   provider: string;

@@ -113,8 +113,13 @@ export async function sendMeetingLink(
     .where(row)
     // The messages are out: told as a failure, the desk would think that nobody has the link.
     .catch(error => console.error('[groups:sendMeetingLinkNow] summary update failed:', error.message));
-  const counts = { sent, failed, recipients: recipients.length, reached: reached.size };
-  return chosen ? { ...counts, missed } : counts;
+  return {
+    sent,
+    failed,
+    recipients: recipients.length,
+    reached: reached.size,
+    ...(chosen && { missed }),
+  };
 }
 
 const loadAudience = (db: Database, { id, tenantId }: Group) =>

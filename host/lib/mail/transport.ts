@@ -1,5 +1,5 @@
 import type { PluginFunction, SendMailOptions, Transporter } from 'nodemailer';
-import type { SettingsRecord } from '../../../common/centre-settings.ts';
+import { isMailSetUp, type SettingsRecord } from '../../../common/centre-settings.ts';
 import { getDb } from '../../../db/client.ts';
 import { readSettings } from '../centre-settings.ts';
 import { getCurrentSession } from '../identity/session.ts';
@@ -31,16 +31,15 @@ export async function getTransporter(tenantId = mailTenantId()) {
 
 export async function isSmtpConfigured() {
   try {
-    return !whyUnusable(await loadSmtpSettings(mailTenantId()));
+    return isMailSetUp(await loadSmtpSettings(mailTenantId()));
   } catch {
     return false;
   }
 }
 
-function whyUnusable({ smtpEnabled, smtpHost, smtpUsername, smtpPassword }: SettingsRecord) {
-  if (!smtpEnabled) return 'SMTP is not enabled in Settings → Emails';
-  if (!smtpHost || !smtpUsername || !smtpPassword)
-    return 'SMTP configuration is incomplete (host/username/password)';
+function whyUnusable(settings: SettingsRecord) {
+  if (!settings.smtpEnabled) return 'SMTP is not enabled in Settings → Emails';
+  if (!isMailSetUp(settings)) return 'SMTP configuration is incomplete (host/username/password)';
 }
 
 const settingsKey = (settings: SettingsRecord) => JSON.stringify(connectionOptions(settings));

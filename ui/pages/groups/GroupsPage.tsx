@@ -35,7 +35,7 @@ import { GroupFilters, useGroupFilters } from './GroupFilters.tsx';
 import { GroupGrid } from './GroupGrid.tsx';
 import { GroupTable } from './GroupTable.tsx';
 import { namesOf } from './searchable.ts';
-import { hasLinkToSend, useSendLink } from './send-link.tsx';
+import { useSendLink } from './send-link.tsx';
 
 type OpenDialog =
   | { kind: 'form'; source?: Group; asCopy?: boolean }
@@ -107,7 +107,7 @@ export default function GroupsPage() {
       <MenuItem icon={Pencil} onSelect={() => setDialog({ kind: 'form', source: group })}>
         {t('common.edit')}
       </MenuItem>
-      {hasLinkToSend(group) && (
+      {group.deliveryMode !== 'offline' && (
         <MenuItem icon={Send} disabled={sendLink.busyWith(group)} onSelect={() => sendLink(group)}>
           {t('groups.card.send_link_now')}
         </MenuItem>

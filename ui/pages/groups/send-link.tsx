@@ -1,20 +1,23 @@
 import { toast } from 'sonner';
-import { weekdayKey, weekdayOf, weeklyLessons } from '../../../common/schedule.ts';
-import type { Group } from '../../../db/schema/index.ts';
+import { weekdayKey, weekdayOf } from '../../../common/schedule.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { refuse, useAction } from '../../shell/data/operations.ts';
-import { isolated } from '../../shell/display/format.ts';
+import { isolated, listNames } from '../../shell/display/format.ts';
 import { formatDate, formatDateTime } from '../../shell/display/instants.ts';
 import { Ltr, useConfirm } from '../../shell/kit/index.ts';
 import { findNextOnlineLesson } from '../schedule/index.ts';
 
-export const hasLinkToSend = (group: Group) =>
-  group.deliveryMode !== 'offline' &&
-  (Boolean(group.meetingUrl) || weeklyLessons(group).some(({ meetingUrl }) => meetingUrl));
+/** Who has this very link, and who hasn't. */
+interface AlreadySent {
+  sentAt: string;
+  reachedNobody: boolean;
+  told: number;
+  untold: string[];
+}
 
 type Lesson = NonNullable<Parameters<typeof api.groups.sendMeetingLinkNow>[1]>;
 
@@ -24,7 +27,7 @@ export function useSendLink() {
   const t = useVerticalT();
   const confirm = useConfirm();
 
-  function ask(title: string, { lessonDate, lessonTime, meetingUrl }: Lesson) {
+  function ask(title: string, { lessonDate, lessonTime, meetingUrl }: Lesson, names?: string) {
     const start = `${lessonDate}T${lessonTime}`;
     const day = t(`groups.form.day_${weekdayKey(weekdayOf(lessonDate))}`);
     const lesson = t('groups.send_link_lesson', {
@@ -39,6 +42,12 @@ export function useSendLink() {
         <span className="wrap-anywhere">
           <Ltr>{meetingUrl}</Ltr>
         </span>
+        {names && (
+          <>
+            <br />
+            {t('groups.send_link_untold', { names })}
+          </>
+        )}
       </>
     );
     return confirm({ title, body, confirmText: t('common.send') });
@@ -52,9 +61,11 @@ export function useSendLink() {
       const { code, details } = failure as CallFailure;
       if (code !== 'ALREADY_SENT') throw failure;
       toast.dismiss(progress);
-      const { sentAt, reachedNobody } = details as { sentAt: string; reachedNobody: boolean };
-      const question = reachedNobody ? 'groups.send_link_again_unreached' : 'groups.send_link_again';
-      const again = await ask(t(question, { when: formatDateTime(sentAt, language) }), lesson);
+      const { sentAt, reachedNobody, told, untold } = details as AlreadySent;
+      if (!untold.length) refuse(`groups.toast.send_link_${told ? 'already_sent' : 'no_recipients'}`);
+      const question = told ? 'rest' : reachedNobody ? 'again_unreached' : 'again';
+      const title = t(`groups.send_link_${question}`, { when: formatDateTime(sentAt, language) });
+      const again = await ask(title, lesson, told ? listNames(untold) : undefined);
       return again && send(id, { ...lesson, sentAt });
     } finally {
       toast.dismiss(progress);
@@ -85,8 +96,10 @@ export function useSendLink() {
 type Delivery = Awaited<ReturnType<typeof api.groups.sendMeetingLinkNow>>;
 
 /** In students, not in messages: with WhatsApp on, a family gets two. */
-function outcomeOf({ sent, failed, reached, recipients }: Delivery): Message {
-  if (sent > 0) return { key: 'groups.toast.send_link_done', params: { sent: reached, total: recipients } };
+function outcomeOf({ sent, failed, reached, recipients, missed = [] }: Delivery): Message {
+  const params = { sent: reached, total: recipients, names: listNames(missed) };
+  if (sent > 0 && missed.length) return { key: 'groups.toast.send_link_partial', params, tone: 'warning' };
+  if (sent > 0) return { key: 'groups.toast.send_link_done', params };
   if (failed > 0) return { key: 'groups.toast.send_link_failed', tone: 'error' };
   return { key: 'groups.toast.send_link_no_recipients', tone: 'info' };
 }

@@ -18,7 +18,7 @@ export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonCha
         }),
         onChanged,
       ),
-    done: answer => noticeSummary(answer.notification),
+    done: answer => noticeSummary(answer.notification, occurrence),
     failed: 'schedule.cancel.err_generic',
     codes: { LESSON_OVERRIDE_EXISTS: 'schedule.cancel.err_already' },
     close: onClose,

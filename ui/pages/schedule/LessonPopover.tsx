@@ -4,11 +4,11 @@ import type { LessonScheduleOverride as Override } from '../../../db/schema/inde
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useAction } from '../../shell/data/operations.ts';
-import { isolated } from '../../shell/display/format.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { isolated, listNames } from '../../shell/display/format.ts';
 import { Banner, Button, Fact, PointPopover, StatusBadge } from '../../shell/kit/index.ts';
 import type { PickedLesson } from './LessonCalendar.tsx';
-import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
+import { aboutLesson, type LessonChangeProps, SlotLine } from './lesson-change.tsx';
 import type { Occurrence } from './occurrences.ts';
 
 export type LessonDialog = 'cancel' | 'reschedule' | 'meeting';
@@ -18,7 +18,6 @@ interface ActionsProps extends LessonChangeProps {
 }
 
 export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps) {
-  const t = useVerticalT();
   const { has } = useAuthz();
   const { occurrence, onClose } = actions;
   const { groupName, teacherName, location, override } = occurrence;
@@ -34,7 +33,7 @@ export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps)
           {location && <Fact icon={MapPin}>{location}</Fact>}
         </ul>
         <Status occurrence={occurrence} />
-        {mayBeUntold(occurrence) && <Banner tone="warning">{t('schedule.status.may_be_untold')}</Banner>}
+        <Untold occurrence={occurrence} />
         {override?.reason && (
           <p className="wrap-anywhere text-ink-2" dir="auto">
             {override.reason}
@@ -46,9 +45,20 @@ export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps)
   );
 }
 
-/** Nobody asked for notices, none got through, or the computer went off before they were out. */
-const mayBeUntold = ({ status, override, hasStudents, originalDate }: Occurrence) =>
-  status !== 'scheduled' && hasStudents && !override?.notificationSentAt && originalDate >= today();
+/** Nobody asked for notices, some didn't get through, or the computer went off before they were out. */
+function Untold({ occurrence: { status, override, hasStudents, originalDate } }: { occurrence: Occurrence }) {
+  const t = useVerticalT();
+  const id = status !== 'scheduled' && hasStudents && originalDate >= today() ? override?.id : undefined;
+  const { data } = useOperation(() => (id ? api.lessons.listUntold(id) : undefined), [id], { silent: true });
+  if (!data?.untold.length) return null;
+  return (
+    <Banner tone="warning">
+      {data.told
+        ? t('schedule.status.untold', { names: listNames(data.untold) })
+        : t('schedule.status.may_be_untold')}
+    </Banner>
+  );
+}
 
 function Status({ occurrence }: { occurrence: Occurrence }) {
   const t = useVerticalT();
@@ -75,18 +85,15 @@ function Status({ occurrence }: { occurrence: Occurrence }) {
   );
 }
 
-function Actions({
-  occurrence: { status, override, deliveryMode },
-  onOpen,
-  onChanged,
-  onClose,
-}: ActionsProps) {
+function Actions({ occurrence, onOpen, onChanged, onClose }: ActionsProps) {
   const t = useVerticalT();
+  const { status, override, deliveryMode } = occurrence;
+  const { about, params } = aboutLesson(occurrence);
   const undo = useAction(({ id }: Override) => api.lessons.revertOverride(id, null), {
-    done: (_, { notificationSentAt }) =>
-      notificationSentAt
-        ? { key: 'schedule.revert.tell_families', tone: 'warning', lasting: true }
-        : 'schedule.revert.success',
+    done: ({ familiesWereTold }) =>
+      familiesWereTold
+        ? { key: 'schedule.revert.tell_families', params, tone: 'warning', lasting: true, about }
+        : { key: 'schedule.revert.success', about },
     failed: 'schedule.revert.err',
     close: onClose,
     after: onChanged,

@@ -1,14 +1,21 @@
 import { CalendarClock, CalendarX } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
-import { type SettingsRecord, WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
+import {
+  isMailSetUp,
+  isWhatsAppSetUp,
+  type SettingsRecord,
+  WHATSAPP_SETTINGS_KEY,
+} from '../../../common/centre-settings.ts';
 import type { SendResult } from '../../../host/lib/notifications/notice.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { type FormPart, fieldsOver } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { isolated } from '../../shell/display/format.ts';
+import { listNames } from '../../shell/display/format.ts';
 import { Checkbox, Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
+import { aboutLesson } from './lesson-change.tsx';
+import type { Occurrence } from './occurrences.ts';
 import { TitleWithIcon } from './TitleWithIcon.tsx';
 
 export const NOTICE_DEFAULTS = { reason: '', notify: true };
@@ -71,23 +78,35 @@ type Event = (typeof LOOKS)[keyof typeof LOOKS]['event'];
 
 /** Which of the centre's channels tell of it. */
 async function loadChannels(event: Event) {
-  const [{ smtpEnabled }, { enabled, events }]: [
-    SettingsRecord,
-    SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>,
-  ] = await Promise.all([api.settings.get(), api.settings.get(WHATSAPP_SETTINGS_KEY)]);
-  const byWhatsApp = enabled && events?.[event] !== false;
-  if (byWhatsApp) return smtpEnabled ? 'both' : 'whatsapp';
-  return smtpEnabled ? 'email' : 'nothing';
+  const [mail, whatsApp]: [SettingsRecord, SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>] = await Promise.all([
+    api.settings.get(),
+    api.settings.get(WHATSAPP_SETTINGS_KEY),
+  ]);
+  const byWhatsApp = isWhatsAppSetUp(whatsApp) && whatsApp.events?.[event] !== false;
+  if (byWhatsApp) return isMailSetUp(mail) ? 'both' : 'whatsapp';
+  return isMailSetUp(mail) ? 'email' : 'nothing';
 }
 
 /** Counts students, not messages: one who got the mail and the WhatsApp message was reached once. */
-export function noticeSummary({ results }: SendResult): Message {
-  const students = Map.groupBy(results, ({ recipient }) => recipient.studentId ?? recipient.email);
-  const missed = [...students.values()].filter(tried => tried.every(({ status }) => status !== 'sent'));
-  const total = students.size;
-  if (!total) return 'schedule.notify.no_recipients';
-  if (!missed.length) return { key: 'schedule.notify.all_sent', params: { count: total } };
-  const names = missed.map(([first]) => isolated(first?.recipient.name ?? '')).join(' • ');
-  const params = { sent: total - missed.length, total, names };
-  return { key: 'schedule.notify.partial', params, tone: 'warning', lasting: true };
+export function noticeSummary(
+  { results, wasUndone }: SendResult,
+  occurrence: Occurrence,
+): Message | undefined {
+  const byStudent = Map.groupBy(results, ({ recipient }) => recipient.studentId ?? recipient.email);
+  const { told = [], missed = [] } = Object.groupBy(byStudent.values(), tried =>
+    tried.some(({ status }) => status === 'sent') ? 'told' : 'missed',
+  );
+  const namesOf = (students: typeof told) =>
+    listNames(students.map(([first]) => first?.recipient.name ?? ''));
+  const { about, params } = aboutLesson(occurrence);
+  if (wasUndone) {
+    const key = 'schedule.notify.undone';
+    const names = namesOf(told);
+    return names ? { key, params: { ...params, names }, tone: 'warning', lasting: true, about } : undefined;
+  }
+  const total = byStudent.size;
+  if (!total) return { key: 'schedule.notify.no_recipients', about };
+  if (!missed.length) return { key: 'schedule.notify.all_sent', params: { count: total }, about };
+  const counts = { sent: told.length, total, names: namesOf(missed) };
+  return { key: 'schedule.notify.partial', params: counts, tone: 'warning', about };
 }

@@ -1,9 +1,10 @@
+import { today } from '../../../common/day.ts';
 import { textOrNull } from '../../../common/input.ts';
 import { isIsoDate, isTime } from '../../../common/schedule.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { DateInput, Field, TimeInput } from '../../shell/kit/index.ts';
+import { Banner, DateInput, Field, TimeInput } from '../../shell/kit/index.ts';
 import { type LessonChangeProps, SlotLine, showStored } from './lesson-change.tsx';
 import { NOTICE_DEFAULTS, NoticeDialog, noticeSummary } from './NoticeDialog.tsx';
 import { scheduledSlot } from './occurrences.ts';
@@ -42,7 +43,7 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
         }),
         onChanged,
       ),
-    done: answer => noticeSummary(answer.notification),
+    done: answer => noticeSummary(answer.notification, occurrence),
     failed: 'schedule.reschedule.err_generic',
     codes: { LESSON_OVERRIDE_EXISTS: 'schedule.reschedule.err_already' },
     close: onClose,
@@ -71,6 +72,9 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
           <TimeInput {...form.bind('newEndTime')} start={form.values.newStartTime} />
         </Field>
       </div>
+      {isIsoDate(form.values.newDate) && form.values.newDate < today() && (
+        <Banner tone="warning">{t('schedule.reschedule.day_over')}</Banner>
+      )}
     </NoticeDialog>
   );
 }

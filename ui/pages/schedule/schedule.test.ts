@@ -36,17 +36,25 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await page.getByText('فيزياء — ❌').click();
   await dialog.getByText('المدرس مسافر').waitFor();
   await press('تراجع عن التعديل');
-  await page.getByText('لازم تبلّغهم إن الحصة في ميعادها').waitFor();
+  const toCall = page.getByText('لازم تبلّغهم إن حصة \u2068فيزياء\u2069 يوم \u20682026-03-10\u2069');
+  await toCall.waitFor();
   await page.getByText('فيزياء — ❌').waitFor({ state: 'detached' });
+
+  await lessonsOn('2026-03-10').click();
+  await press('إلغاء الحصة');
+  await press('تأكيد الإلغاء');
+  await toCall.waitFor({ state: 'detached' });
 });
 
 test('whom a cancellation did not reach is named, and it shows while the others are still being told', async () => {
   const { id: groupId } = await make.group();
-  const studentIds = [await make.student({ fullName: 'منى' }), await make.student({ fullName: 'عمر' })];
-  for (const { id: studentId } of studentIds) await make.enrolment({ groupId, studentId });
-  const [missed] = await query(`select email from students where full_name = 'منى'`);
+  const students = [
+    await make.student({ fullName: 'منى', email: 'mona@family.test' }),
+    await make.student({ fullName: 'عمر', email: 'omar@family.test' }),
+  ] as const;
+  for (const { id: studentId } of students) await make.enrolment({ groupId, studentId });
   const gateway = Promise.withResolvers<object>();
-  ground.mail.refuse(missed.email);
+  ground.mail.refuse('mona@family.test');
   ground.whatsApp.answer(() => gateway.promise);
   await open('/schedule');
   await page.locator('.fc-next-button').click();
@@ -54,12 +62,39 @@ test('whom a cancellation did not reach is named, and it shows while the others 
   await press('إلغاء الحصة');
   await press('تأكيد الإلغاء');
   await dialog.getByRole('button', { name: 'Close' }).click();
+  const sent = `select from email_log where status = 'sent' and to_address = $1`;
+  await expect.poll(() => query(sent, ['omar@family.test'])).toHaveLength(1);
   await lessonsOn('2026-03-17').getByText('❌').click();
-  await dialog.getByText('ممكن أولياء الأمور ما يكونوش عرفوا').waitFor();
+  await dialog.getByText('كلّمهم: \u2068منى\u2069').waitFor();
 
   gateway.resolve({ status: 500 });
   await page.getByText('تم الإرسال لـ 1 من 2 طالب').waitFor();
   await page.getByText('اللي ما وصلهمش: \u2068منى\u2069').waitFor();
+});
+
+test('undone while families are being told, a cancellation names those who had heard of it', async () => {
+  const { id: groupId } = await make.group();
+  for (const fullName of ['سلمى', 'كريم']) {
+    const student = await make.student({ fullName, email: null });
+    await make.enrolment({ groupId, studentId: student.id });
+  }
+  const gateway = Promise.withResolvers<undefined>();
+  let asked = 0;
+  ground.whatsApp.answer(() => {
+    asked++;
+    return gateway.promise;
+  });
+  await open('/schedule');
+  await lessonsOn('2026-03-10').click();
+  await press('إلغاء الحصة');
+  await press('تأكيد الإلغاء');
+  await dialog.getByRole('button', { name: 'Close' }).click();
+  await lessonsOn('2026-03-10').getByText('❌').click();
+  await press('تراجع عن التعديل');
+  await page.getByText('تم التراجع عن التعديل').waitFor();
+  gateway.resolve(undefined);
+  await page.getByText(/الخبر كان وصل لـ: \u2068(سلمى|كريم)\u2069\. بلّغهم/).waitFor();
+  expect(asked).toBe(1);
 });
 
 test('no lesson shows before its changes are known, and one retry brings both', async () => {
@@ -83,6 +118,8 @@ test('a lesson moved to another week shows there, and takes a link of its own th
   await dialog.getByLabel('التاريخ الجديد').fill('2026-03-10');
   await press('تأكيد التأجيل');
   await page.getByText('الموعد الجديد نفس الموعد الأصلي.').waitFor();
+  await dialog.getByLabel('التاريخ الجديد').fill('2026-01-19');
+  await dialog.getByText('اليوم ده عدّى خلاص').waitFor();
   await dialog.getByLabel('التاريخ الجديد').fill('2026-03-19');
   await dialog.getByLabel('البداية الجديدة').fill('19:00');
   await dialog.getByLabel('النهاية الجديدة').fill('');

@@ -35,10 +35,11 @@ export function errToMessage(
 }
 
 /** The toast of a message that may have a second line. A lasting one stays until it is closed. */
-export function toastMessage(message: string, tone: Tone = 'error', { lasting, next }: Look = {}) {
+export function toastMessage(message: string, tone: Tone = 'error', { lasting, next, about }: Look = {}) {
   const [text, ...lines] = message.split('\n');
   const [first, second] = next ?? [];
   toast[tone](text, {
+    id: about,
     description: lines.join('\n') || undefined,
     action: first,
     cancel: second,
@@ -54,6 +55,8 @@ const NEXT_SHOWN_MS = 12_000;
 /** `lasting` if it leaves work. */
 interface Look {
   lasting?: boolean;
+  /** What it is about: the next toast about the same takes its place. */
+  about?: string;
   next?: { label: string; onClick: () => void }[];
 }
 
@@ -73,6 +76,7 @@ interface MessageWithLook {
   params?: TextParams;
   tone?: Tone;
   lasting?: boolean;
+  about?: string;
   next?: NextStep[];
 }
 

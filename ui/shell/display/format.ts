@@ -38,3 +38,5 @@ export function formatRelativeTime(instant: Date | string, t = english) {
 
 /** What `<bdi>` does, for a value inside a text: a phone, a time or a range keeps its order in an Arabic sentence. */
 export const isolated = (value: string) => `\u2068${value}\u2069`;
+
+export const listNames = (names: string[]) => names.map(isolated).join(' • ');

@@ -97,7 +97,7 @@ export function GroupFormDialog({
     save,
     done: saved =>
       edited
-        ? tellUpdated(saved, edited)
+        ? tellUpdated(saved, edited, t)
         : tellCreated(saved, t, leadsToStudents ? () => navigate(addStudentPath(saved)) : undefined),
     failed: 'groups.toast.save_failed',
     close: onClose,
@@ -144,7 +144,7 @@ export function GroupFormDialog({
       <ScheduleSection form={form} />
       <DeliveryModeSection
         form={form}
-        stored={edited && valuesOf(edited)}
+        stored={source && valuesOf(source)}
         getsMeeting={getsMeeting(record, isZoomConnected)}
       />
       <FieldRow>

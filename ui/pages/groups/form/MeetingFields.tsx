@@ -15,7 +15,7 @@ import { groupTimes } from './week.ts';
 
 export interface MeetingFieldsProps {
   form: FormState<GroupValues>;
-  /** The edited group as it was. */
+  /** The group that the form was filled from, to be edited or copied. */
   stored?: GroupValues;
   /** As it stands, the group is given a meeting by Zoom. */
   getsMeeting: boolean;

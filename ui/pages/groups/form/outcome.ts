@@ -1,7 +1,9 @@
+import { weekdayKey, weeklyLessons } from '../../../../common/schedule.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import type { VerticalT } from '../../../shell/contexts/language.tsx';
 import type { api } from '../../../shell/data/api.ts';
 import { errToMessage, type Message } from '../../../shell/data/errors.ts';
+import { listNames } from '../../../shell/display/format.ts';
 
 type Created = Awaited<ReturnType<typeof api.groups.create>>;
 
@@ -17,11 +19,22 @@ export function tellCreated({ withoutMeeting }: Created, t: VerticalT, addStuden
   };
 }
 
-/** Of a switch to online teaching the families are told, of one back to the room they are not. */
-export function tellUpdated(group: GroupWithRelations, before: GroupWithRelations): Message {
-  const REMOTE = { offline: 0, hybrid: 1, online: 2 };
-  const meetsMoreInPerson = REMOTE[group.deliveryMode] < REMOTE[before.deliveryMode];
-  return meetsMoreInPerson && group.occupancyCount > 0
-    ? { key: 'groups.toast.updated_in_person', tone: 'warning', lasting: true }
-    : 'groups.toast.updated';
+/** Only a switch of the whole group from the room to online teaching is announced to the families. */
+export function tellUpdated(group: GroupWithRelations, before: GroupWithRelations, t: VerticalT): Message {
+  const modes = new Map(weeklyLessons(before).map(({ weekday, deliveryMode }) => [weekday, deliveryMode]));
+  const changed = weeklyLessons(group).filter(
+    ({ weekday, deliveryMode }) => (modes.get(weekday) ?? deliveryMode) !== deliveryMode,
+  );
+  if (before.deliveryMode === 'offline' || !changed.length || !group.occupancyCount)
+    return 'groups.toast.updated';
+  const days = changed.map(({ weekday, deliveryMode }) => {
+    const day = t(`groups.form.day_${weekdayKey(weekday)}`);
+    return `${day} (${t(`groups.form.delivery_mode_${deliveryMode}`)})`;
+  });
+  return {
+    key: 'groups.toast.updated_untold',
+    params: { days: listNames(days) },
+    tone: 'warning',
+    lasting: true,
+  };
 }
