@@ -224,6 +224,37 @@ test('sending the link tells how many students it reached, and none is a failure
   await told('فشل إرسال لينك الميتنج');
 });
 
+test('whom the link did not reach is named, also before it is sent again, and only they get it then', async () => {
+  await ground.pointAtStandIns();
+  const { id: groupId } = await make.group({
+    name: 'ثالثة',
+    deliveryMode: 'online',
+    meetingUrl: 'https://zoom.us/j/3',
+  });
+  for (const [fullName, email] of [
+    ['منى', 'mona@third.test'],
+    ['عمر', 'omar@third.test'],
+  ]) {
+    const student = await make.student({ fullName, email, parentPhone: null });
+    await make.enrolment({ groupId, studentId: student.id });
+  }
+  ground.mail.refuse('mona@third.test');
+  await open('/groups');
+  await sendLink('ثالثة');
+  await told('اللي ما وصلهمش: \u2068منى\u2069');
+
+  ground.mail.refuse(null);
+  await sendLink('ثالثة');
+  const question = page.getByRole('alertdialog');
+  await question.getByText('ما وصلش لـ: \u2068منى\u2069').waitFor();
+  await question.getByRole('button', { name: 'إرسال' }).click();
+  await told('اتبعت لـ 1 من 1 طالب');
+  await sendLink('ثالثة');
+  await told('تذكير الحصة دي اتبعت قبل كده');
+  const mails = ground.mail.messages.map(({ to }) => to).filter(to => to.endsWith('@third.test'));
+  expect(mails).toEqual(['omar@third.test', 'mona@third.test']);
+});
+
 test('the link that is sent is that of the next lesson in the calendar, and once mended is sent again', async () => {
   await ground.pointAtStandIns();
   await ground.setClock('2026-03-11T19:00:00Z'); // a Wednesday evening, after the lesson

@@ -1,8 +1,10 @@
 import { describe, expect, test } from 'vitest';
+import type { ScheduledGroup } from '../../../../common/schedule.ts';
 import type { Group, Weekday } from '../../../../db/schema/index.ts';
 import { recordAndChanges } from '../../../shell/data/changes.ts';
 import { detectScheduleConflicts, findMeetingShared, validateBasics } from './checks.ts';
 import { leftover, minutesUntilNextLesson, withLink } from './meeting.ts';
+import { tellUpdated } from './outcome.ts';
 import { type GroupValues, nextDuplicateName, RECORD_PARTS, toRecord, valuesOf } from './values.ts';
 import { editDay, toggleDay } from './week.ts';
 
@@ -151,6 +153,31 @@ test.each([
 ])('with %s and id "%s", what is left of the old meeting is %s', (meetingUrl, meetingId, left) => {
   const old = { meetingUrl: 'https://zoom.us/j/1', meetingId: '1', meetingPassword: 'old' };
   expect(leftover({ ...old, meetingUrl, meetingId }, old)).toBe(left);
+});
+
+const hybrid = (mode: 'online' | 'offline') => ({
+  ...{ deliveryMode: 'hybrid' as const, occupancyCount: 3 },
+  ...{
+    ...meets(['Sunday', 'Tuesday'], '10:00', '12:00'),
+    hybridDaySettings: { sunday: { ...sunday, mode } },
+  },
+});
+
+test.each<[string, Parameters<typeof tellUpdated>[0], ScheduledGroup, boolean]>([
+  ['a weekday that goes online', hybrid('online'), hybrid('offline'), true],
+  ['one that comes back', hybrid('offline'), hybrid('online'), true],
+  ['a group that stays as it was', hybrid('online'), hybrid('online'), false],
+  ['an empty group', { ...hybrid('online'), occupancyCount: 0 }, hybrid('offline'), false],
+  [
+    'a group that leaves its room',
+    hybrid('online'),
+    { ...hybrid('offline'), deliveryMode: 'offline' },
+    false,
+  ],
+])('the desk has to tell the families of %s: %#', (_, group, before, isLeft) => {
+  const key = 'groups.toast.updated_untold';
+  const message = tellUpdated(group, before, text => text);
+  expect(typeof message === 'object' && message.key === key).toBe(isLeft);
 });
 
 test.each([

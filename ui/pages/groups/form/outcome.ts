@@ -1,4 +1,4 @@
-import { weekdayKey, weeklyLessons } from '../../../../common/schedule.ts';
+import { type ScheduledGroup, weekdayKey, weeklyLessons } from '../../../../common/schedule.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import type { VerticalT } from '../../../shell/contexts/language.tsx';
 import type { api } from '../../../shell/data/api.ts';
@@ -19,8 +19,10 @@ export function tellCreated({ withoutMeeting }: Created, t: VerticalT, addStuden
   };
 }
 
+type Taught = ScheduledGroup & Pick<GroupWithRelations, 'occupancyCount'>;
+
 /** Only a switch of the whole group from the room to online teaching is announced to the families. */
-export function tellUpdated(group: GroupWithRelations, before: GroupWithRelations, t: VerticalT): Message {
+export function tellUpdated(group: Taught, before: ScheduledGroup, t: VerticalT): Message {
   const modes = new Map(weeklyLessons(before).map(({ weekday, deliveryMode }) => [weekday, deliveryMode]));
   const changed = weeklyLessons(group).filter(
     ({ weekday, deliveryMode }) => (modes.get(weekday) ?? deliveryMode) !== deliveryMode,
