@@ -51,12 +51,12 @@ function Untold({ occurrence: { status, override, hasStudents, originalDate } }:
   const id = status !== 'scheduled' && hasStudents && originalDate >= today() ? override?.id : undefined;
   const { data } = useOperation(() => (id ? api.lessons.listUntold(id) : undefined), [id], { silent: true });
   if (!data?.untold.length) return null;
+  if (data.told) {
+    return <Banner tone="warning">{t('schedule.status.untold', { names: listNames(data.untold) })}</Banner>;
+  }
+  // Earlier versions logged no WhatsApp messages, but stamped the change.
   return (
-    <Banner tone="warning">
-      {data.told
-        ? t('schedule.status.untold', { names: listNames(data.untold) })
-        : t('schedule.status.may_be_untold')}
-    </Banner>
+    !override?.notificationSentAt && <Banner tone="warning">{t('schedule.status.may_be_untold')}</Banner>
   );
 }
 

@@ -41,15 +41,22 @@ export function PointPopover({ x, y, onClose, ...panel }: PointPopoverProps) {
     // Not when a dialog that the panel opened has taken it meanwhile.
     if (document.activeElement === document.body) opener?.focus({ preventScroll: true });
   }
+  // Where there's more room: it may grow once its content has loaded.
+  const side = y > window.innerHeight / 2 ? 'top' : 'bottom';
   return (
     <RadixPopover.Root open onOpenChange={onClose}>
       <RadixPopover.Anchor virtualRef={anchor} />
-      <Panel {...panel} onCloseAutoFocus={returnFocus} />
+      <Panel {...panel} side={side} onCloseAutoFocus={returnFocus} />
     </RadixPopover.Root>
   );
 }
 
-function Panel({ width, flush, align = 'start', ...rest }: PanelProps & { onCloseAutoFocus?: () => void }) {
+interface PlacedPanelProps extends PanelProps {
+  side?: 'top' | 'bottom';
+  onCloseAutoFocus?: () => void;
+}
+
+function Panel({ width, flush, align = 'start', ...rest }: PlacedPanelProps) {
   const { dir } = useLanguage();
   return (
     <RadixPopover.Portal>
