@@ -183,6 +183,27 @@ test('a family is not asked to pay for a seat that the desk has just given away'
   await pick('المجموعة', 'الأحد (سعة 1) · لأصحاب العضويات بس');
 });
 
+test('an approval of which nobody knows whether it was stored gives its code at the next press', async () => {
+  const group = await make.group();
+  const wish = { subjectId: group.subjectId, requestedGroupId: group.id };
+  await make.row(schema.bookingRequests, { studentName: 'ليلى سمير', parentPhone: '+201212345679', ...wish });
+  await open('/booking-requests');
+  const approve = page
+    .getByRole('row')
+    .filter({ hasText: 'ليلى سمير' })
+    .getByRole('button', { name: 'قبول' });
+  await approve.waitFor();
+  ground.database.breakAt({ at: /commit\0/, loses: 'answer', forGood: true });
+  await approve.click();
+  await page
+    .locator('[data-sonner-toast][data-type=error]')
+    .first()
+    .waitFor()
+    .finally(ground.database.resume);
+  await approve.click();
+  await page.getByText('تم القبول · كود الحضور').waitFor();
+});
+
 test('whoever rejects what a colleague has just approved hears of it, and the child keeps his seat', async () => {
   const group = await make.group();
   const wish = { subjectId: group.subjectId, requestedGroupId: group.id };

@@ -1,5 +1,6 @@
 import { getDb, schema } from '../../../db/client.ts';
 import type { Line } from '../line.ts';
+import { withPatience } from '../patience.ts';
 import { MAKER_NAME } from './brand.ts';
 import { mailFailure } from './failure.ts';
 import type { MailContent } from './layout.ts';
@@ -88,19 +89,18 @@ export async function logMail({
   reference,
 }: LogEntry) {
   const message = error instanceof Error ? error.message : String(error ?? '');
+  const row = {
+    tenantId,
+    kind,
+    toAddress: to ?? '',
+    subject: subject ?? '',
+    status,
+    errorMessage: message.slice(0, ERROR_LENGTH) || null,
+    referenceType: reference?.type,
+    referenceId: reference?.id,
+  };
   try {
-    await getDb()
-      .insert(schema.emailLog)
-      .values({
-        tenantId,
-        kind,
-        toAddress: to ?? '',
-        subject: subject ?? '',
-        status,
-        errorMessage: message.slice(0, ERROR_LENGTH) || null,
-        referenceType: reference?.type,
-        referenceId: reference?.id,
-      });
+    await withPatience(getDb().insert(schema.emailLog).values(row).execute()); // the next family waits for it
   } catch (failure) {
     console.error('[email] email_log insert failed:', (failure as Error).message);
   }
