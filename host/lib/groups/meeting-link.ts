@@ -15,7 +15,7 @@ import { sendNotification } from '../notifications/service.ts';
 
 /* What families hear of a group's online teaching, and the trace that its link leaves. */
 
-const { lessonRemindersSent: reminders, meetingUrlHistory } = schema;
+const { groups, lessonRemindersSent: reminders, meetingUrlHistory } = schema;
 
 const REFERENCE_TYPE = 'lesson_reminder';
 
@@ -37,6 +37,11 @@ export async function announceSwitch(db: Database, before: Group, group: Group) 
     recipients,
     payload: { event: 'group_switched_online', groupName, centerName, deliveryMode, meetingProvider },
     reference: { type: 'group', id },
+    findGround: async () =>
+      db
+        .select({ id: groups.id })
+        .from(groups)
+        .where(and(eq(groups.id, id), eq(groups.tenantId, tenantId), eq(groups.deliveryMode, deliveryMode))),
   });
 }
 

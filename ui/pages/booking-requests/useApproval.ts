@@ -32,12 +32,12 @@ export function useApproval(reload: () => Promise<void>) {
     async (request: ListedRequest) => {
       if (isBlocked(request)) refuse('booking_requests.validation.payment_required');
       const { id } = request;
-      const approve = () => api.bookingRequests.approve(id, null, unsure.current.has(id));
-      const approved = await approve()
+      const attempt = () => api.bookingRequests.approve(id, null, unsure.current.has(id));
+      const approved = await attempt()
         .catch((failure: CallFailure) => {
           if (failure.code !== 'OUTCOME_UNKNOWN') throw failure;
           unsure.current.add(id);
-          return approve();
+          return attempt();
         })
         .catch(async failure => {
           if (unsure.current.has(id)) throw failure;

@@ -49,7 +49,10 @@ export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps)
 function Untold({ occurrence: { status, override, hasStudents, originalDate } }: { occurrence: Occurrence }) {
   const t = useVerticalT();
   const id = status !== 'scheduled' && hasStudents && originalDate >= today() ? override?.id : undefined;
-  const { data } = useOperation(() => (id ? api.lessons.listUntold(id) : undefined), [id], { silent: true });
+  const { data } = useOperation(() => (id ? api.lessons.listUntold(id) : undefined), [id], {
+    silent: true,
+    pollMs: 3000, // they may be hearing of it just now
+  });
   if (!data?.untold.length) return null;
   if (data.told) {
     return <Banner tone="warning">{t('schedule.status.untold', { names: listNames(data.untold) })}</Banner>;
