@@ -1,8 +1,11 @@
-import { and, eq, getTableColumns } from 'drizzle-orm';
+import { isDeepStrictEqual } from 'node:util';
+import { and, eq } from 'drizzle-orm';
 import { nonEmpty } from '../../common/questions.ts';
-import { getDb, schema } from '../../db/client.ts';
-import { gradeAttempt } from '../lib/exams/grading.ts';
+import { type Database, getDb, schema } from '../../db/client.ts';
+import type { ExamAttempt } from '../../db/schema/index.ts';
+import { gradeEssays } from '../lib/exams/grading.ts';
 import { attemptsAtExam, attemptsOfStudent, examsOfGroup } from '../lib/exams/lists.ts';
+import { ATTEMPT, awaitsMarks } from '../lib/exams/papers.ts';
 import { examRows } from '../lib/exams/record.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
@@ -14,10 +17,10 @@ import { ownedRows, referredBy } from '../lib/rows.ts';
 
 const { examAttempts, exams, groups, students } = schema;
 
-/** The portal's token lets its holder answer as the student: it never leaves the database. */
-const { sessionToken: _, ...ATTEMPT } = getTableColumns(examAttempts);
+/** What a screen shows of an attempt, which is refused once somebody has changed it. */
+type Seen = Partial<Pick<ExamAttempt, 'status' | 'score' | 'manualGrades'>>;
 
-/* The exam portal makes, fills and first marks attempts; here they are read, marked anew and deleted. */
+/* The exam portal makes, fills and first marks attempts; here they are read, their essays marked, and deleted. */
 export const examAttemptOperations = {
   async listAttempts(ctx: SessionContext, examId: string) {
     const [, attempts] = await Promise.all([
@@ -28,7 +31,7 @@ export const examAttemptOperations = {
   },
 
   async getAttempt(ctx: SessionContext, id: string) {
-    const found = await findAttempt(ctx, id);
+    const found = await findAttempt(getDb(), ctx, id);
     if (!found) return null;
     const { attempt, student } = found;
     return { ...attempt, student, questions: await examQuestionStore.list(getDb(), attempt.examId) };
@@ -36,27 +39,33 @@ export const examAttemptOperations = {
 
   async gradeEssays(
     ctx: SessionContext,
-    { attemptId, grades }: { attemptId: string; grades: Record<string, number> },
+    { attemptId, grades, seen }: { attemptId: string; grades: Record<string, number>; seen?: Seen },
   ) {
     await requirePermission(ctx, 'exams.grade');
     if (!nonEmpty(attemptId)) throw refused('invalid_value', 'attemptId is required');
     if (!grades || typeof grades !== 'object') throw refused('invalid_value', 'grades object is required');
-    const { attempt } = (await findAttempt(ctx, attemptId)) ?? attemptMissing();
-    const questions = await examQuestionStore.list(getDb(), attempt.examId);
-    const [graded] = await getDb()
-      .update(examAttempts)
-      .set(gradeAttempt(questions, attempt.answers, grades))
-      .where(isAttempt(attempt))
-      .returning(ATTEMPT);
-    return graded ?? attemptMissing();
+    return getDb().transaction(async db => {
+      const attempt = (await lockAttempt(db, ctx, attemptId)) ?? attemptMissing();
+      const marked = gradeEssays(attempt, await examQuestionStore.list(db, attempt.examId), grades);
+      // Sent once more because the answer was lost, the same marks stand there already.
+      if (!isDeepStrictEqual(attempt.manualGrades, marked.manualGrades)) assertUnchanged(attempt, seen);
+      const [stored] = await db.update(examAttempts).set(marked).where(isAttempt(attempt)).returning(ATTEMPT);
+      return stored ?? attemptMissing();
+    });
   },
 
   /** A student has one attempt at an exam: without it he can sit it again. */
-  async resetAttempt(ctx: SessionContext, id: string) {
+  async resetAttempt(ctx: SessionContext, input: string | { id: string; seen?: Seen }) {
     await requirePermission(ctx, 'exams.edit');
-    const found = await findAttempt(ctx, id);
-    if (found) await getDb().delete(examAttempts).where(isAttempt(found.attempt));
-    return { ok: true };
+    const { id, seen } = typeof input === 'string' ? { id: input } : input;
+    return getDb().transaction(async db => {
+      const attempt = await lockAttempt(db, ctx, id);
+      if (attempt) {
+        assertUnchanged(attempt, seen);
+        await db.delete(examAttempts).where(isAttempt(attempt));
+      }
+      return { ok: true };
+    });
   },
 
   async listForGroup(ctx: SessionContext, groupId: string) {
@@ -78,10 +87,10 @@ export function registerExamAttemptsHandlers() {
 }
 
 /** An attempt belongs to the centre of its exam. */
-async function findAttempt(ctx: SessionContext, id: string) {
-  const [found] = await getDb()
+async function findAttempt(db: Database, ctx: SessionContext, id: string) {
+  const [found] = await db
     .select({
-      attempt: ATTEMPT,
+      attempt: { ...ATTEMPT, needsManualGrading: awaitsMarks },
       student: { id: students.id, fullName: students.fullName, email: students.email },
       tenantId: exams.tenantId,
     })
@@ -91,6 +100,26 @@ async function findAttempt(ctx: SessionContext, id: string) {
     .where(eq(examAttempts.id, id));
   if (found) assertTenantOwns(ctx, found, 'Exam');
   return found;
+}
+
+/** With its exam, whose questions stay as they are until the transaction ends. */
+async function lockAttempt(transaction: Database, ctx: SessionContext, id: string) {
+  const found = await findAttempt(transaction, ctx, id);
+  if (!found) return undefined;
+  await examRows.lock(transaction, ctx, found.attempt.examId);
+  const [attempt] = await transaction
+    .select(ATTEMPT)
+    .from(examAttempts)
+    .where(isAttempt(found.attempt))
+    .for('update');
+  return attempt;
+}
+
+function assertUnchanged(attempt: Seen, seen?: Seen) {
+  const isOld = Object.entries(seen ?? {}).some(
+    ([name, value]) => !isDeepStrictEqual(attempt[name as keyof Seen], value),
+  );
+  if (isOld) throw refused('paper_changed', 'The attempt was changed meanwhile');
 }
 
 const isAttempt = ({ id, examId }: { id: string; examId: string }) =>

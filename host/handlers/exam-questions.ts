@@ -3,6 +3,7 @@ import type { QuestionInput } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { ExamQuestion } from '../../db/schema/index.ts';
 import { syncTotalMarks } from '../lib/exams/marks.ts';
+import { followQuestion } from '../lib/exams/papers.ts';
 import { examRows } from '../lib/exams/record.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
@@ -30,7 +31,12 @@ export const examQuestionOperations = {
   updateQuestion: (
     ctx: SessionContext,
     { questionId, patch }: { questionId: string; patch: Partial<QuestionInput> },
-  ) => changeQuestion(ctx, questionId, (db, stored) => store.update(db, stored, toChanges(stored, patch))),
+  ) =>
+    changeQuestion(ctx, questionId, async (db, stored) => {
+      const question = await store.update(db, stored, toChanges(stored, patch));
+      await followQuestion(db, stored, question);
+      return question;
+    }),
 
   duplicateQuestion: (ctx: SessionContext, id: string) => changeQuestion(ctx, id, store.duplicate),
 
@@ -40,6 +46,7 @@ export const examQuestionOperations = {
       const question = await store.lock(db, ctx, id);
       if (!question) return [];
       await store.remove(db, question);
+      await followQuestion(db, question);
       await syncTotalMarks(db, ctx, question.examId);
       return [question];
     });

@@ -158,7 +158,7 @@ test('a bank is filled and pulled from whole or not at all, and its image stays 
   expect(ground.storage.objects).toEqual([]);
 });
 
-test('grading marks the attempt anew, replaces earlier grades and keeps the token to itself', async () => {
+test('grading marks what the portal left unmarked, replaces earlier grades and keeps the token to itself', async () => {
   const { id, ids } = await examOf([
     { questionType: 'mcq', options: options('1', '2'), correctAnswer: 'b' },
     { questionType: 'fill_blank', correctAnswer: 'x', acceptableAnswers: ['cell wall'], marks: 2 },
@@ -176,6 +176,119 @@ test('grading marks the attempt anew, replaces earlier grades and keeps the toke
   expect(await refusal(grade({ [first]: 5.5 }))).toBe("Essay marks cannot exceed the question's max (5)");
   expect(await refusal(grade({ [first]: -1 }))).toBe('Essay marks must be a non-negative number');
   expect(await refusal(grade({ [mcq]: 1 }))).toMatch('is not an essay on this exam');
+});
+
+/** Two papers of 10 with the answers "b" and "t", as the portal marked them. Their essays earn `grades`. */
+async function equalPapers() {
+  const groupId = (await make.group()).id;
+  const questions = [
+    { questionType: 'mcq', options: options('1', '2'), correctAnswer: 'b', marks: 3 } as const,
+    { questionType: 'true_false', correctAnswer: 't' } as const,
+    essay('A', 4),
+    essay('B', 2),
+  ];
+  const { id: examId, ids } = await examOf(questions, { groupId });
+  const [mcq, claim, a, b] = ids;
+  const handIn = () =>
+    attempt(examId, {
+      answers: { [mcq]: 'b', [claim]: 't' },
+      status: 'submitted',
+      submittedAt: new Date(),
+      score: 4,
+      needsManualGrading: true,
+    });
+  const [early, late] = [(await handIn()).id, (await handIn()).id];
+  const outcomes = async () =>
+    (await api.exams.listAttempts(examId)).map(
+      row => `${row.score}/${row.totalMarks}${row.needsManualGrading ? ' waits' : ''}`,
+    );
+  return { examId, groupId, mcq, claim, a, b, early, late, outcomes, grades: { [a]: 3, [b]: 2 } };
+}
+
+type Papers = Awaited<ReturnType<typeof equalPapers>>;
+const withoutB = ({ a }: Papers) => ({ [a]: 3 });
+
+test.each<[string, (papers: Papers) => Promise<unknown>, score: number, typeof withoutB?]>([
+  ['a question carries more', ({ mcq }) => api.exams.updateQuestion(mcq, { marks: 30 }), 9],
+  ['the total is spread anew', ({ examId }) => api.exams.update(examId, { totalMarks: 80 }), 9],
+  ['a question is deleted', ({ mcq }) => api.exams.deleteQuestion(mcq), 9],
+  ['a key is corrected', ({ mcq }) => api.exams.updateQuestion(mcq, { correctAnswer: 'a', marks: 8 }), 6],
+  [
+    'a key is corrected in an exam of 80 by now',
+    async ({ examId, mcq }) => {
+      await api.exams.update(examId, { totalMarks: 80 });
+      await api.exams.updateQuestion(mcq, { correctAnswer: 'a' });
+    },
+    6,
+  ],
+  ['an essay is deleted', ({ b }) => api.exams.deleteQuestion(b), 7, withoutB],
+  [
+    'an essay becomes a blank to fill',
+    ({ b }) => api.exams.updateQuestion(b, { questionType: 'fill_blank' }),
+    7,
+    withoutB,
+  ],
+])('equal papers get equal marks when %s after the first was marked', async (_, change, score, left) => {
+  const papers = await equalPapers();
+  await api.exams.gradeEssays(papers.early, papers.grades);
+  await change(papers);
+  await api.exams.gradeEssays(papers.late, left?.(papers) ?? papers.grades);
+  expect(await papers.outcomes()).toEqual([`${score}/10`, `${score}/10`]);
+  expect(await api.exams.listForGroup(papers.groupId)).toMatchObject([{ avgScore: score, avgTotal: 10 }]);
+});
+
+test('a corrected key gives and takes, and no paper waits for an essay that is gone', async () => {
+  const { examId, groupId, mcq, claim, a, b, early, outcomes } = await equalPapers();
+  await query('update exam_attempts set answers = $2, score = 1 where id = $1', [
+    early,
+    { [mcq]: 'A', [claim]: 't' },
+  ]);
+  await api.exams.updateQuestion(mcq, { correctAnswer: 'a' });
+  expect((await outcomes()).sort()).toEqual(['1/10 waits', '4/10 waits']);
+  expect(await api.exams.listForGroup(groupId)).toMatchObject([{ submitted: 2, avgScore: null }]);
+
+  await api.exams.deleteQuestion(a);
+  await api.exams.gradeEssays(early, { [b]: 2 });
+  expect((await outcomes()).sort()).toEqual(['1/10 waits', '6/10']);
+  await api.exams.deleteQuestion(b);
+  expect((await outcomes()).sort()).toEqual(['1/10', '4/10']);
+  await api.exams.updateQuestion(claim, { questionType: 'essay' });
+  expect((await outcomes()).sort()).toEqual(['0/10 waits', '3/10 waits']);
+  await api.exams.deleteQuestion(claim);
+  const waiting = 'select from exam_attempts where exam_id = $1 and needs_manual_grading';
+  expect(await query(waiting, [examId])).toEqual([]);
+});
+
+test('a paper never gets more than its total, and what it got by mistake can be lowered', async () => {
+  const { a, b, early, late, outcomes } = await equalPapers();
+  const markWith = (id: string, marks: number) => refusal(api.exams.gradeEssays(id, { [a]: marks, [b]: 0 }));
+  await query('update exam_attempts set score = 18, manual_grades = $2 where id = $1', [late, { [a]: 4 }]);
+  await api.exams.updateQuestion(a, { marks: 20 });
+  expect(await markWith(early, 7)).toBe('The paper cannot exceed its total (10)');
+  expect([await markWith(early, 6), await markWith(late, 3)]).toEqual(['accepted', 'accepted']);
+  expect((await outcomes()).sort()).toEqual(['10/10', '17/10']);
+});
+
+test('a paper that changed since it was read is neither marked nor cleared', async () => {
+  const { a, b, early, grades } = await equalPapers();
+  const seen = { status: 'submitted', manualGrades: null } as const;
+  const changed = 'The attempt was changed meanwhile';
+  await api.exams.gradeEssays(early, grades, seen);
+  expect(await refusal(api.exams.gradeEssays(early, { [a]: 0, [b]: 1 }, seen))).toBe(changed);
+  await api.exams.gradeEssays(early, grades, seen); // sent again, because the answer was lost
+  expect(await refusal(api.exams.resetAttempt(early, { status: 'submitted', score: 4 }))).toBe(changed);
+  await api.exams.resetAttempt(early, { status: 'submitted', score: 9 });
+  expect(await api.exams.getAttempt(early)).toBeNull();
+});
+
+test('a paper of which nothing was answered can be read and marked', async () => {
+  const { mcq, grades, early } = await equalPapers();
+  await query(`update exam_attempts set answers = 'null', manual_grades = 'null', score = 0 where id = $1`, [
+    early,
+  ]);
+  await api.exams.updateQuestion(mcq, { correctAnswer: 'a' });
+  expect(await api.exams.getAttempt(early)).toMatchObject({ answers: {}, score: 0 });
+  expect(await api.exams.gradeEssays(early, grades)).toMatchObject({ answers: {}, score: 5 });
 });
 
 test("a group lists its own and its subject's exams, with the average of what was submitted", async () => {

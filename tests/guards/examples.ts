@@ -187,8 +187,8 @@ export function examples(r: Rows): Examples {
       duplicateQuestion: needs('exams.edit', r.question),
       reorderQuestions: needs('exams.edit', r.exam, [r.nextQuestion, r.question]),
       deleteQuestion: needs('exams.edit', r.question),
-      gradeEssays: needs('exams.grade', r.attempt, { [r.question]: 1 }),
-      resetAttempt: needs('exams.edit', r.attempt),
+      gradeEssays: needs('exams.grade', r.attempt, { [r.question]: 1 }, { status: 'submitted' }),
+      resetAttempt: needs('exams.edit', r.attempt, { status: 'submitted' }),
     },
     formConfig: {
       get: call('booking_form'),

@@ -22,6 +22,7 @@ const TOLERATED: Record<string, [faults: Fault[], ...places: string[]]> = {
     'memberships.listEligibleStudents value.search',
     'groups.list*|subscriptions.list|students.search|search.global value',
   ],
+  'only what a screen names of what it saw is compared': [['absent'], 'exams.* value.seen*'],
   'while nothing is chosen, its list is empty': [
     ['absent'],
     'attendance.rosterFor|attendance.listCheckins|groups.teachersForSubject|subjects.listGroupsPublic value',

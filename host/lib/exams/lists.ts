@@ -1,7 +1,8 @@
-import { and, count, desc, eq, getTableColumns, isNull, or, type SQL, sql } from 'drizzle-orm';
+import { and, type Column, count, desc, eq, getTableColumns, isNull, or, type SQL, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
-import { ofTenant, referredBy } from '../rows.ts';
+import { countWhere, ofTenant, referredBy } from '../rows.ts';
+import { awaitsMarks } from './papers.ts';
 
 const { examAttempts, examQuestions, exams, groups, students, subjects } = schema;
 
@@ -30,7 +31,9 @@ export async function examsOfGroup(
   const subjectWide = group.subjectId
     ? and(isNull(exams.groupId), eq(exams.subjectId, group.subjectId))
     : undefined;
-  const submittedOnly = sql`filter (where ${examAttempts.status} = 'submitted')`;
+  const isSubmitted = sql`${examAttempts.status} = 'submitted'`;
+  const averageOf = (marks: SQL | Column) =>
+    sql<number | null>`(avg(${marks}) filter (where ${isSubmitted} and not ${awaitsMarks}))::float8`;
   const rows = await db
     .select({
       id: exams.id,
@@ -46,8 +49,9 @@ export async function examsOfGroup(
       groupId: exams.groupId,
       subjectId: exams.subjectId,
       attempts: count(examAttempts.id),
-      submitted: sql<number>`(count(*) ${submittedOnly})::int`,
-      avgScore: sql<number | null>`(avg(${examAttempts.score}) ${submittedOnly})::float8`,
+      submitted: countWhere(isSubmitted),
+      avgScore: averageOf(sql`coalesce(${examAttempts.score}, 0)`),
+      avgTotal: averageOf(examAttempts.totalMarks),
     })
     .from(exams)
     .leftJoin(examAttempts, eq(examAttempts.examId, exams.id))
@@ -68,7 +72,7 @@ const ATTEMPT_OUTCOME = {
   submittedAt: examAttempts.submittedAt,
   score: examAttempts.score,
   totalMarks: examAttempts.totalMarks,
-  needsManualGrading: examAttempts.needsManualGrading,
+  needsManualGrading: awaitsMarks,
 };
 
 /** Those still under way first, then the latest. */
