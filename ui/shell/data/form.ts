@@ -112,6 +112,11 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
     saveChanges: async () => !draft.isUnsaved || submit(),
     leadToUnread: draft.leadToUnread,
     restart: draft.restart,
+    /** Marks a field that something other than its saving stumbled over, and leads there. */
+    leadTo(field: keyof V & string) {
+      show?.();
+      setMistake({ field });
+    },
     close,
   };
 }

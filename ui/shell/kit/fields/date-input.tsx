@@ -17,6 +17,7 @@ interface DateInputProps {
   onChange: (day: string) => void;
   disabled?: boolean;
   'aria-label'?: string;
+  'aria-invalid'?: true;
 }
 
 /** A day, typed or picked. */

@@ -76,9 +76,17 @@ interface DateTimeInputProps {
   /** The time that a day gets until one is typed. */
   defaultTime?: string;
   disabled?: boolean;
+  'aria-invalid'?: true;
 }
 
-export function DateTimeInput({ ref, value, onChange, defaultTime = '00:00', disabled }: DateTimeInputProps) {
+export function DateTimeInput({
+  ref,
+  value,
+  onChange,
+  defaultTime = '00:00',
+  disabled,
+  ...rest
+}: DateTimeInputProps) {
   const { t } = useLanguage();
   // Without a day the value is empty, and the time must outlast the retyping of the day.
   const [waitingTime, setWaitingTime] = useState('');
@@ -91,7 +99,13 @@ export function DateTimeInput({ ref, value, onChange, defaultTime = '00:00', dis
 
   return (
     <div className="date-time">
-      <DateInput ref={ref} value={day} onChange={newDay => change(newDay, time)} disabled={disabled} />
+      <DateInput
+        {...rest}
+        ref={ref}
+        value={day}
+        onChange={newDay => change(newDay, time)}
+        disabled={disabled}
+      />
       <TimeInput
         ref={ref}
         id={undefined} // the field's label belongs to the day
