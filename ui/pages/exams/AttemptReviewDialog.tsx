@@ -1,6 +1,6 @@
 import { CircleCheck, CircleX } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { round2 } from '../../../common/money.ts';
+import { scoreWith } from '../../../common/papers.ts';
 import { isAnswerCorrect } from '../../../common/questions.ts';
 import type { ExamQuestion } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
@@ -23,11 +23,8 @@ import {
 import { MathText, QuestionImage } from '../questions/index.ts';
 import { NeedsReviewBadge } from './badges.tsx';
 
-export type ReviewedAttempt = NonNullable<Awaited<ReturnType<typeof api.exams.getAttempt>>>;
+type ReviewedAttempt = NonNullable<Awaited<ReturnType<typeof api.exams.getAttempt>>>;
 type Grades = Record<string, number | null>;
-
-const sumOf = (grades: Grades | null) =>
-  Object.values(grades ?? {}).reduce<number>((sum, n) => sum + (n ?? 0), 0);
 
 interface AttemptReviewDialogProps {
   attempt: ReviewedAttempt;
@@ -41,17 +38,22 @@ export function AttemptReviewDialog({ attempt, onGraded, onClose }: AttemptRevie
   const questions = attempt.questions.map((question, i) => ({ ...question, position: i + 1 }));
   const essays = questions.filter(question => question.questionType === 'essay');
   const hasEssays = essays.length > 0;
+  // On handing in, the portal marks the paper anew.
+  const isRunning = attempt.status === 'in_progress';
 
   const form = useForm({
     initial: Object.fromEntries(essays.map(({ id }) => [id, attempt.manualGrades?.[id] ?? null])) as Grades,
     rules: grades => Object.fromEntries(essays.map(essay => [essay.id, gradeFault(essay, grades[essay.id])])),
-    save: grades => api.exams.gradeEssays(attempt.id, grades as Record<string, number>),
+    save: grades =>
+      api.exams.gradeEssays(attempt.id, grades as Record<string, number>, {
+        status: attempt.status,
+        manualGrades: attempt.manualGrades,
+      }),
     done: 'exams.results.essay_grades_saved',
     close: onClose,
     after: onGraded,
   });
-  const liveScore = (attempt.score ?? 0) - sumOf(attempt.manualGrades) + sumOf(form.values);
-  const score = hasEssays ? round2(Math.max(0, liveScore)) : (attempt.score ?? '—');
+  const score = hasEssays && !isRunning ? scoreWith(form.values, attempt, questions) : (attempt.score ?? '—');
 
   return (
     <Dialog open onOpenChange={onClose}>
@@ -70,6 +72,7 @@ export function AttemptReviewDialog({ attempt, onGraded, onClose }: AttemptRevie
               <EssayAnswer key={question.id} {...shown}>
                 <NumberInput
                   {...form.bind(question.id)}
+                  disabled={isRunning}
                   decimals={2}
                   step={0.5}
                   className="w-32"
@@ -83,7 +86,7 @@ export function AttemptReviewDialog({ attempt, onGraded, onClose }: AttemptRevie
         </DialogBody>
         <DialogFooter>
           <Button onClick={onClose}>{t('common.close')}</Button>
-          {hasEssays && (
+          {hasEssays && !isRunning && (
             <Button type="submit" variant="primary" busy={form.busy}>
               {t(form.busy ? 'common.saving' : 'exams.results.save_grades')}
             </Button>

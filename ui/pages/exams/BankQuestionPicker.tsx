@@ -16,17 +16,18 @@ import {
   useSelection,
 } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import { kindOptions } from '../questions/index.ts';
+import { kindOptions, type Question } from '../questions/index.ts';
 import { BankQuestionRows } from './BankQuestionRows.tsx';
+import type { OpenExam } from './exam.ts';
 import { PULL_REFUSALS } from './refusals.ts';
 
 interface BankQuestionPickerProps {
-  examId: string;
+  exam: OpenExam;
   onInserted: () => void;
   onClose: () => void;
 }
 
-export function BankQuestionPicker({ examId, onInserted, onClose }: BankQuestionPickerProps) {
+export function BankQuestionPicker({ exam, onInserted, onClose }: BankQuestionPickerProps) {
   const { t, language } = useLanguage();
   const [chosenId, setChosenId] = useState<string>();
   const [mode, setMode] = useState<'browse' | 'random'>('browse');
@@ -40,13 +41,17 @@ export function BankQuestionPicker({ examId, onInserted, onClose }: BankQuestion
   const all = questions.data ?? [];
   const tags = [...new Set(all.flatMap(question => question.tags))].sort();
   const visible = all.filter(question => !tag || question.tags.includes(tag));
-  const poolOf = ({ kind }: Sample) => visible.filter(({ questionType }) => !kind || questionType === kind);
+  const matching = ({ kind }: Sample) => visible.filter(({ questionType }) => !kind || questionType === kind);
+  // A copied exam's questions don't name their bank, but read the same.
+  const taken = new Set(exam.questions.flatMap(row => [row.sourceBankQuestionId, wordingOf(row)]));
+  const poolOf = (sample: Sample) =>
+    matching(sample).filter(row => !taken.has(row.id) && !taken.has(wordingOf(row)));
   const form = useForm({
     initial: { count: 10, kind: '' } as Sample,
     guarded: false,
     save: sample =>
       api.exams.addQuestionsFromBank(
-        examId,
+        exam.id,
         mode === 'random' ? drawIds(poolOf(sample), sample.count ?? 1) : selection.ids,
       ),
     done: ({ inserted }) => ({ key: 'exams.questions.bank_inserted', params: { n: inserted } }),
@@ -113,7 +118,13 @@ export function BankQuestionPicker({ examId, onInserted, onClose }: BankQuestion
               {questions.data && mode === 'browse' && (
                 <BankQuestionRows questions={visible} selection={selection} />
               )}
-              {questions.data && mode === 'random' && <SampleFields form={form} pool={pool.length} />}
+              {questions.data && mode === 'random' && (
+                <SampleFields
+                  form={form}
+                  pool={pool.length}
+                  taken={matching(form.values).length - pool.length}
+                />
+              )}
             </div>
           </Tabs>
         </div>
@@ -124,7 +135,16 @@ export function BankQuestionPicker({ examId, onInserted, onClose }: BankQuestion
 
 type Sample = { count: number | null; kind: string };
 
-function SampleFields({ form, pool }: { form: FormState<Sample>; pool: number }) {
+const wordingOf = ({ questionText, questionTextAr, options, imagePath }: Question) =>
+  JSON.stringify([questionText, questionTextAr, options, imagePath]);
+
+interface SampleFieldsProps {
+  form: FormState<Sample>;
+  pool: number;
+  taken: number;
+}
+
+function SampleFields({ form, pool, taken }: SampleFieldsProps) {
   const { t } = useLanguage();
   const take = form.values.count ?? 1;
   const summary = pool === 0 ? 'none_match' : take > pool ? 'insufficient' : 'summary';
@@ -142,6 +162,7 @@ function SampleFields({ form, pool }: { form: FormState<Sample>; pool: number })
         </Field>
       </FieldRow>
       <p className="text-ink-2">{t(`exams.questions.bank_random_${summary}`, { take, pool, n: pool })}</p>
+      {taken > 0 && <p className="text-ink-2">{t('exams.questions.bank_random_taken', { n: taken })}</p>}
     </>
   );
 }

@@ -65,7 +65,11 @@ interface ExamBuilderProps {
 function ExamBuilder({ exam, setQuestions, onStatus, reload }: ExamBuilderProps) {
   const t = useVerticalT();
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('settings');
-  const settings = useExamSettings(exam, { show: () => setTab('settings'), after: reload });
+  const settings = useExamSettings(exam, {
+    isShown: tab === 'settings',
+    show: () => setTab('settings'),
+    after: reload,
+  });
   const tabs = TABS.map(({ id, Icon }) => ({
     id,
     label: (
@@ -78,7 +82,7 @@ function ExamBuilder({ exam, setQuestions, onStatus, reload }: ExamBuilderProps)
   }));
   return (
     <>
-      <ExamHeader exam={exam} saveSettings={settings.saveChanges} onStatus={onStatus} />
+      <ExamHeader exam={exam} settings={settings} onStatus={onStatus} />
       <Tabs value={tab} onChange={setTab} tabs={tabs}>
         <div hidden={tab !== 'settings'}>
           <ExamSettingsTab exam={exam} form={settings} />
@@ -91,13 +95,17 @@ function ExamBuilder({ exam, setQuestions, onStatus, reload }: ExamBuilderProps)
 }
 
 interface ExamHeaderProps extends Pick<ExamBuilderProps, 'exam' | 'onStatus'> {
-  saveSettings: () => Promise<boolean>;
+  settings: ReturnType<typeof useExamSettings>;
 }
 
-function ExamHeader({ exam, saveSettings, onStatus }: ExamHeaderProps) {
+function ExamHeader({ exam, settings, onStatus }: ExamHeaderProps) {
   const t = useVerticalT();
   const { copied, copy } = useCopy({ copiedToast: t('exams.toast.link_copied') });
-  const publish = usePublishing(onStatus, saveSettings);
+  const publish = usePublishing({
+    after: onStatus,
+    saveSettings: settings.saveChanges,
+    leadToClosing: () => settings.leadTo('closeAt'),
+  });
   const close = useEnding('close', onStatus);
   const { subjectName, groupName, status } = exam;
   const scope = [subjectName, groupName ?? (subjectName && t('exams.col.all_groups'))].filter(Boolean);
@@ -127,7 +135,12 @@ function ExamHeader({ exam, saveSettings, onStatus }: ExamHeaderProps) {
             {t(copied ? 'common.copied' : 'exams.actions.copy_link')}
           </Button>
           {status === 'draft' && (
-            <Button variant="primary" icon={Send} busy={publish.busy} onClick={() => publish(exam)}>
+            <Button
+              variant="primary"
+              icon={Send}
+              busy={publish.busy}
+              onClick={() => publish({ ...exam, closeAt: new Date(settings.values.closeAt) })}
+            >
               {t('exams.actions.publish')}
             </Button>
           )}

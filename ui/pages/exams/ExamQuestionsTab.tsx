@@ -56,7 +56,7 @@ export function ExamQuestionsTab({ exam, setQuestions }: { exam: OpenExam; setQu
         </Button>
       </QuestionList>
       {picking && (
-        <BankQuestionPicker examId={id} onInserted={() => refresh()} onClose={() => setPicking(false)} />
+        <BankQuestionPicker exam={exam} onInserted={() => refresh()} onClose={() => setPicking(false)} />
       )}
     </div>
   );

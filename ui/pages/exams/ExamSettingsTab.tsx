@@ -1,4 +1,5 @@
-import { useMemo } from 'react';
+import { useEffect, useEffectEvent, useMemo } from 'react';
+import { useLocation } from 'react-router-dom';
 import { sumOfMarks } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -14,8 +15,9 @@ import {
   SwitchRow,
   Textarea,
 } from '../../shell/kit/index.ts';
+import { usePapers } from '../questions/index.ts';
 import { ExamFields, examRules, toExamInput, toLocalMinute } from './ExamFields.tsx';
-import type { OpenExam } from './exam.ts';
+import { hasClosed, type OpenExam } from './exam.ts';
 
 const SWITCHES = [
   ['shuffleQuestions', 'shuffle_questions'],
@@ -45,10 +47,17 @@ const toValues = (exam: OpenExam) => ({
   freeNavigation: exam.navigationMode === 'free',
 });
 
+interface ExamSettingsOptions {
+  isShown: boolean;
+  show: () => void;
+  after: () => unknown;
+}
+
 /** The page holds the form: what is typed outlasts a visit to the questions, and is saved before publishing. */
-export function useExamSettings(exam: OpenExam, { show, after }: { show: () => void; after: () => unknown }) {
+export function useExamSettings(exam: OpenExam, { isShown, show, after }: ExamSettingsOptions) {
   const drafts = useDrafts();
-  return useForm({
+  const papers = usePapers(exam.id);
+  const form = useForm({
     initial: useMemo(() => toValues(exam), [exam]),
     follows: true,
     rules: examRules,
@@ -58,11 +67,32 @@ export function useExamSettings(exam: OpenExam, { show, after }: { show: () => v
       navigationMode: freeNavigation ? ('free' as const) : ('locked' as const),
     }),
     together: [['subjectId', 'groupId']],
-    save: async (_, changes) => (await drafts.send(exam.id)) && api.exams.update(exam.id, changes),
+    save: async (_, changes) =>
+      (changes.totalMarks == null || (await papers.mayChange('marks'))) &&
+      (await drafts.send(exam.id)) &&
+      api.exams.update(exam.id, changes),
     done: 'exams.toast.saved',
     show,
     after,
   });
+
+  // A total that was typed and left would overwrite, on publishing, the marks given to single questions since.
+  const forgetTotal = useEffectEvent(() => form.set({ totalMarks: undefined }));
+  const marks = exam.questions.map(question => question.marks).join();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever they have changed
+  useEffect(() => forgetTotal(), [marks]);
+  useEffect(() => {
+    if (!isShown && !form.busy) forgetTotal();
+  }, [isShown, form.busy]);
+
+  const { toPublish } = useLocation().state ?? {};
+  const leadToClosing = useEffectEvent(() => {
+    if (hasClosed(exam)) form.leadTo('closeAt');
+  });
+  useEffect(() => {
+    if (toPublish) leadToClosing();
+  }, [toPublish]);
+  return form;
 }
 
 interface ExamSettingsTabProps {

@@ -69,7 +69,7 @@ export function GroupExamsDialog({ group, onClose }: GroupExamsDialogProps) {
                 <Ltr>{formatInstant(exam.openAt, 'yyyy-MM-dd HH:mm')}</Ltr> ·{' '}
                 {t('groups.exams_dialog.attempts_n', { n: exam.attempts })}
                 {exam.avgScore !== null &&
-                  ` · ${t('groups.exams_dialog.avg_score', { avg: round1(exam.avgScore), total: exam.totalMarks })}`}
+                  ` · ${t('groups.exams_dialog.avg_score', { avg: round1(exam.avgScore), total: round1(exam.avgTotal ?? 0) })}`}
               </p>
             </Link>
           ))}

@@ -1,7 +1,6 @@
 import { ChartColumn, Download, Eye, RotateCcw } from 'lucide-react';
 import { useState } from 'react';
 import { toast } from 'sonner';
-import { sumOfMarks } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
@@ -21,8 +20,8 @@ import {
 } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { cumulativeGrade, GradeBadge, gradeLabel, useGradeLadder } from '../grade-ladder/index.ts';
-import { AttemptReviewDialog, type ReviewedAttempt } from './AttemptReviewDialog.tsx';
-import { AttemptGrade, AttemptStatusBadge, Score, tierOf } from './badges.tsx';
+import { AttemptReviewDialog } from './AttemptReviewDialog.tsx';
+import { AttemptGrade, AttemptStatusBadge, isFullyMarked, Score, tierOf } from './badges.tsx';
 import { mean, type OpenExam, round1 } from './exam.ts';
 
 type Attempt = Awaited<ReturnType<typeof api.exams.listAttempts>>[number];
@@ -31,12 +30,16 @@ export function ResultsTab({ exam }: { exam: OpenExam }) {
   const { t } = useLanguage();
   const { isAcademic } = useVertical();
   const { ladder } = useGradeLadder();
-  const [reviewed, setReviewed] = useState<ReviewedAttempt | null>(null);
   const attempts = useOperation(() => api.exams.listAttempts(exam.id), [exam.id]);
-  const view = useAction(({ id }: Attempt) => api.exams.getAttempt(id), {
-    after: found => setReviewed(found),
-  });
-  const reset = useAction(({ id }: Attempt) => api.exams.resetAttempt(id), {
+  const [reviewedId, review] = useState<string>();
+  const reviewed = useOperation(
+    () => (reviewedId ? api.exams.getAttempt(reviewedId) : undefined),
+    [reviewedId],
+    {
+      onFailed: () => review(undefined),
+    },
+  );
+  const reset = useAction(({ id, status, score }: Attempt) => api.exams.resetAttempt(id, { status, score }), {
     done: 'exams.toast.attempt_reset',
     after: attempts.reload,
   });
@@ -44,7 +47,7 @@ export function ResultsTab({ exam }: { exam: OpenExam }) {
   if (!attempts.data) return <Pending operation={attempts} />;
   return (
     <div className="grid grid-cols-1 gap-4">
-      <Figures attempts={attempts.data} totalMarks={sumOfMarks(exam.questions)} />
+      <Figures attempts={attempts.data} />
       {attempts.data.length === 0 ? (
         <Card>
           <EmptyState
@@ -83,8 +86,8 @@ export function ResultsTab({ exam }: { exam: OpenExam }) {
                     size="sm"
                     variant="ghost"
                     icon={Eye}
-                    busy={view.busyWith(attempt)}
-                    onClick={() => view(attempt)}
+                    busy={attempt.id === reviewedId && reviewed.loading}
+                    onClick={() => review(attempt.id)}
                   >
                     {t('exams.results.view')}
                   </Button>
@@ -104,31 +107,35 @@ export function ResultsTab({ exam }: { exam: OpenExam }) {
           />
         </>
       )}
-      {reviewed && (
+      {reviewed.data && (
         <AttemptReviewDialog
-          key={reviewed.id}
-          attempt={reviewed}
+          // A colleague's marks are shown before anybody replaces them.
+          key={JSON.stringify([reviewedId, reviewed.data.manualGrades])}
+          attempt={reviewed.data}
           onGraded={attempts.reload}
-          onClose={() => setReviewed(null)}
+          onClose={() => review(undefined)}
         />
       )}
     </div>
   );
 }
 
-function Figures({ attempts, totalMarks }: { attempts: Attempt[]; totalMarks: number }) {
+function Figures({ attempts }: { attempts: Attempt[] }) {
   const { t } = useLanguage();
   const { isAcademic } = useVertical();
-  const cohort = cumulativeGrade(attempts, useGradeLadder().ladder);
   const submitted = attempts.filter(({ status }) => status === 'submitted');
-  const average = mean(submitted.map(({ score }) => score ?? 0));
+  const marked = submitted.filter(isFullyMarked);
+  const cohort = cumulativeGrade(marked, useGradeLadder().ladder);
+  const average = mean(marked.map(({ score }) => score ?? 0));
+  // Papers keep their totals when the exam's changes.
+  const total = mean(marked.map(({ totalMarks }) => totalMarks)) ?? 0;
   return (
     <FigureGrid>
       <FigureCard label={t('exams.results.attempts_total')} value={attempts.length} />
       <FigureCard label={t('exams.results.attempts_submitted')} value={submitted.length} />
       <FigureCard
         label={t('exams.results.average_score')}
-        value={average === null ? '—' : <Score score={average} totalMarks={totalMarks} />}
+        value={average === null ? '—' : <Score score={average} totalMarks={total} />}
       />
       {isAcademic && (
         <FigureCard
@@ -151,12 +158,16 @@ function ExportButton({ attempts, slug }: { attempts: Attempt[]; slug: string })
       const tier = tierOf(attempt, ladder);
       return tier && gradeLabel(tier, language);
     };
+    const statusOf = ({ status, needsManualGrading }: Attempt) =>
+      [t(`exams.attempt_status.${status}`), needsManualGrading && t('exams.results.needs_review')]
+        .filter(Boolean)
+        .join(' · ');
     const sheet = sheetOf(attempts, [
       [t('exams.results.col.student'), ({ studentName }) => studentName],
       [t('exams.results.col.score'), ({ score }) => score],
       isAcademic && [t('exams.results.col.grade'), gradeOf],
       [t('exams.questions.total_marks'), ({ totalMarks }) => totalMarks],
-      [t('exams.results.col.status'), ({ status }) => t(`exams.attempt_status.${status}`)],
+      [t('exams.results.col.status'), statusOf],
       [t('exams.results.col.started'), ({ startedAt }) => formatSheetDateTime(startedAt)],
       [
         t('exams.results.col.submitted'),

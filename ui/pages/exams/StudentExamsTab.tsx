@@ -1,6 +1,7 @@
 import { ChevronRight, GraduationCap, ListChecks } from 'lucide-react';
 import { Link, useNavigate } from 'react-router-dom';
 import { round2 } from '../../../common/money.ts';
+import { isHandedIn } from '../../../common/papers.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
@@ -10,7 +11,7 @@ import { formatInstant } from '../../shell/display/instants.ts';
 import { Card, cx, EmptyState, Ltr, Table } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { cumulativeGrade, GradeBadge, tierBadgeClass, useGradeLadder } from '../grade-ladder/index.ts';
-import { AttemptGrade, AttemptStatusBadge, isMarked, Score } from './badges.tsx';
+import { AttemptGrade, AttemptStatusBadge, isFullyMarked, Score } from './badges.tsx';
 import { mean, round1 } from './exam.ts';
 
 const COLUMNS = {
@@ -46,14 +47,13 @@ export function StudentExamsTab({ studentId }: { studentId: string }) {
     id: attempt.attemptId,
     status: attempt.attemptStatus,
   }));
+  const marked = attempts.filter(attempt => attempt.status === 'submitted' && isFullyMarked(attempt));
   const pct = mean(
-    attempts
-      .filter(({ status }) => status === 'submitted')
-      .map(({ score, totalMarks }) => (totalMarks > 0 ? ((score ?? 0) * 100) / totalMarks : 0)),
+    marked.map(({ score, totalMarks }) => (totalMarks > 0 ? ((score ?? 0) * 100) / totalMarks : 0)),
   );
   return (
     <div className="grid grid-cols-1 gap-4">
-      {isAcademic && <CumulativeCard grade={cumulativeGrade(attempts, ladder)} />}
+      {isAcademic && <CumulativeCard grade={cumulativeGrade(marked, ladder)} />}
       <p className="text-ink-2">
         {t('student_profile.exams.attempts_total', { n: attempts.length })}
         {pct !== null && ` · ${t('student_profile.exams.avg_pct', { pct })}`}
@@ -85,7 +85,7 @@ export function StudentExamsTab({ studentId }: { studentId: string }) {
             </>
           ),
           date: formatInstant(attempt.submittedAt ?? attempt.startedAt, 'yyyy-MM-dd HH:mm'),
-          score: isMarked(attempt) && <Score {...attempt} />,
+          score: isHandedIn(attempt) && <Score {...attempt} />,
           grade: <AttemptGrade attempt={attempt} ladder={ladder} />,
           status: <AttemptStatusBadge {...attempt} />,
           actions: <ChevronRight className="text-ink-3" />,

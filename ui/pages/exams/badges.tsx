@@ -1,3 +1,4 @@
+import { isHandedIn } from '../../../common/papers.ts';
 import type { Exam, ExamAttempt } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Ltr, StatusBadge } from '../../shell/kit/index.ts';
@@ -40,13 +41,11 @@ export function NeedsReviewBadge() {
 
 type Outcome = Pick<ExamAttempt, 'status' | 'score' | 'totalMarks' | 'needsManualGrading'>;
 
-export const isMarked = ({ status }: Outcome) => status === 'submitted' || status === 'expired';
+/** What grades and averages go by. While essays wait for their marks, a good student would have failed. */
+export const isFullyMarked = (attempt: Outcome) => isHandedIn(attempt) && !attempt.needsManualGrading;
 
-/** None while essays wait for their marks: a good student would have failed until then. */
 export const tierOf = (attempt: Outcome, ladder: readonly GradeTier[]) =>
-  isMarked(attempt) && !attempt.needsManualGrading
-    ? gradeForScore(attempt.score, attempt.totalMarks, ladder)?.tier
-    : undefined;
+  isFullyMarked(attempt) ? gradeForScore(attempt.score, attempt.totalMarks, ladder)?.tier : undefined;
 
 export function AttemptGrade({ attempt, ladder }: { attempt: Outcome; ladder: readonly GradeTier[] }) {
   const tier = tierOf(attempt, ladder);

@@ -1,3 +1,4 @@
+import { now } from '../../../common/clock.ts';
 import type { Exam } from '../../../db/schema/index.ts';
 import type { api } from '../../shell/data/api.ts';
 import { settings } from '../../shell/data/settings.ts';
@@ -9,6 +10,9 @@ export type OpenExam = ListedExam & { questions: Question[] };
 export const examLink = ({ slug }: Pick<Exam, 'slug'>) => `${settings.EXAM_PORTAL_URL}/${slug}`;
 
 export const examTitle = ({ title, titleAr }: Pick<Exam, 'title' | 'titleAr'>) => title || titleAr || '';
+
+/** Nobody can sit it any more, published or not: a copy has the dates of last term. */
+export const hasClosed = ({ closeAt }: Pick<Exam, 'closeAt'>) => closeAt <= now();
 
 /** Halves upward. */
 export const round1 = (value: number) => Math.round(value * 10) / 10;

@@ -13,7 +13,7 @@ const newExam = (scope = {}) =>
   api.exams.create({
     titleAr: 'امتحان',
     openAt: '2026-03-01T09:00Z',
-    closeAt: '2026-03-09T09:00Z',
+    closeAt: '2099-03-09T09:00Z',
     ...scope,
   });
 

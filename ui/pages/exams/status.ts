@@ -2,17 +2,29 @@ import type { Exam } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDrafts } from '../../shell/data/drafts.tsx';
-import { useAction } from '../../shell/data/operations.ts';
+import { refuse, useAction } from '../../shell/data/operations.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
+import { hasClosed } from './exam.ts';
 import { publishRefusals } from './refusals.ts';
 
+interface PublishingOptions {
+  after: (published: Exam) => unknown;
+  saveSettings?: () => Promise<boolean>;
+  leadToClosing: () => void;
+}
+
 /** Offers an exam to its students, once all that was typed into it is stored. */
-export function usePublishing(after: (published: Exam) => unknown, saveSettings = async () => true) {
+export function usePublishing({ after, saveSettings = async () => true, leadToClosing }: PublishingOptions) {
   const { t } = useLanguage();
   const drafts = useDrafts();
   return useAction(
-    async ({ id }: Pick<Exam, 'id'>) =>
-      (await saveSettings()) && (await drafts.send(id)) && api.exams.publish(id),
+    async (exam: Pick<Exam, 'id' | 'closeAt'>) => {
+      if (hasClosed(exam)) {
+        leadToClosing();
+        refuse('exams.validation.closing_passed');
+      }
+      return (await saveSettings()) && (await drafts.send(exam.id)) && api.exams.publish(exam.id);
+    },
     { done: 'exams.toast.published', codes: publishRefusals(t), after },
   );
 }

@@ -24,7 +24,7 @@ test('two teachers write one exam from a pasted sheet, publish it, and close it 
   const exam = await api.exams.create({
     titleAr: 'شهر مارس',
     openAt: '2026-03-01T09:00Z',
-    closeAt: '2026-03-09T09:00Z',
+    closeAt: '2099-03-09T09:00Z',
   });
   const stored = async () => {
     const { questions, ...rest } = (await api.exams.get(exam.id)) ?? { questions: [] };

@@ -22,6 +22,7 @@ import {
 } from '../../shell/kit/index.ts';
 import { AnswerFields } from './AnswerFields.tsx';
 import { MathPreview } from './MathText.tsx';
+import { usePapers } from './papers.ts';
 import { QuestionImageField } from './QuestionImageField.tsx';
 import { kindOptions, toDraft, toPatch } from './question-draft.ts';
 import { CALLS, type Question, type SetQuestions, type Source } from './sources.ts';
@@ -164,8 +165,9 @@ function DeletedNote({ restore, discard }: { restore: () => Promise<boolean>; di
 /** What a card does to its question, in the store and in the page's list. */
 function useQuestionCard({ source, parentId, position, question, setQuestions }: CardProps) {
   const { t } = useLanguage();
-  const { id } = question;
+  const { id, questionType, marks } = question;
   const calls = CALLS[source];
+  const papers = usePapers(parentId, source);
   const show = (changes: Partial<Question>) =>
     setQuestions(list => list.map(row => (row.id === id ? { ...row, ...changes } : row)));
 
@@ -178,6 +180,11 @@ function useQuestionCard({ source, parentId, position, question, setQuestions }:
     record: toPatch,
     together: [['questionType', 'options', 'correctAnswer', 'acceptableAnswers']],
     async save(changes) {
+      const change = changes.questionType && changes.questionType !== questionType ? 'kind' : 'marks';
+      if ((change === 'kind' || 'marks' in changes) && !(await papers.mayChange(change))) {
+        draft.set({ questionType, marks });
+        return false;
+      }
       // The image has its own operations, whose answer may be the newer one.
       const { imagePath, ...saved } = await calls.update(id, changes);
       show(saved);
@@ -194,7 +201,12 @@ function useQuestionCard({ source, parentId, position, question, setQuestions }:
     remove: (row: Question) => calls.remove(row.id),
     question:
       source === 'exam'
-        ? () => ({ title: t('exams.questions.delete_title'), body: t('exams.questions.delete_body') })
+        ? async () => ({
+            title: t('exams.questions.delete_title'),
+            body: `${t('exams.questions.delete_body')} ${await papers.effectOf(
+              questionType === 'essay' ? 'essay_deletion' : 'deletion',
+            )}`,
+          })
         : 'question_banks.q.delete_confirm',
     done: source === 'exam' ? 'exams.toast.question_deleted' : undefined,
     after() {

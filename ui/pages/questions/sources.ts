@@ -1,10 +1,16 @@
+import { isHandedIn } from '../../../common/papers.ts';
 import type { QuestionContent, QuestionInput } from '../../../common/questions.ts';
 import { api } from '../../shell/data/api.ts';
 import { useAction } from '../../shell/data/operations.ts';
 
 export type Source = 'exam' | 'bank';
 
-export type Question = QuestionContent & { id: string; imagePath: string | null; tags?: string[] };
+export type Question = QuestionContent & {
+  id: string;
+  imagePath: string | null;
+  tags?: string[];
+  sourceBankQuestionId?: string | null;
+};
 
 /** Changes the list that the page holds. It must keep its identity, or every card is drawn on every save. */
 export type SetQuestions = (change: (questions: Question[]) => Question[]) => void;
@@ -16,6 +22,8 @@ interface Calls {
   duplicate: (id: string) => Promise<Question>;
   remove: (id: string) => Promise<unknown>;
   reorder: (parentId: string, orderedIds: string[]) => Promise<unknown>;
+  /** How many students have handed them in. */
+  papers: (parentId: string) => Promise<number>;
 }
 
 export const CALLS: Record<Source, Calls> = {
@@ -26,6 +34,7 @@ export const CALLS: Record<Source, Calls> = {
     duplicate: api.exams.duplicateQuestion,
     remove: api.exams.deleteQuestion,
     reorder: api.exams.reorderQuestions,
+    papers: async examId => (await api.exams.listAttempts(examId)).filter(isHandedIn).length,
   },
   bank: {
     list: api.bankQuestions.list,
@@ -34,6 +43,7 @@ export const CALLS: Record<Source, Calls> = {
     duplicate: api.bankQuestions.duplicate,
     remove: api.bankQuestions.delete,
     reorder: api.bankQuestions.reorder,
+    papers: async () => 0,
   },
 };
 

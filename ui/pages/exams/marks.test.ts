@@ -1,0 +1,187 @@
+import { expect, test } from 'vitest';
+import { schema } from '../../../db/client.ts';
+import { startScreens } from '../../../tests/support/centre.ts';
+import { downloadedCsv } from '../../../tests/support/download.ts';
+
+const { ground, api, make, page, open, button, dialog, row, choose } = await startScreens();
+
+const tab = (name: string) => page.getByRole('tab', { name }).click();
+const card = (place: number) => page.locator('[data-q-id]').nth(place - 1);
+const question = page.getByRole('alertdialog');
+const WINDOW = { openAt: '2026-03-01T09:00Z', closeAt: '2099-03-09T09:00Z' };
+
+/** Equal papers of 10: six marks for the choice, and the essay waits for its four. */
+async function handIn(...names: string[]) {
+  const group = await make.group({ name: 'الأولى' });
+  const exam = await api.exams.create({
+    titleAr: 'مارس',
+    ...WINDOW,
+    groupId: group.id,
+    subjectId: group.subjectId,
+  });
+  const options = ['a', 'b'].map(key => ({ key, text: key, textAr: null }));
+  const choice = await api.exams.addQuestion(exam.id, {
+    questionType: 'mcq',
+    questionText: 'Which?',
+    options,
+    correctAnswer: 'b',
+    marks: 6,
+  });
+  const essay = await api.exams.addQuestion(exam.id, {
+    questionType: 'essay',
+    questionText: 'Why?',
+    marks: 4,
+  });
+  const papers = new Map<string, { id: string; studentId: string }>();
+  for (const fullName of names) {
+    const { id: studentId } = await make.student({ fullName });
+    const paper = await make.row(schema.examAttempts, {
+      examId: exam.id,
+      studentId,
+      sessionToken: fullName,
+      totalMarks: 10,
+      status: 'submitted',
+      submittedAt: new Date(),
+      score: 6,
+      needsManualGrading: true,
+      answers: { [choice.id]: 'b', [essay.id]: 'لأن' },
+    });
+    papers.set(fullName, paper);
+  }
+  return { exam, group, choice, essay, papers };
+}
+
+async function markEssay(student: string, marks: string, score: string) {
+  await row(student).getByRole('button', { name: 'عرض' }).click();
+  await dialog.getByLabel('الدرجة الممنوحة').fill(marks);
+  await dialog.getByText(score).waitFor();
+  await dialog.getByRole('button', { name: 'حفظ الدرجات' }).click();
+  await dialog.waitFor({ state: 'detached' });
+  await row(student).getByText(score).waitFor();
+}
+
+test('three equal papers get the same mark everywhere, whatever changes while they are marked', async () => {
+  await ground.database.query(`update tenants set vertical = 'academic'`);
+  const { exam, group, choice, papers } = await handIn('منى', 'هدى', 'سارة');
+  await open(`/students/${papers.get('منى')?.studentId}?tab=exams`);
+  await page.getByText('محتاج مراجعة').waitFor();
+  expect(await page.getByText(/متوسط|التقدير التراكمي/).count()).toBe(0);
+  await open(`/exams/${exam.id}`);
+  await tab('النتايج');
+  await markEssay('منى', '3', '9 / 10');
+
+  await tab('الأسئلة');
+  await card(1).getByLabel('الدرجة').fill('30');
+  await question.getByText('عدد اللي سلّموا: 3').waitFor();
+  await page.keyboard.press('Enter'); // which keeps everything
+  await expect.poll(() => card(1).getByLabel('الدرجة').inputValue()).toBe('6');
+  await card(1).getByLabel('الدرجة').fill('30');
+  await question.getByRole('button', { name: 'غيّر' }).click();
+  await expect.poll(async () => (await api.exams.get(exam.id))?.totalMarks).toBe(34);
+  await tab('النتايج');
+  await page.getByText('محتاج مراجعة').first().waitFor();
+  const { lines: early } = await downloadedCsv(page.getByRole('button', { name: 'CSV' }));
+  expect(early.filter(line => line.includes('محتاج مراجعة'))).toHaveLength(2);
+  await markEssay('هدى', '3', '9 / 10');
+
+  await tab('الأسئلة');
+  await card(1).getByRole('button', { name: 'حذف' }).click();
+  await question.getByText('عدد اللي سلّموا: 3').waitFor();
+  await question.getByRole('button', { name: 'حذف' }).click();
+  await expect
+    .poll(async () => (await api.exams.get(exam.id))?.questions.some(({ id }) => id === choice.id))
+    .toBe(false);
+  await tab('النتايج');
+  await markEssay('سارة', '3', '9 / 10');
+
+  await page.locator('.card').filter({ hasText: 'متوسط الدرجة' }).getByText('9 / 10').waitFor();
+  expect(await page.getByRole('cell', { name: '9 / 10' }).count()).toBe(3);
+  const { lines } = await downloadedCsv(page.getByRole('button', { name: 'CSV' }));
+  for (const line of lines.slice(1))
+    expect(line.replaceAll('"', '')).toMatch(/^[^,]+,9,ممتاز,10,تم التسليم,/);
+  for (const { studentId } of papers.values()) {
+    await open(`/students/${studentId}?tab=exams`);
+    await page.getByRole('cell', { name: '9 / 10' }).waitFor();
+    await page.getByText(/متوسط \W*90%/).waitFor();
+  }
+  expect(await api.exams.listForGroup(group.id)).toMatchObject([{ avgScore: 9, avgTotal: 10 }]);
+});
+
+test('neither marks nor a paper that came since are wiped from the screen of before', async () => {
+  const { exam, essay, papers } = await handIn('نادية');
+  const { id } = papers.get('نادية') as { id: string };
+  await open(`/exams/${exam.id}`);
+  await tab('النتايج');
+  await row('نادية').getByRole('button', { name: 'عرض' }).click();
+  const marks = dialog.getByLabel('الدرجة الممنوحة');
+  await marks.fill('1');
+  await api.exams.gradeEssays(id, { [essay.id]: 4 });
+  await button('حفظ الدرجات').click();
+  await page.getByText('الورقة دي اتغيّرت').waitFor();
+  await expect.poll(() => marks.inputValue()).toBe('4');
+  await marks.fill('3');
+  await button('حفظ الدرجات').click();
+  await row('نادية').getByText('9 / 10').waitFor();
+
+  await api.exams.gradeEssays(id, { [essay.id]: 2 });
+  await button('إعادة').click();
+  await row('نادية').getByText('8 / 10').waitFor();
+  await button('إعادة').click();
+  await page.getByText('لسه مفيش محاولات').waitFor();
+});
+
+test('a total is spread only by whoever means it, and one that was left spares the single marks', async () => {
+  const { exam } = await handIn('ليلى');
+  const marks = async () => (await api.exams.get(exam.id))?.questions.map(row => row.marks);
+  const total = page.getByLabel('إجمالي الدرجات');
+  await open(`/exams/${exam.id}`);
+  await total.fill('20');
+  await button('حفظ').click();
+  await question.getByText('عدد اللي سلّموا: 1').waitFor();
+  await question.getByRole('button', { name: 'إلغاء' }).click();
+  expect(await total.inputValue()).toBe('20');
+
+  await tab('الأسئلة');
+  await card(1).getByLabel('الدرجة').fill('5');
+  await question.getByRole('button', { name: 'غيّر' }).click();
+  await expect.poll(marks).toEqual([5, 4]);
+  await tab('الإعدادات');
+  await expect.poll(() => total.inputValue()).toBe('9');
+  await button('انشر').click();
+  await button('اقفل الامتحان').waitFor();
+  expect(await marks()).toEqual([5, 4]);
+});
+
+test("a copy with last term's dates is published once it has a closing time to come", async () => {
+  const { exam } = await handIn();
+  await api.exams.update(exam.id, { closeAt: '2026-03-09T09:00Z' });
+  const closing = page.getByLabel('ميعاد القفل').and(page.locator(':focus'));
+  await open('/exams');
+  await choose(row(exam.slug), 'انشر');
+  await page.getByText('ميعاد قفل الامتحان عدّى').waitFor();
+  await closing.waitFor();
+  await tab('الأسئلة');
+  await button('انشر').click();
+  await closing.fill('1/2/2099');
+  await button('انشر').click();
+  await button('اقفل الامتحان').waitFor();
+  expect((await api.exams.get(exam.id))?.closeAt.toISOString()).toMatch(/^2099-02-01/);
+});
+
+test('a random draw leaves out what the exam has, also as a copy', async () => {
+  const bank = await api.questionBanks.create({ name: 'العينة' });
+  const essays = ['A', 'B', 'C'].map(questionText => ({ questionType: 'essay', questionText }) as const);
+  const { ids } = await api.bankQuestions.bulkCreate(bank.id, essays);
+  const source = await api.exams.create({ titleAr: 'عينة', ...WINDOW });
+  await api.exams.addQuestionsFromBank(source.id, ids.slice(0, 1));
+  const { id } = await api.exams.duplicate(source.id);
+  await api.exams.addQuestionsFromBank(id, ids.slice(1, 2));
+  await open(`/exams/${id}`);
+  await tab('الأسئلة');
+  await button('إضافة من بنك').click();
+  await dialog.getByRole('tab', { name: 'عيّنة عشوائية' }).click();
+  await page.getByText('2 سؤال مطابق موجودين في الامتحان بالفعل').waitFor();
+  await button('إضافة 1 عشوائي').click();
+  await card(3).waitFor();
+  expect((await api.exams.get(id))?.questions.map(row => row.questionText)).toEqual(['A', 'B', 'C']);
+});
