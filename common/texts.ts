@@ -57,8 +57,9 @@ function lookupTranslation(table: Table, key: string): string | undefined {
   return text ?? (typeof leaf === 'string' ? leaf : undefined);
 }
 
-/** A parameter was missing, and its place would be read: other programs store notices without them. */
-export const hasGap = (text: string) => /\{\w+\}/.test(text);
+/** Other programs store notices without the parameters of their texts: then what they have written says more. */
+export const wholeOr = (stored: string | null | undefined, text: string) =>
+  (/\{\w+\}/.test(text) && stored) || text;
 
 export function interpolate(text: string, params?: TextParams) {
   if (!params) return text;

@@ -1,4 +1,4 @@
-import { findOwnText, hasGap, interpolate, type TextParams } from '../../../common/texts.ts';
+import { findOwnText, interpolate, type TextParams, wholeOr } from '../../../common/texts.ts';
 import type { UnreadNotice } from '../control/client.ts';
 
 /** An entry's texts in that language, else in the other one, else as the control service stored them. */
@@ -9,12 +9,12 @@ export function resolveNotification(
   const stored = { title: title ?? '', body: body ?? '' };
   if (!i18nKey) return stored;
 
-  function fill(text = '') {
-    const filled = interpolate(text, (i18nParams ?? undefined) as TextParams | undefined);
-    return hasGap(filled) ? '' : filled;
-  }
+  const fill = (part: 'title' | 'body', text = '') =>
+    wholeOr(stored[part], interpolate(text, (i18nParams ?? undefined) as TextParams | undefined));
   for (const table of language === 'en' ? (['en', 'ar'] as const) : (['ar', 'en'] as const)) {
-    const [ownTitle, ownBody] = ['title', 'body'].map(part => fill(findOwnText(table, `${i18nKey}.${part}`)));
+    const [ownTitle, ownBody] = (['title', 'body'] as const).map(part =>
+      fill(part, findOwnText(table, `${i18nKey}.${part}`)),
+    );
     if (ownTitle || ownBody) return { title: ownTitle || stored.title, body: ownBody || stored.body };
   }
   return stored;

@@ -1,5 +1,5 @@
 import { Bell, UserPlus } from 'lucide-react';
-import { hasGap, isTextKey, type TextParams } from '../../../common/texts.ts';
+import { isTextKey, type TextParams, wholeOr } from '../../../common/texts.ts';
 import type { VerticalT } from '../../shell/contexts/language.tsx';
 import type { TileStyle } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -16,8 +16,8 @@ export const notificationBody = (item: NotificationItem, t: VerticalT) => notifi
 
 function notificationText(item: NotificationItem, part: 'title' | 'body', t: VerticalT) {
   const key = `${item.i18nKey}.${part}`;
-  const text = isTextKey(key) && t(key, (item.i18nParams ?? {}) as TextParams);
-  return text && !hasGap(text) ? text : (item[part] ?? '');
+  if (!isTextKey(key)) return item[part] ?? '';
+  return wholeOr(item[part], t(key, (item.i18nParams ?? {}) as TextParams));
 }
 
 const NOTIFICATION_STYLES: Record<string, TileStyle> = {
