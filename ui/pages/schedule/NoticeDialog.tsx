@@ -64,7 +64,7 @@ export function NoticeDialog({ change, form, groupName, summary, children }: Not
         </Field>
         <Checkbox
           {...bindChecked('notify')}
-          label={t(`${texts}.notify`)}
+          label={t(channels === 'whatsapp' ? 'schedule.notify.only_whatsapp' : `${texts}.notify`)}
           hint={
             channels && t(channels === 'email' ? `${texts}.notify_hint` : `schedule.notify.by_${channels}`)
           }
