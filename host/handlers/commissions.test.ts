@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { schema } from '../../db/client.ts';
 import { BETA, startCentre } from '../../tests/support/centre.ts';
 
-const { api, make, query, hostOf } = await startCentre();
+const { api, make, query, hostOf } = await startCentre({ clock: '2026-07-15T10:00Z' });
 const { commissions } = api;
 const JUNE = { periodStart: '2026-06-01', periodEnd: '2026-06-30' };
 const RANGE = { rangeStart: '2026-06-10', rangeEnd: '2026-07-10' };
@@ -16,7 +16,7 @@ async function teach(name = 'Amr', tenantId?: string) {
   const enrol = (values: Parameters<typeof make.enrolment>[0] = {}) =>
     make.enrolment({ groupId: group.id, startDate: '2026-05-01', tenantId, ...values });
   await enrol();
-  return { teacher, enrol };
+  return { teacher, groupId: group.id, enrol };
 }
 
 async function settledEntry() {
@@ -44,6 +44,54 @@ test('a transfer is paid by the day, with or without a reason, and who was enrol
     ['Amr', 191.67], // 50 × (1 + 1 + 10/30 + 15/30 + 1)
     ['Mona', 100],
   ]);
+});
+
+test('a transfer that was undone leaves the teacher the whole month', async () => {
+  const [left, joined] = [await teach('Amr'), await teach('Mona')];
+  await left.enrol({ startDate: '2026-06-10', transferReason: 'By mistake' });
+  const back = await left.enrol({ startDate: '2026-06-26' });
+  await joined.enrol({ status: 'cancelled', endDate: '2026-05-31', transferredFromSubscriptionId: back.id });
+  await commissions.settle(JUNE);
+  expect(await amounts()).toEqual([
+    ['Amr', 150],
+    ['Mona', 50],
+  ]);
+});
+
+// 50 pounds a student and month, besides the one who stays.
+test.each<[string, { attended?: string[]; back?: string }, Record<string, number>]>([
+  ['never came', {}, { '05': 1, '06': 0 }],
+  ['came until June', { attended: ['05-12', '06-02'] }, { '05': 1, '06': 1, '07': 0 }],
+  ['returned in July', { attended: ['05-12', '07-14'], back: '07-10' }, { '05': 1, '06': 0, '07': 1 }],
+  ['returned in his first month', { back: '05-20' }, { '05': 1, '06': 1 }],
+])(
+  'an enrolment cancelled without a date, whose student %s',
+  async (_, { attended = [], back }, students) => {
+    const { teacher, groupId, enrol } = await teach();
+    const { studentId } = await make.earlier.enrolmentWithoutEnd({ groupId, startDate: '2026-05-04' });
+    for (const day of attended) {
+      const startedAt = new Date(`2026-${day}T12:00Z`);
+      const { id: sessionId } = await make.row(schema.attendanceSessions, { groupId, startedAt });
+      await make.row(schema.attendanceCheckins, { sessionId, studentId });
+    }
+    if (back) await enrol({ studentId, startDate: `2026-${back}` });
+    for (const [month, count] of Object.entries(students)) {
+      const { results } = await commissions.settle({
+        periodStart: `2026-${month}-01`,
+        periodEnd: `2026-${month}-30`,
+      });
+      const { computedAmount } = results.find(({ teacherId }) => teacherId === teacher.id) ?? {};
+      const whole = month === '06' ? 50 : (50 * 30) / 31;
+      expect([month, computedAmount]).toEqual([month, Math.round(whole * (1 + count) * 100) / 100]);
+    }
+  },
+);
+
+test('a running group earns whatever its archive stamp says', async () => {
+  const { teacher } = await teach();
+  await make.earlier.groupStillStamped({ teacherId: teacher.id, monthlyFeeEgp: 300 });
+  await commissions.settle(JUNE);
+  expect(await amounts()).toEqual([['Amr', 80]]);
 });
 
 test('lessons are paid by their day in UTC, and everybody on commission gets an entry', async () => {

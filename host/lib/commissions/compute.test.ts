@@ -15,6 +15,7 @@ const group = (values: Partial<TaughtGroup> = {}): TaughtGroup => ({
   id: 'g',
   name: 'Physics',
   monthlyFeeEgp: 500,
+  status: 'active',
   archivedAt: null,
   archivedForVerticalSwitchAt: null,
   cohorts: [student(stay('05-01'))],
@@ -84,7 +85,7 @@ test('contributions are added unrounded', () => {
 });
 
 test('an archived group earns to the end of the slice in which it was archived, a parked one never', () => {
-  const archived = group({ archivedAt: new Date('2026-06-10T22:00Z') });
+  const archived = group({ status: 'inactive', archivedAt: new Date('2026-06-10T22:00Z') });
   expect(compute([archived], '06-01', '07-31').computedAmount).toBe(50);
   expect(compute([archived], '06-11', '06-30').computedAmount).toBe(0);
   const parked = group({ archivedForVerticalSwitchAt: new Date() });

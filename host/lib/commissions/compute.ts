@@ -60,8 +60,10 @@ function computePercent(groups: TaughtGroup[], percent: number, period: Period):
   return { computedAmount: round2(total), lineItems, warnings };
 }
 
-const earnsIn = (slice: MonthSlice, { archivedAt, archivedForVerticalSwitchAt }: TaughtGroup) =>
-  !archivedForVerticalSwitchAt && (!archivedAt || slice.start <= toDay(archivedAt.getTime()));
+/** A running group may carry the stamp of an earlier archiving. */
+const earnsIn = (slice: MonthSlice, { status, archivedAt, archivedForVerticalSwitchAt }: TaughtGroup) =>
+  !archivedForVerticalSwitchAt &&
+  (status === 'active' || !archivedAt || slice.start <= toDay(archivedAt.getTime()));
 
 /** Who leaves and comes back has one place in the group; stays that overlap are places of their own. */
 function placesOf({ stays, students }: Cohort) {

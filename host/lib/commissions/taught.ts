@@ -1,10 +1,27 @@
-import { and, count, gte, inArray, isNotNull, isNull, lt, lte, or, sql } from 'drizzle-orm';
+import {
+  and,
+  count,
+  eq,
+  gte,
+  inArray,
+  isNotNull,
+  isNull,
+  lt,
+  lte,
+  min,
+  ne,
+  or,
+  type SQL,
+  sql,
+} from 'drizzle-orm';
+import { alias } from 'drizzle-orm/pg-core';
 import { type Database, schema } from '../../../db/client.ts';
+import type { Group } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
 import type { Period } from './months.ts';
 
-const { attendanceSessions, groups, subscriptions } = schema;
+const { attendanceCheckins: checkins, attendanceSessions, groups, subscriptions } = schema;
 
 /** From one enrolment of a student in a group to its end. */
 export interface Stay {
@@ -25,6 +42,7 @@ export interface TaughtGroup {
   id: string;
   name: string;
   monthlyFeeEgp: number | null;
+  status: Group['status'];
   archivedAt: Date | null;
   archivedForVerticalSwitchAt: Date | null;
   cohorts: Cohort[];
@@ -33,10 +51,10 @@ export interface TaughtGroup {
 
 /** What every group did in the period, by the id of its present teacher: one round trip for the whole centre. */
 export async function readTaughtGroups(db: Database, ctx: Caller, period: Period) {
-  const { id, name, teacherId, monthlyFeeEgp, archivedAt, archivedForVerticalSwitchAt } = groups;
+  const { id, name, teacherId, monthlyFeeEgp, status, archivedAt, archivedForVerticalSwitchAt } = groups;
   const [rows, cohorts, sessions] = await Promise.all([
     db
-      .select({ id, name, teacherId, monthlyFeeEgp, archivedAt, archivedForVerticalSwitchAt })
+      .select({ id, name, teacherId, monthlyFeeEgp, status, archivedAt, archivedForVerticalSwitchAt })
       .from(groups)
       .where(ofTenant(ctx, groups))
       .orderBy(name),
@@ -61,13 +79,16 @@ function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Peri
     .select({ id: transferredFromSubscriptionId })
     .from(subscriptions)
     .where(and(ofTenant(ctx, subscriptions), isNotNull(transferredFromSubscriptionId)));
-  const transferred = sql`coalesce(${transferReason}, '') <> '' or ${inArray(id, succeeded)}`;
-  const stay = sql`jsonb_build_object(
-    'startDate', ${startDate}, 'endDate', ${endDate}, 'transferred', ${transferred})`;
-  const perStudent = db
+  const isMoved = sql`(coalesce(${transferReason}, '') <> '' or ${inArray(id, succeeded)})`;
+  // A move that was undone left its traces, but no end date.
+  const transferred = and(isNotNull(endDate), isMoved) as SQL;
+  const stays = db
     .select({
       groupId,
-      stays: sql<Stay[]>`jsonb_agg(${stay} order by ${startDate}, ${endDate})`.as('stays'),
+      studentId,
+      startDate,
+      endDate: lastDay(db, ctx).as('last_day'),
+      transferred: transferred.as('transferred'),
     })
     .from(subscriptions)
     .where(
@@ -77,12 +98,56 @@ function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Peri
         or(isNull(endDate), gte(endDate, periodStart)),
       ),
     )
-    .groupBy(groupId, studentId)
+    .as('stays');
+  const stay = sql`jsonb_build_object(
+    'startDate', ${stays.startDate}, 'endDate', ${stays.endDate}, 'transferred', ${stays.transferred})`;
+  const perStudent = db
+    .select({
+      groupId: stays.groupId,
+      stays: sql<Stay[]>`jsonb_agg(${stay} order by ${stays.startDate}, ${stays.endDate})`.as('stays'),
+    })
+    .from(stays)
+    .where(or(isNull(stays.endDate), gte(stays.endDate, periodStart)))
+    .groupBy(stays.groupId, stays.studentId)
     .as('per_student');
   return db
     .select({ groupId: perStudent.groupId, stays: perStudent.stays, students: count() })
     .from(perStudent)
     .groupBy(perStudent.groupId, perStudent.stays);
+}
+
+/**
+ * Of an enrolment. Earlier versions and other programs cancelled without a date: then the last lesson that the student
+ * came to ends it, else its first month, and in any case his return.
+ */
+function lastDay(db: Database, ctx: Caller) {
+  const { groupId, studentId, startDate, endDate, status, createdAt } = subscriptions;
+  const later = alias(subscriptions, 'later');
+  const isLater = sql`(${later.startDate}, ${later.createdAt}) > (${startDate}, ${createdAt})`;
+  const sameSeat = and(eq(later.groupId, groupId), eq(later.studentId, studentId));
+  const back = db
+    .select({ day: min(later.startDate).as('day') })
+    .from(later)
+    .where(and(ofTenant(ctx, later), sameSeat, isLater))
+    .as('back');
+  const lessonDay = sql`(${attendanceSessions.startedAt} at time zone 'UTC')::date`;
+  const lastLesson = db
+    .select({ day: sql`max(${lessonDay})` })
+    .from(checkins)
+    .innerJoin(attendanceSessions, eq(attendanceSessions.id, checkins.sessionId))
+    .where(
+      and(
+        eq(checkins.studentId, studentId),
+        eq(attendanceSessions.groupId, groupId),
+        sql`${lessonDay} >= ${startDate} and ${lessonDay} < coalesce(${back.day}, 'infinity')`,
+      ),
+    );
+  const firstMonth = sql`(date_trunc('month', ${startDate}::timestamp) + interval '1 month - 1 day')::date`;
+  const supposed = db
+    .select({ day: sql`least(${back.day}, coalesce(${lastLesson}, ${firstMonth}))` })
+    .from(back);
+  const isKnown = or(ne(status, 'cancelled'), isNotNull(endDate));
+  return sql<string | null>`case when ${isKnown} then ${endDate} else ${supposed} end`;
 }
 
 /** A lesson belongs to its day in UTC, so that every computer settles the same amount. */
