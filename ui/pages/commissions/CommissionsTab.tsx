@@ -17,8 +17,8 @@ import {
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { CommissionEntryCard } from './CommissionEntryCard.tsx';
 import { CommissionFigures } from './CommissionFigures.tsx';
-import { EndedSemesters } from './EndedSemesters.tsx';
 import { exportLedger } from './export.ts';
+import { OutsideTheTerm } from './OutsideTheTerm.tsx';
 import { useLedger } from './useLedger.ts';
 
 const isReversed = ({ start, end }: { start: string; end: string }) => !!end && end < start;
@@ -90,10 +90,10 @@ export function CommissionsTab() {
         <p className="muted mt-3 text-sm">{t('reports.commissions.help_text')}</p>
       </Card>
 
-      <EndedSemesters before={period.start} />
       {isReversed(period) && <Banner tone="warning">{t('reports.commissions.invalid_range')}</Banner>}
       {hasFailed && <Pending operation={{ error, loading, reload }} />}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
+      <OutsideTheTerm entries={entries} />
       {loading && <LoadingState />}
       {!loading && !error && entries.length === 0 && (
         <Card flush>

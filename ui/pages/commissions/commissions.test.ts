@@ -90,12 +90,20 @@ test('the file is named after the entries in it, whatever the date fields say', 
   await entry.waitFor({ state: 'detached' });
 });
 
-test('groups that outlast their semester are named before they are settled', async () => {
-  const { id: semesterId } = await make.semester({ startDate: '2026-02-01', endDate: '2026-05-31' });
-  const old = await make.group({ teacherId, semesterId, name: 'ترم أول', monthlyFeeEgp: 500 });
-  await make.enrolment({ groupId: old.id });
+test('groups that earn in a month outside their term are named with the sum, archived or not', async () => {
+  const over = await make.semester({ startDate: '2026-02-01', endDate: '2026-05-31' });
+  const next = await make.semester({ startDate: '2026-07-01', endDate: '2026-09-30' });
+  const earning = { teacherId, monthlyFeeEgp: 500 };
+  const old = await make.group({ ...earning, semesterId: over.id, name: 'ترم أول' });
+  const coming = await make.group({ ...earning, semesterId: next.id, name: 'ترم تاني' });
+  for (const group of [old, coming]) await make.enrolment({ groupId: group.id, startDate: '2026-05-01' });
+  await host.api.groups.archive(old.id);
+  await host.api.commissions.settle({ periodStart: '2026-06-01', periodEnd: '2026-06-30' });
   await openTab();
-  await page.getByText(/خلص قبل الفترة دي.*ترم أول/).waitFor();
+  await page.getByText(/عصام.*: 100 جنيه \(.*ترم أول.*ترم تاني.*\)/).waitFor();
+  await button('الشهر ده').click();
+  await button('احتساب').click();
+  await page.getByText(/عصام.*: 50 جنيه \(.*ترم أول.*\)/).waitFor();
 });
 
 test("a teacher sees nothing of his colleagues' pay", async () => {
