@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { schema } from '../../db/client.ts';
 import { BETA, startCentre } from '../../tests/support/centre.ts';
+import type { EntryPatch } from '../lib/commissions/changes.ts';
 
 const { api, make, query, hostOf } = await startCentre({ clock: '2026-07-15T10:00Z' });
 const { commissions } = api;
@@ -144,6 +145,49 @@ test('settling again spares adjustment, payment and notes, and every step leaves
   expect(await commissions.listAudit({ entryId: id })).toHaveLength(7);
 });
 
+test('what was handed over stays told, whatever is settled, adjusted or missing in the trail afterwards', async () => {
+  const { id, teacher, enrol } = await settledEntry();
+  const earlier = await make.earlier.commissionPaidWithoutTrail({ ...JUNE, periodStart: '2026-06-16' });
+  const handedOver = async () =>
+    Object.fromEntries((await commissions.listPayments(JUNE)).map(row => [row.id, row.handedOver]));
+  expect(await handedOver()).toEqual({ [id]: null, [earlier.id]: 450 });
+
+  const pay = (patch: EntryPatch) => commissions.updateEntry({ id, patch });
+  await pay({ adjustment: 10, paid: true });
+  await enrol();
+  await commissions.settle(JUNE);
+  await pay({ adjustment: -5 });
+  await enrol();
+  await commissions.settle(JUNE);
+  expect(await handedOver()).toMatchObject({ [id]: 60 });
+  await pay({ paid: false });
+  expect(await handedOver()).toMatchObject({ [id]: null });
+  await pay({ paid: true });
+  expect(await handedOver()).toMatchObject({ [id]: 145 });
+
+  await query('delete from teacher_commission_audit');
+  await query(`update teacher_commission_entries set paid_at = '2026-07-01' where id = $1`, [id]);
+  await enrol();
+  await commissions.settle(JUNE);
+  expect(await commissions.listPayments(JUNE)).toContainEqual(
+    expect.objectContaining({ teacherId: teacher.id, netAmount: 195, handedOver: 145 }),
+  );
+});
+
+test('of two desks that pay, adjust or settle one entry, the second is told to look again', async () => {
+  const { id, enrol } = await settledEntry();
+  const seen = { paid: false, netAmount: 50 };
+  await commissions.updateEntry({ id, patch: { paid: true }, seen });
+  const stale = { reason: 'changed_since_seen' };
+  await expect(commissions.updateEntry({ id, patch: { paid: true }, seen })).rejects.toMatchObject(stale);
+  await enrol();
+  await commissions.settle(JUNE);
+  const undo = { id, patch: { paid: false }, seen: { ...seen, paid: true } };
+  await expect(commissions.updateEntry(undo)).rejects.toMatchObject(stale);
+  const [entry] = await commissions.listEntries(JUNE);
+  expect(entry).toMatchObject({ netAmount: 100, paidAt: expect.any(Date) });
+});
+
 test('a period lists its own entries, a range totals all that overlap it', async () => {
   const { id, teacher } = await settledEntry();
   await commissions.updateEntry({ id, patch: { paid: true, adjustment: 5 } });
@@ -191,6 +235,7 @@ test('bad input, missing rights and other centres are refused', async () => {
     [() => teacher.updateEntry({ id, patch: { paid: true } }), 'commissions.edit'],
     [() => teacher.deleteEntry(id), 'commissions.delete'],
     [() => teacher.dashboardSummary(RANGE), 'Forbidden'],
+    [() => teacher.listPayments(JUNE), 'Forbidden'],
     [() => stranger.updateEntry({ id, patch: { paid: true } }), 'does not belong to your tenant'],
     [() => stranger.deleteEntry(id), 'does not belong to your tenant'],
   ];

@@ -1,4 +1,4 @@
-import { and, desc, eq, gte, lte, type SQL, sql } from 'drizzle-orm';
+import { and, desc, eq, type SQL, sql } from 'drizzle-orm';
 import { now } from '../../common/clock.ts';
 import { daysBetween } from '../../common/day.ts';
 import { round2 } from '../../common/money.ts';
@@ -9,6 +9,7 @@ import { writeAudit } from '../lib/commissions/audit.ts';
 import { changesOf, type EntryPatch, stepsOf } from '../lib/commissions/changes.ts';
 import { computeEarnings } from '../lib/commissions/earnings.ts';
 import type { Period } from '../lib/commissions/months.ts';
+import { netOf, overlapping, readPayments } from '../lib/commissions/payments.ts';
 import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -24,7 +25,15 @@ const LONGEST_PERIOD_YEARS = 10;
 
 export type CommissionEntry = Awaited<ReturnType<typeof commissionOperations.listEntries>>[number];
 export type CommissionAudit = Awaited<ReturnType<typeof commissionOperations.listAudit>>[number];
+export type CommissionPayment = Awaited<ReturnType<typeof commissionOperations.listPayments>>[number];
 type AuditFilter = Partial<Period> & { entryId?: string; teacherId?: string };
+
+interface EntryChange {
+  id: string;
+  patch: EntryPatch;
+  /** What the caller goes by: the change is refused if it isn't so any more. */
+  seen?: { paid: boolean; netAmount: number };
+}
 
 export const commissionOperations = {
   async settle(ctx: SessionContext, { periodStart, periodEnd }: Period) {
@@ -61,16 +70,28 @@ export const commissionOperations = {
   async dashboardSummary(ctx: SessionContext, range: { rangeStart: string; rangeEnd: string }) {
     const { rangeStart, rangeEnd } = range;
     assertDates(rangeStart, rangeEnd);
-    if (ctx.user.role === 'teacher') throw refused('forbidden', 'Forbidden');
+    assertSeesPay(ctx);
     requireTenant(ctx);
-    const overlapping = and(lte(entries.periodStart, rangeEnd), gte(entries.periodEnd, rangeStart));
-    return { ...(await summarize(ctx, overlapping)), rangeStart, rangeEnd };
+    const wanted = overlapping({ periodStart: rangeStart, periodEnd: rangeEnd });
+    return { ...(await summarize(ctx, wanted)), rangeStart, rangeEnd };
   },
 
-  async updateEntry(ctx: SessionContext, { id, patch }: { id: string; patch: EntryPatch }) {
+  /** What was handed over for each entry that shares days with the period. */
+  async listPayments(ctx: SessionContext, { periodStart, periodEnd }: Period) {
+    assertDates(periodStart, periodEnd);
+    assertSeesPay(ctx);
+    return readPayments(getDb(), ctx, { periodStart, periodEnd });
+  },
+
+  async updateEntry(ctx: SessionContext, { id, patch, seen }: EntryChange) {
     await requirePermission(ctx, 'commissions.edit');
-    const before = await rows.find(getDb(), ctx, id);
-    const after = await rows.update(getDb(), ctx, id, changesOf(patch));
+    const changes = changesOf(patch);
+    const { before, after } = await getDb().transaction(async db => {
+      const before = await rows.lock(db, ctx, id);
+      if (seen && (seen.paid !== Boolean(before.paidAt) || seen.netAmount !== netOf(before)))
+        throw refused('changed_since_seen', 'The entry has changed since it was read');
+      return { before, after: await rows.update(db, ctx, id, changes) };
+    });
     // One by one, since the trail is ordered by the time of its rows.
     for (const step of stepsOf(before, after, patch)) await writeAudit(ctx, [[after, step]]);
     return withAmounts(after);
@@ -112,6 +133,10 @@ export function registerCommissionsHandlers() {
   register('commissions', commissionOperations);
 }
 
+function assertSeesPay({ user }: SessionContext) {
+  if (user.role === 'teacher') throw refused('forbidden', 'Forbidden');
+}
+
 function assertDates(periodStart: string, periodEnd: string) {
   for (const [name, day] of Object.entries({ periodStart, periodEnd })) {
     if (!isIsoDate(day)) throw refused('invalid_value', `${name} must be YYYY-MM-DD`);
@@ -139,10 +164,13 @@ function auditOf({ entryId, teacherId, periodStart, periodEnd }: AuditFilter) {
 }
 
 function withAmounts(entry: TeacherCommissionEntry) {
-  const computedAmount = Number(entry.computedAmount);
-  const adjustment = Number(entry.adjustment);
-  const netAmount = round2(computedAmount + adjustment);
-  return { ...entry, commissionValue: Number(entry.commissionValue), computedAmount, adjustment, netAmount };
+  return {
+    ...entry,
+    commissionValue: Number(entry.commissionValue),
+    computedAmount: Number(entry.computedAmount),
+    adjustment: Number(entry.adjustment),
+    netAmount: netOf(entry),
+  };
 }
 
 /** What settling again replaces. Adjustment, payment and notes are the staff's, and stay. */

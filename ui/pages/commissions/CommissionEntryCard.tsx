@@ -1,20 +1,29 @@
 import { Check, ChevronDown, ChevronUp, Trash2, TriangleAlert, Undo2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
+import type { CommissionEntry, CommissionPayment } from '../../../host/handlers/commissions.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { Button, IconButton, NumberInput, StatusBadge } from '../../shell/kit/index.ts';
 import { CommissionDetails } from './CommissionDetails.tsx';
+import { HandedOver } from './HandedOver.tsx';
 import { useReportMoney } from './money.ts';
 import type { EntryActions } from './useLedger.ts';
 
 interface CommissionEntryCardProps {
   entry: CommissionEntry;
+  /** Its own, once they are loaded. */
+  payments: CommissionPayment[];
   actions: EntryActions;
   isOpen: boolean;
   onToggle: () => void;
 }
 
-export function CommissionEntryCard({ entry, actions, isOpen, onToggle }: CommissionEntryCardProps) {
+export function CommissionEntryCard({
+  entry,
+  payments,
+  actions,
+  isOpen,
+  onToggle,
+}: CommissionEntryCardProps) {
   const { t } = useLanguage();
   const money = useReportMoney();
   return (
@@ -60,6 +69,7 @@ export function CommissionEntryCard({ entry, actions, isOpen, onToggle }: Commis
             onClick={() => actions.remove(entry)}
           />
         </div>
+        <HandedOver payments={payments} />
       </div>
       {isOpen && <CommissionDetails entry={entry} />}
     </article>

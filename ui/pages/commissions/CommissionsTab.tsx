@@ -18,6 +18,8 @@ import { Pending } from '../../shell/layout/Pending.tsx';
 import { CommissionEntryCard } from './CommissionEntryCard.tsx';
 import { CommissionFigures } from './CommissionFigures.tsx';
 import { exportLedger } from './export.ts';
+import { HandedOver } from './HandedOver.tsx';
+import { OtherPeriods } from './OtherPeriods.tsx';
 import { OutsideTheTerm } from './OutsideTheTerm.tsx';
 import { useLedger } from './useLedger.ts';
 
@@ -92,7 +94,13 @@ export function CommissionsTab() {
 
       {isReversed(period) && <Banner tone="warning">{t('reports.commissions.invalid_range')}</Banner>}
       {hasFailed && <Pending operation={{ error, loading, reload }} />}
+      {ledger && <OtherPeriods payments={ledger.otherPayments} onChoose={setPeriod} />}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
+      {ledger && (
+        <HandedOver payments={ledger.payments}>
+          <p className="muted">{t('reports.commissions.settle_difference')}</p>
+        </HandedOver>
+      )}
       <OutsideTheTerm entries={entries} />
       {loading && <LoadingState />}
       {!loading && !error && entries.length === 0 && (
@@ -110,6 +118,7 @@ export function CommissionsTab() {
             <CommissionEntryCard
               key={entry.id}
               entry={entry}
+              payments={ledger?.payments.filter(({ id }) => id === entry.id) ?? []}
               actions={actions}
               isOpen={opened.has(entry.id)}
               onToggle={() => opened.toggle(entry.id)}

@@ -46,7 +46,7 @@ test('a teacher whom a colleague has just paid is not paid again', async () => {
   const [{ id = '' } = {}] = await host.api.commissions.listEntries({ teacherId });
   await host.api.commissions.updateEntry({ id, patch: { paid: true } });
   await button('تحديد كـ مدفوع').click();
-  await page.getByText('حد من زمايلك غيّر حالة الدفع').waitFor();
+  await page.getByText('البيانات دي اتغيّرت بعد ما ظهرت لك').waitFor();
   await button('إلغاء الدفع').waitFor();
 });
 

@@ -1,20 +1,36 @@
+import { useRef } from 'react';
 import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
 import type { Period } from '../../../host/lib/commissions/months.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
-import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
 import type { DateRange } from '../../shell/display/date-ranges.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { formatDate } from '../../shell/display/instants.ts';
+import { useReportMoney } from './money.ts';
 
 export type Ledger = Awaited<ReturnType<typeof loadLedger>>;
 export type EntryActions = ReturnType<typeof useLedger>['actions'];
 
 async function loadLedger(period: Period) {
-  const [entries, summary] = await Promise.all([
-    api.commissions.listEntries(period),
+  const [entries, totals] = await Promise.all([api.commissions.listEntries(period), loadTotals(period)]);
+  return { period, entries, ...totals };
+}
+
+async function loadTotals(period: Period) {
+  const [summary, payments] = await Promise.all([
     api.commissions.listSummary(period),
+    api.commissions.listPayments(period),
   ]);
-  return { period, entries, summary };
+  const isOwn = (payment: Period) =>
+    payment.periodStart === period.periodStart && payment.periodEnd === period.periodEnd;
+  return {
+    summary,
+    payments: payments.filter(isOwn),
+    /** Of other periods that share days with this one. */
+    otherPayments: payments.filter(payment => !isOwn(payment)),
+  };
 }
 
 /**
@@ -23,6 +39,8 @@ async function loadLedger(period: Period) {
  */
 export function useLedger({ start, end }: DateRange) {
   const t = useVerticalT();
+  const { language } = useLanguage();
+  const money = useReportMoney();
   const {
     data: ledger,
     setData,
@@ -39,10 +57,10 @@ export function useLedger({ start, end }: DateRange) {
     change: (entries: CommissionEntry[]) => CommissionEntry[],
   ) {
     setData(shown => ({ ...shown, entries: change(shown.entries) }));
-    const summary = await api.commissions.listSummary({ periodStart, periodEnd });
+    const totals = await loadTotals({ periodStart, periodEnd });
     setData(shown =>
       shown.period.periodStart === periodStart && shown.period.periodEnd === periodEnd
-        ? { ...shown, summary }
+        ? { ...shown, ...totals }
         : shown,
     );
   }
@@ -52,30 +70,55 @@ export function useLedger({ start, end }: DateRange) {
       entries.map(entry => (entry.id === stored.id ? { ...entry, ...stored } : entry)),
     );
 
-  async function update({ id }: CommissionEntry, patch: { adjustment?: number; paid?: boolean }) {
-    const updated = await api.commissions.updateEntry({ id, patch });
+  /** Refused if a colleague has paid, adjusted or settled meanwhile: money is handed over by what the screen shows. */
+  async function update(
+    { id, paidAt, netAmount }: Pick<CommissionEntry, 'id' | 'paidAt' | 'netAmount'>,
+    patch: { adjustment?: number; paid?: boolean },
+  ) {
+    const seen = { paid: Boolean(paidAt), netAmount };
+    const updated = await api.commissions.updateEntry({ id, patch, seen });
     await replace(updated);
     return updated;
   }
 
-  /** Of two desks that want to pay a teacher, the second hears of the first before the money is handed over. */
-  async function payOrUndo(entry: CommissionEntry) {
-    const entries = await api.commissions.listEntries({ teacherId: entry.teacherId });
-    const stored = entries.find(({ id }) => id === entry.id);
-    if (!stored || !stored.paidAt === !entry.paidAt) return update(entry, { paid: !entry.paidAt });
-    await replace(stored);
-    refuse('reports.commissions.paid_meanwhile');
+  const adjusting = useRef<{ id: string; done: ReturnType<typeof update> }>(undefined);
+
+  function adjust(entry: CommissionEntry, adjustment: number) {
+    const done = update(entry, { adjustment }).finally(() => {
+      adjusting.current = undefined;
+    });
+    adjusting.current = { id: entry.id, done };
+    return done;
+  }
+
+  /** The press leaves the adjustment's field, which is saved first. */
+  async function togglePaid(entry: CommissionEntry) {
+    const isAdjusting = adjusting.current?.id === entry.id;
+    const latest = isAdjusting ? await adjusting.current?.done.catch(() => undefined) : entry;
+    return latest ? update(latest, { paid: !entry.paidAt }) : false;
+  }
+
+  /** A payment goes with its entry: it would stand as unpaid once it is settled again. */
+  async function describeLoss({ id, teacherName, periodStart, periodEnd }: CommissionEntry) {
+    const payments = await api.commissions.listPayments({ periodStart, periodEnd });
+    const { handedOver = null, paidAt = null } = payments.find(payment => payment.id === id) ?? {};
+    if (handedOver === null) return t('reports.commissions.confirm_delete_body', { name: teacherName });
+    return t('reports.commissions.confirm_delete_paid', {
+      name: isolated(teacherName),
+      amount: money(handedOver),
+      date: formatDate(paidAt, language),
+    });
   }
 
   const actions = {
-    adjust: useAction((entry: CommissionEntry, adjustment: number) => update(entry, { adjustment })),
-    togglePaid: useAction(payOrUndo, {
+    adjust: useAction(adjust),
+    togglePaid: useAction(togglePaid, {
       done: ({ paidAt }) => (paidAt ? 'reports.commissions.toast_paid' : 'reports.commissions.toast_unpaid'),
     }),
     remove: useDelete({
-      question: ({ teacherName }: CommissionEntry) => ({
+      question: async (entry: CommissionEntry) => ({
         title: t('reports.commissions.confirm_delete_title'),
-        body: t('reports.commissions.confirm_delete_body', { name: teacherName }),
+        body: await describeLoss(entry),
       }),
       remove: ({ id }) => api.commissions.deleteEntry(id),
       failed: 'commissions.toast.delete_failed',

@@ -1,0 +1,45 @@
+import { sumOf } from '../../../common/sum.ts';
+import type { CommissionPayment } from '../../../host/handlers/commissions.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import type { DateRange } from '../../shell/display/date-ranges.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { formatDay } from '../../shell/display/instants.ts';
+import { Banner, Button } from '../../shell/kit/index.ts';
+import { useReportMoney } from './money.ts';
+
+interface OtherPeriodsProps {
+  payments: CommissionPayment[];
+  onChoose: (period: DateRange) => void;
+}
+
+/** A centre that pays every two weeks finds them when it looks at the month, and doesn't pay them again. */
+export function OtherPeriods({ payments, onChoose }: OtherPeriodsProps) {
+  const { t } = useLanguage();
+  const money = useReportMoney();
+  const periods = [...Map.groupBy(payments, ({ periodStart, periodEnd }) => `${periodStart} ${periodEnd}`)];
+  if (periods.length === 0) return null;
+  return (
+    <Banner tone="warning">
+      <p>{t('reports.commissions.other_periods')}</p>
+      <ul>
+        {periods.map(([key, settled]) => {
+          const [start = '', end = ''] = key.split(' ');
+          const paid = settled.map(({ handedOver }) => ({ amount: handedOver ?? 0 }));
+          const unpaid = settled.filter(({ handedOver }) => handedOver === null);
+          return (
+            <li key={key} className="flex flex-wrap items-center gap-x-3">
+              {t('reports.commissions.other_period', {
+                period: isolated(`${formatDay(start)} – ${formatDay(end)}`),
+                paid: money(sumOf(paid, 'amount')),
+                unpaid: money(sumOf(unpaid, 'netAmount')),
+              })}
+              <Button size="sm" variant="ghost" onClick={() => onChoose({ start, end })}>
+                {t('reports.commissions.show_period')}
+              </Button>
+            </li>
+          );
+        })}
+      </ul>
+    </Banner>
+  );
+}

@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import { startScreens } from '../../../tests/support/centre.ts';
+
+const { host, make, page, open, button } = await startScreens({ clock: '2026-07-20T10:00Z' });
+const { commissions, groups } = host.api;
+const JUNE = { periodStart: '2026-06-01', periodEnd: '2026-06-30' };
+const JULY = { periodStart: '2026-07-01', periodEnd: '2026-07-31' };
+
+async function teach(name: string, percent: number, fees: [fee: number | null, students: number][]) {
+  const { id: teacherId } = await make.teacher({
+    name,
+    commissionType: 'percent',
+    commission: String(percent),
+  });
+  const taught = [];
+  for (const [monthlyFeeEgp, students] of fees) {
+    const group = await make.group({ teacherId, monthlyFeeEgp });
+    for (let n = 0; n < students; n++) await make.enrolment({ groupId: group.id, startDate: '2026-05-01' });
+    taught.push(group.id);
+  }
+  return { teacherId, taught };
+}
+
+const card = (name: string) => page.getByRole('article').filter({ hasText: name });
+const settled = async (period: typeof JUNE) =>
+  Object.fromEntries(
+    (await commissions.settle(period)).results.map(({ teacherName, computedAmount }) => [
+      teacherName,
+      computedAmount,
+    ]),
+  );
+
+async function openTab() {
+  await open('/reports');
+  await page.getByRole('tab', { name: 'عمولات المدرسين' }).click();
+}
+
+test('two months: what was handed over is told after a late fee and a new teacher', async () => {
+  const mona = await teach('منى', 30, [
+    [500, 3],
+    [null, 3],
+  ]);
+  const karim = await teach('كريم', 20, [[4000, 2]]);
+  const omar = await teach('عمر', 20, [[2570, 1]]);
+
+  // 500 × 3 × 30%, 4000 × 2 × 20%, 2570 × 20%
+  expect(await settled(JUNE)).toEqual({ منى: 450, كريم: 1600, عمر: 514 });
+  for (const { id } of await commissions.listEntries(JUNE)) {
+    await commissions.updateEntry({ id, patch: { paid: true } });
+  }
+  await groups.update(mona.taught[1] as string, { monthlyFeeEgp: 400 }); // 400 × 3 × 30% = 360
+  await groups.update(karim.taught[0] as string, { teacherId: omar.teacherId });
+  expect(await settled(JULY)).toEqual({ منى: 810, كريم: 0, عمر: 2114 });
+
+  await openTab();
+  await card('منى').getByText('450 جنيه').first().waitFor();
+  expect(await page.getByText('اتدفع').count()).toBe(0);
+  await button('احتساب').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'احتساب' }).click();
+  await card('منى').getByText('اتدفع 450 جنيه · باقي 360 جنيه').waitFor();
+  await card('كريم').getByText('اتدفع 1,600 جنيه · 1,600 جنيه زيادة عن المستحق').waitFor();
+  await card('عمر').getByText('اتدفع 514 جنيه · باقي 1,600 جنيه').waitFor();
+  await page.getByText('اتدفع 2,564 جنيه · باقي 1,960 جنيه · 1,600 جنيه زيادة عن المستحق').waitFor();
+
+  await card('عمر').getByRole('button', { name: 'حذف' }).click();
+  await page
+    .getByRole('alertdialog')
+    .getByText(/عمر.*اتدفع له 514 جنيه.*يوم/)
+    .waitFor();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء' }).click();
+
+  // The 360 are handed over, with 10 for her taxi.
+  await card('منى').getByLabel('التعديل').fill('10');
+  await card('منى').getByRole('button', { name: 'إلغاء الدفع' }).click();
+  await card('منى').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
+  await page.getByText('اتدفع 2,934 جنيه · باقي 1,600 جنيه · 1,600 جنيه زيادة عن المستحق').waitFor();
+  expect(await card('منى').getByText('باقي').count()).toBe(0);
+
+  await button('الشهر ده').click();
+  await card('عمر').getByText('2,114 جنيه').first().waitFor();
+  expect(await page.getByText('باقي').count()).toBe(0);
+});
+
+test('what was paid for two weeks stands above the whole month, and leads there', async () => {
+  const half = { periodStart: '2026-07-01', periodEnd: '2026-07-15' };
+  await commissions.settle(half);
+  for (const { id, teacherName } of await commissions.listEntries(half)) {
+    if (teacherName === 'منى') await commissions.updateEntry({ id, patch: { paid: true } });
+  }
+  await openTab();
+  await button('الشهر ده').click();
+  // 810 and 2114 × 15 / 31
+  await page.getByText(/Jul 01, 2026 – Jul 15, 2026.*مدفوع 392 جنيه، وغير مدفوع 1,023 جنيه/).waitFor();
+  await button('عرض').click();
+  await card('منى').getByRole('button', { name: 'إلغاء الدفع' }).waitFor();
+  await page.getByText(/Jul 01, 2026 – Jul 31, 2026.*مدفوع 0 جنيه/).waitFor();
+});
