@@ -130,6 +130,18 @@ test('a typed price and an overdue membership get no discount', async () => {
   expect(await inventory.sell({ ...sale, studentId })).toMatchObject({ total: '100.00' });
 });
 
+test('a sale is refused at another total than the buyer was told', async () => {
+  const { studentId } = await memberWith(15, new Date(0));
+  const { id: productId } = await inventory.createProduct({ name: 'Course', price: 185, trackStock: false });
+  const sale = { productId, studentId, qty: 1 };
+  await expect(inventory.sell({ ...sale, total: '157.00' })).rejects.toMatchObject({
+    code: 'TOTAL_CHANGED',
+    details: { total: '185.00' },
+  });
+  expect(await inventory.listForStudent(studentId)).toEqual([]);
+  expect(await inventory.sell({ ...sale, total: 185 })).toMatchObject({ total: '185.00' });
+});
+
 test('a sale promotes its buyer, and stands when the promotion fails', async () => {
   const tier = await api.memberships.createTier({
     name: 'Patron',

@@ -26,6 +26,8 @@ export interface SaleInput {
   qty: Amount;
   /** The price charged: no discount is taken off it. */
   unitPrice?: Amount;
+  /** What the buyer was told: another total is refused. */
+  total?: Amount;
   notes?: string | null;
   soldAt?: Date | string | null;
 }
@@ -42,6 +44,10 @@ export async function sell(db: Database, ctx: SessionContext, input: SaleInput) 
   const typedPrice = isAbsent(input.unitPrice) ? null : toNumeric(input.unitPrice);
   const tier = typedPrice ? undefined : (await unlessOverdue(db, held))?.tier;
   const amounts = priceSale(typedPrice ?? product.price, qty, tier?.discountProductsPercent);
+  if (!isAbsent(input.total) && toNumeric(input.total) !== amounts.total) {
+    const message = `The total is ${amounts.total} by now, not ${input.total}`;
+    throw codedError('TOTAL_CHANGED', message, { total: amounts.total });
+  }
   if (product.trackStock && product.currentStock < qty) {
     throw notEnough('NOT_ENOUGH_STOCK', product, `have ${product.currentStock}, need ${qty}`, qty);
   }

@@ -44,7 +44,8 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
       productId: !productId && 'inventory.sell.product_placeholder',
       qty: !isQuantity(qty) && 'inventory.validation.qty_positive',
     }),
-    save: ({ day, ...sale }) => api.inventory.sell({ ...sale, studentId, soldAt: startOfDayUtc(day) }),
+    save: ({ day, ...sale }) =>
+      api.inventory.sell({ ...sale, studentId, soldAt: startOfDayUtc(day), total: offer.total }),
     done: 'inventory.toast.sold',
     codes: {
       NOT_ENOUGH_STOCK: namingProduct('errors.not_enough_stock'),
@@ -55,6 +56,9 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
   });
   const { productId, qty, unitPrice } = form.values;
   const product = products.data?.find(({ id }) => id === productId);
+  const listPrice = unitPrice ?? Number(product?.price ?? 0);
+  const percent = unitPrice === null ? (tier?.discountProductsPercent ?? 0) : 0;
+  const offer = priceSale(listPrice, qty ?? 0, percent);
 
   /** The host knows no language, and names a product in English. */
   function namingProduct(key: TextKey) {
@@ -99,11 +103,7 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
           <NumberInput {...form.bind('unitPrice')} min={0} decimals={2} placeholder={product?.price} />
         </Field>
       </FieldRow>
-      <Preview
-        listPrice={unitPrice ?? Number(product?.price ?? 0)}
-        qty={qty ?? 0}
-        percent={unitPrice === null ? (tier?.discountProductsPercent ?? 0) : 0}
-      />
+      <Preview offer={offer} subtotal={listPrice * (qty ?? 0)} percent={percent} />
       <Field label={t('inventory.sell.notes')}>
         <Textarea {...form.bind('notes')} rows={2} placeholder={t('inventory.sell.notes_placeholder')} />
       </Field>
@@ -133,17 +133,22 @@ function DiscountBanner({ tier }: { tier: MembershipTier }) {
   );
 }
 
-/** Shown only: the host prices the sale itself, by the same rule. */
-function Preview({ listPrice, qty, percent }: Record<'listPrice' | 'qty' | 'percent', number>) {
+interface PreviewProps {
+  offer: ReturnType<typeof priceSale>;
+  subtotal: number;
+  percent: number;
+}
+
+/** The host prices the sale itself, by the same rule, and refuses it if the buyer was told another total. */
+function Preview({ offer: { total, discountEgp }, subtotal, percent }: PreviewProps) {
   const { t } = useLanguage();
-  const { total, discountEgp } = priceSale(listPrice, qty, percent);
   return (
     <dl className="well num grid gap-1 *:flex *:justify-between">
       {Number(discountEgp) > 0 && (
         <>
           <div className="muted">
             <dt>{t('inventory.sell.subtotal')}</dt>
-            <dd className="line-through">{(listPrice * qty).toFixed(2)}</dd>
+            <dd className="line-through">{subtotal.toFixed(2)}</dd>
           </div>
           <div className="text-success-ink">
             <dt>{t('inventory.sell.tier_discount_label', { n: percent })}</dt>

@@ -56,9 +56,14 @@ test('a member is charged what the preview promised, and a void gives the stock 
   await button('تسجيل البيع').click();
   await page.getByText(/مذكرة.* المتاح 10 والمطلوب 11/).waitFor();
   await dialog.getByLabel('الكمية').fill('3');
-  await expect.poll(() => dialog.locator('dd').allInnerTexts()).toEqual(['136.50', '− 15.00', '121.50']);
+  const shown = () => dialog.locator('dd').allInnerTexts();
+  await expect.poll(shown).toEqual(['136.50', '− 15.00', '121.50']);
+  await api.inventory.updateProduct(product.id, { price: 50 });
   await button('تسجيل البيع').click();
-  await page.getByRole('row', { name: 'إجمالي الإيرادات 121.50' }).waitFor();
+  await page.getByText('السعر اتغيّر: الإجمالي بقى 135.00').waitFor();
+  await expect.poll(shown).toEqual(['150.00', '− 15.00', '135.00']);
+  await button('تسجيل البيع').click();
+  await page.getByRole('row', { name: 'إجمالي الإيرادات 135.00' }).waitFor();
 
   await button('إلغاء البيع').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء البيع' }).click();
