@@ -223,6 +223,32 @@ test('whoever rejects what a colleague has just approved hears of it, and the ch
   expect(await api.bookingRequests.get(id)).toMatchObject({ status: 'approved' });
 });
 
+test('a receipt that one desk rejected is not confirmed at the other, whose list is an hour old', async () => {
+  const wallet = {
+    paymentMethod: 'e_wallet',
+    paymentStatus: 'submitted',
+    paymentReference: '77120',
+  } as const;
+  const child = { studentName: 'فريدة حسن', parentPhone: '+201512345678' };
+  const { id } = await make.row(schema.bookingRequests, { ...child, ...wallet });
+  await open('/booking-requests');
+  const request = page.getByRole('row').filter({ hasText: child.studentName });
+  await request.getByRole('button', { name: 'تأكيد الدفع' }).click();
+  await api.bookingRequests.updatePayment(id, 'rejected', 'الإيصال قديم');
+
+  const dialog = page.getByRole('dialog');
+  const confirm = dialog.getByRole('button', { name: 'تأكيد الدفع' });
+  await confirm.click();
+  await page.getByText('البيانات دي اتغيّرت بعد ما ظهرت لك').waitFor();
+  await dialog.getByText('مرفوض').waitFor();
+  expect(await dialog.getByRole('textbox').inputValue()).toBe('الإيصال قديم');
+  expect(await api.bookingRequests.get(id)).toMatchObject({ paymentStatus: 'rejected' });
+
+  await confirm.click(); // now that he knows
+  await dialog.waitFor({ state: 'detached' });
+  expect(await api.bookingRequests.get(id)).toMatchObject({ paymentStatus: 'confirmed' });
+});
+
 test('answers of any shape are listed, options by their labels, and a proof that is no plain image is not shown', async () => {
   const options = [{ label: 'Friend', labelAr: 'صديق', value: 'opt_1' }];
   const fields = [

@@ -448,6 +448,23 @@ test('a payment takes one of five states, and remembers when it was confirmed', 
   });
 });
 
+test('a decision is refused if the request is no longer as it was seen', async () => {
+  const { id } = await ask(await make.group());
+  const seen = { status: 'pending', paymentStatus: 'pending' } as const;
+  await updatePayment(id, 'rejected', 'An old receipt', seen);
+  const stale = { reason: 'changed_since_seen' };
+  expect(
+    await refusals([updatePayment(id, 'confirmed', null, seen), reject(id, 'Unpaid', seen)]),
+  ).toMatchObject([stale, stale]);
+  await reject(id, 'Unpaid', { ...seen, paymentStatus: 'rejected' });
+  await expect(reject(id, 'Twice', { ...seen, paymentStatus: 'rejected' })).rejects.toMatchObject(stale);
+  expect(await api.bookingRequests.get(id)).toMatchObject({
+    status: 'rejected',
+    reviewNote: 'Unpaid',
+    paymentNote: 'An old receipt',
+  });
+});
+
 describe('cancellation', () => {
   const book = async (group: Group, input?: Partial<BookingInput>) => {
     const { id } = await ask(group, input);

@@ -5,7 +5,13 @@ import type { PaymentStatus } from '../../db/schema/bookings.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { approveRequest, type Decision, reviewBy } from '../lib/booking/approval.ts';
 import { cancelRequest, summarizeRequest } from '../lib/booking/cancellation.ts';
-import { aboutRequest, assertOwnRequest, changeRequest, selectRequests } from '../lib/booking/requests.ts';
+import {
+  aboutRequest,
+  assertOwnRequest,
+  changeRequest,
+  type SeenRequest,
+  selectRequests,
+} from '../lib/booking/requests.ts';
 import { submitRequest } from '../lib/booking/submission.ts';
 import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
@@ -23,6 +29,8 @@ const ALLOWED_PAYMENT_STATUSES: PaymentStatus[] = [
   'rejected',
   'not_required',
 ];
+
+type PaymentDecision = Decision & { status: PaymentStatus; seen?: SeenRequest };
 
 /** Requests hold cancel tokens and prepaid codes, so even reading takes a key. */
 export const bookingRequestOperations = {
@@ -56,27 +64,29 @@ export const bookingRequestOperations = {
   /** `resumes` the caller's own approval of which he never heard whether it was stored. */
   approve: (ctx: SessionContext, decision: Decision & { resumes?: boolean }) => approveRequest(ctx, decision),
 
-  async reject(ctx: SessionContext, { id, note }: Decision) {
+  async reject(ctx: SessionContext, { id, note, seen }: Decision & { seen?: SeenRequest }) {
     await requirePermission(ctx, 'booking_requests.reject');
     await assertOwnRequest(getDb(), ctx, id);
-    const request = await changeRequest(getDb(), ctx, id, { status: 'rejected', ...reviewBy(ctx, note) });
+    const rejected = { status: 'rejected', ...reviewBy(ctx, note) } as const;
+    const request = await changeRequest(getDb(), ctx, id, rejected, seen);
     const description = `Rejected booking request from ${request.studentName}`;
     await recordActivity(ctx, 'booking_request.reject', description, aboutRequest(request));
     return { ok: true };
   },
 
-  async updatePayment(ctx: SessionContext, { id, status, note }: Decision & { status: PaymentStatus }) {
+  async updatePayment(ctx: SessionContext, { id, status, note, seen }: PaymentDecision) {
     await requirePermission(ctx, 'bookings.edit');
     await assertOwnRequest(getDb(), ctx, id);
     if (!ALLOWED_PAYMENT_STATUSES.includes(status)) {
       const message = `Invalid payment status "${status}". Expected one of: ${ALLOWED_PAYMENT_STATUSES.join(', ')}`;
       throw codedError('INVALID_PAYMENT_STATUS', message);
     }
-    return changeRequest(getDb(), ctx, id, {
+    const payment = {
       paymentStatus: status,
       paymentNote: note ?? null,
       paymentConfirmedAt: status === 'confirmed' ? now() : undefined,
-    });
+    };
+    return changeRequest(getDb(), ctx, id, payment, seen);
   },
 };
 

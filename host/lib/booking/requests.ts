@@ -41,12 +41,27 @@ export async function assertOwnRequest(db: Database, ctx: Caller, id: string) {
   assertTenantOwns(ctx, found, 'Booking request');
 }
 
-export async function changeRequest(db: Database, ctx: Caller, id: string, changes: Partial<RequestRow>) {
+/** What a decision goes by. */
+export type SeenRequest = Pick<RequestRow, 'status' | 'paymentStatus'>;
+
+/** Refused if the request is no longer as it was `seen`. */
+export async function changeRequest(
+  db: Database,
+  ctx: Caller,
+  id: string,
+  changes: Partial<RequestRow>,
+  seen?: SeenRequest,
+) {
+  const isAsSeen =
+    seen &&
+    sql`(${requests.status}, ${requests.paymentStatus}) is not distinct from (${seen.status}, ${seen.paymentStatus})`;
   const [request] = await db
     .update(requests)
     .set(changes)
-    .where(and(eq(requests.id, id), ofTenant(ctx, requests)))
+    .where(and(eq(requests.id, id), ofTenant(ctx, requests), isAsSeen))
     .returning(COLUMNS);
+  if (!request && seen)
+    throw refused('changed_since_seen', 'The booking request has changed since it was read');
   if (!request) throw refused('gone', 'Booking request not found');
   return request;
 }

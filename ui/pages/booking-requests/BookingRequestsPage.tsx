@@ -44,7 +44,7 @@ export default function BookingRequestsPage() {
   const { has } = useAuthz();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>('pending');
   const [rejectedId, setRejectedId] = useState<string>();
-  const [paid, setPaid] = useState<ListedRequest>();
+  const [paidId, setPaidId] = useState<string>();
   const [proofOf, setProofOf] = useState<ListedRequest>();
 
   const requests = useOperation(api.bookingRequests.list, [], {
@@ -68,7 +68,9 @@ export default function BookingRequestsPage() {
       });
   if (!requests.data) return <Pending operation={requests} failure={missingRight} />;
   // Gone as soon as the list says that somebody else has decided.
-  const rejected = requests.data.find(({ id, status }) => id === rejectedId && status === 'pending');
+  const undecided = requests.data.filter(({ status }) => status === 'pending');
+  const rejected = undecided.find(({ id }) => id === rejectedId);
+  const paid = undecided.find(({ id }) => id === paidId);
   return (
     <>
       <PageHeader
@@ -94,7 +96,7 @@ export default function BookingRequestsPage() {
           questions={questions}
           approval={approval}
           onReject={({ id }) => setRejectedId(id)}
-          onReviewPayment={setPaid}
+          onReviewPayment={({ id }) => setPaidId(id)}
           onViewProof={setProofOf}
         />
         {list.found.length === 0 && (
@@ -111,7 +113,7 @@ export default function BookingRequestsPage() {
           request={paid}
           onViewProof={() => setProofOf(paid)}
           onSaved={requests.reload}
-          onClose={() => setPaid(undefined)}
+          onClose={() => setPaidId(undefined)}
         />
       )}
       {proofOf && <ProofViewer requestId={proofOf.id} onClose={() => setProofOf(undefined)} />}

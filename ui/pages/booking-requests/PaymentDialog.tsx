@@ -6,6 +6,8 @@ import { api } from '../../shell/data/api.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Button, Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
+import { PaymentBadge } from './badges.tsx';
+import { seenOf } from './decided.ts';
 import { amountOf } from './payment.ts';
 
 interface PaymentDialogProps {
@@ -17,10 +19,11 @@ interface PaymentDialogProps {
 
 export function PaymentDialog({ request, onViewProof, onSaved, onClose }: PaymentDialogProps) {
   const { t } = useLanguage();
-  const [note, setNote] = useState(request.paymentNote ?? '');
+  const [typed, setTyped] = useState<string>();
+  const note = typed ?? request.paymentNote ?? '';
   const reviewPayment = useAction(
     (status: 'confirmed' | 'rejected') =>
-      api.bookingRequests.updatePayment(request.id, status, note.trim() || undefined),
+      api.bookingRequests.updatePayment(request.id, status, note.trim() || undefined, seenOf(request)),
     {
       done: (_, status) => `booking_requests.toast.payment_${status}`,
       failed: 'booking_requests.toast.payment_failed',
@@ -48,12 +51,16 @@ export function PaymentDialog({ request, onViewProof, onSaved, onClose }: Paymen
     >
       <div className="well flex items-center justify-between gap-3">
         <div className="min-w-0 break-words">
+          <PaymentBadge request={request} />
           <p>{t('booking_requests.payment_dialog.amount_label', { amount: isolated(amountOf(request)) })}</p>
           <p>
             {t('booking_requests.payment_dialog.reference_label', {
               ref: isolated(request.paymentReference || '—'),
             })}
           </p>
+          {request.paymentNote && request.paymentNote !== note && (
+            <p>{t('booking_requests.row.note_prefix', { note: isolated(request.paymentNote) })}</p>
+          )}
         </div>
         {request.hasPaymentProof && (
           <Button icon={Image} onClick={onViewProof}>
@@ -64,7 +71,7 @@ export function PaymentDialog({ request, onViewProof, onSaved, onClose }: Paymen
       <Field label={t('booking_requests.payment_dialog.note_label')}>
         <Textarea
           value={note}
-          onChange={setNote}
+          onChange={setTyped}
           rows={3}
           placeholder={t('booking_requests.payment_dialog.note_placeholder')}
         />

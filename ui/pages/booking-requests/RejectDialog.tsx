@@ -3,7 +3,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
-import { refuseIfDecided } from './decided.ts';
+import { refuseIfDecided, seenOf } from './decided.ts';
 
 interface RejectDialogProps {
   request: ListedRequest;
@@ -16,13 +16,11 @@ export function RejectDialog({ request, onSaved, onClose }: RejectDialogProps) {
   const form = useForm({
     initial: { reason: '' },
     rules: ({ reason }) => ({ reason: !reason.trim() && 'booking_requests.validation.reason_required' }),
-    save: async ({ reason }) => {
-      await refuseIfDecided(request).catch(refusal => {
-        onSaved();
-        throw refusal;
-      });
-      return api.bookingRequests.reject(request.id, reason.trim());
-    },
+    save: ({ reason }) =>
+      api.bookingRequests.reject(request.id, reason.trim(), seenOf(request)).catch(async failure => {
+        await refuseIfDecided(request).finally(onSaved);
+        throw failure;
+      }),
     done: 'booking_requests.toast.rejected',
     failed: 'booking_requests.toast.reject_failed',
     close: onClose,

@@ -3,6 +3,9 @@ import { api } from '../../shell/data/api.ts';
 import { refuse } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 
+/** What a decision goes by: the host refuses it if that has changed. */
+export const seenOf = ({ status, paymentStatus }: ListedRequest) => ({ status, paymentStatus });
+
 /** The list may be old: stops a decision that somebody else has taken meanwhile, and says who. */
 export async function refuseIfDecided({ id }: ListedRequest) {
   const present = await api.bookingRequests.get(id, { proof: false });
