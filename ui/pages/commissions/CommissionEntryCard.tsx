@@ -1,11 +1,12 @@
 import { Check, ChevronDown, ChevronUp, Trash2, TriangleAlert, Undo2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { CommissionEntry, CommissionPayment } from '../../../host/handlers/commissions.ts';
-import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Button, IconButton, NumberInput, StatusBadge } from '../../shell/kit/index.ts';
 import { CommissionDetails } from './CommissionDetails.tsx';
 import { HandedOver } from './HandedOver.tsx';
 import { useReportMoney } from './money.ts';
+import { useTermsText } from './terms.ts';
 import type { EntryActions } from './useLedger.ts';
 
 interface CommissionEntryCardProps {
@@ -77,15 +78,8 @@ export function CommissionEntryCard({
 }
 
 function Earner({ teacherName, warnings, commissionType, commissionValue }: CommissionEntry) {
-  const t = useVerticalT();
-  const terms = new Map([
-    ['percent', [t('teachers.form.commission_type_percent'), `${commissionValue}%`]],
-    [
-      'fixed_per_lesson',
-      [t('teachers.form.commission_type_fixed'), `${commissionValue} ${t('billing.currency_egp')}`],
-    ],
-  ]);
-  const [kind, rate] = terms.get(commissionType) ?? [commissionType];
+  const { t } = useLanguage();
+  const termsText = useTermsText();
   return (
     <div className="min-w-52 flex-1">
       <div className="flex items-center gap-2">
@@ -100,9 +94,7 @@ function Earner({ teacherName, warnings, commissionType, commissionValue }: Comm
           </span>
         )}
       </div>
-      <p className="muted text-sm">
-        {kind} {rate && <bdi>({rate})</bdi>}
-      </p>
+      <p className="muted text-sm">{termsText({ type: commissionType, value: commissionValue })}</p>
     </div>
   );
 }

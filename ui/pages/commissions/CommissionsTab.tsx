@@ -94,7 +94,7 @@ export function CommissionsTab() {
 
       {isReversed(period) && <Banner tone="warning">{t('reports.commissions.invalid_range')}</Banner>}
       {hasFailed && <Pending operation={{ error, loading, reload }} />}
-      {ledger && <OtherPeriods payments={ledger.otherPayments} onChoose={setPeriod} />}
+      {ledger && <OtherPeriods payments={ledger.otherPayments} onChoose={form.set} />}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
       {ledger && (
         <HandedOver payments={ledger.payments}>

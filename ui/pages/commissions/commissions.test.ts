@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { downloadedCsv } from '../../../tests/support/download.ts';
 
-const { ground, host, make, page, open, button } = await startScreens({ clock: '2026-07-15T10:00Z' });
+const { ground, host, make, page, open, button, choose } = await startScreens({ clock: '2026-07-15T10:00Z' });
 
 const { id: teacherId } = await make.teacher({ name: 'عصام', commissionType: 'percent', commission: '10' });
 const { id: groupId } = await make.group({ teacherId, monthlyFeeEgp: 500 });
@@ -107,6 +107,8 @@ test('groups that earn in a month outside their term are named with the sum, arc
 });
 
 test("a teacher sees nothing of his colleagues' pay", async () => {
+  await make.teacher({ name: 'نور', commissionType: 'percent', commission: '10' });
+  await host.api.commissions.settle({ periodStart: '2026-06-01', periodEnd: '2026-06-30' });
   await host.signIn('teacher@alpha.test');
   await open('/reports');
   await page.getByRole('tab', { name: 'مبيعات المنتجات' }).waitFor();
@@ -117,4 +119,10 @@ test("a teacher sees nothing of his colleagues' pay", async () => {
   await button('تعديل').click();
   await page.getByLabel('الاسم بالكامل').waitFor();
   expect(await page.getByLabel('العمولة').count()).toBe(0);
+
+  await open('/teachers');
+  await choose(page.getByRole('article').filter({ hasText: 'نور' }), 'حذف');
+  const question = page.getByRole('alertdialog');
+  await question.getByText('نور').waitFor();
+  expect(await question.getByText(/تسوية|جنيه/).count()).toBe(0);
 });

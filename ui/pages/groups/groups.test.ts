@@ -85,6 +85,20 @@ test("a link opens a group's form once, and its students bound capacity and dele
   expect(await dialog.count()).toBe(0);
 });
 
+test('a new teacher is said to earn what the last one has taught', async () => {
+  const rate = { commissionType: 'percent', commission: '30' } as const;
+  const hesham = await make.teacher({ name: 'هشام', ...rate });
+  const group = await make.group({ teacherId: hesham.id });
+  const { id: teacherId } = await make.teacher({ name: 'كريم' });
+  await make.row(schema.subjectTeachers, { subjectId: group.subjectId as string, teacherId });
+  await make.enrolment({ groupId: group.id });
+  await open(`/groups?edit=${group.id}`);
+  await pick('المدرس', 'كريم');
+  await dialog.getByText(/هتتحسب هي كمان لـ .*كريم.* \(من غير عمولة\)، مش لـ .*هشام.*30%/).waitFor();
+  await pick('المدرس', 'هشام');
+  await dialog.getByText('هتتحسب هي كمان').waitFor({ state: 'detached' });
+});
+
 test('a filter narrows the list until its last group is gone, and the chosen view is kept', async () => {
   const teacher = await make.teacher({ name: 'هالة منصور' });
   await make.group({ name: 'لغات', teacherId: teacher.id });

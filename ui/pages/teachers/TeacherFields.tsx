@@ -3,6 +3,7 @@ import type { Teacher } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import type { FormState } from '../../shell/data/form.ts';
 import { Field, FieldRow, Input, PhoneInput, Select } from '../../shell/kit/index.ts';
+import { ChangedTerms } from '../commissions/index.ts';
 import { isRequired, type TeacherValues } from './teacher-values.ts';
 
 const TITLES = ['Dr.', 'Prof.', 'Mr.', 'Ms.'].map(title => ({
@@ -58,6 +59,12 @@ export function TeacherFields({ teacher, form, photo, academicTitle, commission 
             />
           </Field>
         </FieldRow>
+        {teacher && (
+          <ChangedTerms
+            teacher={teacher}
+            terms={{ type: form.values.commissionType, value: form.values.commission ?? 0 }}
+          />
+        )}
       </div>
       {/* Seen first, reached last: the dialog opens on the name. */}
       <div className="order-first">{photo}</div>

@@ -1,18 +1,20 @@
 import { sumOf } from '../../../common/sum.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import { type TextKey, useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { formatMoney, isolated } from '../../shell/display/format.ts';
 
 /**
  * What is asked before a teacher is deleted. What he was paid goes with him, out of the totals of its years too: so
- * the question says how much that is, and offers the archive, which keeps it.
+ * the question says how much that is, except to teachers, and offers the archive, which keeps it.
  */
 export function useRemovalQuestion(title: TextKey, archive?: (teacher: Teacher) => unknown) {
   const t = useVerticalT();
   const { language } = useLanguage();
+  const { seesPay } = useAuthz();
   return async (teacher: Teacher) => {
-    const settled = await api.commissions.listEntries({ teacherId: teacher.id });
+    const settled = seesPay ? await api.commissions.listEntries({ teacherId: teacher.id }) : [];
     const days = settled.flatMap(entry => [entry.periodStart, entry.periodEnd]).sort();
     const loss = t('teachers.delete_loses', {
       name: isolated(teacher.name),

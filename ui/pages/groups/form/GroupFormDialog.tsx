@@ -15,6 +15,7 @@ import {
   Select,
   useConfirm,
 } from '../../../shell/kit/index.ts';
+import { ChangedTeacher } from '../../commissions/index.ts';
 import { isConnectedTo } from '../../meetings/index.ts';
 import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
 import { CatalogueFields, type Named } from './CatalogueFields.tsx';
@@ -141,6 +142,7 @@ export function GroupFormDialog({
           />
         </Field>
       </FieldRow>
+      {edited && <ChangedTeacher group={edited} teacherId={form.values.teacherId} />}
       <ScheduleSection form={form} />
       <DeliveryModeSection
         form={form}

@@ -1,0 +1,89 @@
+import { addDays, toDay, todayUtc } from '../../../common/day.ts';
+import type { Teacher } from '../../../db/schema/index.ts';
+import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { Banner } from '../../shell/kit/index.ts';
+import { type Terms, useTermsText } from './terms.ts';
+
+/* A settlement goes by the teacher and the terms of its day, also for what was taught before they changed. */
+
+/** For the form of a stored teacher. */
+export function ChangedTerms({ teacher, terms }: { teacher: Teacher; terms: Terms }) {
+  const t = useVerticalT();
+  const { seesPay } = useAuthz();
+  const textOf = useTermsText();
+  const stored = termsOf(teacher);
+  const isChanged = seesPay && (terms.type !== stored.type || (pays(terms) && terms.value !== stored.value));
+  const { data: isOpen } = useOperation(
+    () => (isChanged ? hasUnsettledDays(teacher) : undefined),
+    [isChanged, teacher],
+    { silent: true },
+  );
+  if (!isOpen) return null;
+  return (
+    <Banner tone="warning">
+      <p>{t('commissions.changed.terms', { before: textOf(stored), after: textOf(terms) })}</p>
+      <p>{t(pays(terms) ? 'commissions.changed.mend' : 'commissions.changed.keep_type')}</p>
+    </Banner>
+  );
+}
+
+/** For the form of a stored group. */
+export function ChangedTeacher({ group, teacherId }: { group: GroupWithRelations; teacherId: string }) {
+  const t = useVerticalT();
+  const { seesPay } = useAuthz();
+  const textOf = useTermsText();
+  const isTaught = !!group.teacherId && group.occupancyCount > 0;
+  const isChanged = seesPay && isTaught && !!teacherId && group.teacherId !== teacherId;
+  const { data: both } = useOperation(
+    () => (isChanged ? readBoth(group, teacherId) : undefined),
+    [isChanged, group, teacherId],
+    { silent: true },
+  );
+  if (!both) return null;
+  const { before, after } = both;
+  return (
+    <Banner tone="warning">
+      <p>
+        {t('commissions.changed.teacher', {
+          before: isolated(before.name),
+          beforeTerms: textOf(termsOf(before)),
+          after: isolated(after.name),
+          afterTerms: textOf(termsOf(after)),
+        })}
+      </p>
+      <p>{t('commissions.changed.mend')}</p>
+    </Banner>
+  );
+}
+
+const termsOf = ({ commissionType, commission }: Teacher): Terms => ({
+  type: commissionType,
+  value: Number(commission),
+});
+const pays = ({ type }: Terms) => type !== 'none';
+
+const hasUnsettledDays = async (teacher: Teacher) =>
+  (await api.teachers.countGroups(teacher.id)) > 0 && !(await isSettled(teacher));
+
+/** Whether a settlement holds all that he taught before today. One of a month that still ran will be repeated. */
+async function isSettled({ id }: Teacher) {
+  const entries = await api.commissions.listEntries({ teacherId: id });
+  const yesterday = addDays(todayUtc(), -1);
+  return entries.some(
+    ({ periodEnd, settledAt }) => periodEnd >= yesterday && periodEnd < toDay(settledAt.getTime()),
+  );
+}
+
+async function readBoth(group: GroupWithRelations, teacherId: string) {
+  const [before, after] = await Promise.all([
+    api.teachers.get(group.teacherId as string),
+    api.teachers.get(teacherId),
+  ]);
+  const earner = [before, after].find(teacher => teacher && pays(termsOf(teacher)));
+  return before && after && earner && !(await isSettled(earner)) ? { before, after } : null;
+}
