@@ -49,13 +49,13 @@ export function ChangedTeacher({ group, teacherId }: { group: GroupWithRelations
   return (
     <Banner tone="warning">
       <p>
-        {t('commissions.changed.teacher', {
-          before: isolated(before.name),
-          beforeTerms: textOf(termsOf(before)),
-          after: isolated(after.name),
-          afterTerms: textOf(termsOf(after)),
-        })}
+        {t('commissions.changed.teacher', { before: isolated(before.name), after: isolated(after.name) })}
       </p>
+      {[before, after].map(teacher => (
+        <p key={teacher.id}>
+          {isolated(teacher.name)}: {textOf(termsOf(teacher))}
+        </p>
+      ))}
       <p>{t('commissions.changed.mend')}</p>
     </Banner>
   );

@@ -57,10 +57,10 @@ test('two months: what was handed over is told after a late fee and a new teache
   expect(await page.getByText('اتدفع').count()).toBe(0);
   await button('احتساب').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'احتساب' }).click();
-  await card('منى').getByText('اتدفع 450 جنيه · باقي 360 جنيه').waitFor();
-  await card('كريم').getByText('اتدفع 1,600 جنيه · 1,600 جنيه زيادة عن المستحق').waitFor();
-  await card('عمر').getByText('اتدفع 514 جنيه · باقي 1,600 جنيه').waitFor();
-  await page.getByText('اتدفع 2,564 جنيه · باقي 1,960 جنيه · 1,600 جنيه زيادة عن المستحق').waitFor();
+  await card('منى').getByText('اتدفع فعلًا 450 جنيه · باقي 360 جنيه').waitFor();
+  await card('كريم').getByText('اتدفع فعلًا 1,600 جنيه · 1,600 جنيه زيادة عن المستحق').waitFor();
+  await card('عمر').getByText('اتدفع فعلًا 514 جنيه · باقي 1,600 جنيه').waitFor();
+  await page.getByText('اتدفع فعلًا 2,564 جنيه · باقي 1,960 جنيه · 1,600 جنيه زيادة عن المستحق').waitFor();
 
   await card('عمر').getByRole('button', { name: 'حذف' }).click();
   await page
@@ -73,7 +73,7 @@ test('two months: what was handed over is told after a late fee and a new teache
   await card('منى').getByLabel('التعديل').fill('10');
   await card('منى').getByRole('button', { name: 'إلغاء الدفع' }).click();
   await card('منى').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
-  await page.getByText('اتدفع 2,934 جنيه · باقي 1,600 جنيه · 1,600 جنيه زيادة عن المستحق').waitFor();
+  await page.getByText('اتدفع فعلًا 2,934 جنيه · باقي 1,600 جنيه · 1,600 جنيه زيادة عن المستحق').waitFor();
   expect(await card('منى').getByText('باقي').count()).toBe(0);
 
   await button('الشهر ده').click();

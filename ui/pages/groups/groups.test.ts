@@ -94,7 +94,8 @@ test('a new teacher is said to earn what the last one has taught', async () => {
   await make.enrolment({ groupId: group.id });
   await open(`/groups?edit=${group.id}`);
   await pick('المدرس', 'كريم');
-  await dialog.getByText(/هتتحسب هي كمان لـ .*كريم.* \(من غير عمولة\)، مش لـ .*هشام.*30%/).waitFor();
+  await dialog.getByText(/هتتحسب هي كمان لـ .*كريم.*، مش لـ .*هشام/).waitFor();
+  await dialog.getByText(/هشام.*: نسبة من إيراد المجموعة .*30%/).waitFor();
   await pick('المدرس', 'هشام');
   await dialog.getByText('هتتحسب هي كمان').waitFor({ state: 'detached' });
 });

@@ -29,7 +29,7 @@ export function TeacherFields({ teacher, form, photo, academicTitle, commission 
     values.map(value => ({ value, label: t(`teachers.form.${value}`) }));
   return (
     <div className="flex flex-wrap items-start gap-6">
-      <div className="min-w-72 flex-1">
+      <div className="flex min-w-72 flex-1 flex-col gap-4">
         <FieldRow>
           <Field label={t('teachers.form.full_name')} required>
             <Input {...form.bind('name')} autoFocus />
