@@ -166,7 +166,9 @@ test('what was handed over stays told, whatever is settled, adjusted or missing 
   expect(await handedOver()).toMatchObject({ [id]: 145 });
 
   await query('delete from teacher_commission_audit');
-  await query(`update teacher_commission_entries set paid_at = '2026-07-01' where id = $1`, [id]);
+  await query(`update teacher_commission_entries set paid_at = now() - interval '1 hour' where id = $1`, [
+    id,
+  ]);
   await enrol();
   await commissions.settle(JUNE);
   expect(await commissions.listPayments(JUNE)).toContainEqual(

@@ -11,23 +11,14 @@ import { useReportMoney } from './money.ts';
 export function HandedOver({ payments, children }: { payments: CommissionPayment[]; children?: ReactNode }) {
   const { t } = useLanguage();
   const money = useReportMoney();
-  const paid = payments.flatMap(({ handedOver, netAmount }) =>
-    handedOver === null
-      ? []
-      : [
-          {
-            handedOver,
-            open: Math.max(0, Math.round(netAmount - handedOver)),
-            beyond: Math.max(0, Math.round(handedOver - netAmount)),
-          },
-        ],
-  );
-  const [open, beyond] = [sumOf(paid, 'open'), sumOf(paid, 'beyond')];
-  if (!open && !beyond) return null;
+  const { handedOver, open, beyond } = sumUp(payments.filter(payment => payment.handedOver !== null));
+  // Amounts are shown in whole pounds.
+  const [isOpen, isBeyond] = [Math.round(open) > 0, Math.round(beyond) > 0];
+  if (!isOpen && !isBeyond) return null;
   const parts = [
-    t('reports.commissions.handed_over', { amount: money(sumOf(paid, 'handedOver')) }),
-    open > 0 && t('reports.commissions.still_open', { amount: money(open) }),
-    beyond > 0 && t('reports.commissions.beyond_earned', { amount: money(beyond) }),
+    t('reports.commissions.handed_over', { amount: money(handedOver) }),
+    isOpen && t('reports.commissions.still_open', { amount: money(open) }),
+    isBeyond && t('reports.commissions.beyond_earned', { amount: money(beyond) }),
   ];
   return (
     <div className="basis-full text-sm">
@@ -35,4 +26,21 @@ export function HandedOver({ payments, children }: { payments: CommissionPayment
       {children}
     </div>
   );
+}
+
+/** What one teacher got too much pays no other. */
+export function sumUp(payments: CommissionPayment[]) {
+  const each = payments.map(({ netAmount, handedOver }) => {
+    const difference = netAmount - (handedOver ?? 0);
+    return {
+      handedOver: handedOver ?? 0,
+      open: Math.max(0, difference),
+      beyond: Math.max(0, -difference),
+    };
+  });
+  return {
+    handedOver: sumOf(each, 'handedOver'),
+    open: sumOf(each, 'open'),
+    beyond: sumOf(each, 'beyond'),
+  };
 }

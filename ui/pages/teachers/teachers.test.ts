@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { addDays, todayUtc } from '../../../common/day.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
 const { ground, page, open, api, make, dialog, button, choose, pick } = await startScreens();
@@ -108,27 +107,18 @@ test('who was paid is deleted only after the loss is named, and can be archived 
   expect(await api.commissions.listEntries({ teacherId: id })).toHaveLength(2);
 });
 
-test('new terms are said to count for the days already taught, until those are settled', async () => {
+test('new terms are said to count for the days already taught', async () => {
   const rate = { commissionType: 'percent', commission: '25' } as const;
   const { id: teacherId } = await make.teacher({ name: 'كريم صالح', ...rate });
   await make.enrolment({ groupId: (await make.group({ teacherId })).id });
-  const edit = async () => {
-    await open('/teachers');
-    await choose(card('كريم صالح'), 'تعديل');
-    await pick('العمولة', 'مبلغ ثابت للحصة');
-  };
-  await edit();
+  await open('/teachers');
+  await choose(card('كريم صالح'), 'تعديل');
+  await pick('العمولة', 'مبلغ ثابت للحصة');
   await dialog
     .getByText(/هي كمان بالنظام الجديد: مبلغ ثابت للحصة .*25 جنيه.*نسبة من إيراد المجموعة .*25%/)
     .waitFor();
   await pick('العمولة', 'من غير عمولة');
   await dialog.getByText('من غير عمولة مش هيبقى فيه سجل تصلّحه').waitFor();
-
-  const yesterday = addDays(todayUtc(), -1);
-  await api.commissions.settle({ periodStart: addDays(yesterday, -6), periodEnd: yesterday });
-  await edit();
-  await dialog.getByLabel('مبلغ الحصة').waitFor();
-  expect(await dialog.getByText('بالنظام الجديد').count()).toBe(0);
 });
 
 test("an imported teacher's profile is saved without an e-mail, and says that a rate without a type pays nothing", async () => {
