@@ -1,3 +1,4 @@
+import type { CallFailure } from '../../../host/bridge.ts';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -17,10 +18,12 @@ export function RejectDialog({ request, onSaved, onClose }: RejectDialogProps) {
     initial: { reason: '' },
     rules: ({ reason }) => ({ reason: !reason.trim() && 'booking_requests.validation.reason_required' }),
     save: ({ reason }) =>
-      api.bookingRequests.reject(request.id, reason.trim(), seenOf(request)).catch(async failure => {
-        await refuseIfDecided(request).finally(onSaved);
-        throw failure;
-      }),
+      api.bookingRequests
+        .reject(request.id, reason.trim(), seenOf(request))
+        .catch(async (failure: CallFailure) => {
+          if (failure.reason === 'changed_since_seen') await refuseIfDecided(request).finally(onSaved);
+          throw failure;
+        }),
     done: 'booking_requests.toast.rejected',
     failed: 'booking_requests.toast.reject_failed',
     close: onClose,
