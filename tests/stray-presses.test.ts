@@ -17,9 +17,12 @@ afterEach(async () => {
 });
 
 /** Presses the place where that is now, whatever takes the press. */
-async function pressAt(target: Locator, clickCount = 1) {
+const pressAt = async (target: Locator, clickCount?: number) => (await aimAt(target))(clickCount);
+
+/** Answers the press on that place, whatever lies there by then. */
+async function aimAt(target: Locator) {
   const { x, y, width, height } = (await target.boundingBox()) ?? expect.fail('It is not there');
-  await page.mouse.click(x + width / 2, y + height / 2, { clickCount });
+  return (clickCount = 1) => page.mouse.click(x + width / 2, y + height / 2, { clickCount });
 }
 
 const row = (text: string) => page.getByRole('listitem').filter({ hasText: text });
@@ -117,11 +120,13 @@ test.each([
   },
 );
 
-test('a row that slides under the pointer takes no press, one that stays where it was does', async () => {
+test('a row that comes or slides under the pointer takes no press, one that stays where it was does', async () => {
   const { marked, enrol } = await callRoll('أحمد', 'جمال');
+  const pressMeantForJamal = await aimAt(present('جمال'));
   await enrol('باسم');
   await page.evaluate(() => dispatchEvent(new Event('focus')));
   await row('باسم').waitFor();
+  await pressMeantForJamal();
   await pressAt(present('جمال'));
   await pressAt(present('أحمد'));
   await absent('أحمد').waitFor();

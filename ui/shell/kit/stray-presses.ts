@@ -16,15 +16,17 @@ export function useStrayPresses() {
     const remember = ({ target }: Event) => {
       used = target as Node;
     };
-    const isSlide = ({ addedNodes, removedNodes }: MutationRecord) =>
-      isRefresh
-        ? [...addedNodes, ...removedNodes].some(isRow)
-        : [...removedNodes].some(node => isRow(node) && node.contains(used));
+    /** A new row lies under the pointer as much as those that it has moved. */
+    const firstSlid = ({ addedNodes, removedNodes, nextSibling }: MutationRecord) => {
+      const added = isRefresh && [...addedNodes].find(isRow);
+      const isLess = [...removedNodes].some(node => isRow(node) && (isRefresh || node.contains(used)));
+      return (added || (isLess && nextSibling) || null) as Element | null;
+    };
     const changes = new MutationObserver(records => {
       const slid = new Set<Element>();
       for (const record of records) {
         if (record.type === 'attributes') rest(record.target as Element, TURN_MS);
-        else if (isSlide(record)) addFrom(record.nextSibling as Element | null, slid);
+        else addFrom(firstSlid(record), slid);
       }
       for (const row of slid) rest(row, SLIDE_MS);
     });
