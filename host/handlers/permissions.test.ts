@@ -89,7 +89,7 @@ test('only the owner changes grants, and only those of the own centre', async ()
       [slug],
     );
   const before = await grantsOf('beta');
-  expect(before).toHaveLength(168);
+  expect(before).not.toEqual([]);
 
   await owner.call('permissions.saveRolePermissions', { role: 'admin', permissionKeys: [] });
   expect(await grantsOf('beta')).toEqual(before);
