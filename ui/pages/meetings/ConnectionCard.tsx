@@ -18,15 +18,22 @@ interface ConnectionCardProps {
   icon: LucideIcon;
   badge?: ReactNode;
   notice?: ReactNode;
-  /** How to connect; shown while the centre isn't. */
+  /** How to connect; shown while the centre isn't, and for as long as it is half-filled. */
   children: ReactNode;
+  isHalfFilled: boolean;
 }
 
-export function ConnectionCard({ connection, icon, badge, notice, children }: ConnectionCardProps) {
+export function ConnectionCard({
+  connection,
+  icon,
+  badge,
+  notice,
+  children,
+  isHalfFilled,
+}: ConnectionCardProps) {
   const t = useVerticalT();
   const { provider, row, connected, loading } = connection;
   const title = t(`settings.integrations.${provider}.title`);
-  const view = connected && row ? <Status connection={connection} row={row} /> : children;
 
   return (
     <Card
@@ -50,7 +57,9 @@ export function ConnectionCard({ connection, icon, badge, notice, children }: Co
     >
       <div className="form">
         {notice}
-        {loading ? <LoadingState /> : view}
+        {loading && !isHalfFilled && <LoadingState />}
+        {!loading && connected && row && <Status connection={connection} row={row} />}
+        {(isHalfFilled || !(loading || connected)) && children}
       </div>
     </Card>
   );

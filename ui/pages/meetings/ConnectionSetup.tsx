@@ -7,6 +7,12 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { settings } from '../../shell/data/settings.ts';
 import { Button, CopyButton, Field, Form, Input } from '../../shell/kit/index.ts';
 
+export interface IntegrationCardProps {
+  tenantId?: string;
+  /** Opens the tab that the card stands on. */
+  show: () => void;
+}
+
 interface ConnectionSetupProps {
   provider: MeetingProvider;
   tenantId?: string;

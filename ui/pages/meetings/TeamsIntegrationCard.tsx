@@ -1,45 +1,28 @@
 import { Users } from 'lucide-react';
+import { useMemo } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { settings } from '../../shell/data/settings.ts';
 import { Banner, Field, Input, SecretInput, StatusBadge } from '../../shell/kit/index.ts';
 import { ConnectionCard } from './ConnectionCard.tsx';
-import { ConnectionSetup, trimAll } from './ConnectionSetup.tsx';
-import { type Connection, unlessBusy, useConnection } from './useConnection.ts';
+import { ConnectionSetup, type IntegrationCardProps, trimAll } from './ConnectionSetup.tsx';
+import { unlessBusy, useConnection } from './useConnection.ts';
 
 const STEPS = ([1, 2, 3, 4] as const).map(step => `settings.integrations.teams.setup_step_${step}` as const);
 const EXAMPLE_ID = '00000000-0000-0000-0000-000000000000';
 
-export function TeamsIntegrationCard({ tenantId }: { tenantId?: string }) {
+export function TeamsIntegrationCard({ tenantId, show }: IntegrationCardProps) {
   const { t } = useLanguage();
   const connection = useConnection('teams');
-  return (
-    <ConnectionCard
-      connection={connection}
-      icon={Users}
-      badge={<StatusBadge variant="warning">{t('settings.integrations.teams.beta')}</StatusBadge>}
-      notice={
-        <Banner tone="warning">
-          {t('settings.integrations.teams.beta_notice', { email: settings.SUPPORT_EMAIL })}
-        </Banner>
-      }
-    >
-      <TeamsSetup connection={connection} tenantId={tenantId} />
-    </ConnectionCard>
-  );
-}
-
-function TeamsSetup({
-  connection: { row, reload },
-  tenantId,
-}: {
-  connection: Connection;
-  tenantId?: string;
-}) {
-  const { t } = useLanguage();
+  const { row, reload } = connection;
   const form = useForm({
-    initial: { azureTenantId: row?.accountId ?? '', clientId: row?.clientId ?? '', clientSecret: '' },
+    keptAs: 'teams',
+    initial: useMemo(
+      () => ({ azureTenantId: row?.accountId ?? '', clientId: row?.clientId ?? '', clientSecret: '' }),
+      [row],
+    ),
+    follows: true,
     rules: values =>
       Object.fromEntries(
         Object.entries(values).map(([name, value]) => [
@@ -57,22 +40,35 @@ function TeamsSetup({
     },
     after: reload,
     title: t('settings.integrations.teams.title'),
+    show,
   });
 
   return (
-    <ConnectionSetup provider="teams" tenantId={tenantId} steps={STEPS} form={form}>
-      <Field label={t('settings.integrations.teams.tenant_id_label')} required>
-        <Input {...form.bind('azureTenantId')} code placeholder={EXAMPLE_ID} />
-      </Field>
-      <Field label={t('settings.integrations.teams.client_id_label')} required>
-        <Input {...form.bind('clientId')} code placeholder={EXAMPLE_ID} />
-      </Field>
-      <Field label={t('settings.integrations.teams.client_secret_label')} required>
-        <SecretInput
-          {...form.bind('clientSecret')}
-          placeholder={t('settings.integrations.teams.client_secret_placeholder')}
-        />
-      </Field>
-    </ConnectionSetup>
+    <ConnectionCard
+      connection={connection}
+      icon={Users}
+      badge={<StatusBadge variant="warning">{t('settings.integrations.teams.beta')}</StatusBadge>}
+      notice={
+        <Banner tone="warning">
+          {t('settings.integrations.teams.beta_notice', { email: settings.SUPPORT_EMAIL })}
+        </Banner>
+      }
+      isHalfFilled={form.isChanged}
+    >
+      <ConnectionSetup provider="teams" tenantId={tenantId} steps={STEPS} form={form}>
+        <Field label={t('settings.integrations.teams.tenant_id_label')} required>
+          <Input {...form.bind('azureTenantId')} code placeholder={EXAMPLE_ID} />
+        </Field>
+        <Field label={t('settings.integrations.teams.client_id_label')} required>
+          <Input {...form.bind('clientId')} code placeholder={EXAMPLE_ID} />
+        </Field>
+        <Field label={t('settings.integrations.teams.client_secret_label')} required>
+          <SecretInput
+            {...form.bind('clientSecret')}
+            placeholder={t('settings.integrations.teams.client_secret_placeholder')}
+          />
+        </Field>
+      </ConnectionSetup>
+    </ConnectionCard>
   );
 }

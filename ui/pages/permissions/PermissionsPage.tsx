@@ -1,10 +1,12 @@
 import { Eye, RotateCcw, Save, ShieldCheck } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { toast } from 'sonner';
 import type { GrantedRole, PermissionKey } from '../../../host/lib/identity/permission-catalog.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { changesOf } from '../../shell/data/changes.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import {
   Banner,
   Button,
@@ -30,30 +32,42 @@ export default function PermissionsPage() {
   const [search, setSearch] = useState('');
   const [folded, setFolded] = useState(new Set<string>());
 
-  // The ticks live in the loaded data, and so belong to the role that they were loaded for and to no other.
-  const broughtBack = useRef<{ role: GrantedRole; ticked: Set<string> }>(undefined);
-  const grants = useOperation(
-    async () => {
-      const loaded = await loadRole(role);
-      const ticked = broughtBack.current?.role === role ? broughtBack.current.ticked : loaded.stored;
-      broughtBack.current = undefined;
-      return { ...loaded, ticked };
-    },
-    [role],
-    { failed: 'permissions.load_failed' },
-  );
+  const grants = useOperation(() => loadRole(role), [role], { failed: 'permissions.load_failed' });
   const { data } = grants;
+  const form = useForm({
+    initial: data?.stored ?? NOTHING,
+    follows: true,
+    async save(_, changes) {
+      // Replaced whole: over what the role holds now, or the save would undo what was changed elsewhere.
+      const { stored } = await loadRole(role);
+      await api.permissions.saveRolePermissions(role, keysOf({ ...stored, ...changes }) as PermissionKey[]);
+      await grants.reload();
+    },
+    done: 'permissions.saved',
+    failed: 'permissions.save_failed',
+  });
+  const ticked = new Set(keysOf(form.values));
+
+  const [broughtBack, setBroughtBack] = useState<{ role: GrantedRole; ticks: Ticks }>();
+  const bringBack = useEffectEvent(() => {
+    if (broughtBack?.role === role) form.set(broughtBack.ticks);
+    setBroughtBack(undefined);
+  });
+  useEffect(() => {
+    if (data && broughtBack) bringBack();
+  }, [data, broughtBack]);
 
   function chooseRole(next: GrantedRole) {
     if (next === role) return;
-    if (data && data.ticked.symmetricDifference(data.stored).size > 0) {
-      const draft = { role, ticked: data.ticked };
+    if (data && form.isChanged) {
+      const draft = { role, ticks: changesOf([data.stored], form.values) };
+      form.restart();
       toast(t('permissions.discarded', { role: t(`users.role.${role}`) }), {
         duration: 10_000,
         action: {
           label: t('permissions.bring_back'),
           onClick() {
-            broughtBack.current = draft;
+            setBroughtBack(draft);
             setRole(role);
           },
         },
@@ -61,16 +75,10 @@ export default function PermissionsPage() {
     }
     setRole(next);
   }
-  const toggle = (keys: string[]) =>
-    grants.setData(last => ({ ...last, ticked: toggled(last.ticked, keys) }));
-
-  const save = useAction(
-    async (ticked: Set<string>) => {
-      await api.permissions.saveRolePermissions(role, [...ticked] as PermissionKey[]);
-      await grants.reload();
-    },
-    { done: 'permissions.saved', failed: 'permissions.save_failed' },
-  );
+  const toggle = (keys: string[]) => {
+    const next = toggled(ticked, keys);
+    form.set(Object.fromEntries(keys.map(key => [key, next.has(key)])));
+  };
 
   const matrix = buildMatrix(data?.catalogue ?? [], search, t);
   const keysWhere = (holds: (row: CatalogueRow) => boolean) =>
@@ -79,7 +87,7 @@ export default function PermissionsPage() {
   const idle = keysWhere(({ hidesNothing }) => hidesNothing);
   const takenInVain = data
     ? namesOf(
-        data.catalogue.filter(({ key }) => returning.has(key) && !data.ticked.has(key)),
+        data.catalogue.filter(({ key }) => returning.has(key) && !ticked.has(key)),
         t,
       )
     : [];
@@ -91,18 +99,12 @@ export default function PermissionsPage() {
         title={t('permissions.page_title')}
         subtitle={t('permissions.page_subtitle')}
         actions={
-          <Button
-            variant="primary"
-            icon={Save}
-            busy={save.busy}
-            disabled={!data}
-            onClick={() => data && save(data.ticked)}
-          >
-            {t(save.busy ? 'permissions.saving' : 'permissions.save_btn')}
+          <Button variant="primary" icon={Save} busy={form.busy} disabled={!data} onClick={form.submit}>
+            {t(form.busy ? 'permissions.saving' : 'permissions.save_btn')}
           </Button>
         }
       />
-      <RoleCard role={role} count={data && `${data.ticked.size}/${data.catalogue.length}`} />
+      <RoleCard role={role} count={data && `${ticked.size}/${data.catalogue.length}`} />
       <Filters>
         <SearchField value={search} onChange={setSearch} placeholder={t('permissions.search_placeholder')} />
         <FilterPills
@@ -127,10 +129,10 @@ export default function PermissionsPage() {
             {...section}
             open={!folded.has(section.category)}
             onFold={() => setFolded(toggled(folded, [section.category]))}
-            ticked={data.ticked}
+            ticked={ticked}
             returning={returning}
             idle={idle}
-            disabled={save.busy}
+            disabled={form.busy}
             onToggle={toggle}
           />
         ))}
@@ -165,6 +167,12 @@ function RoleCard({ role, count }: { role: GrantedRole; count?: string }) {
   );
 }
 
+/** Each permission key, ticked or not. */
+type Ticks = { [key: string]: boolean | undefined };
+
+const NOTHING: Ticks = {};
+const keysOf = (ticks: Ticks) => Object.keys(ticks).filter(key => ticks[key]);
+
 type CatalogueRow = Awaited<ReturnType<typeof api.permissions.listAll>>[number];
 
 async function loadRole(role: GrantedRole) {
@@ -172,8 +180,10 @@ async function loadRole(role: GrantedRole) {
     api.permissions.listAll(),
     api.permissions.listRolePermissions(),
   ]);
-  const stored = new Set<string>(
-    grants.filter(grant => grant.role === role).map(grant => grant.permissionKey),
-  );
+  const granted = grants.filter(grant => grant.role === role).map(grant => [grant.permissionKey, true]);
+  const stored: Ticks = {
+    ...Object.fromEntries(catalogue.map(({ key }) => [key, false])),
+    ...Object.fromEntries(granted),
+  };
   return { catalogue, stored };
 }

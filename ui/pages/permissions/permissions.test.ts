@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, page, open, query } = await startScreens();
+const { ground, page, open, api, query } = await startScreens();
 
 const save = page.getByRole('button', { name: 'حفظ التغييرات' });
 const box = (name: string) => page.getByRole('checkbox', { name, exact: true });
@@ -42,4 +42,27 @@ test('a role that could not be loaded cannot be saved with the ticks of another'
   ground.database.resume();
   await retry.click();
   expect(await box('الطلاب: حذف').isChecked()).toBe(false);
+});
+
+test('what was ticked outlasts a refusal and a colleague’s change, which stands too; leaving the page asks', async () => {
+  await open('/permissions');
+  await chooseRole('مدرس');
+  await box('الطلاب: حذف').check();
+  ground.database.cut();
+  await save.click();
+  await page.locator('[data-type=error]').waitFor();
+  ground.database.resume();
+
+  await api.permissions.setRolePermission({ role: 'teacher', permissionKey: 'groups.delete', granted: true });
+  await page.getByRole('link', { name: 'الصلاحيات', exact: true }).click();
+  await expect.poll(() => box('المجموعات: حذف').isChecked()).toBe(true);
+  expect(await box('الطلاب: حذف').isChecked()).toBe(true);
+  await page.getByRole('link', { name: 'الطلاب', exact: true }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'كمّل كتابة' }).click();
+  await api.permissions.setRolePermission({ role: 'teacher', permissionKey: 'exams.delete', granted: true });
+  await save.click();
+  await page.getByText('تم الحفظ').waitFor();
+  expect(await grantsOf('teacher')).toEqual(
+    expect.arrayContaining(['exams.delete', 'groups.delete', 'students.delete']),
+  );
 });

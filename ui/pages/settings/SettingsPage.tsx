@@ -49,7 +49,7 @@ export default function SettingsPage() {
       <Pending operation={draft} placeholder={null} failure={t('settings.not_loaded')} />
       <Tabs value={tab.id} onChange={setTab} tabs={TABS.map(({ id, label }) => ({ id, label: t(label) }))}>
         <div className="grid grid-cols-1 gap-4">
-          <tab.Content draft={draft} />
+          <tab.Content draft={draft} show={() => setTab(tab.id)} />
         </div>
       </Tabs>
     </>

@@ -39,12 +39,14 @@ const toCardRecord = (stored: SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>): Wha
 const NO_RECORD = toCardRecord({});
 const load = () => api.settings.get(WHATSAPP_SETTINGS_KEY).then(toCardRecord);
 
-export function WhatsAppIntegrationCard() {
+export function WhatsAppIntegrationCard({ show }: { show: () => void }) {
   const t = useVerticalT();
   const record = useOperation(load, [], { silent: true });
   const title = t('settings.integrations.whatsapp.title');
   const { values, set, bind, bindChecked, ...form } = useForm({
     title,
+    show,
+    keptAs: 'whatsapp',
     initial: record.data ?? NO_RECORD,
     follows: true,
     rules: ({ enabled, instanceId, token }) => ({

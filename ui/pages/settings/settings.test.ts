@@ -73,13 +73,16 @@ test('what means nothing is not saved, and what was restored is no change', asyn
   await expect.poll(address).toBe('#/permissions');
 });
 
-test('a save names the card that has a button of its own, and leads there', async () => {
+test('what was typed outlasts its tab, and a save names its card, and leads there', async () => {
   await open('/settings?tab=integrations');
   const account = page.getByLabel(t('settings.integrations.zoom.account_id_label'));
   await account.fill('abc');
+  await chooseTab('settings.tabs.general');
+  await account.waitFor({ state: 'detached' });
   await button('settings.save_btn').first().click();
   await told('settings.toast.saved_but', { names: t('settings.integrations.zoom.title') });
   await account.and(page.locator(':focus')).waitFor();
+  expect(await account.inputValue()).toBe('abc');
 });
 
 test('what can’t hold counts as the usual value, and keeps no page from working', async () => {

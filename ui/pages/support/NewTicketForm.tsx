@@ -14,6 +14,7 @@ interface NewTicketFormProps {
 export function NewTicketForm({ onBack, onCreated }: NewTicketFormProps) {
   const { t, language } = useLanguage();
   const form = useForm({
+    keptAs: 'ticket',
     initial: { subject: '', body: '' },
     async save({ subject, body }) {
       const { ticketId } = await api.support.create({
@@ -26,7 +27,10 @@ export function NewTicketForm({ onBack, onCreated }: NewTicketFormProps) {
     },
     done: 'support.submitted_success',
     failed: 'support.submit_failed',
-    after: ticketId => onCreated(ticketId),
+    after(ticketId) {
+      form.restart(); // also if it was left meanwhile, or the next ticket would begin with this text
+      onCreated(ticketId);
+    },
   });
   const isComplete = form.values.subject.trim() && form.values.body.trim();
 
@@ -52,7 +56,14 @@ export function NewTicketForm({ onBack, onCreated }: NewTicketFormProps) {
             />
           </Field>
           <div className="flex justify-end gap-2">
-            <Button onClick={onBack}>{t('common.cancel')}</Button>
+            <Button
+              onClick={() => {
+                form.restart();
+                onBack();
+              }}
+            >
+              {t('common.cancel')}
+            </Button>
             <Button type="submit" variant="primary" disabled={!isComplete} busy={form.busy}>
               {t(form.busy ? 'support.submitting' : 'support.submit')}
             </Button>

@@ -5,15 +5,26 @@ import { useForm } from '../../shell/data/form.ts';
 import { Button, Form, Textarea } from '../../shell/kit/index.ts';
 import { MESSAGE_LENGTH } from './message-length.ts';
 
-export function ReplyBox({ ticketId, onSent }: { ticketId: string; onSent: () => Promise<void> }) {
+interface ReplyBoxProps {
+  ticketId: string;
+  isClosed: boolean;
+  onSent: () => Promise<void>;
+}
+
+/** Where the ticket was closed over a half-written reply, its text stays, to be copied into a new one. */
+export function ReplyBox({ ticketId, isClosed, onSent }: ReplyBoxProps) {
   const { t, language } = useLanguage();
   const form = useForm({
+    keptAs: ticketId,
     initial: { body: '' },
     save: ({ body }) => api.support.reply({ ticketId, body: body.trim(), locale: language }),
     failed: 'support.reply_failed',
-    close: (): void => form.restart(),
-    after: onSent,
+    async after(): Promise<void> {
+      form.restart();
+      await onSent();
+    },
   });
+  if (isClosed && !form.isChanged) return null;
   const placeholder = t('support.reply_placeholder');
 
   return (
@@ -31,7 +42,7 @@ export function ReplyBox({ ticketId, onSent }: { ticketId: string; onSent: () =>
           type="submit"
           variant="primary"
           icon={Send}
-          disabled={!form.values.body.trim()}
+          disabled={isClosed || !form.values.body.trim()}
           busy={form.busy}
         >
           {t(form.busy ? 'support.sending' : 'support.send_reply')}

@@ -56,7 +56,7 @@ export function TicketThread({ ticketId, onBack }: { ticketId: string; onBack: (
       {messages?.map(message => (
         <Message key={message.id} message={message} />
       ))}
-      {isOpen && <ReplyBox ticketId={ticketId} onSent={thread.reload} />}
+      {ticket && <ReplyBox ticketId={ticketId} isClosed={!isOpen} onSent={thread.reload} />}
       {ticket?.status === 'closed' && (
         <p className="flex items-center justify-center gap-2 py-4 text-ink-2">
           <Lock />

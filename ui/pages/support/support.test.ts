@@ -14,6 +14,8 @@ test('a ticket is opened, answered and closed, and no typed text is lost on the 
   await page.getByLabel('اشرح المشكلة').fill('  ');
   expect(await button('إرسال التذكرة').isDisabled()).toBe(true);
   await page.getByLabel('اشرح المشكلة').fill('من إمبارح');
+  await button('رجوع للتذاكر').click();
+  await button('تذكرة جديدة').first().click();
 
   ground.control.answer('tickets-create', { body: {} });
   await button('إرسال التذكرة').click();
@@ -23,6 +25,8 @@ test('a ticket is opened, answered and closed, and no typed text is lost on the 
   await page.getByRole('article').getByText('فريق دعم Morvelo').waitFor();
 
   await page.getByLabel('اكتب ردّك').fill('لسه زي ما هو');
+  await button('رجوع للتذاكر').click();
+  await page.getByRole('listitem').getByText('الإيميل مش بيوصل').click();
   ground.control.answer('tickets-reply', { status: 502 });
   await button('إرسال الرد').click();
   await page.getByText('مقدرناش نبعت الرد').waitFor();

@@ -18,6 +18,8 @@ export class Draft<V extends object> {
   show?: () => void;
   /** Whoever leaves the page is asked first. */
   guarded = true;
+  /** Half-filled, it outlasts its tab or view under this name, for as long as the page is open. */
+  keptAs?: string;
   version = 0;
   #listeners = new Set<() => void>();
 

@@ -94,9 +94,13 @@ export class Drafts {
   show(draft: Draft<object>) {
     this.#shown.add(draft);
     return () => {
-      this.#shown.delete(draft);
+      if (!draft.keptAs || !draft.isUnsaved) this.#shown.delete(draft);
     };
   }
+
+  /** Half-filled when its tab or view was left. */
+  left = <V extends object>(name?: string) =>
+    [...this.#shown].find(draft => name && draft.keptAs === name && draft.isUnsaved) as Draft<V> | undefined;
 
   /** What would be lost with the page. */
   get unsaved() {

@@ -1,4 +1,4 @@
-import { type RefCallback, useEffect, useEffectEvent, useState } from 'react';
+import { type RefCallback, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { useVerticalT } from '../contexts/language.tsx';
 import type { Controls } from '../kit/index.ts';
 import type { Sending } from './changes.ts';
@@ -37,6 +37,8 @@ interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tel
   show?: () => void;
   /** Whether half-filled it is not left unasked; false behind a closed dialog, and for what only filters a page. */
   guarded?: boolean;
+  /** Half-filled, it outlasts its tab or view under this name, and is found there again: `ticket-${id}`. */
+  keptAs?: string;
 }
 
 /** Parts of a long form take it as a property: `form: FormState<GroupValues>`. */
@@ -54,15 +56,16 @@ export type FormState<V extends object> = ReturnType<typeof useForm<V, unknown>>
 export function useForm<V extends object, R, S extends object = V>(options: FormOptions<V, R, S>) {
   const { initial, follows, rules, fieldRules, save, inline, title, show, guarded = true, close } = options;
   const t = useVerticalT();
-  const draft = useDraft(() => new Draft(initial));
-  Object.assign(draft, { initial, title, show, guarded });
+  const draft = useDraft(drafts => drafts.left<V>(options.keptAs) ?? new Draft(initial));
+  Object.assign(draft, { initial, title, show, guarded, keptAs: options.keptAs });
   const { values, controls } = draft;
   const [attempted, setAttempted] = useState(false);
   const [error, setError] = useState<string>();
   const [mistake, setMistake] = useState<{ field: string }>();
 
   const follow = useEffectEvent((stored: V) => follows && draft.follow(stored, options.together));
-  useEffect(() => void follow(initial), [initial]);
+  // Before it is painted, or the last values would flash up.
+  useLayoutEffect(() => void follow(initial), [initial]);
 
   const brokenFields = Object.entries<Verdict>(fieldRules?.(values) ?? {}).flatMap(([name, verdict]) =>
     verdict ? [[name, toNotice(verdict, t).text]] : [],
