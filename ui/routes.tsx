@@ -1,9 +1,13 @@
 import { lazy, type ReactNode, useEffect, useState } from 'react';
 import { createHashRouter, Navigate, Route, RouterProvider, Routes, useNavigate } from 'react-router-dom';
+import { toast } from 'sonner';
 import type { PermissionKey } from '../host/lib/identity/permission-catalog.ts';
 import { routes, slots } from './families.ts';
+import { namesOf } from './pages/permissions/matrix.ts';
+import { useVerticalT } from './shell/contexts/language.tsx';
 import { useAuthz, useUser } from './shell/contexts/session.tsx';
 import { subscribe } from './shell/data/api.ts';
+import { useOnceSaved } from './shell/data/drafts.tsx';
 import { AppLayout } from './shell/layout/AppLayout.tsx';
 import type { PageRoute } from './shell/layout/family.ts';
 import { LeavingGuard } from './shell/layout/LeavingGuard.tsx';
@@ -50,9 +54,32 @@ function toRoute({ path, page: Page, permission }: PageRoute) {
 }
 
 function RequirePermission({ perm, children }: { perm: PermissionKey; children: ReactNode }) {
-  const { has, loading } = useAuthz();
-  if (loading) return null;
-  return has(perm) ? children : <Navigate to="/" replace />;
+  const { has, role, loading } = useAuthz();
+  const [isOpen, setOpen] = useState(false);
+  const may = has(perm);
+  if (may && !isOpen) setOpen(true);
+  if (loading && !role) return null;
+  return (
+    <>
+      {isOpen && children}
+      {!may && (isOpen ? <TakenRight perm={perm} /> : <Navigate to="/" replace />)}
+    </>
+  );
+}
+
+/** The page goes with the right to see it. */
+function TakenRight({ perm }: { perm: PermissionKey }) {
+  const t = useVerticalT();
+  const navigate = useNavigate();
+  const right = namesOf([{ key: perm, category: '' }], t).join();
+  useOnceSaved(
+    () => {
+      toast.warning(t('permissions.taken', { right }));
+      navigate('/', { replace: true });
+    },
+    t('permissions.taken_later', { right }),
+  );
+  return null;
 }
 
 /** Opens the page that a clicked desktop notification points to. */

@@ -1,9 +1,9 @@
 import { and, desc, eq, type SQL } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import { register } from '../lib/handlers.ts';
+import { requireRole } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
-import { refused } from '../lib/reasons.ts';
 import { ofTenant } from '../lib/rows.ts';
 
 const { activityLog } = schema;
@@ -12,7 +12,7 @@ export type ActivityEntry = typeof activityLog.$inferSelect;
 
 export const activityOperations = {
   async list(ctx: SessionContext, query: { limit?: number; offset?: number; action?: string }) {
-    ensureCanView(ctx);
+    await ensureCanView(ctx);
     const { limit, offset, action } = query;
     const wanted = and(ofTenant(ctx, activityLog), action ? eq(activityLog.action, action) : undefined);
     const [rows, total] = await Promise.all([
@@ -23,7 +23,7 @@ export const activityOperations = {
   },
 
   async listRecent(ctx: SessionContext, { limit }: { limit?: number }) {
-    ensureCanView(ctx);
+    await ensureCanView(ctx);
     return newest(ofTenant(ctx, activityLog), limitOf(limit, 10, 50));
   },
 };
@@ -32,11 +32,13 @@ export function registerActivityHandlers() {
   register('activity', activityOperations);
 }
 
-function ensureCanView({ user: { role } }: SessionContext) {
-  if (role !== 'admin' && role !== 'super_admin') {
-    throw refused('permission_denied', 'You do not have permission to view activity log');
-  }
-}
+const ensureCanView = (ctx: SessionContext) =>
+  requireRole(
+    ctx,
+    role => role === 'admin' || role === 'super_admin',
+    'permission_denied',
+    'You do not have permission to view activity log',
+  );
 
 function newest(wanted: SQL | undefined, limit: number) {
   return getDb().select().from(activityLog).where(wanted).orderBy(desc(activityLog.createdAt)).limit(limit);

@@ -11,7 +11,7 @@ import { computeEarnings } from '../lib/commissions/earnings.ts';
 import type { Period } from '../lib/commissions/months.ts';
 import { netOf, overlapping, readPayments } from '../lib/commissions/payments.ts';
 import { codedError, register } from '../lib/handlers.ts';
-import { requirePermission } from '../lib/identity/permissions.ts';
+import { requirePermission, requireRole } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { refused } from '../lib/reasons.ts';
@@ -70,7 +70,7 @@ export const commissionOperations = {
   async dashboardSummary(ctx: SessionContext, range: { rangeStart: string; rangeEnd: string }) {
     const { rangeStart, rangeEnd } = range;
     assertDates(rangeStart, rangeEnd);
-    assertSeesPay(ctx);
+    await requireSeesPay(ctx);
     requireTenant(ctx);
     const wanted = overlapping({ periodStart: rangeStart, periodEnd: rangeEnd });
     return { ...(await summarize(ctx, wanted)), rangeStart, rangeEnd };
@@ -79,7 +79,7 @@ export const commissionOperations = {
   /** What was handed over for each entry that shares days with the period. */
   async listPayments(ctx: SessionContext, { periodStart, periodEnd }: Period) {
     assertDates(periodStart, periodEnd);
-    assertSeesPay(ctx);
+    await requireSeesPay(ctx);
     return readPayments(getDb(), ctx, { periodStart, periodEnd });
   },
 
@@ -133,9 +133,8 @@ export function registerCommissionsHandlers() {
   register('commissions', commissionOperations);
 }
 
-function assertSeesPay({ user }: SessionContext) {
-  if (user.role === 'teacher') throw refused('forbidden', 'Forbidden');
-}
+const requireSeesPay = (ctx: SessionContext) =>
+  requireRole(ctx, role => role !== 'teacher', 'forbidden', 'Forbidden');
 
 function assertDates(periodStart: string, periodEnd: string) {
   for (const [name, day] of Object.entries({ periodStart, periodEnd })) {

@@ -132,6 +132,10 @@ test('seniority holds whatever keys the caller has, and another centre’s users
   expect(await refusal(admin.users.updateRole(staff, 'admin'))).toBe('You cannot assign this role');
   expect(await refusal(admin.users.setBranch(staff, theirs.id))).toBe('Branch not found');
   expect((await admin.users.list()).filter(({ tenantId }) => tenantId !== ALPHA)).toEqual([]);
+
+  await api.users.updateRole(await idOf('moderator@alpha.test'), 'admin');
+  for (const call of [moderator.users.setActive(staff, true), moderator.activity.list({})])
+    await expect(call).rejects.toMatchObject({ reason: 'sign_in_again' });
 });
 
 test('disabling needs the key of deleting, however it is spelt', async () => {

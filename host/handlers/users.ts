@@ -6,7 +6,7 @@ import { recordActivity } from '../lib/activity.ts';
 import { mailPasswordLinkRemote } from '../lib/control/client.ts';
 import { register } from '../lib/handlers.ts';
 import { createServerUser, finishServerCreatedUser } from '../lib/identity/accounts.ts';
-import { requirePermission } from '../lib/identity/permissions.ts';
+import { requirePermission, requireRole } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { assertGiven } from '../lib/input.ts';
@@ -43,7 +43,7 @@ export const userOperations = {
   async create(ctx: SessionContext, input: NewUser) {
     await requirePermission(ctx, 'users.create');
     const role = input?.role || 'staff';
-    ensureCanManage(ctx, role, 'You do not have permission to create this user');
+    await ensureCanManage(ctx, role, 'You do not have permission to create this user');
     if (typeof role !== 'string') throw refused('invalid_value', 'You cannot assign this role');
     const { email, password } = requireCredentials(input);
     const tenantId = requireTenant(ctx);
@@ -64,8 +64,8 @@ export const userOperations = {
     await requirePermission(ctx, 'users.edit');
     assertGiven({ role });
     const { role: from } = await rows.find(getDb(), ctx, id);
-    ensureCanManage(ctx, from, 'You do not have permission to edit this user');
-    ensureCanManage(ctx, role, 'You cannot assign this role');
+    await ensureCanManage(ctx, from, 'You do not have permission to edit this user');
+    await ensureCanManage(ctx, role, 'You cannot assign this role');
 
     const user = await rows.update(getDb(), ctx, id, { role });
     const description = `Changed ${user.email} role: ${from} → ${user.role}`;
@@ -79,7 +79,7 @@ export const userOperations = {
     // The database would read the text "false" as false, which was let through above as enabling.
     if (typeof isActive !== 'boolean') throw refused('invalid_value', 'isActive must be true or false');
     const { role, email } = await rows.find(getDb(), ctx, id);
-    ensureCanManage(ctx, role, 'You do not have permission to change this user');
+    await ensureCanManage(ctx, role, 'You do not have permission to change this user');
 
     const user = await rows.update(getDb(), ctx, id, { isActive });
     if (isActive) await recordActivity(ctx, 'user.enable', `Enabled user ${email}`, about(user));
@@ -93,7 +93,7 @@ export const userOperations = {
     const { id, role, email } = await rows.find(getDb(), ctx, input.id);
     if (role === 'super_admin')
       throw refused('owner_has_all_branches', 'The tenant owner cannot be scoped to a branch.');
-    ensureCanManage(ctx, role, 'You do not have permission to scope this user');
+    await ensureCanManage(ctx, role, 'You do not have permission to scope this user');
     const branchId = input.branchId || null;
     if (branchId && !(await isOwnBranch(ctx, branchId))) throw refused('gone', 'Branch not found');
 
@@ -105,7 +105,7 @@ export const userOperations = {
 
   async sendResetLink(ctx: SessionContext, id: string) {
     const { role, email } = await rows.find(getDb(), ctx, id);
-    ensureCanManage(ctx, role, 'You do not have permission to reset this user');
+    await ensureCanManage(ctx, role, 'You do not have permission to reset this user');
     const { mailed, reason } = await mailPasswordLinkRemote({ tenantId: requireTenant(ctx), email });
     if (!mailed) throw refused('mail_not_sent', `The reset email was not sent (${reason ?? 'unknown'})`);
     return { ok: true, email };
@@ -120,9 +120,10 @@ export function registerUsersHandlers() {
  * Seniority, which no permission lifts: nobody manages the owner, the owner everyone else, and an administrator
  * those below him. The caller's role is the one he signed in with.
  */
-function ensureCanManage({ user: caller }: SessionContext, role: StaffRole, refusal: string) {
-  const senior = caller.role === 'super_admin' || (caller.role === 'admin' && role !== 'admin');
-  if (role === 'super_admin' || !senior) throw refused('role_out_of_reach', refusal);
+function ensureCanManage(ctx: SessionContext, role: StaffRole, refusal: string) {
+  const isSenior = (caller: StaffRole) =>
+    role !== 'super_admin' && (caller === 'super_admin' || (caller === 'admin' && role !== 'admin'));
+  return requireRole(ctx, isSenior, 'role_out_of_reach', refusal);
 }
 
 function requireCredentials(input: NewUser) {

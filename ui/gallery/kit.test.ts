@@ -160,6 +160,12 @@ test('the phone field takes a pasted dial code for what it is, and deletes acros
   expect(await value()).toBe('+20105550142');
 });
 
+test('a number that is typed on the country, where the Tab key stops first, goes into the field', async () => {
+  await page.getByRole('button', { name: 'كود الدولة' }).focus();
+  await page.keyboard.type('1225550871');
+  await page.getByText('+201225550871').waitFor();
+});
+
 test('the caret of the phone field stays where a digit was put in', async () => {
   const input = page.getByLabel('هاتف');
   await input.fill('1005550142');

@@ -1,5 +1,7 @@
 import { and, eq, sql } from 'drizzle-orm';
 import { type Database, getDb, schema } from '../../../db/client.ts';
+import type { StaffRole } from '../../../db/schema/auth.ts';
+import { type Reason, refused } from '../reasons.ts';
 import type { PermissionKey } from './permission-catalog.ts';
 import type { SessionContext } from './session.ts';
 import { tenantIdFor } from './tenant.ts';
@@ -35,6 +37,21 @@ export async function requireAnyPermission(ctx: SessionContext, keys: Permission
   if (keys.length === 0) return;
   const held = await loadEffectivePermissions(ctx);
   if (held !== 'all' && !keys.some(key => held.has(key))) throw new PermissionDeniedError(keys.join(' OR '));
+}
+
+/**
+ * Refuses by the role that the caller signed in with. One that he was given since holds from his next sign-in on, and
+ * the refusal tells him so: the owner, who has just promoted him, couldn't help.
+ */
+export async function requireRole(
+  ctx: SessionContext,
+  suits: (role: StaffRole) => boolean,
+  reason: Reason,
+  message: string,
+) {
+  if (suits(ctx.user.role)) return;
+  const { role } = await loadAccess(ctx);
+  throw refused(role && suits(role) ? 'sign_in_again' : reason, message);
 }
 
 export async function loadEffectivePermissions(ctx: SessionContext, db?: Database) {

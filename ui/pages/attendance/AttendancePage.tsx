@@ -26,6 +26,11 @@ export default function AttendancePage() {
     failed: 'attendance.toast.load_sessions_failed',
   });
   const selected = sessions.data?.find(({ id }) => id === selectedId);
+  // A colleague may archive the one that somebody works in here.
+  const lostId = sessions.data && !selected ? selectedId : undefined;
+  const lost = useOperation(() => (lostId ? api.attendance.getSession(lostId) : undefined), [lostId], {
+    silent: true,
+  }).data;
   const openCount = sessions.data?.filter(({ status }) => status === 'open').length ?? 0;
   const rollCall = useRollCall(selected, sessions.reload);
 
@@ -81,7 +86,11 @@ export default function AttendancePage() {
           </div>
         ) : (
           <Card>
-            <EmptyState icon={ClipboardCheck} title={t('attendance.empty_state')} />
+            <EmptyState
+              icon={ClipboardCheck}
+              title={t('attendance.empty_state')}
+              description={lost?.archivedAt && t('attendance.archived_meanwhile')}
+            />
           </Card>
         )}
       </div>

@@ -48,7 +48,7 @@ test('the roll of a full hybrid group is called by hand, closed, archived and re
   await page.getByText('الجلسة مقفولة.').waitFor();
   await button('مقفولة').click();
   await button('أرشفة').click();
-  await page.getByText('اختار جلسة لإدارة الحضور').waitFor();
+  await page.getByText('هتلاقيها في الأرشيف').waitFor(); // as where a colleague does it
   await button('الأرشيف').click();
   await button('إجراءات').click();
   await page.getByRole('menuitem', { name: 'استعادة' }).click();

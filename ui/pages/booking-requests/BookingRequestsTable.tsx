@@ -11,7 +11,7 @@ import { amountOf, methodOf } from './payment.ts';
 import type { Approval } from './useApproval.ts';
 
 const COLUMNS = {
-  student: 'text',
+  student: 'person',
   parent_phone: 'phone',
   subject: { kind: 'text', width: 104, className: 'lines' },
   group: { kind: 'text', className: 'lines' },

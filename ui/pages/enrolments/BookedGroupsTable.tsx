@@ -14,7 +14,7 @@ interface BookedGroupsTableProps {
 const COLUMNS = {
   name: 'name',
   subject: 'text',
-  teacher: 'text',
+  teacher: 'person',
   capacity: { kind: 'number', width: 104 },
   status: 'status',
   actions: { kind: 'menu', width: 190 },

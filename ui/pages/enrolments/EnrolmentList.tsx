@@ -29,7 +29,7 @@ interface EnrolmentListProps {
 }
 
 const COLUMNS = {
-  student: 'name',
+  student: { kind: 'person', className: 'name' },
   group: 'text',
   student_phone: 'phone',
   parent_phone: 'phone',

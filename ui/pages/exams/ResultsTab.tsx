@@ -63,9 +63,9 @@ export function ResultsTab({ exam }: { exam: OpenExam }) {
           </PageActions>
           <Table
             columns={{
-              student: 'name',
-              started: 'time',
-              submitted: 'time',
+              student: { kind: 'person', className: 'name' },
+              started: { kind: 'time', width: 148 },
+              submitted: { kind: 'time', width: 148 },
               score: 'number',
               grade: isAcademic ? 'status' : undefined,
               status: { kind: 'status', width: 212 },

@@ -18,7 +18,7 @@ interface GroupTableProps {
 const COLUMNS = {
   name: { kind: 'text', className: 'py-1.5' },
   subject: 'text',
-  teacher: 'text',
+  teacher: 'person',
   schedule: { kind: 'text', className: 'py-1.5' },
   capacity: { kind: 'number', width: 104 },
   status: 'status',

@@ -130,8 +130,7 @@ test('what could not be loaded cannot be saved, and what could not be saved is n
   expect(await button('common.save').and(page.locator(':disabled')).count()).toBe(2);
 
   ground.database.resume();
-  await button('common.refresh').last().click();
-  await button('common.refresh').first().click();
+  await button('common.refresh').last().click(); // which brings the other one, too
   await expect.poll(() => button('common.save').and(page.locator(':enabled')).count()).toBe(2);
 });
 

@@ -25,10 +25,10 @@ interface StudentsTableProps {
 }
 
 const COLUMNS = {
-  name: 'name',
+  name: { kind: 'person', className: 'name' },
   student_phone: 'phone',
   parent_phone: 'phone',
-  parent_email: { kind: 'text', width: 192, className: 'muted' },
+  parent_email: { kind: 'text', className: 'muted' },
   grade: { kind: 'text', width: 160 },
   groups: 'number',
   actions: 'menu',

@@ -27,8 +27,8 @@ import { ASSIGNABLE_ROLES, roleOptions } from './roles.ts';
 import { UserMenu } from './UserMenu.tsx';
 
 const COLUMNS = {
-  email: 'name',
-  name: 'text',
+  email: { kind: 'text', className: 'name' },
+  name: 'person',
   role: { kind: 'text', width: 136 },
   status: 'status',
   actions: 'menu',

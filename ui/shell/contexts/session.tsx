@@ -1,9 +1,8 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
-import { toast } from 'sonner';
 import type { Vertical } from '../../../db/schema/tenancy.ts';
 import type { PermissionKey } from '../../../host/lib/identity/permission-catalog.ts';
 import { api, leaveSession } from '../data/api.ts';
-import { useDrafts } from '../data/drafts.tsx';
+import { useOnceSaved } from '../data/drafts.tsx';
 import { REGULARLY, useOperation } from '../data/operations.ts';
 import { useLanguage } from './language.tsx';
 import { VerticalContext } from './vertical.ts';
@@ -28,7 +27,10 @@ export const AuthzProvider = ({ children }: { children: ReactNode }) => (
 );
 
 function useMyPermissions() {
-  const { data, loading, reload } = useSessionData(fetchMyPermissions, 'Authz init failed');
+  const { data, loading, reload } = useSessionData(fetchMyPermissions, 'Authz init failed', {
+    // Whoever is refused, or asks a page for what is new, has perhaps just been granted a right.
+    lasting: false,
+  });
   const isDismissed = data?.role === null;
   useEffect(() => {
     if (isDismissed) leaveSession();
@@ -77,19 +79,10 @@ export function VerticalProvider({ children }: { children: ReactNode }) {
   );
 }
 
-/** The centre has switched its wording elsewhere: the window follows, though not over a half-filled form. */
+/** The centre has switched its wording elsewhere, and the window follows. */
 function WordingChange() {
   const { t } = useLanguage();
-  const drafts = useDrafts();
-  useEffect(() => {
-    if (drafts.unsaved.length === 0) return location.reload();
-    const told = toast.warning(t('toasts.wording_changed'), { duration: Number.POSITIVE_INFINITY });
-    const timer = setInterval(() => drafts.unsaved.length > 0 || location.reload(), 1000);
-    return () => {
-      toast.dismiss(told);
-      clearInterval(timer);
-    };
-  }, [t, drafts]);
+  useOnceSaved(() => location.reload(), t('toasts.wording_changed'));
   return null;
 }
 
@@ -99,7 +92,7 @@ const RETRY_MS = 3000;
  * What the whole window knows of the signed-in user; null without one. It is asked again regularly, for a window
  * stays open for weeks. While the database is away the shell goes on with what it has, and asks until more comes.
  */
-export function useSessionData<T>(load: () => Promise<T>, failure: string) {
+export function useSessionData<T>(load: () => Promise<T>, failure: string, { lasting = true } = {}) {
   const user = useUser();
   const [isKnown, setKnown] = useState(false);
   return useOperation(
@@ -115,6 +108,6 @@ export function useSessionData<T>(load: () => Promise<T>, failure: string) {
       }
     },
     [user, load, failure],
-    { silent: true, lasting: true, ...(isKnown || !user ? REGULARLY : { pollMs: RETRY_MS }) },
+    { silent: true, lasting, ...(isKnown || !user ? REGULARLY : { pollMs: RETRY_MS }) },
   );
 }

@@ -1,4 +1,13 @@
-import { createContext, type ReactNode, useContext, useEffect, useState, useSyncExternalStore } from 'react';
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { toast } from 'sonner';
 import { now } from '../../../common/clock.ts';
 import { Draft } from './draft.ts';
 
@@ -158,4 +167,19 @@ export function useDraft<D extends Draft<object>>(open: (drafts: Drafts) => D) {
   useSyncExternalStore(draft.subscribe, () => draft.version);
   useEffect(() => drafts.show(draft), [drafts, draft]);
   return draft;
+}
+
+/** What the window does of itself, though not over a half-filled form: then it waits, and `why` says for what. */
+export function useOnceSaved(act: () => void, why: string) {
+  const drafts = useDrafts();
+  const go = useEffectEvent(act);
+  useEffect(() => {
+    if (drafts.unsaved.length === 0) return go();
+    const told = toast.warning(why, { duration: Number.POSITIVE_INFINITY });
+    const timer = setInterval(() => drafts.unsaved.length > 0 || go(), 1000);
+    return () => {
+      toast.dismiss(told);
+      clearInterval(timer);
+    };
+  }, [drafts, why]);
 }

@@ -1,11 +1,11 @@
 import { CircleAlert, CircleCheck, Info, LucideProvider, TriangleAlert, X } from 'lucide-react';
 import { Direction, Tooltip } from 'radix-ui';
-import type { ReactNode } from 'react';
+import { type ReactNode, useLayoutEffect } from 'react';
 import { Toaster, type ToastT, useSonner } from 'sonner';
 import { useLanguage } from '../contexts/language.tsx';
 import { ConfirmProvider } from './layers/confirm.tsx';
 import { useLostFocus } from './lost-focus.ts';
-import { useStrayPresses } from './stray-presses.ts';
+import { rest, SLIDE_MS, useStrayPresses } from './stray-presses.ts';
 import { useWholeTexts } from './whole-texts.ts';
 
 /** What the controls need around them. Mounted once, inside the language's provider. */
@@ -29,14 +29,33 @@ export function KitProvider({ children }: { children: ReactNode }) {
 /** Such a toast would hide those behind it until they are gone. */
 const staysLong = ({ action, duration = 0 }: ToastT) => Boolean(action) || duration > 5000;
 
+/** The page ends above them, or they would hide the names and buttons of the rows that come next. */
+function useRoomFor(toasts: ToastT[]) {
+  useLayoutEffect(() => {
+    const shown = document.querySelectorAll<HTMLElement>(
+      '.toast[data-visible=true]:not([data-removed=true])',
+    );
+    const heights = [...shown].map(({ offsetHeight }) => offsetHeight + GAP);
+    const room = toasts.some(staysLong) ? heights.reduce((sum, height) => sum + height, GAP) : 0;
+    const page = document.querySelector('.page:not(.leaving)');
+    const place = page?.scrollTop;
+    document.documentElement.style.setProperty('--toasts', `${room}px`);
+    if (page && page.scrollTop !== place) rest(page, SLIDE_MS);
+  }, [toasts]);
+}
+
+const GAP = 14;
+
 /** Shows what `toast.success(…)` and its siblings of sonner are given. */
 function AppToaster() {
   const { t, dir, isRTL } = useLanguage();
   const { toasts } = useSonner();
+  useRoomFor(toasts);
   return (
     <Toaster
       expand={toasts.some(staysLong)}
       visibleToasts={4}
+      gap={GAP}
       position="bottom-right"
       // In Arabic the sidebar stands there, with the button that folds it.
       offset={{ right: isRTL ? 'calc(var(--sidebar-w) + 16px)' : 24, bottom: 16 }}

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 
 /** Nobody sees a row slide under the pointer and holds the press back sooner. Whoever means the row takes longer. */
-const SLIDE_MS = 300;
+export const SLIDE_MS = 300;
 /** A button that has come to do the opposite: even second thoughts take longer. */
 const TURN_MS = 500;
 
@@ -61,7 +61,7 @@ function addFrom(first: Element | null, rows: Set<Element>) {
   for (let row = first; row && !rows.has(row); row = row.nextElementSibling) rows.add(row);
 }
 
-const rest = (element: Element, ms: number) =>
+export const rest = (element: Element, ms: number) =>
   element.animate({ pointerEvents: ['none', 'none'] }, { duration: ms, id: 'rest' });
 
 /** The focus moves along with its row, so a key comes too late only for a button that has turned round. */

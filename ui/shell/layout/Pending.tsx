@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { refreshShown } from '../data/outdated.ts';
 import { ErrorState, LoadingState, PageActions } from '../kit/index.ts';
 
 /** What `useOperation` answers, as far as waiting for it is concerned. */
@@ -28,11 +29,15 @@ interface PendingProps {
  */
 export function Pending({ operation, label, placeholder, failure, back }: PendingProps) {
   const { data, error, loading, reload } = operation;
+  function retry() {
+    reload();
+    refreshShown();
+  }
   if (error && !loading)
     return (
       <>
         {back && <PageActions>{back}</PageActions>}
-        <ErrorState message={failure ?? error} onRetry={reload} />
+        <ErrorState message={failure ?? error} onRetry={retry} />
       </>
     );
   if (data !== undefined) return null;

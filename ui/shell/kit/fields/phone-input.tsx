@@ -157,6 +157,7 @@ function CountryButton({ country, disabled, invalid, onChoose }: CountryButtonPr
         data-invalid={invalid || undefined}
         aria-label={`${t('common.phone_input.country_code')} ${country.dialCode}`}
         aria-haspopup="listbox"
+        onKeyDown={passDigits}
       >
         <Flag country={country} />
         <span>{country.dialCode}</span>
@@ -181,6 +182,14 @@ function CountryButton({ country, disabled, invalid, onChoose }: CountryButtonPr
       </Radix.Portal>
     </Radix.Root>
   );
+}
+
+/** The Tab key stops at the country first. Whoever types a number there means the field behind it. */
+function passDigits({ key, ctrlKey, altKey, metaKey, currentTarget }: KeyboardEvent<HTMLElement>) {
+  if (ctrlKey || altKey || metaKey || !/^[+\p{Nd}]$/u.test(key)) return;
+  const field = currentTarget.parentElement?.querySelector('input');
+  field?.focus();
+  field?.select();
 }
 
 interface CountryListProps {

@@ -2,10 +2,12 @@ import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { cx } from '../cx.ts';
 
-/** What a column needs at least, in pixels. Text shares what the others leave. */
+/** What a column needs at least, in pixels. Texts share what the others leave, in this proportion. */
 const WIDTHS = {
   text: 112,
   name: 112,
+  /** «ياسمين البنهاوي الشرقاوي» is whole: an address can be guessed from its beginning, a family can't. */
+  person: 184,
   box: 44,
   menu: 64,
   number: 84,
@@ -80,10 +82,14 @@ export function Table<Name extends string, Row extends { id: string }>({
   const shapes = Object.entries<Column | undefined>(columns ?? {}).flatMap(([name, column]) => {
     if (!column) return [];
     const { kind, width, className }: ColumnShape = typeof column === 'string' ? { kind: column } : column;
-    const grows = !width && (kind === 'text' || kind === 'name');
+    const grows = !width && ['text', 'name', 'person'].includes(kind);
     const classes = cx(CELLS[kind], className);
     return [{ name: name as Name, kind, width: width ?? WIDTHS[kind], grows, classes }];
   });
+  const sum = (some: typeof shapes) => some.reduce((sum, { width }) => sum + width, 0);
+  const growing = sum(shapes.filter(({ grows }) => grows));
+  const shareOf = (width: number) =>
+    `max(${width}px, calc((100cqi - ${sum(shapes) - growing}px) * ${width / growing}))`;
   const clickOn = (row: Row) => (event: MouseEvent) => {
     const isOnControl = (event.target as Element).closest('a, .tight:has(button, input)');
     if (!isOnControl) onRowClick?.(row);
@@ -93,7 +99,7 @@ export function Table<Name extends string, Row extends { id: string }>({
       <table
         {...rest}
         className={cx('data-table', columns && 'by-kind', className)}
-        style={columns && { minWidth: shapes.reduce((sum, { width }) => sum + width, 0) }}
+        style={columns && { minWidth: sum(shapes) }}
       >
         {headOf && (
           <thead>
@@ -102,7 +108,7 @@ export function Table<Name extends string, Row extends { id: string }>({
                 <th
                   key={name}
                   className={kind === 'number' || kind === 'money' ? 'end' : undefined}
-                  style={grows ? undefined : { width }}
+                  style={{ width: grows ? shareOf(width) : width }}
                 >
                   {headOf(name) || <span className="sr-only">{t('common.actions')}</span>}
                 </th>

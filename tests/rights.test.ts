@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import type { PermissionKey } from '../host/lib/identity/permission-catalog.ts';
+import { ALPHA, startScreens } from './support/centre.ts';
+
+const { page, open, make, query, hostOf, button, dialog } = await startScreens({
+  user: 'moderator@alpha.test',
+});
+const owner = (await hostOf('owner@alpha.test')).api;
+
+const grant = (permissionKey: PermissionKey, granted: boolean) =>
+  owner.permissions.setRolePermission({ role: 'moderator', permissionKey, granted });
+
+test('a right that was just granted is there at the next press on the page’s own entry', async () => {
+  const group = await make.group();
+  await query(
+    `insert into booking_requests (tenant_id, requested_group_id, subject_id, student_name, parent_phone)
+     values ($1, $2, $3, 'سارة', '01001234567')`,
+    [ALPHA, group.id, group.subjectId],
+  );
+  await grant('booking_requests.approve', false);
+  await open('/booking-requests');
+  const approve = button('قبول');
+  await approve.and(page.locator(':disabled')).waitFor();
+  await grant('booking_requests.approve', true);
+  await page.getByRole('link', { name: 'طلبات الحجز' }).click();
+  await approve.and(page.locator(':enabled')).waitFor();
+});
+
+test('a right that is taken away is named, and its page stays until the half-filled form on it is left', async () => {
+  await open('/booking-codes');
+  await button('إنشاء أكواد بالجملة').click();
+  const count = dialog.getByLabel('العدد');
+  await count.fill('7');
+  await grant('booking_codes.view', false);
+  const taken = page.getByText('صلاحية «أكواد الحجز: عرض» اتشالت منك');
+  await expect
+    .poll(async () => {
+      await page.evaluate(() => dispatchEvent(new Event('focus')));
+      return taken.count();
+    })
+    .toBe(1);
+  expect(await count.inputValue()).toBe('7');
+
+  await button('إلغاء').click();
+  await expect.poll(() => new URL(page.url()).hash).toBe('#/');
+  await taken.getByText('والصفحة اتقفلت').waitFor();
+});
