@@ -64,7 +64,7 @@ export function CommissionEntryCard({
           </Button>
           <IconButton
             size="sm"
-            variant="danger-quiet"
+            className="hover:text-danger-ink"
             icon={Trash2}
             label={t('common.delete')}
             onClick={() => actions.remove(entry)}

@@ -29,8 +29,8 @@ export function TeacherPerformanceTable({ teacherPerf }: Pick<DashboardSummary, 
             {teacherPerf.map((row, rank) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a ranking, in which two teachers may share a name
               <tr key={rank}>
-                <td className="name max-w-40">
-                  <p className="truncate" dir="auto">
+                <td className="name max-w-40 py-1">
+                  <p className="line-clamp-2 whitespace-normal" dir="auto">
                     {row.teacher}
                   </p>
                 </td>

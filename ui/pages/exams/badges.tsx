@@ -6,7 +6,7 @@ import { GradeBadge, type GradeTier, gradeForScore } from '../grade-ladder/index
 
 const EXAM_TONES = { draft: 'neutral', published: 'mint', closed: 'peach', archived: 'neutral' } as const;
 const ATTEMPT_TONES = {
-  submitted: 'mint',
+  submitted: 'success',
   expired: 'peach',
   in_progress: 'sky',
   abandoned: 'neutral',
