@@ -68,8 +68,8 @@ export function ResultsTab({ exam }: { exam: OpenExam }) {
               submitted: { kind: 'time', width: 148 },
               score: 'number',
               grade: isAcademic ? 'status' : undefined,
-              status: { kind: 'status', width: 212 },
-              actions: { kind: 'menu', width: 200 },
+              status: { kind: 'status', width: 208 },
+              actions: { kind: 'menu', width: 176 },
             }}
             headOf={column => column !== 'actions' && t(`exams.results.col.${column}`)}
             rows={attempts.data}

@@ -176,7 +176,11 @@ export function useOnceSaved(act: () => void, why: string) {
   useEffect(() => {
     if (drafts.unsaved.length === 0) return go();
     const told = toast.warning(why, { duration: Number.POSITIVE_INFINITY });
-    const timer = setInterval(() => drafts.unsaved.length > 0 || go(), 1000);
+    const timer = setInterval(() => {
+      if (drafts.unsaved.length > 0) return;
+      clearInterval(timer);
+      go();
+    }, 1000);
     return () => {
       toast.dismiss(told);
       clearInterval(timer);

@@ -32,19 +32,13 @@ const staysLong = ({ action, duration = 0 }: ToastT) => Boolean(action) || durat
 /** The page ends above them, or they would hide the names and buttons of the rows that come next. */
 function useRoomFor(toasts: ToastT[]) {
   useLayoutEffect(() => {
-    const shown = document.querySelectorAll<HTMLElement>(
-      '.toast[data-visible=true]:not([data-removed=true])',
-    );
-    const heights = [...shown].map(({ offsetHeight }) => offsetHeight + GAP);
-    const room = toasts.some(staysLong) ? heights.reduce((sum, height) => sum + height, GAP) : 0;
+    const shown = toasts.some(staysLong) && document.querySelector<HTMLElement>('.toasts');
     const page = document.querySelector('.page:not(.leaving)');
     const place = page?.scrollTop;
-    document.documentElement.style.setProperty('--toasts', `${room}px`);
+    document.documentElement.style.setProperty('--toasts', shown ? `${shown.offsetHeight + 28}px` : '0px');
     if (page && page.scrollTop !== place) rest(page, SLIDE_MS);
   }, [toasts]);
 }
-
-const GAP = 14;
 
 /** Shows what `toast.success(…)` and its siblings of sonner are given. */
 function AppToaster() {
@@ -53,9 +47,9 @@ function AppToaster() {
   useRoomFor(toasts);
   return (
     <Toaster
+      className={toasts.some(staysLong) ? 'toasts' : undefined}
       expand={toasts.some(staysLong)}
       visibleToasts={4}
-      gap={GAP}
       position="bottom-right"
       // In Arabic the sidebar stands there, with the button that folds it.
       offset={{ right: isRTL ? 'calc(var(--sidebar-w) + 16px)' : 24, bottom: 16 }}
