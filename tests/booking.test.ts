@@ -95,6 +95,7 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
   await dialog.getByRole('button', { name: 'تأكيد الدفع' }).click();
   await button('قبول').click();
   await page.getByText('تم القبول · كود الحضور').waitFor();
+  await expect.poll(() => page.evaluate(countHiding)).toBe(0);
 
   const mail = ground.mail.messages.at(-1);
   expect(mail?.to).toBe('mona@example.test');
@@ -351,3 +352,10 @@ test('a lost connection is not blamed on the cancel link, and a family is never 
   await button('حاول تاني').click();
   await page.getByRole('heading', { name: 'رابط غير صالح' }).waitFor();
 });
+
+/** The toasts above the page, which would hide the next requests. */
+function countHiding() {
+  const end = document.querySelector('main')?.getBoundingClientRect().bottom ?? Number.POSITIVE_INFINITY;
+  const toasts = [...document.querySelectorAll('[data-sonner-toast]')];
+  return toasts.filter(toast => toast.getBoundingClientRect().top < end).length;
+}

@@ -134,8 +134,9 @@ test('seniority holds whatever keys the caller has, and another centre’s users
   expect((await admin.users.list()).filter(({ tenantId }) => tenantId !== ALPHA)).toEqual([]);
 
   await api.users.updateRole(await idOf('moderator@alpha.test'), 'admin');
-  for (const call of [moderator.users.setActive(staff, true), moderator.activity.list({})])
-    await expect(call).rejects.toMatchObject({ reason: 'sign_in_again' });
+  const signInAgain = { reason: 'sign_in_again' };
+  await expect(moderator.users.setActive(staff, true)).rejects.toMatchObject(signInAgain);
+  await expect(moderator.activity.list({})).rejects.toMatchObject(signInAgain);
 });
 
 test('disabling needs the key of deleting, however it is spelt', async () => {
