@@ -21,7 +21,7 @@ const COLUMNS = {
   box: 'box',
   code: { kind: 'text', width: 176 },
   subject: { kind: 'text', className: 'lines' },
-  teacher: { kind: 'text', className: 'lines' },
+  teacher: 'person',
   group: { kind: 'text', className: 'lines' },
   uses: 'number',
   created: { kind: 'date', className: 'lines text-sm' },

@@ -21,7 +21,7 @@ const COLUMNS = {
   teacher: 'person',
   schedule: { kind: 'text', className: 'py-1.5' },
   capacity: { kind: 'number', width: 104 },
-  status: 'status',
+  status: { kind: 'status', width: 120 },
   actions: 'menu',
 } as const;
 

@@ -5,7 +5,7 @@ import { cx } from '../cx.ts';
 /** What a column needs at least, in pixels. Texts share what the others leave, in this proportion. */
 const WIDTHS = {
   text: 112,
-  name: 112,
+  name: 160,
   /** «ياسمين البنهاوي الشرقاوي» is whole: an address can be guessed from its beginning, a family can't. */
   person: 184,
   box: 44,
