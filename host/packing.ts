@@ -20,6 +20,7 @@ export const PACKING = {
   bookingCodes: { createBulk: ['codes'] },
   bookingOtp: { request: ['email', 'locale'], verify: ['otpId', 'code'] },
   bookingRequests: {
+    list: {},
     get: (id: string, options?: { proof?: false }) => (options ? { id, ...options } : id),
     getByCancelToken: ['token'],
     approve: ['id', 'note', 'resumes'],

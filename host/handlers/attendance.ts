@@ -1,4 +1,4 @@
-import { and, desc, eq, inArray, isNotNull, isNull, type SQL } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, inArray, isNotNull, isNull, type SQL } from 'drizzle-orm';
 import { heldRotation } from '../../common/attendance.ts';
 import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
@@ -11,7 +11,7 @@ import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
-import { keepLongList } from '../lib/kept-lists.ts';
+import { keepLongList, readNames } from '../lib/kept-lists.ts';
 import { checkAndApplyAutoPromotion } from '../lib/memberships/promotion.ts';
 import { refused } from '../lib/reasons.ts';
 import { byId, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
@@ -35,11 +35,9 @@ export type RosterEntry = Awaited<ReturnType<typeof attendanceOperations.rosterF
 
 export const attendanceOperations = {
   listSessions: (ctx: SessionContext) =>
-    keepLongList(ctx, 'sessions', [sessions, groups], () => listSessions(ctx, isNull(sessions.archivedAt))),
+    listKept(ctx, 'sessions', isNull(sessions.archivedAt), ['startedAt']),
   listArchivedSessions: (ctx: SessionContext) =>
-    keepLongList(ctx, 'archived sessions', [sessions, groups], () =>
-      listSessions(ctx, isNotNull(sessions.archivedAt)),
-    ),
+    listKept(ctx, 'archived sessions', isNotNull(sessions.archivedAt), ['archivedAt', 'startedAt']),
 
   async getSession(ctx: SessionContext, id: string) {
     const [session] = await listSessions(ctx, eq(sessions.id, id));
@@ -150,25 +148,37 @@ export function registerAttendanceHandlers() {
   register('attendance', attendanceOperations);
 }
 
-/** The last archived first; where none is archived, the last begun. A join would carry a group again for each. */
+async function listKept(
+  ctx: SessionContext,
+  name: string,
+  where: SQL,
+  newest: ('archivedAt' | 'startedAt')[],
+) {
+  const [found, groupsById] = await together(
+    () => keepLongList(ctx, name, { table: sessions, columns: getTableColumns(sessions), where, newest }),
+    () => readNames(ctx, groups),
+  );
+  return withGroups(found, groupsById);
+}
+
+/** A join would carry a group again for each session. */
 async function listSessions(ctx: SessionContext, condition: SQL) {
   const db = getDb();
   const listed = and(ofTenant(ctx, sessions), condition);
   const groupIds = db.select({ id: sessions.groupId }).from(sessions).where(listed);
   const [found, groupsById] = await Promise.all([
-    db
-      .select()
-      .from(sessions)
-      .where(listed)
-      .orderBy(desc(sessions.archivedAt), desc(sessions.startedAt), sessions.id),
+    db.select().from(sessions).where(listed).orderBy(desc(sessions.startedAt)),
     db
       .select({ id: groups.id, name: groups.name })
       .from(groups)
       .where(and(ofTenant(ctx, groups), inArray(groups.id, groupIds)))
       .then(byId),
   ]);
-  return found.map(session => ({ ...session, group: groupsById.get(session.groupId) ?? null }));
+  return withGroups(found, groupsById);
 }
+
+const withGroups = (found: AttendanceSession[], groupsById: Map<string, { id: string; name: string }>) =>
+  found.map(session => ({ ...session, group: groupsById.get(session.groupId) ?? null }));
 
 function findSession(ctx: SessionContext, id: string) {
   requireTenant(ctx);

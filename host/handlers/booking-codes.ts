@@ -1,4 +1,4 @@
-import { and, desc, getTableColumns, inArray } from 'drizzle-orm';
+import { and, getTableColumns, inArray } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import type { BookingCode } from '../../db/schema/index.ts';
 import { register } from '../lib/handlers.ts';
@@ -6,7 +6,9 @@ import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { invalidValue } from '../lib/input.ts';
+import { keepLongList } from '../lib/kept-lists.ts';
 import { assertOwnReferences, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+import { together } from '../lib/together.ts';
 
 const { bookingCodes, groups, subjects, teachers } = schema;
 const rows = ownedRows(bookingCodes, 'Booking code');
@@ -20,19 +22,20 @@ export const bookingCodeOperations = {
   /** An unused code is as good as money, so even reading takes a key. */
   async list(ctx: SessionContext) {
     await requirePermission(ctx, 'booking_codes.view');
-    return getDb()
-      .select({
-        ...getTableColumns(bookingCodes),
-        group: { id: groups.id, name: groups.name },
-        subject: { id: subjects.id, name: subjects.name },
-        teacher: { id: teachers.id, name: teachers.name },
-      })
-      .from(bookingCodes)
-      .leftJoin(groups, referredBy(ctx, groups, bookingCodes.groupId))
-      .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
-      .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
-      .where(ofTenant(ctx, bookingCodes))
-      .orderBy(desc(bookingCodes.createdAt), bookingCodes.code);
+    const [codes, groupsById] = await together(
+      () =>
+        keepLongList(ctx, 'booking codes', {
+          table: bookingCodes,
+          columns: getTableColumns(bookingCodes),
+          newest: ['createdAt'],
+          tieBy: 'code',
+        }),
+      () => readGroups(ctx),
+    );
+    return codes.map(code => ({
+      ...code,
+      ...(groupsById.get(code.groupId ?? '') ?? { group: null, subject: null, teacher: null }),
+    }));
   },
 
   async create(ctx: SessionContext, input: BookingCodeInput) {
@@ -72,6 +75,21 @@ export const bookingCodeOperations = {
 
 export function registerBookingCodesHandlers() {
   register('bookingCodes', bookingCodeOperations);
+}
+
+/** Hundreds of codes share a group: its names come once. */
+async function readGroups(ctx: SessionContext) {
+  const found = await getDb()
+    .select({
+      group: { id: groups.id, name: groups.name },
+      subject: { id: subjects.id, name: subjects.name },
+      teacher: { id: teachers.id, name: teachers.name },
+    })
+    .from(groups)
+    .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
+    .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
+    .where(ofTenant(ctx, groups));
+  return new Map(found.map(names => [names.group.id, names]));
 }
 
 /** One statement: all of them are stored, or none. */

@@ -1,4 +1,4 @@
-import { desc, eq } from 'drizzle-orm';
+import { count, eq } from 'drizzle-orm';
 import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { PaymentStatus } from '../../db/schema/bookings.ts';
@@ -9,6 +9,7 @@ import {
   aboutRequest,
   assertOwnRequest,
   changeRequest,
+  listRequests,
   type SeenRequest,
   selectRequests,
 } from '../lib/booking/requests.ts';
@@ -17,10 +18,9 @@ import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { assertTenantOwns } from '../lib/identity/tenant.ts';
-import { keepLongList } from '../lib/kept-lists.ts';
 import { ofTenant } from '../lib/rows.ts';
 
-const { bookingRequests: requests, groups, subjects } = schema;
+const { bookingRequests: requests } = schema;
 
 const ALLOWED_PAYMENT_STATUSES: PaymentStatus[] = [
   'pending',
@@ -38,11 +38,18 @@ export const bookingRequestOperations = {
   getByCancelToken: ({ token }: { token: string }) => summarizeRequest(token),
   cancel: cancelRequest,
 
-  async list(ctx: SessionContext) {
+  async list(ctx: SessionContext, { pending }: { pending?: boolean } = {}) {
     await requirePermission(ctx, 'booking_requests.view');
-    return keepLongList(ctx, 'booking requests', [requests, subjects, groups], () =>
-      selectRequests(getDb(), ctx).where(ofTenant(ctx, requests)).orderBy(desc(requests.createdAt)),
-    );
+    return listRequests(ctx, pending);
+  },
+
+  async countByStatus(ctx: SessionContext) {
+    await requirePermission(ctx, 'booking_requests.view');
+    return getDb()
+      .select({ status: requests.status, count: count() })
+      .from(requests)
+      .where(ofTenant(ctx, requests))
+      .groupBy(requests.status);
   },
 
   /** Unlike the list, with the receipt's photo, unless it is left out. */

@@ -1,4 +1,4 @@
-import { and, desc, eq, type SQL } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, type SQL } from 'drizzle-orm';
 import { getDb, StatementError, schema } from '../../db/client.ts';
 import type { Student } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
@@ -8,7 +8,7 @@ import { codedError, finishBeforeEnd, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
-import { asText } from '../lib/input.ts';
+import { asId, asText } from '../lib/input.ts';
 import { keepLongList } from '../lib/kept-lists.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
 import { assertOwnReferences, fieldsOf, ofTenant, ownedRows, type Without } from '../lib/rows.ts';
@@ -40,15 +40,20 @@ export type StudentInput = Pick<Student, 'fullName'> & Partial<Pick<Student, (ty
 
 export const studentOperations = {
   async list(ctx: SessionContext, { branchId, strays }: { branchId?: string | null } & WithStrays = {}) {
-    const here = ofBranch(branchId, { strays });
+    const isHere = ofBranch(branchId && asId(branchId), { strays });
     const [listed, parked] = await Promise.all([
-      keepLongList(ctx, `students ${branchId || ''} ${Boolean(strays)}`, [students], () =>
-        newestFirst(ctx, and(unparked, here)),
-      ),
+      // Once for all branches.
+      keepLongList(ctx, 'students', {
+        table: students,
+        columns: getTableColumns(students),
+        where: unparked,
+        newest: ['createdAt'],
+      }),
       // Apart, for they are few, and depend on tables that change all day: the long list is kept.
-      strays ? newestFirst(ctx, and(parkedButSeated(getDb(), ctx), here)) : [],
+      strays ? newestFirst(ctx, parkedButSeated(getDb(), ctx)) : [],
     ]);
-    return parked.length ? [...listed, ...parked].sort((a, b) => +b.createdAt - +a.createdAt) : listed;
+    const all = parked.length ? [...listed, ...parked].sort((a, b) => +b.createdAt - +a.createdAt) : listed;
+    return all.filter(isHere);
   },
 
   listRecent: async (ctx: SessionContext, page?: { limit?: number; offset?: number } & WithStrays) =>

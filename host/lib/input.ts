@@ -1,3 +1,4 @@
+import { readUuid } from '../../common/uuid.ts';
 import { codedError } from './handlers.ts';
 
 /* For values that are worked on before they reach a column, which would refuse a wrong one by itself. */
@@ -9,6 +10,13 @@ export function asText(value: unknown) {
   if (typeof (value ?? '') !== 'string' && typeof value !== 'number')
     throw invalidValue('A text was expected');
   return String(value ?? '');
+}
+
+/** For an id that is compared here, and not by the database. */
+export function asId(value: unknown) {
+  const id = readUuid(asText(value));
+  if (!id) throw invalidValue('An id was expected');
+  return id;
 }
 
 /** Trimmed; null when it is blank or absent. */

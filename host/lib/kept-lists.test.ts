@@ -1,57 +1,95 @@
 import { beforeAll, expect, test } from 'vitest';
-import { schema } from '../../db/client.ts';
 import { ALPHA, startCentre } from '../../tests/support/centre.ts';
 
-const { ground, api, make, query } = await startCentre();
+const { ground, host, api, make, query, hostOf } = await startCentre();
 
-const LONG = 600;
-let group: { id: string };
-let branchId: string;
+const LONG = 3000;
+let colleague: typeof host;
 beforeAll(async () => {
-  group = await make.group();
-  branchId = (await make.row(schema.branches, { name: 'Dokki' })).id;
-  const rows = `from generate_series(1, ${LONG}) n`;
-  await query(`insert into students (tenant_id, full_name) select $1, 'S' || n ${rows}`, [ALPHA]);
-  await query(`insert into attendance_sessions (tenant_id, group_id) select $1, $2 ${rows}`, [
+  const group = await make.group();
+  colleague = await hostOf('owner@alpha.test');
+  // Many share an instant, and others lie closer together than a `Date` can tell.
+  const times = `now() - interval '1 day' + n % 700 * interval '7 microseconds' from generate_series(1, ${LONG}) n`;
+  await query(`insert into students (tenant_id, full_name, created_at) select $1, 'S' || n, ${times}`, [
     ALPHA,
-    group.id,
   ]);
   await query(
-    `insert into booking_requests (tenant_id, requested_group_id, subject_id, student_name, parent_phone)
-     select $1, id, subject_id, 'R' || n, '010' from groups, generate_series(1, ${LONG}) n where id = $2`,
+    `insert into attendance_sessions (tenant_id, group_id, archived_at, started_at)
+     select $1, $2, case when n % 2 = 0 then now() + n % 99 * interval '3 microseconds' end, ${times}`,
+    [ALPHA, group.id],
+  );
+  await query(
+    `insert into booking_requests (tenant_id, requested_group_id, subject_id, student_name, parent_phone, status, created_at)
+     select $1, $2, $3, 'R' || n, '010', case when n % 2 = 0 then 'approved' else 'pending' end, ${times}`,
+    [ALPHA, group.id, group.subjectId],
+  );
+  await query(
+    `insert into booking_codes (tenant_id, group_id, code, created_at) select $1, $2, 'C' || n, ${times}`,
     [ALPHA, group.id],
   );
 });
 
 const lists = {
-  students: () => api.students.list({}),
-  sessions: () => api.attendance.listSessions(),
-  requests: () => api.bookingRequests.list(),
+  students: ({ students }) => students.list(),
+  sessions: ({ attendance }) => attendance.listSessions(),
+  'archived sessions': ({ attendance }) => attendance.listArchivedSessions(),
+  requests: ({ bookingRequests }) => bookingRequests.list(),
+  'pending requests': ({ bookingRequests }) => bookingRequests.list({ pending: true }),
+  codes: ({ bookingCodes }) => bookingCodes.list(),
+} satisfies Record<string, (of: typeof api) => Promise<{ id: string }[]>>;
+type Name = keyof typeof lists;
+
+async function measure(name: Name) {
+  const before = ground.database.carried();
+  const rows = await lists[name](api);
+  return { rows, bytes: ground.database.carried() - before };
+}
+
+/** What somebody sees who has just signed in, for whom nothing is kept. */
+async function loadWhole(name: Name) {
+  await colleague.signIn('owner@alpha.test');
+  return lists[name](colleague.api);
+}
+
+const ORDERS: Record<Name, string> = {
+  students: 'students where archived_for_vertical_switch_at is null order by created_at desc, id',
+  sessions: 'attendance_sessions where archived_at is null order by started_at desc, id',
+  'archived sessions':
+    'attendance_sessions where archived_at is not null order by archived_at desc, started_at desc, id',
+  requests: 'booking_requests order by created_at desc, id',
+  'pending requests': `booking_requests where status = 'pending' order by created_at desc, id`,
+  codes: 'booking_codes order by created_at desc, code',
 };
 
-test.each(Object.entries(lists))('%s that haven’t changed are not fetched again', async (_, load) => {
-  const first = await load();
-  const { wasSprung } = ground.database.breakAt({ at: /order by/, loses: 'answer' });
-  expect(await load()).toEqual(first);
-  expect(wasSprung()).toBe(false);
-});
-
-test.each<[keyof typeof lists, change: string]>([
+test.each<[Name, change: string]>([
   ['students', `update students set full_name = 'سارة' where full_name = 'S7'`],
   ['students', `delete from students where full_name = 'S8'`],
   ['students', `insert into students (tenant_id, full_name) values ('${ALPHA}', 'New')`],
-  ['sessions', `update attendance_sessions set status = 'closed'`],
+  ['students', `update students set archived_for_vertical_switch_at = now() where full_name = 'S9'`],
+  [
+    'sessions',
+    `update attendance_sessions set archived_at = now() where id = (select id from attendance_sessions where archived_at is null limit 1)`,
+  ],
+  [
+    'archived sessions',
+    `update attendance_sessions set archived_at = null where id = (select id from attendance_sessions where archived_at is not null limit 1)`,
+  ],
   ['sessions', `update groups set name = 'أخرى'`],
   ['requests', `update booking_requests set status = 'rejected' where student_name = 'R9'`],
+  ['pending requests', `update booking_requests set status = 'approved' where student_name = 'R11'`],
   ['requests', `update groups set name = 'ثالثة'`],
-  ['requests', `update subjects set name = 'جبر'`],
-])('what a colleague changes shows at the next visit of the %s: %s', async (name, change) => {
-  const before = await lists[name]();
+  ['pending requests', `update subjects set name = 'جبر'`],
+  ['codes', `update booking_codes set used_count = 1 where code = 'C5'`],
+  ['codes', `update teachers set name = 'منى'`],
+])('of the %s, little more than what has changed is fetched again: %s', async (name, change) => {
+  const first = await measure(name);
+  expect((await measure(name)).rows).toEqual(first.rows);
   await query(change);
-  expect(await lists[name]()).not.toEqual(before);
-});
-
-test('each filter has its own list', async () => {
-  expect(await lists.students()).not.toEqual([]);
-  expect(await api.students.list({ branchId })).toEqual([]);
+  const { rows, bytes } = await measure(name);
+  expect(rows).not.toEqual(first.rows);
+  expect(rows).toEqual(await loadWhole(name));
+  expect(bytes).toBeLessThan(60_000);
+  expect(rows.map(({ id }) => id)).toEqual(
+    (await query(`select id from ${ORDERS[name]}`)).map(({ id }) => id),
+  );
 });

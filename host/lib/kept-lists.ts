@@ -1,67 +1,150 @@
-import { sql } from 'drizzle-orm';
+import { and, type GetColumnData, inArray, type SQL, sql } from 'drizzle-orm';
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core';
 import { getDb } from '../../db/client.ts';
 import type { SessionContext } from './identity/session.ts';
-import { ofTenant } from './rows.ts';
+import { byId, ofTenant } from './rows.ts';
 
 /*
  * A large centre's lists weigh megabytes, and pages load them whole at every visit. The host keeps the last answer,
- * and asks the database only whether it still holds.
+ * asks the database for a mark of each of its 256 portions, and loads only those whose mark is another by now.
  */
 
-/** A shorter one is there as soon as the answer whether it has changed. */
+/** A shorter one is there as soon as the marks would be. */
 const LONG = 500;
 
-/** Of all the kept lists together: some fifty megabytes. */
-const MOST_ROWS = 50_000;
+/** Of all the kept lists together: some hundred and fifty megabytes. */
+const MOST_ROWS = 150_000;
 
-type Kept = { isLong: false } | { isLong: true; mark: string; rows: unknown[] };
+type Columns = Record<string, PgColumn | SQL> & { id: PgColumn };
+type RowOf<C> = {
+  [K in keyof C]: C[K] extends PgColumn ? GetColumnData<C[K]> : C[K] extends SQL<infer T> ? T : never;
+};
+
+interface List<C extends Columns> {
+  table: PgTable & { id: PgColumn; tenantId: PgColumn };
+  /** Of this table alone: another's rows change without these. */
+  columns: C;
+  where?: SQL;
+  /** The instants by which the newest comes first, and what decides between rows of the same instant. */
+  newest: (keyof C & string)[];
+  tieBy?: keyof C & string;
+}
+
+interface Held {
+  row: { id: string } & Record<string, unknown>;
+  xmin: string;
+  /** What a `Date` leaves out of the instants that make the order. */
+  micros: number[];
+}
+
+interface Kept {
+  held: Held[];
+  marks: Map<string, bigint>;
+}
 
 /** They go with their session: at the latest when its user signs out. */
 const keptBy = new WeakMap<SessionContext, Map<string, Kept>>();
 
-/** What `load` answers, or answered before if no row of the centre in `tables` has changed: name all that it reads. */
-export async function keepLongList<Row>(
+/** The centre's rows as the database has them now. The next caller gets the same ones: change none. */
+export async function keepLongList<C extends Columns>(
   ctx: SessionContext,
   name: string,
-  tables: (PgTable & { tenantId: PgColumn })[],
-  load: () => PromiseLike<Row[]>,
-): Promise<Row[]> {
+  list: List<C>,
+): Promise<RowOf<C>[]> {
   const lists = keptBy.get(ctx) ?? new Map<string, Kept>();
   keptBy.set(ctx, lists);
-  const last = lists.get(name);
-  if (last?.isLong === false) {
-    const rows = await load();
-    if (rows.length >= LONG) lists.delete(name);
-    return rows;
-  }
-
-  const mark = await readMark(ctx, tables); // before the rows: what changes in between shows at the next visit
-  const rows = last?.mark === mark ? (last.rows as Row[]) : await load();
+  const kept = await refresh(ctx, list, lists.get(name));
   lists.delete(name); // the last one used goes last
-  lists.set(name, rows.length < LONG ? { isLong: false } : { isLong: true, mark, rows });
+  if (kept.held.length >= LONG) lists.set(name, kept);
   dropOldest(lists);
-  return rows;
+  return kept.held.map(({ row }) => row as RowOf<C>);
 }
 
-/** Any program's change gives a row a new `xmin`. */
-async function readMark(ctx: SessionContext, tables: (PgTable & { tenantId: PgColumn })[]) {
-  const marks = tables.map(
-    table => sql`(select concat(count(*), ' ', sum(hashtextextended(concat(id, xmin), 0)))
-      from ${table} where ${ofTenant(ctx, table)})`,
+/** For the names that a kept list's rows refer to. They change without the rows, so they are read each time. */
+export const readNames = (
+  ctx: SessionContext,
+  table: PgTable & { id: PgColumn; tenantId: PgColumn; name: PgColumn },
+): Promise<Map<string, { id: string; name: string }>> =>
+  getDb()
+    .select({ id: table.id, name: table.name })
+    .from(table as PgTable)
+    .where(ofTenant(ctx, table))
+    .then(rows => byId(rows as { id: string; name: string }[]));
+
+async function refresh<C extends Columns>(ctx: SessionContext, list: List<C>, last?: Kept): Promise<Kept> {
+  const changed = last && (await findChanged(ctx, list, last.marks));
+  if (last && !changed?.length) return last;
+  const fresh = await load(ctx, list, changed);
+  const others = last?.held.filter(({ row }) => !changed?.includes(portionOf(row))) ?? [];
+  const held = [...others, ...fresh].sort(newestFirst(list));
+  return { held, marks: marksOf(held) };
+}
+
+async function load<C extends Columns>(
+  ctx: SessionContext,
+  { table, columns, where, newest }: List<C>,
+  portions?: string[],
+): Promise<Held[]> {
+  const micros = newest.map(name => sql`extract(microseconds from ${columns[name]})::int % 1000`);
+  return getDb()
+    .select({
+      row: columns,
+      xmin: sql<string>`${table}.xmin::text`,
+      micros: sql<number[]>`array[${sql.join(micros, sql`, `)}]`,
+    })
+    .from(table as PgTable)
+    .where(and(ofTenant(ctx, table), where, portions && inArray(sql`right(${table.id}::text, 2)`, portions)));
+}
+
+const newestFirst =
+  <C extends Columns>({ newest, tieBy = 'id' }: List<C>) =>
+  (a: Held, b: Held) => {
+    for (let i = 0; i < newest.length; i++) {
+      const name = newest[i] as string;
+      const apart = Number(b.row[name]) - Number(a.row[name]) || (b.micros[i] ?? 0) - (a.micros[i] ?? 0);
+      if (apart) return apart;
+    }
+    return String(a.row[tieBy]) < String(b.row[tieBy]) ? -1 : 1;
+  };
+
+/*
+ * Any program's change gives a row a new `xmin`. A portion's mark is the sum of them, each times a number from the
+ * row's id. Ours comes from the rows themselves, so that it never speaks of an earlier or later moment than they do.
+ */
+
+const portionOf = ({ id }: { id: string }) => id.slice(-2);
+
+function marksOf(held: Held[]) {
+  const marks = new Map<string, bigint>();
+  for (const { row, xmin } of held) {
+    const portion = portionOf(row);
+    const factor = Number.parseInt(row.id.slice(-7), 16) + 1;
+    marks.set(portion, (marks.get(portion) ?? 0n) + BigInt(xmin) * BigInt(factor));
+  }
+  return marks;
+}
+
+async function findChanged<C extends Columns>(
+  ctx: SessionContext,
+  { table, where }: List<C>,
+  marks: Kept['marks'],
+) {
+  const { rows } = await getDb().execute<{ portion: string; mark: string }>(
+    sql`select right(${table.id}::text, 2) as portion,
+        sum(${table}.xmin::text::bigint * (('x' || right(${table.id}::text, 7))::bit(28)::int + 1)) as mark
+      from ${table} where ${and(ofTenant(ctx, table), where)} group by 1`,
   );
-  const { rows } = await getDb().execute<{ mark: string }>(
-    sql`select concat_ws(' ', ${sql.join(marks, sql`, `)}) as mark`,
+  const present = new Map(rows.map(({ portion, mark }) => [portion, BigInt(mark)]));
+  return [...new Set([...marks.keys(), ...present.keys()])].filter(
+    portion => marks.get(portion) !== present.get(portion),
   );
-  return rows[0]?.mark ?? '';
 }
 
 function dropOldest(lists: Map<string, Kept>) {
-  const sizes = [...lists].map(([name, kept]) => ({ name, size: kept.isLong ? kept.rows.length : 0 }));
-  let total = sizes.reduce((sum, { size }) => sum + size, 0);
-  for (const { name, size } of sizes) {
+  let total = [...lists.values()].reduce((sum, { held }) => sum + held.length, 0);
+  for (const [name, { held }] of lists) {
     if (total <= MOST_ROWS) return;
     lists.delete(name);
-    total -= size;
+    total -= held.length;
   }
 }

@@ -37,6 +37,7 @@ const GUARDED_READS: OperationName[] = [
   'bookingCodes.list',
   'bookingRequests.get',
   'bookingRequests.list',
+  'bookingRequests.countByStatus',
   'bulkImport.recognize',
   'settings.sendWhatsAppTest',
 ];

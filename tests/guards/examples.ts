@@ -109,7 +109,8 @@ export function examples(r: Rows): Examples {
       verify: call(r.otp, OTP_CODE),
     },
     bookingRequests: {
-      list: needs('booking_requests.view'),
+      list: needs('booking_requests.view', { pending: true }),
+      countByStatus: needs('booking_requests.view'),
       get: needs('booking_requests.view', r.request),
       getByCancelToken: call(r.cancelToken),
       create: call({

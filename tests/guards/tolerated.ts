@@ -56,7 +56,7 @@ const TOLERATED: Record<string, [faults: Fault[], ...places: string[]]> = {
   ],
   'what cannot be read gives way to the default': [
     WRONG,
-    '* *.locale|*.marks|*.totalMarks|*.includeArchived|*.payment.*',
+    '* *.locale|*.marks|*.totalMarks|*.includeArchived|*.pending|*.payment.*',
     'desktopPush.*|updates.check|students.checkDuplicate *',
   ],
   'what is no list counts as none, and an entry that names no row is passed over': [

@@ -100,6 +100,7 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
       /** The hosts' line to the database: it is slow, it hangs, it breaks, it works again. */
       delay: relay.delay,
       throttle: relay.throttle,
+      carried: relay.carried,
       pause: relay.pause,
       cut: relay.cut,
       breakAt: relay.breakAt,

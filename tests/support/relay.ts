@@ -18,6 +18,7 @@ export async function startRelay(port: number) {
   let oneWayMs = 0;
   let bytesPerMs = Number.POSITIVE_INFINITY;
   let busyUntil = 0;
+  let carried = 0;
   let trap: Trap | undefined;
 
   const server = createServer({ noDelay: true }, client => {
@@ -53,6 +54,7 @@ export async function startRelay(port: number) {
     let underWay = Promise.resolve();
     /** Everything takes its own time on the line, which all connections share, and nothing overtakes. */
     function send(arrive: () => void, bytes = 0) {
+      carried += bytes;
       const now = performance.now();
       busyUntil = Math.max(now, busyUntil) + bytes / bytesPerMs;
       const ms = busyUntil - now + oneWayMs;
@@ -78,6 +80,8 @@ export async function startRelay(port: number) {
     throttle(megabitsPerSecond: number) {
       bytesPerMs = megabitsPerSecond * 125;
     },
+    /** How many bytes have crossed the line so far, both ways. */
+    carried: () => carried,
     /** Nothing gets through any more, and nobody is told. */
     pause() {
       state = 'paused';

@@ -8,13 +8,7 @@ import { codedError } from '../handlers.ts';
 import { ofTenant } from '../rows.ts';
 import { endingOf, findKnownStudents, isSameChild } from '../students/same-child.ts';
 import { hasEnded, isStillEnrolled, readEnrolments } from './outcome.ts';
-import {
-  type Applicant,
-  asStudent,
-  type ListedRequest,
-  type RequestRow,
-  selectRequests,
-} from './requests.ts';
+import { type Applicant, asStudent, type RequestRow, selectRequests } from './requests.ts';
 
 /* What a stranger's submission must pass before anything of it is stored. */
 
@@ -99,7 +93,7 @@ async function findRequests(db: Database, wish: Wish, subjectId: string) {
   return ofChild.filter((_, i) => inTheWay[i]);
 }
 
-async function isInTheWay(db: Database, request: ListedRequest, wish: Wish) {
+async function isInTheWay(db: Database, request: RequestRow, wish: Wish) {
   if (request.status !== 'approved') return true;
   if (!request.requestedGroupId) return !wish.requestedGroupId; // it enrolled nobody, or its group is deleted
   return isStillEnrolled(db, null, request);

@@ -1,9 +1,12 @@
 import { and, eq, getTableColumns, type SQL, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { BookingRequest } from '../../../db/schema/index.ts';
+import type { SessionContext } from '../identity/session.ts';
 import { assertTenantOwns, type Caller } from '../identity/tenant.ts';
+import { keepLongList, readNames } from '../kept-lists.ts';
 import { refused } from '../reasons.ts';
 import { ofTenant, referredBy } from '../rows.ts';
+import { together } from '../together.ts';
 
 /* A receipt's photo lies in its request's row and weighs megabytes: nothing here reads it unless told to. */
 
@@ -14,8 +17,42 @@ const COLUMNS = {
   hasPaymentProof: sql<boolean>`coalesce(octet_length(${paymentProofUrl}), 0) > 0`,
 };
 
+/** What nobody reads in a list of forty thousand. */
+const {
+  tenantId,
+  parentEmail,
+  locale,
+  reviewedBy,
+  reviewedAt,
+  paymentConfirmedAt,
+  cancelToken,
+  updatedAt,
+  ...REVIEWED_COLUMNS
+} = COLUMNS;
+
 export type RequestRow = Omit<BookingRequest, 'paymentProofUrl'>;
-export type ListedRequest = Awaited<ReturnType<typeof selectRequests>>[number];
+export type ListedRequest = Awaited<ReturnType<typeof listRequests>>[number];
+
+/** The newest first. With `pending` said, either way, only what the review page shows of them. */
+export async function listRequests(ctx: SessionContext, pending?: boolean) {
+  const isLight = pending !== undefined;
+  const [found, subjectsById, groupsById] = await together(
+    () =>
+      keepLongList(ctx, `booking requests ${pending}`, {
+        table: requests,
+        columns: (isLight ? REVIEWED_COLUMNS : COLUMNS) as typeof REVIEWED_COLUMNS,
+        where: pending === true ? eq(requests.status, 'pending') : undefined,
+        newest: ['createdAt'],
+      }),
+    () => readNames(ctx, subjects),
+    () => readNames(ctx, groups),
+  );
+  return found.map(request => ({
+    ...request,
+    subject: subjectsById.get(request.subjectId ?? '') ?? null,
+    group: groupsById.get(request.requestedGroupId ?? '') ?? null,
+  }));
+}
 
 /** With the subject and the group that were asked for. The caller says which rows. */
 export const selectRequests = (db: Database, ctx: Caller) =>

@@ -1,4 +1,5 @@
 import { eq } from 'drizzle-orm';
+import { readUuid } from '../../../common/uuid.ts';
 import { getDb, schema } from '../../../db/client.ts';
 import { readText, removeFile, replaceFile } from '../../files.ts';
 import { userFile } from '../installation/desktop.ts';
@@ -11,8 +12,6 @@ import type { SessionUser } from './session.ts';
  * fetched for it.
  */
 
-const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
-
 let active: { id: string | null; name: string | null } = { id: null, name: null };
 let goneTenantId: string | null = null;
 
@@ -24,14 +23,9 @@ export function setActiveTenant(id: string | null, name: string | null = null) {
 }
 
 /** An installation that never had a sign-in can be bound by its settings. */
-export const readKeptTenantId = () => readKeptFile() ?? asTenantId(process.env.TENANT_ID);
+export const readKeptTenantId = () => readKeptFile() ?? readUuid(process.env.TENANT_ID ?? '');
 
-const readKeptFile = () => asTenantId(readText(userFile('tenant')));
-
-function asTenantId(text = '') {
-  const id = text.trim().toLowerCase();
-  return UUID.test(id) ? id : null;
-}
+const readKeptFile = () => readUuid(readText(userFile('tenant')) ?? '');
 
 /** Answers the way back, for a sign-in that comes to nothing. */
 export function keepTenantId(id: string) {

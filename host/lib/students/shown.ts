@@ -1,5 +1,6 @@
 import { and, eq, inArray, isNotNull, isNull, or } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
+import type { Student } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 
@@ -34,5 +35,7 @@ export const shown = (db: Database, ctx: Caller, { strays }: WithStrays = {}) =>
   strays ? or(unparked, parkedButSeated(db, ctx)) : unparked;
 
 /** Families' bookings and older imports name no branch: such a student may be any branch's. */
-export const ofBranch = (branchId: string | null | undefined, { strays }: WithStrays) =>
-  branchId ? or(eq(students.branchId, branchId), strays ? isNull(students.branchId) : undefined) : undefined;
+export const ofBranch =
+  (branchId: string | null | undefined, { strays }: WithStrays) =>
+  (student: Pick<Student, 'branchId'>) =>
+    !branchId || student.branchId === branchId || (strays && !student.branchId);

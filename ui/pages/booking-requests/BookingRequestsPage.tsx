@@ -39,6 +39,15 @@ const searchIn = (request: ListedRequest) =>
     request.paymentReference,
   ].join(' ');
 
+/** Those that wait for a decision are there at once. All others are fetched when somebody wants to see them. */
+async function load(pending: boolean) {
+  const [requests, counts] = await Promise.all([
+    api.bookingRequests.list({ pending }),
+    api.bookingRequests.countByStatus(),
+  ]);
+  return { pending, requests, counts };
+}
+
 export default function BookingRequestsPage() {
   const t = useVerticalT();
   const { has } = useAuthz();
@@ -47,17 +56,21 @@ export default function BookingRequestsPage() {
   const [paidId, setPaidId] = useState<string>();
   const [proofOf, setProofOf] = useState<ListedRequest>();
 
-  const requests = useOperation(api.bookingRequests.list, [], {
+  const pending = filter === 'pending';
+  const loaded = useOperation(() => load(pending), [pending], {
     failed: 'booking_requests.toast.load_failed',
     silent: true,
+    keepPrevious: true,
   });
-  const list = useList(requests.data, {
+  // While the others are on their way, the pending ones alone would say that there are none.
+  const requests = loaded.data?.pending && !pending ? undefined : loaded.data?.requests;
+  const list = useList(requests, {
     searchIn,
     filter: ({ status }) => filter === 'all' || status === filter,
     pageSize: 10,
   });
   const { data: questions } = useOperation(loadQuestions, [], { silent: true });
-  const approval = useApproval(requests.reload);
+  const approval = useApproval(loaded.reload);
 
   // The dashboard leads here whoever looks at it.
   const missingRight = has('booking_requests.view')
@@ -66,11 +79,11 @@ export default function BookingRequestsPage() {
         page: t('permissions.page_labels.booking_requests'),
         action: t('permissions.table.view'),
       });
-  if (!requests.data) return <Pending operation={requests} failure={missingRight} />;
+  if (!loaded.data) return <Pending operation={loaded} failure={missingRight} />;
   // Gone as soon as the list says that somebody else has decided.
-  const undecided = requests.data.filter(({ status }) => status === 'pending');
-  const rejected = undecided.find(({ id }) => id === rejectedId);
-  const paid = undecided.find(({ id }) => id === paidId);
+  const undecided = requests?.filter(({ status }) => status === 'pending');
+  const rejected = undecided?.find(({ id }) => id === rejectedId);
+  const paid = undecided?.find(({ id }) => id === paidId);
   return (
     <>
       <PageHeader
@@ -79,7 +92,7 @@ export default function BookingRequestsPage() {
         title={t('booking_requests.page_title')}
         subtitle={t('booking_requests.page_subtitle')}
       />
-      <RequestFigures requests={requests.data} />
+      <RequestFigures counts={loaded.data.counts} />
       <Filters>
         <SearchField {...list.search} placeholder={t('booking_requests.search_placeholder')} />
         <FilterPills
@@ -89,30 +102,32 @@ export default function BookingRequestsPage() {
           labelOf={name => t(`booking_requests.filter.${name}`)}
         />
       </Filters>
-      <Pending operation={requests} />
-      <Card flush title={t('booking_requests.list_title', { count: list.found.length })}>
-        <BookingRequestsTable
-          requests={list.paged}
-          questions={questions}
-          approval={approval}
-          onReject={({ id }) => setRejectedId(id)}
-          onReviewPayment={({ id }) => setPaidId(id)}
-          onViewProof={setProofOf}
-        />
-        {list.found.length === 0 && (
-          <EmptyState icon={PAGES.bookingRequests.icon} title={t('booking_requests.empty')} />
-        )}
-      </Card>
+      <Pending operation={{ ...loaded, data: requests }} />
+      {requests && (
+        <Card flush title={t('booking_requests.list_title', { count: list.found.length })}>
+          <BookingRequestsTable
+            requests={list.paged}
+            questions={questions}
+            approval={approval}
+            onReject={({ id }) => setRejectedId(id)}
+            onReviewPayment={({ id }) => setPaidId(id)}
+            onViewProof={setProofOf}
+          />
+          {list.found.length === 0 && (
+            <EmptyState icon={PAGES.bookingRequests.icon} title={t('booking_requests.empty')} />
+          )}
+        </Card>
+      )}
       <Pagination {...list.pager} itemLabel={t('nav.booking_requests')} />
 
       {rejected && (
-        <RejectDialog request={rejected} onSaved={requests.reload} onClose={() => setRejectedId(undefined)} />
+        <RejectDialog request={rejected} onSaved={loaded.reload} onClose={() => setRejectedId(undefined)} />
       )}
       {paid && (
         <PaymentDialog
           request={paid}
           onViewProof={() => setProofOf(paid)}
-          onSaved={requests.reload}
+          onSaved={loaded.reload}
           onClose={() => setPaidId(undefined)}
         />
       )}

@@ -1,5 +1,5 @@
 import { BadgeCheck, Ban, CircleCheck, CircleX, Loader } from 'lucide-react';
-import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
+import type { BookingStatus } from '../../../db/schema/bookings.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { FigureCard, FigureGrid, FillBar } from '../../shell/kit/index.ts';
 
@@ -14,14 +14,16 @@ const FIGURES = [
 /** A bar is never so short that its colour can't be seen. */
 const LEAST_PERCENT = 6;
 
-export function RequestFigures({ requests }: { requests: ListedRequest[] }) {
+export function RequestFigures({ counts }: { counts: { status: BookingStatus; count: number }[] }) {
   const { t } = useLanguage();
+  const countOf = (name: BookingStatus | 'total') =>
+    counts.reduce((sum, { status, count }) => sum + (name === 'total' || status === name ? count : 0), 0);
   return (
     <FigureGrid>
       {FIGURES.map(({ name, tone, icon }) => {
-        const count = requests.filter(({ status }) => name === 'total' || status === name).length;
+        const count = countOf(name);
         const label = t(`booking_requests.kpi.${name}`);
-        const percent = Math.max(LEAST_PERCENT, (100 * count) / (requests.length || 1));
+        const percent = Math.max(LEAST_PERCENT, (100 * count) / (countOf('total') || 1));
         return (
           <FigureCard
             key={name}
