@@ -30,6 +30,9 @@ export const todayUtc = () => toDay(+now());
 /** A picked day as the timestamp that is stored for it; null where none was picked. */
 export const startOfDayUtc = (day: string) => (day ? `${day}T00:00:00.000Z` : null);
 
+/** The first moment of today by this computer's time zone. */
+export const startOfToday = () => new Date(`${today()}T00:00`);
+
 /** The last moment of a picked day by this computer's time zone; null where none was picked. */
 export const endOfDay = (day: string) => (day ? new Date(`${day}T23:59:59.999`).toJSON() : null);
 

@@ -1,4 +1,4 @@
-import { and, desc, eq, getTableColumns, inArray, isNotNull, isNull, type SQL } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, gte, inArray, isNotNull, isNull, or, type SQL } from 'drizzle-orm';
 import { heldRotation } from '../../common/attendance.ts';
 import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
@@ -25,6 +25,8 @@ const {
   subscriptions,
 } = schema;
 const rows = ownedRows(sessions, 'Session');
+const unarchived = isNull(sessions.archivedAt);
+const openOrSince = (since: Date) => or(eq(sessions.status, 'open'), gte(sessions.startedAt, since));
 const groupRows = ownedRows(groups, 'Group');
 
 const FIELDS = ['groupId', 'method', 'rotationSeconds', 'status'] as const;
@@ -34,8 +36,11 @@ export type SessionWithGroup = Awaited<ReturnType<typeof listSessions>>[number];
 export type RosterEntry = Awaited<ReturnType<typeof attendanceOperations.rosterFor>>[number];
 
 export const attendanceOperations = {
-  listSessions: (ctx: SessionContext) =>
-    listKept(ctx, 'sessions', isNull(sessions.archivedAt), ['startedAt']),
+  /** `only` asks for those of one group that are open or have begun since then. */
+  listSessions: (ctx: SessionContext, only?: { groupId: string; since: Date }) =>
+    only
+      ? listSessions(ctx, and(unarchived, eq(sessions.groupId, only.groupId), openOrSince(only.since)))
+      : listKept(ctx, 'sessions', unarchived, ['startedAt']),
   listArchivedSessions: (ctx: SessionContext) =>
     listKept(ctx, 'archived sessions', isNotNull(sessions.archivedAt), ['archivedAt', 'startedAt']),
 
@@ -162,7 +167,7 @@ async function listKept(
 }
 
 /** A join would carry a group again for each session. */
-async function listSessions(ctx: SessionContext, condition: SQL) {
+async function listSessions(ctx: SessionContext, condition?: SQL) {
   const db = getDb();
   const listed = and(ofTenant(ctx, sessions), condition);
   const groupIds = db.select({ id: sessions.groupId }).from(sessions).where(listed);

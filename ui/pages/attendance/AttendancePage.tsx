@@ -1,6 +1,7 @@
 import { Archive, ClipboardCheck, Play, RotateCw } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router-dom';
+import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
@@ -25,6 +26,12 @@ export default function AttendancePage() {
   const sessions = useOperation(api.attendance.listSessions, [], {
     failed: 'attendance.toast.load_sessions_failed',
   });
+  const groups = useOperation(() => api.groups.listAll(), [], {
+    failed: 'attendance.toast.load_groups_failed',
+  });
+  /** Several teachers' groups can bear one name. */
+  const teacherOf = ({ groupId }: SessionWithGroup) =>
+    groups.data?.find(({ id }) => id === groupId)?.teacher?.name;
   const selected = sessions.data?.find(({ id }) => id === selectedId);
   // A colleague may archive the one that somebody works in here.
   const lostId = sessions.data && !selected ? selectedId : undefined;
@@ -71,6 +78,7 @@ export default function AttendancePage() {
       <div className="grid grid-cols-1 items-start gap-4 lg:grid-cols-[20rem_minmax(0,1fr)]">
         <SessionsCard
           sessions={sessions}
+          teacherOf={teacherOf}
           isLive={openCount > 0}
           selectedId={selectedId}
           selectedHasCheckins={rollCall.checkins.length > 0}
@@ -78,7 +86,12 @@ export default function AttendancePage() {
         />
         {selected ? (
           <div key={selected.id} className="@container grid grid-cols-1 gap-4">
-            <SelectedSession session={selected} slug={slug} onChanged={sessions.reload} />
+            <SelectedSession
+              session={selected}
+              teacher={teacherOf(selected)}
+              slug={slug}
+              onChanged={sessions.reload}
+            />
             <div className="grid grid-cols-1 items-start gap-4 @2xl:grid-cols-[minmax(0,6fr)_minmax(0,5fr)]">
               <RosterCard rollCall={rollCall} isOpen={selected.status === 'open'} />
               <LiveCard rollCall={rollCall} session={selected} />
@@ -97,6 +110,7 @@ export default function AttendancePage() {
 
       <StartSessionForm
         open={starting}
+        groups={groups}
         onClose={() => setStarting(false)}
         onStarted={({ id }) => {
           setSelectedId(id);

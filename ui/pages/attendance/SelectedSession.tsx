@@ -11,11 +11,12 @@ import { methodName } from './method.ts';
 
 interface SelectedSessionProps {
   session: SessionWithGroup;
+  teacher?: string;
   slug?: string | null;
   onChanged: () => void;
 }
 
-export function SelectedSession({ session, slug, onChanged }: SelectedSessionProps) {
+export function SelectedSession({ session, teacher, slug, onChanged }: SelectedSessionProps) {
   const t = useVerticalT();
   const { id, group, method, rotationSeconds, startedAt } = session;
   const isOpen = session.status === 'open';
@@ -37,6 +38,7 @@ export function SelectedSession({ session, slug, onChanged }: SelectedSessionPro
           <p className="text-ink-3 text-xs">{t('attendance.selected.label')}</p>
           <h2 className="wrap-anywhere font-semibold text-lg">{group?.name ?? '—'}</h2>
           <p className="flex flex-wrap gap-x-4 text-ink-2 text-sm">
+            {teacher && <bdi>{teacher}</bdi>}
             <Ltr>{formatInstant(startedAt, 'MMM dd, yyyy • HH:mm')}</Ltr>
             <span>{t('attendance.selected.rotation', { seconds: rotationSeconds })}</span>
             <span>{t('attendance.selected.method', { method: methodName(method, t).toUpperCase() })}</span>

@@ -29,6 +29,7 @@ const FILTERS = ['open', 'closed', 'all'] as const;
 
 interface SessionsCardProps {
   sessions: Load & { data?: SessionWithGroup[] };
+  teacherOf: (session: SessionWithGroup) => string | undefined;
   isLive: boolean;
   selectedId?: string;
   selectedHasCheckins: boolean;
@@ -37,6 +38,7 @@ interface SessionsCardProps {
 
 export function SessionsCard({
   sessions,
+  teacherOf,
   isLive,
   selectedId,
   selectedHasCheckins,
@@ -89,6 +91,7 @@ export function SessionsCard({
           <SessionListItem
             key={session.id}
             session={session}
+            teacher={teacherOf(session)}
             selected={session.id === selectedId}
             hasCheckins={session.id === selectedId && selectedHasCheckins}
             onSelect={() => onSelect(session.id)}
@@ -114,6 +117,7 @@ async function isPaid({ groupId }: SessionWithGroup) {
 
 interface SessionListItemProps {
   session: SessionWithGroup;
+  teacher?: string;
   selected: boolean;
   /** Known of the selected session only. */
   hasCheckins: boolean;
@@ -121,7 +125,14 @@ interface SessionListItemProps {
   onChanged: () => void;
 }
 
-function SessionListItem({ session, selected, hasCheckins, onSelect, onChanged }: SessionListItemProps) {
+function SessionListItem({
+  session,
+  teacher,
+  selected,
+  hasCheckins,
+  onSelect,
+  onChanged,
+}: SessionListItemProps) {
   const t = useVerticalT();
   const remove = useDeleteSession(onChanged);
   const confirm = useConfirm();
@@ -155,6 +166,7 @@ function SessionListItem({ session, selected, hasCheckins, onSelect, onChanged }
         onClick={onSelect}
       >
         <span className="wrap-anywhere font-medium">{session.group?.name ?? '—'}</span>
+        {teacher && <bdi className="wrap-anywhere text-ink-2 text-xs">{teacher}</bdi>}
         <span className="text-ink-2 text-xs">
           <Ltr>{formatInstant(session.startedAt, 'MMM dd, yyyy • HH:mm')}</Ltr>
         </span>

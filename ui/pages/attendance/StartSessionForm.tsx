@@ -1,13 +1,17 @@
 import { heldRotation, ROTATION } from '../../../common/attendance.ts';
+import { startOfToday } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
 import type { AttendanceMethod } from '../../../db/schema/index.ts';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
+import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { useOperation } from '../../shell/data/operations.ts';
+import { useAction } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { formatInstant } from '../../shell/display/instants.ts';
 import { Field, FormDialog, NumberInput, SearchSelect, Select, useConfirm } from '../../shell/kit/index.ts';
-import { Pending } from '../../shell/layout/Pending.tsx';
+import { type Load, Pending } from '../../shell/layout/Pending.tsx';
 
 const METHODS: AttendanceMethod[] = ['both', 'qr', 'code', 'manual'];
 
@@ -21,28 +25,40 @@ const INITIAL: Values = { groupId: '', method: 'both', rotationSeconds: ROTATION
 
 interface StartSessionFormProps {
   open: boolean;
-  onStarted: (session: SessionWithGroup) => void;
+  groups: Load & { data?: GroupWithRelations[] };
+  /** Also when an earlier session of the group goes on in place of a new one. */
+  onStarted: (session: Pick<SessionWithGroup, 'id'>) => void;
   onClose: () => void;
 }
 
 /** Stays on the page while it is closed: a desk starts session after session in the same way. */
-export function StartSessionForm({ open, onStarted, onClose }: StartSessionFormProps) {
+export function StartSessionForm({ open, groups, onStarted, onClose }: StartSessionFormProps) {
   const t = useVerticalT();
-  const groups = useOperation(() => api.groups.listAll(), [], {
-    failed: 'attendance.toast.load_groups_failed',
-  });
   const running = groups.data?.filter(isRunning) ?? [];
   const meetsOnline = ({ groupId }: Values) =>
     running.some(({ id, deliveryMode }) => id === groupId && deliveryMode !== 'offline');
   const methodOf = (values: Values) => (meetsOnline(values) ? 'manual' : values.method);
 
+  const goOn = useAction(
+    async (session: SessionWithGroup) =>
+      session.status === 'open' ? session : api.attendance.reopenSession(session.id),
+    { failed: 'attendance.toast.reopen_failed', close: onClose, after: onStarted },
+  );
   const confirm = useConfirm();
-  const confirmSecond = () =>
-    confirm({
-      title: t('attendance.create_dialog.second_title'),
+  function confirmSecond(earlier: SessionWithGroup) {
+    const state = earlier.status === 'open' ? 'open' : 'closed';
+    const time = isolated(formatInstant(earlier.startedAt, 'MMM dd, yyyy HH:mm'));
+    return confirm({
+      title: t(`attendance.create_dialog.second_title_${state}`, { time }),
       body: t('attendance.create_dialog.second_body'),
       confirmText: t('attendance.create_dialog.second_confirm'),
+      instead: {
+        text: t(`attendance.create_dialog.go_on_${state}`),
+        action: () => goOn(earlier),
+      },
+      careful: true,
     });
+  }
 
   const form = useForm({
     guarded: open,
@@ -50,9 +66,9 @@ export function StartSessionForm({ open, onStarted, onClose }: StartSessionFormP
     rules: ({ groupId }) => ({ groupId: !groupId && 'attendance.toast.select_group_required' }),
     async save(values: Values) {
       const { groupId } = values;
-      const sessions = await api.attendance.listSessions();
-      const isOpen = sessions.some(session => session.groupId === groupId && session.status === 'open');
-      if (isOpen && !(await confirmSecond())) return false;
+      const earlier = await api.attendance.listSessions({ groupId, since: startOfToday() });
+      const last = earlier.find(({ status }) => status === 'open') ?? earlier[0];
+      if (last && !(await confirmSecond(last))) return false;
       return api.attendance.createSession({
         groupId,
         method: methodOf(values),

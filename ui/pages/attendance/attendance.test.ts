@@ -172,6 +172,32 @@ test('a second open session of a group, and archiving one that the teacher is pa
   await page.getByText('تم الأرشفة').waitFor();
 });
 
+test('a roll call that was closed too early is offered again, yesterday’s is not, and the teacher tells groups apart', async () => {
+  await groupOf('أحياء 2', [], { teacherId: (await make.teacher({ name: 'أ. سامي' })).id });
+  const { groupId } = await groupOf('أحياء 2', ['ليلى'], {
+    teacherId: (await make.teacher({ name: 'أ. نهى' })).id,
+  });
+  const { id } = await api.attendance.createSession({ groupId, method: 'manual' });
+  await api.attendance.closeSession(id);
+  await open('/attendance');
+  async function start() {
+    await button('بدء جلسة').click();
+    await page.getByRole('combobox', { name: 'المجموعة' }).click();
+    await page.getByRole('option', { name: 'أ. نهى' }).click();
+    await button('ابدأ').click();
+  }
+
+  await start();
+  await button('افتحها تاني').click();
+  await row('ليلى').waitFor();
+  await row('أحياء 2').getByText('أ. نهى').waitFor();
+  expect(await api.attendance.listSessions()).toMatchObject([{ id, status: 'open' }]);
+
+  await query(`update attendance_sessions set status = 'closed', started_at = now() - interval '1 day'`);
+  await start();
+  await page.getByText('تم بدء جلسة الحضور').waitFor();
+});
+
 test('the code is renewed when it expires, and said to be dead while the service is down', async () => {
   const { groupId } = await groupOf('تاريخ', []);
   await api.attendance.createSession({ groupId, method: 'code', rotationSeconds: 300 });

@@ -126,11 +126,16 @@ export function ExamFields({ form, exam }: ExamFieldsProps) {
 
 function toOptions(
   any: string,
-  records: { id: string; name: string }[] = [],
+  records: { id: string; name: string; teacher?: { name: string } | null }[] = [],
   ownId?: string | null,
   ownName?: string | null,
 ) {
   const missing =
     ownId && !records.some(({ id }) => id === ownId) ? [{ id: ownId, name: ownName ?? '—' }] : [];
-  return [{ id: '', name: any }, ...missing, ...records].map(({ id, name }) => ({ value: id, label: name }));
+  const all: typeof records = [{ id: '', name: any }, ...missing, ...records];
+  return all.map(({ id, name, teacher }) => ({
+    value: id,
+    label: name,
+    hint: teacher?.name,
+  }));
 }
