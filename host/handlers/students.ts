@@ -1,4 +1,5 @@
 import { and, desc, eq, getTableColumns, type SQL } from 'drizzle-orm';
+import { STUDENTS_FOUND } from '../../common/students.ts';
 import { getDb, StatementError, schema } from '../../db/client.ts';
 import type { Student } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
@@ -21,7 +22,6 @@ import { ofBranch, parkedButSeated, shown, unparked, type WithStrays } from '../
 
 const { attendanceCheckins: checkins, branches, students, subscriptions } = schema;
 const rows = ownedRows(students, 'Student');
-const SEARCH_RESULTS = 15;
 
 const FIELDS = [
   'fullName',
@@ -67,7 +67,7 @@ export const studentOperations = {
     const { fullName, phone, parentPhone } = students;
     const listed = parked === false ? shown(getDb(), ctx, { strays: true }) : undefined;
     return newestFirst(ctx, and(holds(asText(query), fullName, phone, parentPhone), listed)).limit(
-      SEARCH_RESULTS,
+      STUDENTS_FOUND,
     );
   },
 

@@ -1,4 +1,5 @@
 import { and, desc, eq, sql } from 'drizzle-orm';
+import { CHECKINS_SHOWN } from '../../../common/students.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { countSeated, isClosedByBookings } from '../enrolment/seats.ts';
@@ -7,7 +8,6 @@ import { ofTenant, referredBy } from '../rows.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions: sessions } = schema;
 const { groups, subjects, subscriptions, teachers } = schema;
-const CHECKINS_SHOWN = 50;
 
 export type StudentProfile = Awaited<ReturnType<typeof readProfile>>;
 export type ActiveEnrolment = { groupId: string; groupName: string; subjectName: string | null };

@@ -1,3 +1,4 @@
+import { CHECKINS_SHOWN } from '../../../common/students.ts';
 import type { StudentProfile } from '../../../host/lib/students/profile.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { formatInstant } from '../../shell/display/instants.ts';
@@ -22,16 +23,21 @@ export function AttendanceTab({ profile: { attendance } }: { profile: StudentPro
     );
   }
   return (
-    <Table
-      columns={COLUMNS}
-      headOf={column => t(`student_profile.attendance.${column}`)}
-      rows={attendance}
-      cellsOf={({ checkedInAt, subjectName, groupName, method }) => ({
-        date: formatInstant(checkedInAt, 'MMM dd, yyyy HH:mm'),
-        subject: subjectName,
-        group: groupName,
-        method: methodName(method, t),
-      })}
-    />
+    <>
+      <Table
+        columns={COLUMNS}
+        headOf={column => t(`student_profile.attendance.${column}`)}
+        rows={attendance}
+        cellsOf={({ checkedInAt, subjectName, groupName, method }) => ({
+          date: formatInstant(checkedInAt, 'MMM dd, yyyy HH:mm'),
+          subject: subjectName,
+          group: groupName,
+          method: methodName(method, t),
+        })}
+      />
+      {attendance.length >= CHECKINS_SHOWN && (
+        <p className="hint">{t('student_profile.latest_attendance', { count: CHECKINS_SHOWN })}</p>
+      )}
+    </>
   );
 }

@@ -12,6 +12,7 @@ import {
   Smartphone,
   UserRound,
 } from 'lucide-react';
+import { CHECKINS_SHOWN } from '../../../common/students.ts';
 import type { StudentProfile } from '../../../host/lib/students/profile.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { Card, FigureCard, FigureGrid } from '../../shell/kit/index.ts';
@@ -80,7 +81,17 @@ export function DetailsTab({ profile: { student, stats } }: { profile: StudentPr
       )}
       <FigureGrid>
         {FIGURES.map(({ name, of, ...look }) => (
-          <FigureCard key={name} label={t(`student_profile.stats.${name}`)} value={stats[of]} {...look} />
+          <FigureCard
+            key={name}
+            label={t(`student_profile.stats.${name}`)}
+            value={stats[of]}
+            hint={
+              name === 'attendance' &&
+              stats[of] >= CHECKINS_SHOWN &&
+              t('student_profile.latest_attendance', { count: CHECKINS_SHOWN })
+            }
+            {...look}
+          />
         ))}
       </FigureGrid>
     </>

@@ -1,5 +1,6 @@
 import { Plus, Search } from 'lucide-react';
 import { useState } from 'react';
+import { STUDENTS_FOUND } from '../../../../common/students.ts';
 import type { Student } from '../../../../db/schema/index.ts';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { useDebounced } from '../../../shell/data/debounced.ts';
@@ -19,7 +20,7 @@ export function StudentPicker({ enrolled, onAdd, isAdding, disabled }: StudentPi
   const { t } = useLanguage();
   const [search, setSearch] = useState('');
   const query = useDebounced(search.trim(), 250);
-  const { listed, students, hasMore, loadMore } = useStudentList(query);
+  const { listed, students, hasMore, loadMore, isCut } = useStudentList(query);
 
   return (
     <>
@@ -87,6 +88,11 @@ export function StudentPicker({ enrolled, onAdd, isAdding, disabled }: StudentPi
             </li>
           )}
         </ul>
+        {isCut && (
+          <p className="hint border-line border-t p-3">
+            {t('groups.add_student.may_be_more', { count: STUDENTS_FOUND })}
+          </p>
+        )}
       </div>
     </>
   );

@@ -1,3 +1,4 @@
+import { STUDENTS_FOUND } from '../../../../common/students.ts';
 import type { Student } from '../../../../db/schema/index.ts';
 import { api } from '../../../shell/data/api.ts';
 import { useAction, useOperation } from '../../../shell/data/operations.ts';
@@ -23,7 +24,15 @@ export function useStudentList(query: string) {
     () => loadRecent(nextOffset ?? 0).catch(() => false as const), // the button stays for another try
     { after: page => listed.setData(shown => appended(shown, page)) },
   );
-  return { listed, students: listed.data?.students ?? [], hasMore: nextOffset !== undefined, loadMore };
+  const students = listed.data?.students ?? [];
+  return {
+    listed,
+    students,
+    hasMore: nextOffset !== undefined,
+    loadMore,
+    /** Others may match too: whoever isn't among these must not be taken for unknown. */
+    isCut: Boolean(query) && students.length >= STUDENTS_FOUND,
+  };
 }
 
 async function loadRecent(offset: number): Promise<Listed> {
