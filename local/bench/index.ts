@@ -11,6 +11,7 @@ import type { Measure } from './measure.ts';
 import { pages } from './pages.ts';
 import { repeatVisits } from './repeat-visits.ts';
 import { settle } from './settle.ts';
+import { thirdYear } from './third-year.ts';
 import { trips } from './trips.ts';
 
 /** `npm run bench`: what people wait for. `-- idleSave` picks measures, `-- --json` prints only the figures. */
@@ -25,6 +26,7 @@ const MEASURES: Record<string, Measure> = {
   settle,
   importStudents,
   calendarMonth,
+  thirdYear,
 };
 
 const { values, positionals } = parseArgs({ allowPositionals: true, options: { json: { type: 'boolean' } } });

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { schema } from '../../../db/client.ts';
-import { startScreens } from '../../../tests/support/centre.ts';
+import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
 
 const { ground, api, page, open, make, query, dialog, pick, choose } = await startScreens();
 
@@ -123,6 +123,12 @@ test('students are found page by page or by search, and one who is refused a sea
   await dialog.getByLabel('ابحث عن طالب').and(page.locator(':focus')).waitFor();
   await press('اعرض 8 كمان');
   await dialog.getByText('سلمى الأقدم').waitFor();
+  await query(
+    `insert into students (tenant_id, full_name) select $1, 'محمد ' || n from generate_series(1, 16) n`,
+    [ALPHA],
+  );
+  await dialog.getByLabel('ابحث عن طالب').fill('محمد');
+  await dialog.getByText('دول أحدث 15 طالب بس').waitFor();
   await dialog.getByLabel('ابحث عن طالب').fill('الأقدم');
   await expect.poll(() => dialog.getByRole('listitem').count()).toBe(1);
   await page.keyboard.press('Tab');

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { schema } from '../../../db/client.ts';
-import { startScreens } from '../../../tests/support/centre.ts';
+import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
 
 const { ground, host, page, open, make, query, dialog, button, row, choose } = await startScreens();
 
@@ -115,6 +115,20 @@ test('a student with check-ins goes only after a second question', async () => {
 
   await open(`/students/${studentId}`);
   await page.getByText('الطالب مش موجود').waitFor();
+});
+
+test('a profile says that it has the latest check-ins only', async () => {
+  const { studentId, groupId } = await make.enrolment();
+  await query(
+    `with held as (
+       insert into attendance_sessions (tenant_id, group_id) select $1, $2 from generate_series(1, 51) returning id
+     ) insert into attendance_checkins (tenant_id, session_id, student_id) select $1, id, $3 from held`,
+    [ALPHA, groupId, studentId],
+  );
+  await open(`/students/${studentId}`);
+  await page.getByText('آخر 50 بس').waitFor();
+  await page.getByRole('tab', { name: 'آخر الحضور' }).click();
+  await page.getByText('آخر 50 بس').waitFor();
 });
 
 test('a transfer offers the other groups of the subject that have a seat, and gives a new code', async () => {
