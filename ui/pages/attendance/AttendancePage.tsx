@@ -39,6 +39,15 @@ export default function AttendancePage() {
     silent: true,
   }).data;
   const openCount = sessions.data?.filter(({ status }) => status === 'open').length ?? 0;
+  /** At once: behind thousands of others a class would wait for its roll. */
+  function show(changed: SessionWithGroup) {
+    sessions.setData(rows =>
+      rows.some(({ id }) => id === changed.id)
+        ? rows.map(row => (row.id === changed.id ? changed : row))
+        : [changed, ...rows],
+    );
+    return sessions.reload();
+  }
   const rollCall = useRollCall(selected, sessions.reload);
 
   return (
@@ -86,12 +95,7 @@ export default function AttendancePage() {
         />
         {selected ? (
           <div key={selected.id} className="@container grid grid-cols-1 gap-4">
-            <SelectedSession
-              session={selected}
-              teacher={teacherOf(selected)}
-              slug={slug}
-              onChanged={sessions.reload}
-            />
+            <SelectedSession session={selected} teacher={teacherOf(selected)} slug={slug} onChanged={show} />
             <div className="grid grid-cols-1 items-start gap-4 @2xl:grid-cols-[minmax(0,6fr)_minmax(0,5fr)]">
               <RosterCard rollCall={rollCall} isOpen={selected.status === 'open'} />
               <LiveCard rollCall={rollCall} session={selected} />
@@ -112,9 +116,9 @@ export default function AttendancePage() {
         open={starting}
         groups={groups}
         onClose={() => setStarting(false)}
-        onStarted={({ id }) => {
-          setSelectedId(id);
-          sessions.reload();
+        onStarted={session => {
+          setSelectedId(session.id);
+          show(session);
         }}
       />
     </>

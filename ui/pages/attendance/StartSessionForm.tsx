@@ -27,7 +27,7 @@ interface StartSessionFormProps {
   open: boolean;
   groups: Load & { data?: GroupWithRelations[] };
   /** Also when an earlier session of the group goes on in place of a new one. */
-  onStarted: (session: Pick<SessionWithGroup, 'id'>) => void;
+  onStarted: (session: SessionWithGroup) => void;
   onClose: () => void;
 }
 
@@ -41,7 +41,9 @@ export function StartSessionForm({ open, groups, onStarted, onClose }: StartSess
 
   const goOn = useAction(
     async (session: SessionWithGroup) =>
-      session.status === 'open' ? session : api.attendance.reopenSession(session.id),
+      session.status === 'open'
+        ? session
+        : { ...session, ...(await api.attendance.reopenSession(session.id)) },
     { failed: 'attendance.toast.reopen_failed', close: onClose, after: onStarted },
   );
   const confirm = useConfirm();
