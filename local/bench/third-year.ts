@@ -14,7 +14,7 @@ export const thirdYear: Measure = async ground => {
   return measureWaits(ground);
 };
 
-export async function measureWaits(ground: Ground) {
+async function measureWaits(ground: Ground) {
   const group = await ground.make.group({ name: 'أحياء السنة التالتة', capacity: 0 });
   const student = await ground.make.student({ fullName: 'مريم السنة التالتة' });
   await ground.make.enrolment({ groupId: group.id, studentId: student.id });
@@ -81,7 +81,7 @@ async function timeRollCall(page: Page, group: string, student: string) {
 }
 
 /** 15,000 students, 600 groups, 11,400 roll calls, 60,000 sales and 40,000 booking requests. */
-export async function fillThreeYears({ database: { db, query } }: Ground) {
+async function fillThreeYears({ database: { db, query } }: Ground) {
   await fillCentre(db, ALPHA, 'large');
   const upTo = (table: string, count: number) =>
     `generate_series(1, ${count} - (select count(*)::int from ${table} where tenant_id = '${ALPHA}')) n`;
