@@ -67,7 +67,17 @@ async function check(name: Operation['name'], how: string, value: unknown) {
   // A count bears no mark: what is read with their id must be what is read with nobody's.
   const named = theirIds.filter(id => sent.includes(id));
   if (answer.failure || changes.length || !named.length) return;
-  const nobodys = named.reduce((text, id) => text.replaceAll(id, randomUUID()), sent);
-  const { reply } = await attempt({ name, value: JSON.parse(nobodys) });
+  const nobodys = new Map(named.map(id => [id, randomUUID()]));
+  const { reply } = await attempt({ name, value: renamed(value, nobodys) });
   expect.soft(answer.reply, `${name} ${how} counts`).toEqual(reply);
+}
+
+/** The same value with other ids, also where they are the names of fields. */
+function renamed(value: unknown, ids: Map<string, string>): unknown {
+  if (typeof value === 'string') return ids.get(value) ?? value;
+  if (Array.isArray(value)) return value.map(part => renamed(part, ids));
+  if (!isRecord(value) || value instanceof Date) return value;
+  return Object.fromEntries(
+    Object.entries(value).map(([name, part]) => [ids.get(name) ?? name, renamed(part, ids)]),
+  );
 }
