@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { addDays, today } from '../../common/day.ts';
 import { schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { BETA, startCentre } from '../../tests/support/centre.ts';
@@ -162,6 +163,32 @@ describe('one child, one seat', () => {
     const { studentId } = await book(fifth, child);
     await api.students.delete(studentId);
     await payWith(await makeCode(), fifth, child);
+  });
+
+  test('a returning child books the next term while the old one runs, and only once', async () => {
+    const termOf = (from: number, to: number) =>
+      make.semester({ startDate: addDays(today(), from), endDate: addDays(today(), to) });
+    const [old, next] = [await termOf(-90, 7), await termOf(8, 100)];
+    const running = await make.group({ semesterId: old.id });
+    const { subjectId } = running;
+    const [first, second] = [
+      await make.group({ subjectId, semesterId: next.id }),
+      await make.group({ subjectId, semesterId: next.id }),
+    ];
+    const refused = { code: 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT' };
+
+    const booked = { studentName: 'سلمى رضا', parentPhone: '+201288880021' };
+    const { studentId } = await book(running, booked);
+    await expect(ask(await make.group({ subjectId, semesterId: old.id }), booked)).rejects.toMatchObject(
+      refused,
+    );
+    expect(await book(first, booked)).toMatchObject({ studentId });
+    await expect(ask(second, booked)).rejects.toMatchObject(refused);
+
+    const atDesk = await make.student({ phone: null, parentPhone: '+201288880022' });
+    await make.enrolment({ groupId: running.id, studentId: atDesk.id });
+    await payWith(await makeCode(), second, { studentName: atDesk.fullName, parentPhone: '+201288880022' });
+    expect([await seatsOf(running), await seatsOf(first), await seatsOf(second)]).toEqual([2, 1, 1]);
   });
 
   test('a cancellation finds the child under a new name in another group, beside his double', async () => {

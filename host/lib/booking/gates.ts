@@ -1,18 +1,19 @@
 import { and, eq, gt, gte, inArray, or, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
+import { today } from '../../../common/day.ts';
 import { normalizeEmail } from '../../../common/email.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
 import { readSettings } from '../centre-settings.ts';
 import { codedError } from '../handlers.ts';
-import { ofTenant } from '../rows.ts';
+import { ofTenant, referredBy } from '../rows.ts';
 import { endingOf, findKnownStudents, isSameChild } from '../students/same-child.ts';
 import { hasEnded, isStillEnrolled, readEnrolments } from './outcome.ts';
 import { type Applicant, asStudent, type RequestRow, selectRequests } from './requests.ts';
 
 /* What a stranger's submission must pass before anything of it is stored. */
 
-const { bookingOtps: otps, bookingRequests: requests, groups, subscriptions } = schema;
+const { bookingOtps: otps, bookingRequests: requests, groups, semesters, subscriptions } = schema;
 const REQUESTS_PER_HOUR = 3;
 
 /** Settings that can't be read fail the submission: they must not open the gate. */
@@ -44,25 +45,39 @@ type Wish = Applicant & Pick<RequestRow, 'subjectId' | 'requestedGroupId'>;
 
 /** Too many requests from one phone, and a second one for the same subject. */
 export async function refuseRepeats(db: Database, wish: Wish) {
-  const subjectId = wish.studentName?.trim() && wish.subjectId;
-  const [recent, earlier, [enrolled]] = await Promise.all([
-    countRecentRequests(db, wish),
-    subjectId ? findRequests(db, wish, subjectId) : [],
-    subjectId ? findEnrolments(db, wish, subjectId) : [],
-  ]);
-
+  const [recent, from] = await Promise.all([countRecentRequests(db, wish), readFirstDay(db, wish)]);
   if (recent >= REQUESTS_PER_HOUR) {
     throw codedError(
       'RATE_LIMIT_EXCEEDED',
       'Too many requests from this number. Please try again in an hour.',
     );
   }
+
+  const subjectId = wish.studentName?.trim() && wish.subjectId;
+  if (!subjectId) return;
+  const [earlier, [enrolled]] = await Promise.all([
+    findRequests(db, wish, subjectId, from),
+    findEnrolments(db, wish, subjectId, from),
+  ]);
   const approved = earlier.find(({ status }) => status === 'approved');
   if (approved) throw alreadyEnrolled('You are', enrolled?.group ?? approved.group, wish);
   if (earlier.some(({ status }) => status === 'pending')) {
     throw codedError('BOOKING_REQUEST_PENDING', 'You already have a request for this subject under review.');
   }
   if (enrolled) throw alreadyEnrolled('This student is', enrolled.group, wish);
+}
+
+/** Families book the next term while the old one runs: only a seat that lasts until then is in the way. */
+async function readFirstDay(db: Database, { requestedGroupId }: Wish) {
+  const [term] = requestedGroupId
+    ? await db
+        .select({ firstDay: semesters.startDate })
+        .from(groups)
+        .innerJoin(semesters, referredBy(null, semesters, groups.semesterId))
+        .where(and(ofTenant(null, groups), eq(groups.id, requestedGroupId)))
+    : [];
+  const day = today();
+  return term && term.firstDay > day ? term.firstDay : day;
 }
 
 /** By the database's clock, which stamped the rows. */
@@ -79,7 +94,7 @@ function countRecentRequests(db: Database, { studentPhone, parentPhone }: Applic
 }
 
 /** Those that wait for a decision, and the approved ones that still hold a seat. */
-async function findRequests(db: Database, wish: Wish, subjectId: string) {
+async function findRequests(db: Database, wish: Wish, subjectId: string, from: string) {
   const sharesPhone = or(
     eq(endingOf(requests.parentPhone), endingOf(wish.parentPhone)),
     wish.studentPhone ? eq(endingOf(requests.studentPhone), endingOf(wish.studentPhone)) : undefined,
@@ -89,23 +104,23 @@ async function findRequests(db: Database, wish: Wish, subjectId: string) {
     and(ofTenant(null, requests), eq(requests.subjectId, subjectId), isOpen, sharesPhone),
   );
   const ofChild = found.filter(request => isSameChild(asStudent(request), asStudent(wish)));
-  const inTheWay = await Promise.all(ofChild.map(request => isInTheWay(db, request, wish)));
+  const inTheWay = await Promise.all(ofChild.map(request => isInTheWay(db, request, wish, from)));
   return ofChild.filter((_, i) => inTheWay[i]);
 }
 
-async function isInTheWay(db: Database, request: RequestRow, wish: Wish) {
+async function isInTheWay(db: Database, request: RequestRow, wish: Wish, from: string) {
   if (request.status !== 'approved') return true;
   if (!request.requestedGroupId) return !wish.requestedGroupId; // it enrolled nobody, or its group is deleted
-  return isStillEnrolled(db, null, request);
+  return isStillEnrolled(db, null, request, from);
 }
 
-async function findEnrolments(db: Database, applicant: Applicant, subjectId: string) {
+async function findEnrolments(db: Database, applicant: Applicant, subjectId: string, from: string) {
   const [known = []] = await findKnownStudents(db, null, [asStudent(applicant)]);
   const named = known.filter(({ byName }) => byName).map(({ student }) => student.id);
   if (!named.length) return [];
   const isHis = and(inArray(subscriptions.studentId, named), eq(subscriptions.status, 'active'));
   const enrolments = await readEnrolments(db, null, and(isHis, eq(groups.subjectId, subjectId)));
-  return enrolments.filter(enrolment => !hasEnded(enrolment));
+  return enrolments.filter(enrolment => !hasEnded(enrolment, from));
 }
 
 function alreadyEnrolled(who: string, group: Pick<Group, 'id' | 'name'> | null, wish: Wish) {

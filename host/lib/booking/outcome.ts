@@ -67,12 +67,13 @@ export function readEnrolments(db: Database, ctx: Caller, which: SQL | undefined
 }
 
 /** An approved request stands in the way of the next as long as the child holds its seat. */
-export const isStillEnrolled = async (db: Database, ctx: Caller, request: Approved) =>
-  (await findEnrolmentsOf(db, ctx, request)).some(one => !hasEnded(one));
+export const isStillEnrolled = async (db: Database, ctx: Caller, request: Approved, from?: string) =>
+  (await findEnrolmentsOf(db, ctx, request)).some(one => !hasEnded(one, from));
 
-export const hasEnded = (enrolment: Enrolment) =>
-  !['active', 'pending'].includes(enrolment.status) || isOver(enrolment);
+/** Whether it will have ended by the day `from`. */
+export const hasEnded = (enrolment: Enrolment, from?: string) =>
+  !['active', 'pending'].includes(enrolment.status) || isOver(enrolment, from);
 
 /** Nobody ends the enrolments of a group that is archived, or whose term is over. */
-const isOver = ({ group, lastDay }: Pick<Enrolment, 'group' | 'lastDay'>) =>
-  !isRunning(group) || Boolean(lastDay && lastDay < today());
+const isOver = ({ group, lastDay }: Pick<Enrolment, 'group' | 'lastDay'>, from = today()) =>
+  !isRunning(group) || Boolean(lastDay && lastDay < from);
