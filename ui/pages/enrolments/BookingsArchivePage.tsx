@@ -1,13 +1,13 @@
 import { ArchiveRestore } from 'lucide-react';
 import { useNavigate } from 'react-router-dom';
-import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
-import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import { CardGrid, MenuItem } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
+import { useRestoreGroup } from '../groups/index.ts';
 import { BookedGroupCard, GroupMenu } from './BookedGroupCard.tsx';
 
 const TEXTS = {
@@ -26,7 +26,7 @@ export default function BookingsArchivePage() {
     pageSize: 9,
   });
 
-  const restore = useAction(({ id }: GroupWithRelations) => api.groups.restore(id), {
+  const restore = useRestoreGroup({
     done: 'bookings.toast.group_restored',
     failed: 'bookings.toast.restore_failed',
     after: groups.reload,

@@ -4,12 +4,13 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
 import { useList } from '../../shell/data/list.ts';
-import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import { Button, CardGrid } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { GroupBadge } from './GroupBadge.tsx';
 import { GroupCard } from './GroupCard.tsx';
+import { useRestoreGroup } from './restore.tsx';
 import { namesOf } from './searchable.ts';
 
 export default function GroupsArchivePage() {
@@ -17,7 +18,7 @@ export default function GroupsArchivePage() {
   const groups = useOperation(loadArchive, [], { failed: 'archive.groups.load_failed' });
   const list = useList(groups.data, { searchIn: namesOf, pageSize: 9 });
 
-  const restore = useAction(({ id }: Group) => api.groups.restore(id), {
+  const restore = useRestoreGroup({
     done: 'archive.groups.restored',
     failed: 'archive.restore_failed',
     after: groups.reload,

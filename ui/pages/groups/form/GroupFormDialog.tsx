@@ -70,13 +70,15 @@ export function GroupFormDialog({
   async function save(record: GroupRecord, changes: Partial<GroupRecord>) {
     const others = groups.filter(({ id }) => id !== edited?.id);
     const branchId = edited ? edited.branchId : (branchFilter ?? defaultBranchId);
-    const conflicts = detectScheduleConflicts({ ...record, branchId }, others, semesters);
+    const semester = [...semesters, source?.semester].find(term => term?.id === record.semesterId);
+    const group = { ...record, branchId, semester };
+    const conflicts = detectScheduleConflicts(group, others, edited);
     if (conflicts.length > 0) {
       tellConflicts(conflicts, t);
       return false;
     }
     const isAnotherMeeting = isNew || 'meetingUrl' in changes || 'scheduleJson' in changes;
-    const shared = isAnotherMeeting && findMeetingShared(record, others, semesters);
+    const shared = isAnotherMeeting && findMeetingShared(group, others);
     const question = {
       title: t('groups.conflicts.meeting_shared', { name: shared ? shared.name : '' }),
       body: t('groups.conflicts.meeting_shared_body'),

@@ -1,6 +1,6 @@
 import { timeToMinutes, type WeeklyLesson, weeklyLessons } from '../../../../common/schedule.ts';
-import type { Semester } from '../../../../db/schema/index.ts';
-import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
+import type { Group, Semester } from '../../../../db/schema/index.ts';
+import { differ } from '../../../shell/data/changes.ts';
 import type { Message } from '../../../shell/data/errors.ts';
 import { meetingOf } from './meeting.ts';
 import type { GroupRecord, GroupValues } from './values.ts';
@@ -45,11 +45,16 @@ export const validateBasics = (record: GroupRecord, isZoomConnected?: boolean, o
 const checkCapacityAgainstOccupancy = ({ capacity }: GroupRecord, count: number): Message | false =>
   capacity < count && { key: 'groups.validation.capacity_below_current', params: { count } };
 
-type Neighbour = Pick<
-  GroupWithRelations,
-  'name' | 'teacherId' | 'semesterId' | 'scheduleJson' | 'hybridDaySettings' | 'deliveryMode' | 'meetingUrl'
-> & { branchId?: string | null };
-type Term = Pick<Semester, 'id' | 'startDate' | 'endDate'>;
+/** A group as far as it can be in another's way: one that is stored, or that a form is about to store. */
+export type Scheduled = Pick<
+  Group,
+  'teacherId' | 'scheduleJson' | 'hybridDaySettings' | 'deliveryMode' | 'meetingUrl'
+> & {
+  branchId?: string | null;
+  /** It comes with the group: one that is archived is on no list. */
+  semester?: Pick<Semester, 'startDate' | 'endDate'> | null;
+};
+type Neighbour = Scheduled & Pick<Group, 'name' | 'semesterId'>;
 
 export interface Conflict {
   over: 'teacher' | 'location';
@@ -59,55 +64,41 @@ export interface Conflict {
 }
 
 /**
- * Where the group would need a teacher or a room that one of the `others` has at that hour. They are those of all
- * branches: a teacher can't be in two, while each has its own "Room 1".
+ * Where the group needs a teacher or a room that one of the `others` has at that hour. They are those of all
+ * branches. What clashed in the same way `before` an edit is no fault of the edit's.
  */
-export function detectScheduleConflicts(
-  record: GroupRecord & Pick<Neighbour, 'branchId'>,
+export const detectScheduleConflicts = (
+  group: Scheduled,
   others: readonly Neighbour[],
-  semesters: readonly Term[],
-): Conflict[] {
-  return contemporaries(record, others, semesters)
-    .flatMap(other => {
-      const sameTeacher = () => other.teacherId === record.teacherId;
-      const inOneBranch = !record.branchId || !other.branchId || other.branchId === record.branchId;
-      const oneRoom = (own: WeeklyLesson, theirs: WeeklyLesson) => inOneBranch && sameRoom(own, theirs);
-      return [
-        { over: 'teacher', name: other.name, lessons: clashing(record, other, sameTeacher) } as const,
-        { over: 'location', name: other.name, lessons: clashing(record, other, oneRoom) } as const,
-      ];
-    })
+  before?: Scheduled,
+): Conflict[] =>
+  others
+    .flatMap(other =>
+      (['teacher', 'location'] as const).map(over => {
+        const known = before ? clashing(before, other, over) : [];
+        const clashes = clashing(group, other, over).filter(clash => known.every(old => differ(old, clash)));
+        return { over, name: other.name, lessons: clashes.map(({ theirs }) => theirs) };
+      }),
+    )
     .filter(({ lessons }) => lessons.length > 0);
-}
 
 /** The first of the `others` whose students would come into the same online meeting at the same hour. */
-export const findMeetingShared = (
-  record: GroupRecord,
-  others: readonly Neighbour[],
-  semesters: readonly Term[],
-) => contemporaries(record, others, semesters).find(other => clashing(record, other, sameMeeting).length > 0);
+export const findMeetingShared = (group: Scheduled, others: readonly Neighbour[]) =>
+  others.find(other => clashing(group, other, 'meeting').length > 0);
 
-function contemporaries(record: GroupRecord, others: readonly Neighbour[], semesters: readonly Term[]) {
-  const termOf = (id: string) => semesters.find(semester => semester.id === id);
-  return others.filter(
-    ({ semesterId }) => semesterId && mayCoincide(termOf(record.semesterId), termOf(semesterId)),
-  );
-}
-
-/** The other group's lessons at an hour of the record's own that need the same as that. */
-function clashing(
-  record: GroupRecord,
-  other: Neighbour,
-  needsSame: (own: WeeklyLesson, theirs: WeeklyLesson) => boolean,
-) {
+/** The other group's lessons at an hour of the group's own, `at`, that need the same as that. */
+function clashing(group: Scheduled, other: Neighbour, over: keyof typeof SHARED) {
+  if (!other.semesterId || !mayCoincide(group.semester, other.semester)) return [];
   const theirLessons = weeklyLessons(other);
-  return weeklyLessons(record).flatMap(own =>
-    theirLessons.filter(theirs => overlap(own, theirs) && needsSame(own, theirs)),
+  return weeklyLessons(group).flatMap(own =>
+    theirLessons
+      .filter(theirs => overlap(own, theirs) && SHARED[over](group, other, own, theirs))
+      .map(theirs => ({ at: [own.startTime, own.endTime], theirs })),
   );
 }
 
-/** A semester that is not known, an archived one, is given no benefit of the doubt. */
-const mayCoincide = (a?: Term, b?: Term) =>
+/** One without dates is given no benefit of the doubt. */
+const mayCoincide = (a: Scheduled['semester'], b: Scheduled['semester']) =>
   !a || !b || (a.startDate <= b.endDate && b.startDate <= a.endDate);
 
 /** One lesson may begin the minute that the other ends. */
@@ -125,3 +116,13 @@ const linkOf = ({ deliveryMode, meetingUrl }: WeeklyLesson) =>
   deliveryMode !== 'offline' && meetingUrl ? meetingOf(meetingUrl) : undefined;
 
 const sameMeeting = (a: WeeklyLesson, b: WeeklyLesson) => Boolean(linkOf(a)) && linkOf(a) === linkOf(b);
+
+type IsShared = (group: Scheduled, other: Scheduled, own: WeeklyLesson, theirs: WeeklyLesson) => boolean;
+
+/** What two groups can't both have at one hour. A teacher can't be in two branches, while each has its own "Room 1". */
+const SHARED = {
+  teacher: (group, other) => Boolean(group.teacherId) && group.teacherId === other.teacherId,
+  location: (group, other, own, theirs) =>
+    (!group.branchId || !other.branchId || group.branchId === other.branchId) && sameRoom(own, theirs),
+  meeting: (_group, _other, own, theirs) => sameMeeting(own, theirs),
+} satisfies Record<string, IsShared>;

@@ -1,8 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import type { ScheduledGroup } from '../../../../common/schedule.ts';
 import type { Group, Weekday } from '../../../../db/schema/index.ts';
+import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import { recordAndChanges } from '../../../shell/data/changes.ts';
-import { detectScheduleConflicts, findMeetingShared, validateBasics } from './checks.ts';
+import { detectScheduleConflicts, findMeetingShared, type Scheduled, validateBasics } from './checks.ts';
 import { leftover, minutesUntilNextLesson, withLink } from './meeting.ts';
 import { tellUpdated } from './outcome.ts';
 import { type GroupValues, nextDuplicateName, RECORD_PARTS, toRecord, valuesOf } from './values.ts';
@@ -88,14 +89,11 @@ test('a change that may have been stored, though its save failed, can be taken b
   expect(recordAndChanges([shown, { ...shown, price: 65 }], shown, {})[1]).toEqual({ price: 50 });
 });
 
-const semesters = [
-  { id: 'autumn', startDate: '2026-09-01', endDate: '2026-12-31' },
-  { id: 'winter', startDate: '2026-12-31', endDate: '2027-01-31' },
-  { id: 'spring', startDate: '2027-02-01', endDate: '2027-05-31' },
-];
+const term = (startDate: string, endDate: string) => ({ id: startDate, name: startDate, startDate, endDate });
+const autumn = term('2026-09-01', '2026-12-31');
 const sunday = { mode: 'offline', meeting_url: null, location: null } as const;
 
-test.each<[string, Partial<Group>, string[]]>([
+test.each<[string, Partial<GroupWithRelations>, string[]]>([
   ['the same teacher and room', {}, ['teacher', 'location']],
   ['a lesson that begins as the other ends', meets(['Sunday'], '12:00', '14:00'), []],
   ['another day', meets(['Monday'], '11:00', '13:00'), []],
@@ -107,10 +105,10 @@ test.each<[string, Partial<Group>, string[]]>([
   ],
   ["the day's own room", { hybridDaySettings: { sunday: { ...sunday, location: 'Lab' } } }, ['teacher']],
   ["the day's own times", { hybridDaySettings: { sunday: { ...sunday, start_time: '12:30' } } }, []],
-  ['a later semester', { semesterId: 'spring' }, []],
-  ['a semester that shares one day', { semesterId: 'winter' }, ['teacher', 'location']],
+  ['a later semester', { semester: term('2027-02-01', '2027-05-31') }, []],
+  ['a semester that shares one day', { semester: term('2026-12-31', '2027-01-31') }, ['teacher', 'location']],
   ['the same room of another branch', { branchId: 'dokki' }, ['teacher']],
-  ['an archived semester', { semesterId: 'gone' }, ['teacher', 'location']],
+  ['a semester without dates', { semester: null }, ['teacher', 'location']],
 ])('conflicts with %s', (_, change, kinds) => {
   const other = {
     ...stored,
@@ -118,10 +116,31 @@ test.each<[string, Partial<Group>, string[]]>([
     deliveryMode: 'offline' as const,
     hybridDaySettings: null,
     meetingUrl: null,
+    semester: autumn,
     ...change,
   };
-  const found = detectScheduleConflicts({ ...toRecord(opened()), branchId: 'maadi' }, [other], semesters);
-  expect(found.map(({ over }) => over)).toEqual(kinds);
+  expect(conflictsOf({}, [other])).toEqual(kinds);
+});
+
+const conflictsOf = (
+  edit: Partial<GroupValues>,
+  others: Parameters<typeof detectScheduleConflicts>[1],
+  before?: Scheduled,
+) => {
+  const group = { ...toRecord({ ...opened(), ...edit }), branchId: 'maadi', semester: autumn };
+  return detectScheduleConflicts(group, others, before).map(({ over }) => over);
+};
+
+test.each<[string, Partial<GroupValues>, string[]]>([
+  ['another name', { name: 'Maths' }, []],
+  ["another day's hour", editDay(opened(), 'Tuesday', { startTime: '09:00' }), []],
+  ["the clashing day's hour", editDay(opened(), 'Sunday', { startTime: '09:00' }), ['teacher']],
+  ['another room', { location: 'Lab' }, ['location']],
+])('of a group that clashes already, an edit to %s is refused for %j', (_, edit, kinds) => {
+  const other = { ...toRecord(opened({ ...meets(['Sunday'], '11:00', '13:00', 'Lab') })), semester: autumn };
+  const before = { ...toRecord(opened()), semester: autumn };
+  expect(conflictsOf({}, [other])).toEqual(['teacher']);
+  expect(conflictsOf(edit, [other], before)).toEqual(kinds);
 });
 
 test.each<[boolean, string, Partial<Group>]>([
@@ -132,7 +151,7 @@ test.each<[boolean, string, Partial<Group>]>([
 ])('is it %s that two groups share a meeting by %s', (isShared, _, change) => {
   const online = { deliveryMode: 'online', meetingUrl: 'https://zoom.us/j/5' } as const;
   const other = { ...stored, ...meets(['Sunday'], '11:00', '13:00'), hybridDaySettings: null, ...online };
-  const found = findMeetingShared(toRecord(opened(online)), [{ ...other, ...change }], semesters);
+  const found = findMeetingShared(toRecord(opened(online)), [{ ...other, ...change }]);
   expect(Boolean(found)).toBe(isShared);
 });
 

@@ -14,12 +14,13 @@ const NO_BREAK = '\u2060';
 
 export function tellConflicts(conflicts: Conflict[], t: VerticalT) {
   toast.error(t('groups.conflicts.schedule_detected'), REFUSAL_TOAST);
-  for (const conflict of conflicts.slice(0, CONFLICTS_NAMED)) toast(describe(conflict, t), CONFLICT_TOAST);
+  for (const conflict of conflicts.slice(0, CONFLICTS_NAMED))
+    toast(describeConflict(conflict, t), CONFLICT_TOAST);
   const count = conflicts.length - CONFLICTS_NAMED;
   if (count > 0) toast(t('groups.conflicts.more_conflicts', { count }));
 }
 
-function describe({ over, name, lessons }: Conflict, t: VerticalT) {
+export function describeConflict({ over, name, lessons }: Conflict, t: VerticalT) {
   const days = lessons.map(({ weekday }) => t(`groups.form.day_${weekdayKey(weekday)}`));
   const [first] = lessons;
   return t(`groups.conflicts.${over}_conflict`, {
