@@ -15,7 +15,7 @@ import { limitOf, offsetOf } from '../lib/paging.ts';
 import { assertOwnReferences, fieldsOf, ofTenant, ownedRows, type Without } from '../lib/rows.ts';
 import { holds } from '../lib/search.ts';
 import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
-import { findDuplicates, type Phones } from '../lib/students/match.ts';
+import { findDuplicates, type Phones, rethrowKnown } from '../lib/students/match.ts';
 import { readActiveEnrolments, readProfile } from '../lib/students/profile.ts';
 import { insertStudent, rethrowFriendly, withNormalizedPhones } from '../lib/students/record.ts';
 import { ofBranch, parkedButSeated, shown, unparked, type WithStrays } from '../lib/students/shown.ts';
@@ -92,7 +92,9 @@ export const studentOperations = {
     const fields = fieldsOf(input, FIELDS, { camelFirst: ['academicYear', 'branchId'] });
     await assertOwnReferences(db, ctx, { Branch: [branches, fields.branchId] });
     const branchId = fields.branchId ?? (await getDefaultBranchId(db, tenantId));
-    const student = await insertStudent(db, { ...fields, tenantId, branchId });
+    const student = await insertStudent(db, { ...fields, tenantId, branchId }).catch(error =>
+      rethrowKnown(ctx, error, fields),
+    );
     await recordActivity(ctx, 'student.create', `Created student: ${student.fullName}`, about(student));
     return student;
   },
@@ -103,7 +105,10 @@ export const studentOperations = {
     const before = await rows.find(db, ctx, id);
     const changes = withNormalizedPhones(fieldsOf(patch, FIELDS, { camelFirst: ['branchId'] }));
     await assertOwnReferences(db, ctx, { Branch: [branches, changes.branchId] });
-    const student = await rows.update(db, ctx, id, changes).catch(rethrowFriendly);
+    const student = await rows
+      .update(db, ctx, id, changes)
+      .catch(rethrowFriendly)
+      .catch(error => rethrowKnown(ctx, error, { ...before, ...changes }));
     await recordActivity(ctx, 'student.update', `Updated student: ${student.fullName}`, about(student));
     // The desk doesn't wait for the mail server.
     if ('email' in changes) void finishBeforeEnd(notifyOldEmailOfChange(student, before.email));

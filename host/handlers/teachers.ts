@@ -1,6 +1,6 @@
-import { and, desc, eq, isNull, type SQL } from 'drizzle-orm';
+import { and, desc, eq, isNull, not, type SQL } from 'drizzle-orm';
 import { COMMISSION_TYPES } from '../../common/import-rules.ts';
-import { type Database, getDb, schema } from '../../db/client.ts';
+import { type Database, getDb, StatementError, schema } from '../../db/client.ts';
 import type { CommissionType } from '../../db/schema/academic.ts';
 import type { Teacher } from '../../db/schema/index.ts';
 import { register } from '../lib/handlers.ts';
@@ -8,7 +8,7 @@ import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { type DashboardAccess, provisionTeacherDashboardAccess } from '../lib/identity/teacher-access.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
-import { refused } from '../lib/reasons.ts';
+import { refused, withReason } from '../lib/reasons.ts';
 import { fieldsOf, ofTenant, ownedRows, type Without, withoutParked } from '../lib/rows.ts';
 
 const { groups, teachers } = schema;
@@ -52,7 +52,11 @@ export const teacherOperations = {
       commission: String(commission ?? 0),
       active: active ?? true,
     };
-    const [teacher] = (await getDb().insert(teachers).values(values).returning()) as [Teacher];
+    const [teacher] = (await getDb()
+      .insert(teachers)
+      .values(values)
+      .returning()
+      .catch(error => rethrowTaken(ctx, error, values))) as [Teacher];
 
     // The teacher is stored: told as a failure, he would be entered a second time.
     const dashboardAccess = await provisionTeacherDashboardAccess(teacher, input.locale).catch(
@@ -68,11 +72,12 @@ export const teacherOperations = {
     await requirePermission(ctx, 'teachers.edit');
     await rows.find(getDb(), ctx, id);
     const { commission, commissionType, ...fields } = fieldsOf(patch, FIELDS, { camelFirst: FIELDS });
-    return rows.update(getDb(), ctx, id, {
+    const changes = {
       ...fields,
       commission: typeof commission === 'number' ? String(commission) : commission,
       commissionType: commissionType === undefined ? undefined : checkedCommissionType(commissionType),
-    });
+    };
+    return rows.update(getDb(), ctx, id, changes).catch(error => rethrowTaken(ctx, error, changes));
   },
 
   async archive(ctx: SessionContext, id: string) {
@@ -124,6 +129,14 @@ export const teacherOperations = {
 
 export function registerTeachersHandlers() {
   register('teachers', teacherOperations);
+}
+
+/** The teacher who has an e-mail may be hidden with the centre's other wording, where no search finds him. */
+async function rethrowTaken(ctx: SessionContext, error: Error, { email }: Partial<Teacher>): Promise<never> {
+  const isTaken = error instanceof StatementError && error.constraint === 'uniq_teachers_email_per_tenant';
+  const his = and(ofTenant(ctx, teachers), eq(teachers.email, email ?? ''));
+  const isHidden = isTaken && (await getDb().$count(teachers, and(his, not(notParked)))) > 0;
+  throw isHidden ? withReason(error, 'teacher_email_in_other_mode') : error;
 }
 
 function listTeachers(ctx: SessionContext, ...conditions: (SQL | undefined)[]) {

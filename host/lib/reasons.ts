@@ -20,6 +20,9 @@ type CodeOfOnePage =
 export const refused = (reason: Reason, message: string, details?: Record<string, string | number>) =>
   Object.assign(new Error(message), { reason }, details && { details });
 
+/** The same error, whose text in the screens goes on to say this. */
+export const withReason = <E extends Error>(error: E, reason: Reason) => Object.assign(error, { reason });
+
 /** What the database or the system refuses, by constraint or else by code. Mostly two people saved at once. */
 const FOREIGN_REASONS: Record<string, Reason> = {
   uniq_active_subscription_per_student_group: 'student_already_enrolled',

@@ -1,10 +1,11 @@
-import { and, eq, isNull, or, sql } from 'drizzle-orm';
+import { and, eq, isNotNull, isNull, or, sql } from 'drizzle-orm';
 import { normalizePhone } from '../../../common/phone.ts';
 import { fold } from '../../../common/search.ts';
 import { getDb, schema } from '../../../db/client.ts';
 import { runningGroups } from '../enrolment/seats.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { findKnownStudents } from '../students/same-child.ts';
+import { findHidden } from '../students/shown.ts';
 import { loadNames, type NameSource } from './names.ts';
 
 /* What a centre already has of a sheet that is about to be imported. */
@@ -19,7 +20,10 @@ export interface Recognized {
   /** In their order, with names in the spelling in which they are stored. */
   rows: {
     values: Cells;
-    isKnown: boolean /** The place of an earlier row that says the same. */;
+    isKnown: boolean;
+    /** Known, but hidden with the centre's other wording: no search finds it. */
+    isParked?: boolean;
+    /** The place of an earlier row that says the same. */
     repeats?: number;
   }[];
   unknownLevels: string[];
@@ -46,7 +50,8 @@ export async function recognizeRows(
   return {
     rows: values.map((cells, i) => ({
       values: cells,
-      isKnown: known[i] || repeats[i] !== undefined,
+      isKnown: Boolean(known[i]) || repeats[i] !== undefined,
+      isParked: known[i] === 'parked',
       repeats: repeats[i],
     })),
     unknownLevels,
@@ -99,32 +104,52 @@ async function spellAsStored(tenantId: string, method: ImportMethod, rows: Cells
 const namesIn = (column: string, cell = '') =>
   (column === 'teachers' ? cell.split(';') : [cell]).map(name => name.trim()).filter(Boolean);
 
+type Known = 'shown' | 'parked' | false | undefined;
+
 async function findKnown(
   ctx: SessionContext,
   tenantId: string,
   method: ImportMethod,
   rows: Cells[],
   branchId: string | null,
-) {
+): Promise<Known[]> {
   if (method === 'students') {
     const children = rows.map(({ full_name: fullName = '', phone, parent_phone: parentPhone }) => ({
       fullName,
       phone: phone ?? null,
       parentPhone: parentPhone ?? null,
     }));
-    const known = await findKnownStudents(getDb(), ctx, children);
-    return known.map(([likeliest]) => likeliest?.byName);
+    const known = (await findKnownStudents(getDb(), ctx, children)).map(([likeliest]) => likeliest);
+    const hidden = await findHidden(
+      getDb(),
+      ctx,
+      known.flatMap(one => one?.student ?? []),
+    );
+    return known.map(one => one?.byName && (hidden.has(one.student.id) ? 'parked' : 'shown'));
   }
   const stored = Map.groupBy(await STORED[method](tenantId, branchId), ({ name }) => fold(name));
-  return rows.map(row =>
+  const parkedEmails = method === 'teachers' ? await findParkedEmails(tenantId) : new Set();
+  const isShown = (row: Cells) =>
     stored
       .get(fold(row.name ?? ''))
       ?.some(known =>
         Object.entries(row).every(
           ([column, cell]) => !cell || agrees(column, cell, String(known[column] ?? '')),
         ),
-      ),
+      );
+  return rows.map(row =>
+    isShown(row) ? 'shown' : parkedEmails.has(row.email?.trim().toLowerCase()) && 'parked',
   );
+}
+
+/** An e-mail belongs to one teacher, whichever wording he went with. */
+async function findParkedEmails(tenantId: string) {
+  const { email, archivedForVerticalSwitchAt: parkedAt } = teachers;
+  const found = await getDb()
+    .select({ email })
+    .from(teachers)
+    .where(and(eq(teachers.tenantId, tenantId), isNotNull(parkedAt), isNotNull(email)));
+  return new Set(found.map(row => row.email));
 }
 
 function agrees(column: string, cell: string, stored: string) {

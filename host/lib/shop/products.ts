@@ -5,7 +5,7 @@ import { codedError } from '../handlers.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { optionalText } from '../input.ts';
-import { refused } from '../reasons.ts';
+import { refused, withReason } from '../reasons.ts';
 import { assertOwnReferences, ofTenant, ownedRows } from '../rows.ts';
 import { type Amount, isAbsent, toNumeric, toStockLevel } from './amounts.ts';
 
@@ -67,12 +67,20 @@ function assertNamed({ name, nameAr }: ProductPatch) {
 async function assertAcceptable(db: Database, ctx: SessionContext, input: ProductPatch, stored?: Product) {
   const sku = optionalText(input.sku);
   const others = and(ofTenant(ctx, products), stored && ne(products.id, stored.id));
-  const [isTaken] = await Promise.all([
-    sku && db.$count(products, and(others, eq(products.sku, sku))),
+  const [[holder]] = await Promise.all([
+    sku
+      ? db
+          .select({ parkedAt: products.archivedForVerticalSwitchAt })
+          .from(products)
+          .where(and(others, eq(products.sku, sku)))
+      : [],
     input.branchId !== stored?.branchId &&
       assertOwnReferences(db, ctx, { Branch: [branches, input.branchId] }),
   ]);
-  if (isTaken) throw codedError('SKU_TAKEN', `SKU "${sku}" is already used by another product`, { sku });
+  if (!holder) return;
+  const taken = codedError('SKU_TAKEN', `SKU "${sku}" is already used by another product`, { sku });
+  // One that went with the centre's other wording is on no list.
+  throw holder.parkedAt ? withReason(taken, 'in_other_mode') : taken;
 }
 
 /** What the input doesn't carry stays undefined, and so unwritten. */

@@ -1,11 +1,13 @@
 import { and, eq, isNull, or, sql } from 'drizzle-orm';
 import { normalizePhone } from '../../../common/phone.ts';
-import { type Database, schema } from '../../../db/client.ts';
+import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
+import { withReason } from '../reasons.ts';
 import { ofTenant, ownedRows } from '../rows.ts';
 import { insertStudent } from './record.ts';
 import { findKnownStudents, type Identity, type KnownStudent } from './same-child.ts';
+import { findHidden } from './shown.ts';
 
 /* Whether the centre knows somebody already. */
 
@@ -32,6 +34,19 @@ export async function matchOrCreateStudent(
   if (!gained.length) return known;
   const changes = Object.fromEntries(gained.map(field => [field, applicant[field]]));
   return { ...known, student: await rows.update(db, ctx, known.student.id, changes) };
+}
+
+/** A record that a new one would double may be hidden with the centre's other wording, where no search finds it. */
+export async function rethrowKnown(
+  ctx: Caller,
+  error: Error,
+  child: Identity & { id?: string },
+): Promise<never> {
+  if ((error as { code?: string }).code !== 'STUDENT_IDENTITY_TAKEN') throw error;
+  const [known = []] = await findKnownStudents(getDb(), ctx, [child]);
+  const other = known.find(({ student }) => student.id !== child.id);
+  const hidden = await findHidden(getDb(), ctx, other ? [other.student] : []);
+  throw hidden.size ? withReason(error, 'in_other_mode') : error;
 }
 
 /** Students with the same own number or the same household's, the likeliest first. */

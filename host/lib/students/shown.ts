@@ -34,6 +34,17 @@ export function parkedButSeated(db: Database, ctx: Caller) {
 export const shown = (db: Database, ctx: Caller, { strays }: WithStrays = {}) =>
   strays ? or(unparked, parkedButSeated(db, ctx)) : unparked;
 
+/** The ids of those who went with the centre's other wording, so that no list shows them. */
+export async function findHidden(db: Database, ctx: Caller, among: Student[]) {
+  const parked = among.filter(student => student.archivedForVerticalSwitchAt).map(({ id }) => id);
+  if (!parked.length) return new Set<string>();
+  const listed = await db
+    .select({ id: students.id })
+    .from(students)
+    .where(and(inArray(students.id, parked), parkedButSeated(db, ctx)));
+  return new Set(parked).difference(new Set(listed.map(({ id }) => id)));
+}
+
 /** Families' bookings and older imports name no branch: such a student may be any branch's. */
 export const ofBranch =
   (branchId: string | null | undefined, { strays }: WithStrays) =>

@@ -100,11 +100,15 @@ function Cell({ column, value = '' }: { column: ImportColumn; value?: string }) 
   );
 }
 
-function Verdict({ errors, isKnown, repeats }: PreviewRow) {
+function Verdict({ errors, isKnown, isParked, repeats }: PreviewRow) {
   const { t } = useLanguage();
   if (isKnown) {
-    const reason = repeats ? t('bulk_import.repeats', { row: repeats }) : t('bulk_import.is_known');
-    return <td className="text-sm text-ink-2">{reason}</td>;
+    const found = t(isParked ? 'bulk_import.is_parked' : 'bulk_import.is_known');
+    return (
+      <td className="whitespace-normal text-sm text-ink-2">
+        {repeats ? t('bulk_import.repeats', { row: repeats }) : found}
+      </td>
+    );
   }
   return (
     <td className="min-w-40 whitespace-normal text-sm text-danger-ink" title={errors.join('\n')}>

@@ -4,6 +4,8 @@ import type { ParsedRow, ParsedSheet } from './parse.ts';
 
 export interface PreviewRow extends ParsedRow {
   isKnown?: boolean;
+  /** Hidden with the centre's other wording. */
+  isParked?: boolean;
   /** The number of an earlier row that says the same. */
   repeats?: number;
 }
