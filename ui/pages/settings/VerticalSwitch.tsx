@@ -23,6 +23,7 @@ import { modeName, otherMode } from './modes.ts';
 import {
   Consequences,
   FinalWarning,
+  isLocked,
   isStandard,
   Outcome,
   StepMarker,
@@ -156,7 +157,12 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
               {t(previous ? 'common.back' : 'common.cancel')}
             </Button>
             {next ? (
-              <Button key="next" variant="primary" disabled={!eligibility} onClick={() => setStep(next)}>
+              <Button
+                key="next"
+                variant="primary"
+                disabled={!eligibility || isLocked(eligibility)}
+                onClick={() => setStep(next)}
+              >
                 {t('common.next')}
               </Button>
             ) : (

@@ -14,6 +14,9 @@ const total = (counts: Record<string, number>) => Object.values(counts).reduce((
 /** Such a switch asks for the phrase and starts the cooldown. */
 export const isStandard = ({ unlimited, freeWindow }: Eligibility) => !unlimited && !freeWindow;
 
+/** The last switch was less than 30 days ago: the host refuses another, also one that would be free. */
+export const isLocked = ({ unlimited, cooldownActive }: Eligibility) => !unlimited && cooldownActive;
+
 export const StepMarker = ({ steps, position }: { steps: readonly string[]; position: number }) => (
   <div className="flex gap-1" aria-hidden>
     {steps.map((step, i) => (
@@ -47,6 +50,8 @@ export function Consequences({ current, eligibility }: { current: Vertical; elig
 
 function TradedRows({
   freeWindow,
+  cooldownActive,
+  cooldownDaysLeft,
   freeWindowReason,
   daysSinceCreated,
   activeStudentCount,
@@ -57,7 +62,12 @@ function TradedRows({
   const t = useVerticalT();
   return (
     <>
-      {freeWindow && (
+      {cooldownActive && (
+        <Banner tone="danger">
+          {t('settings.vertical.errors.cooldown_active', { days: cooldownDaysLeft })}
+        </Banner>
+      )}
+      {freeWindow && !cooldownActive && (
         <Panel tone="info" title={t('settings.vertical.switch.free_window_title')}>
           {freeWindowReason === 'new_tenant'
             ? t('settings.vertical.switch.free_window_new_tenant', { days: FREE_DAYS - daysSinceCreated })
