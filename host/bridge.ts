@@ -1,4 +1,5 @@
 import { correctClock } from '../common/clock.ts';
+import type { Vertical } from '../db/schema/tenancy.ts';
 import type { ErrorReply } from './lib/handlers.ts';
 import type { SessionContext } from './lib/identity/session.ts';
 import type { UpdateState } from './lib/installation/updater.ts';
@@ -86,8 +87,8 @@ export function unwrap(reply: unknown): unknown {
 }
 
 export interface Connection {
-  /** Sends one request; the reply comes as the host gave it. */
-  request(name: string, value: unknown): Promise<unknown>;
+  /** Sends one request; the reply comes as the host gave it. With a `wording`, no change is made in another. */
+  request(name: string, value: unknown, wording?: Vertical): Promise<unknown>;
   /** Calls back for every event of that name; the result ends the subscription. */
   on(event: string, callback: (payload: any) => void): () => void;
   close(): void;
@@ -146,10 +147,10 @@ export function connect(address: string, firstKey: string): Connection {
   }
 
   return {
-    request(name, value) {
+    request(name, value, wording) {
       if (ended) return Promise.reject(lostConnection());
       const id = ++lastId;
-      const message = pack({ id, name, value }); // a record: in a list, an absent value would arrive as null
+      const message = pack({ id, name, value, wording }); // a record: in a list, an absent value would arrive as null
       channel ??= open();
       const socket = channel;
       if (socket.readyState === WebSocket.OPEN) socket.send(message);

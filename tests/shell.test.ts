@@ -187,6 +187,26 @@ test("a window follows the centre's change of wording, but not over a half-fille
   await link(page, 'الدكاترة').waitFor();
 });
 
+test('of a window that has not heard of the change the first save is refused, and the second made', async () => {
+  await host.signIn('admin@alpha.test');
+  const page = await openWindow(host, { path: '/students' });
+  await link(page, 'المدرسين').waitFor();
+  await button(page, 'إضافة طالب').first().click();
+  await field(page, 'الاسم بالكامل').fill('سلمى رضا');
+  await ground.database.query(`update tenants set vertical = 'academic' where name = 'Alpha'`);
+  onTestFinished(
+    () => void ground.database.query(`update tenants set vertical = 'school' where name = 'Alpha'`),
+  );
+  const saved = () => ground.database.query(`select from students where full_name = 'سلمى رضا'`);
+
+  await page.keyboard.press('Enter');
+  await page.getByText('واللي هتحفظه دلوقتي هيتسجّل في الوضع الجديد').waitFor();
+  expect(await saved()).toEqual([]);
+  await field(page, 'الاسم بالكامل').press('Enter');
+  await link(page, 'الدكاترة').waitFor();
+  expect(await saved()).toHaveLength(1);
+});
+
 test("a university's families are asked for a course and a section, though nobody is signed in", async () => {
   const setVertical = (vertical: string) =>
     ground.database.query(`update tenants set vertical = $1 where name = 'Alpha'`, [vertical]);

@@ -3,10 +3,10 @@ import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { StaffRole } from '../../../db/schema/auth.ts';
 import { type Reason, refused } from '../reasons.ts';
 import type { PermissionKey } from './permission-catalog.ts';
-import type { SessionContext } from './session.ts';
+import { type SessionContext, windowWording } from './session.ts';
 import { tenantIdFor } from './tenant.ts';
 
-const { rolePermissions, user, userPermissions } = schema;
+const { rolePermissions, tenants, user, userPermissions } = schema;
 
 export class PermissionDeniedError extends Error {
   override readonly name = 'PermissionDeniedError';
@@ -23,9 +23,8 @@ export class PermissionDeniedError extends Error {
  * Refuses unless the user may do it. Every operation that changes something asks this first. A transaction can ask
  * it beside its first question: then it costs no round trip.
  */
-export async function requirePermission(ctx: SessionContext, key: PermissionKey, db?: Database) {
-  if (!(await hasPermission(ctx, key, db))) throw new PermissionDeniedError(key);
-}
+export const requirePermission = (ctx: SessionContext, key: PermissionKey, db?: Database) =>
+  requireAnyPermission(ctx, [key], db);
 
 export async function hasPermission(ctx: SessionContext, key: PermissionKey, db?: Database) {
   const held = await loadEffectivePermissions(ctx, db);
@@ -33,10 +32,14 @@ export async function hasPermission(ctx: SessionContext, key: PermissionKey, db?
 }
 
 /** Refuses unless the user may do one of them. */
-export async function requireAnyPermission(ctx: SessionContext, keys: PermissionKey[] = []) {
+export async function requireAnyPermission(ctx: SessionContext, keys: PermissionKey[] = [], db?: Database) {
   if (keys.length === 0) return;
-  const held = await loadEffectivePermissions(ctx);
+  const { permissions: held, vertical } = await loadAccess(ctx, db);
   if (held !== 'all' && !keys.some(key => held.has(key))) throw new PermissionDeniedError(keys.join(' OR '));
+  // What the window shows has been hidden meanwhile, and what it saves would go among the other data.
+  const shown = windowWording.getStore();
+  if (shown && vertical && shown !== vertical)
+    throw refused('wording_changed', 'The centre has switched its wording');
 }
 
 /**
@@ -58,7 +61,7 @@ export async function loadEffectivePermissions(ctx: SessionContext, db?: Databas
   return (await loadAccess(ctx, db)).permissions;
 }
 
-const OWNER = { role: 'super_admin', permissions: 'all' } as const;
+const OWNER = { role: 'super_admin', permissions: 'all', vertical: undefined } as const;
 
 /**
  * The user's role and what it allows in this moment. Read anew for every check, and from the database rather than
@@ -71,8 +74,9 @@ export async function loadAccess(ctx: SessionContext, db?: Database) {
   const tenantId = tenantIdFor(ctx);
   const staff = await readStaff(db ?? getDb(), ctx.user.id, tenantId);
   if (!staff) return { role: null, permissions: new Set<string>() };
-  if (staff.role === 'super_admin') return OWNER;
-  return { role: staff.role, permissions: new Set(tenantId ? staff.keys : []) };
+  const { role, keys, vertical } = staff;
+  if (role === 'super_admin') return { ...OWNER, vertical };
+  return { role, permissions: new Set(tenantId ? keys : []), vertical };
 }
 
 /** One statement, because every save waits for it: the role's grants, plus and minus the user's own exceptions. */
@@ -89,9 +93,11 @@ async function readStaff(db: Database, userId: string, tenantId: string | null) 
   const [staff] = await db
     .select({
       role: user.role,
+      vertical: tenants.vertical,
       keys: sql<string[]>`array(${granted} union ${exceptions(true)} except ${exceptions(false)})`,
     })
     .from(user)
+    .leftJoin(tenants, eq(tenants.id, user.tenantId))
     .where(and(eq(user.id, userId), user.isActive, tenantId ? eq(user.tenantId, tenantId) : undefined));
   return staff;
 }

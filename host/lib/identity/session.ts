@@ -1,4 +1,6 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import type { StaffRole } from '../../../db/schema/auth.ts';
+import type { Vertical } from '../../../db/schema/tenancy.ts';
 import { secretFile } from '../installation/secure-store.ts';
 
 /** The user as the control service describes it; kept unchanged while the session lasts. */
@@ -21,6 +23,9 @@ export interface SessionContext {
   /** Opaque; goes to the control service only, never to the screens. */
   token: string;
 }
+
+/** In which wording the window speaks that asked for the operation under way. Other callers don't say. */
+export const windowWording = new AsyncLocalStorage<Vertical | undefined>();
 
 let current: SessionContext | null = null;
 let changes = 0;

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import type { Vertical } from '../../../db/schema/tenancy.ts';
 import type { PermissionKey } from '../../../host/lib/identity/permission-catalog.ts';
-import { api, leaveSession } from '../data/api.ts';
+import { api, leaveSession, speak } from '../data/api.ts';
 import { useOnceSaved } from '../data/drafts.tsx';
 import { REGULARLY, useOperation } from '../data/operations.ts';
 import { useLanguage } from './language.tsx';
@@ -66,6 +66,12 @@ export function VerticalProvider({ children }: { children: ReactNode }) {
   const [taken, setTaken] = useState<Vertical>();
   const known = data?.vertical ?? visitors;
   if (!taken && known) setTaken(known);
+  const hasChanged = Boolean(taken && data && data.vertical !== taken);
+  useEffect(() => speak(hasChanged ? undefined : taken), [hasChanged, taken]);
+  useEffect(() => {
+    window.addEventListener('morvelo:wording-changed', reload);
+    return () => window.removeEventListener('morvelo:wording-changed', reload);
+  }, [reload]);
 
   const context = useMemo(() => {
     const vertical = taken ?? 'school';
@@ -74,7 +80,7 @@ export function VerticalProvider({ children }: { children: ReactNode }) {
   return (
     <VerticalContext value={context}>
       {children}
-      {taken && data && data.vertical !== taken && <WordingChange />}
+      {hasChanged && <WordingChange />}
     </VerticalContext>
   );
 }

@@ -1,3 +1,4 @@
+import type { Vertical } from '../../../db/schema/tenancy.ts';
 import { type CallFailure, connect, createBridge, type Events, unwrap } from '../../../host/bridge.ts';
 
 const channel = openChannel();
@@ -5,14 +6,26 @@ const channel = openChannel();
 /** False where the page was opened by hand instead of by the application. */
 export const hasBridge = channel !== null;
 
+let wording: Vertical | undefined;
+
+/** The wording that the window shows: the host refuses what it saves once the centre has switched to another. */
+export function speak(vertical: Vertical | undefined) {
+  wording = vertical;
+}
+
 /** Every operation of the host: `await api.groups.create(input)`. A failed call rejects with a `CallFailure`. */
 export const api = createBridge(async (name, value) => {
   if (!channel) throw { message: 'The application is not there', name: 'Error' } satisfies CallFailure;
-  const reply = await channel.request(name, value);
+  const reply = await channel.request(name, value, wording);
   try {
     return unwrap(reply);
   } catch (failure) {
-    if ((failure as CallFailure).code === 'AUTH_REQUIRED') leaveSession();
+    const { code, reason } = failure as CallFailure;
+    if (code === 'AUTH_REQUIRED') leaveSession();
+    if (reason === 'wording_changed') {
+      speak(undefined); // the next attempt is made knowingly
+      window.dispatchEvent(new Event('morvelo:wording-changed'));
+    }
     throw failure;
   }
 });
