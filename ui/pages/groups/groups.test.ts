@@ -68,6 +68,32 @@ test('a group is archived, restored and deleted', async () => {
   await expect.poll(() => cards.getByRole('heading').allInnerTexts()).toEqual(['فيزياء']);
 });
 
+test('a group whose hour was given away is restored knowingly, and then hinders no edit of either', async () => {
+  const [teacher, semester] = [await make.teacher(), await make.semester()];
+  const taught = { teacherId: teacher.id, semesterId: semester.id };
+  await make.group({ name: 'فيزياء', ...taught });
+  await make.group({ name: 'كيمياء', ...taught, status: 'inactive', archivedAt: new Date() });
+  const clash = 'تعارض مع مجموعة "فيزياء" يوم السبت، الثلاثاء (\u200e16:00-\u206017:30)';
+  await open('/bookings/archive');
+  await choose(card('كيمياء'), 'استعادة');
+  await page.getByRole('alertdialog').getByText(clash).waitFor();
+  await page.keyboard.press('Escape');
+  await open('/groups/archive');
+  await press('استعادة');
+  await page.getByRole('alertdialog').getByText(clash).waitFor();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'استعادة' }).click();
+  await card('كيمياء').waitFor({ state: 'detached' });
+
+  await press('رجوع للمجموعات');
+  await choose(card('فيزياء'), 'تعديل');
+  await dialog.getByLabel('اسم المجموعة').fill('جبر');
+  await page.keyboard.press('Enter');
+  await choose(card('جبر'), 'تعديل');
+  await dialog.getByLabel('السبت: وقت البداية').fill('15:00');
+  await page.keyboard.press('Enter');
+  await told('تعارض مع مجموعة "كيمياء" يوم السبت (\u200e16:00-\u206017:30)');
+});
+
 test("a link opens a group's form once, and its students bound capacity and deletion", async () => {
   const { id: groupId } = await make.group({ name: 'أحياء', capacity: 2 });
   await make.enrolment({ groupId });

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest';
+import { addDays, today } from '../common/day.ts';
+import { startScreens } from './support/centre.ts';
+import { personAt } from './support/person.ts';
+
+const { api, make, query, page, open } = await startScreens();
+const { press, fill, pick, choose, submit, card, sees, goTo, button } = personAt(page);
+
+const group = (name: string) =>
+  page.getByRole('article').filter({ has: page.getByRole('heading', { name, exact: true }) });
+
+async function copyInto(term: string, name: string) {
+  await choose(group(name), 'عمل نسخة');
+  await pick('الترم', term);
+  await submit('إضافة المجموعة');
+  await group(`${name} 2`).waitFor();
+}
+
+test("in a term's last week its students book the next, whose groups are copies of the old ones", async () => {
+  const from = (day: number) => addDays(today(), day);
+  const old = await make.semester({ name: 'الترم الأول', startDate: from(-120), endDate: from(5) });
+  await make.semester({ name: 'الترم التاني', startDate: from(6), endDate: from(120) });
+  const [hala, amr] = [await make.teacher({ name: 'هالة' }), await make.teacher({ name: 'عمرو' })];
+  const physics = await make.group({ name: 'فيزياء', semesterId: old.id, teacherId: hala.id });
+  await make.group({ name: 'كيمياء', semesterId: old.id, teacherId: amr.id });
+  const student = await make.student({ fullName: 'سلمى رضا', phone: null, parentPhone: '01234567890' });
+  await make.enrolment({ groupId: physics.id, studentId: student.id });
+  const subject = (await api.subjects.list()).find(({ id }) => id === physics.subjectId)?.name ?? '';
+  await api.grades.create({ name: 'أولى' });
+  await api.formConfig.save({ config: { paymentSettings: { bookingCodeEnabled: false } } });
+
+  await open('/groups');
+  await copyInto('الترم التاني', 'فيزياء');
+
+  await open('/booking');
+  await fill({ 'اسم الطالب': student.fullName, 'هاتف ولي الأمر': '01234567890' });
+  await pick('النوع', 'أنثى');
+  await pick('الصف', 'أولى');
+  for (const choice of ['هالة', subject, 'فيزياء 2']) {
+    await press('التالي');
+    await page.getByRole('button', { name: choice }).click();
+  }
+  await press('إرسال الطلب');
+  await sees('تم إرسال الطلب!');
+  await open('/booking-requests');
+  await press('قبول');
+  await sees('تم القبول');
+
+  await goTo('المجموعات');
+  await choose(group('فيزياء'), 'أرشفة');
+  await group('فيزياء').waitFor({ state: 'detached' });
+  await goTo('البنية الدراسية');
+  await choose(card(old.name), 'أرشفة');
+  await card(old.name).waitFor({ state: 'detached' });
+  await goTo('المجموعات');
+  await copyInto('الترم التاني', 'كيمياء');
+  await choose(group('كيمياء'), 'أرشفة');
+  await group('كيمياء').waitFor({ state: 'detached' });
+
+  await press('المؤرشفة');
+  await group('كيمياء').getByRole('button', { name: 'استعادة' }).click();
+  await group('كيمياء').waitFor({ state: 'detached' });
+  expect(await button('إلغاء').count()).toBe(0);
+  expect(
+    await query(
+      `select name, student_id from subscriptions join groups on groups.id = group_id
+       where subscriptions.status = 'active' order by name`,
+    ),
+  ).toEqual([
+    { name: 'فيزياء', student_id: student.id },
+    { name: 'فيزياء 2', student_id: student.id },
+  ]);
+});
