@@ -73,6 +73,18 @@ test('what means nothing is not saved, and what was restored is no change', asyn
   await expect.poll(address).toBe('#/permissions');
 });
 
+test('who leaves while it saves is asked nothing, for all of it arrives', async () => {
+  await open('/settings');
+  await field('settings.general.phone_min').fill('6');
+  await button('settings.save_btn').click({ trial: true });
+  ground.database.pause();
+  await button('settings.save_btn').click();
+  await follow('nav.permissions');
+  ground.database.resume();
+  await expect.poll(address).toBe('#/permissions');
+  expect(await api.settings.get()).toMatchObject({ phoneMinLength: 6 });
+});
+
 test('what was typed outlasts its tab, and a save names its card, and leads there', async () => {
   await open('/settings?tab=integrations');
   const account = page.getByLabel(t('settings.integrations.zoom.account_id_label'));

@@ -11,6 +11,8 @@ export class Draft<V extends object> {
   found: V;
   /** By saves that failed, and have perhaps arrived all the same. */
   sent: V[] = [];
+  /** The save under way, or the last one. */
+  storing?: Promise<unknown>;
   readonly controls = new Controls();
   /** What its card is called, on a page with a button that saves something else. */
   title?: string;
@@ -77,7 +79,9 @@ export class Draft<V extends object> {
     const { values, found } = this;
     const sendable = recordAndChanges([found, ...this.sent], values, sending);
     this.sent = [...this.sent, values];
-    const answer = await save(...sendable, values);
+    const storing = save(...sendable, values);
+    this.storing = storing;
+    const answer = await storing;
     if (answer === false) this.sent = this.sent.filter(sent => sent !== values);
     else [this.found, this.sent] = [{ ...this.found, ...changesOf([found], values) }, []];
     this.tell();
