@@ -49,6 +49,15 @@ test.each<[string, { limit?: number; manner?: Manner; chats?: number }]>([
   expect(await cancelOn(...desks)).toEqual({ mails: 2 * FAMILIES, chats: 2 * chats });
 });
 
+test('a database that goes away in the middle of a round leaves no family untold', async () => {
+  let asked = 0;
+  whatsApp.answer(() => {
+    if (++asked === 3) ground.database.cut();
+    return undefined;
+  });
+  expect(await cancelOn(host)).toEqual({ mails: FAMILIES, chats: FAMILIES });
+});
+
 test('a dead mail server costs a round less than a minute, and no family its WhatsApp message', async () => {
   await query(`update center_settings set value = value || '{"smtpPort": 1}' where key = 'default'`);
   expect(await cancelOn(host)).toEqual({ mails: 0, chats: FAMILIES });

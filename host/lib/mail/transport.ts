@@ -4,6 +4,7 @@ import { getDb } from '../../../db/client.ts';
 import { readSettings } from '../centre-settings.ts';
 import { getCurrentSession } from '../identity/session.ts';
 import { tenantIdFor } from '../identity/tenant.ts';
+import { withPatience } from '../patience.ts';
 import { refused } from '../reasons.ts';
 
 let client: { key: string; transporter: Transporter } | undefined;
@@ -13,9 +14,21 @@ export const mailTenantId = () => tenantIdFor(getCurrentSession());
 
 const loadSmtpSettings = (tenantId: string | null) => readSettings(getDb(), tenantId);
 
-/** The client of the centre's own mail server, with the settings as they are in this moment. */
+let last: { tenantId: string | null; settings: SettingsRecord } | undefined;
+
+/** As they are in this moment. While the database is away those of the last mail do: the other families wait. */
+async function currentSettings(tenantId: string | null) {
+  const reading = loadSmtpSettings(tenantId).then(settings => {
+    last = { tenantId, settings };
+    return settings;
+  });
+  const known = last?.tenantId === tenantId ? last.settings : reading;
+  return (await withPatience(reading.catch(() => undefined))) ?? known;
+}
+
+/** The client of the centre's own mail server, with its settings. */
 export async function getTransporter(tenantId = mailTenantId()) {
-  const settings = await loadSmtpSettings(tenantId);
+  const settings = await currentSettings(tenantId);
   const refusal = whyUnusable(settings);
   if (refusal) throw Object.assign(refused('mail_not_set_up', refusal), { isOutage: true });
 

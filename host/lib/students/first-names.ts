@@ -18,18 +18,23 @@ function beginnings(name: string) {
     .split(/\P{L}+/u)
     .filter(Boolean);
   return [1, 2, 3]
-    .map(count => asHeard(words.slice(0, count).join('')))
+    .flatMap(count => VOICES_OF_E.map(e => asHeard(words.slice(0, count).join(''), e)))
     .filter(heard => heard && !SERVANT.includes(heard));
 }
 
+/** Mohamed is Mohammad, but Khaled is Khalid, and Eman Iman. */
+const VOICES_OF_E = ['a', 'i'];
+
 /** Ziad is Zeyad and Mohamed Muhammad, but Hany isn't Hana, nor Omar Amr. */
-const asHeard = (name: string) =>
+const asHeard = (name: string, e: string) =>
   name
     .replace(/ee|y/g, 'i')
-    .replace(/e/g, 'a')
+    .replace(/e/g, e)
     .replace(/o/g, 'u')
+    .replace(/suf$/, 'sif') // Yousef
     .replace(/j/g, 'g')
+    .replace(/q/g, 'k')
     .replace(/ai/g, 'i')
     .replace(/(.)\1+/gu, '$1')
     .replace(/ah$/, 'a')
-    .replace(/^abd[au]?l?/, 'abd');
+    .replace(/^abd[aiu]?l?/, 'abd');
