@@ -49,13 +49,18 @@ test.each<[string, { limit?: number; manner?: Manner; chats?: number }]>([
   expect(await cancelOn(...desks)).toEqual({ mails: 2 * FAMILIES, chats: 2 * chats });
 });
 
-test('a database that goes away in the middle of a round leaves no family untold', async () => {
+test('a database that goes away in the middle of a round leaves no family untold, and none unlogged', async () => {
+  const log = `select distinct to_address, reference_id from email_log where status = 'sent'`;
+  const before = (await query(log)).length;
   let asked = 0;
   whatsApp.answer(() => {
     if (++asked === 3) ground.database.cut();
     return undefined;
   });
   expect(await cancelOn(host)).toEqual({ mails: FAMILIES, chats: FAMILIES });
+  ground.database.resume();
+  expect(await cancelOn(host)).toEqual({ mails: FAMILIES, chats: FAMILIES });
+  expect((await query(log)).length - before).toBe(4 * FAMILIES);
 });
 
 test('a dead mail server costs a round less than a minute, and no family its WhatsApp message', async () => {

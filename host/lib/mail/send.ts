@@ -1,4 +1,4 @@
-import { getDb, schema } from '../../../db/client.ts';
+import { getDb, StatementError, schema } from '../../../db/client.ts';
 import type { Line } from '../line.ts';
 import { withPatience } from '../patience.ts';
 import { MAKER_NAME } from './brand.ts';
@@ -99,9 +99,19 @@ export async function logMail({
     referenceType: reference?.type,
     referenceId: reference?.id,
   };
+  await withPatience(store([...unlogged.splice(0), row])); // the next family waits for it
+}
+
+type LogRow = typeof schema.emailLog.$inferInsert;
+
+/** What the database was away for goes along with the next: whom the log doesn't know would be told again. */
+const unlogged: LogRow[] = [];
+
+async function store(rows: LogRow[]) {
   try {
-    await withPatience(getDb().insert(schema.emailLog).values(row).execute()); // the next family waits for it
+    await getDb().insert(schema.emailLog).values(rows);
   } catch (failure) {
     console.error('[email] email_log insert failed:', (failure as Error).message);
+    if (!(failure instanceof StatementError)) unlogged.push(...rows);
   }
 }

@@ -98,3 +98,11 @@ test('a booking fills in what a known student lacks and overwrites nothing', asy
     byName: false,
   });
 });
+
+test('a sister whose name is in the other script leaves her brother his record', async () => {
+  const phones = { phone: '01055500011', parentPhone: '01255500011' };
+  const { id } = await make.student({ fullName: 'Karim Samy', gender: null, ...phones });
+  await matchOrCreateStudent(db, caller, { fullName: 'هدى سامي', gender: 'female', ...phones });
+  const his = await matchOrCreateStudent(db, caller, { fullName: 'كريم سامي', gender: 'male', ...phones });
+  expect(his.student.id).toBe(id);
+});

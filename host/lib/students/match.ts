@@ -5,6 +5,7 @@ import type { Student } from '../../../db/schema/index.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
 import { withReason } from '../reasons.ts';
 import { ofTenant, ownedRows } from '../rows.ts';
+import { shareFirstName } from './first-names.ts';
 import { insertStudent } from './record.ts';
 import { findKnownStudents, type Identity, type KnownStudent } from './same-child.ts';
 import { findHidden } from './shown.ts';
@@ -30,7 +31,11 @@ export async function matchOrCreateStudent(
   if (!known) {
     return { student: await insertStudent(db, { ...applicant, tenantId: requireTenant(ctx) }), byName: true };
   }
-  const gained = FILLED_IN.filter(field => applicant[field] && !known.student[field]);
+  // Known by a phone alone he may have a sister, whose gender would part him from his own record.
+  const isNamesake = shareFirstName(known.student.fullName, applicant.fullName);
+  const gained = FILLED_IN.filter(
+    field => applicant[field] && !known.student[field] && (isNamesake || field !== 'gender'),
+  );
   if (!gained.length) return known;
   const changes = Object.fromEntries(gained.map(field => [field, applicant[field]]));
   return { ...known, student: await rows.update(db, ctx, known.student.id, changes) };
