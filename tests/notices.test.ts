@@ -59,8 +59,7 @@ test('a database that goes away in the middle of a round leaves no family untold
   });
   expect(await cancelOn(host)).toEqual({ mails: FAMILIES, chats: FAMILIES });
   ground.database.resume();
-  expect(await cancelOn(host)).toEqual({ mails: FAMILIES, chats: FAMILIES });
-  expect((await query(log)).length - before).toBe(4 * FAMILIES);
+  await expect.poll(async () => (await query(log)).length - before).toBe(2 * FAMILIES);
 });
 
 test('a dead mail server costs a round less than a minute, and no family its WhatsApp message', async () => {

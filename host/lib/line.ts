@@ -6,6 +6,8 @@ export interface Outlook {
   isOutage?: boolean;
   /** The service surely didn't take this message, and may in a while. */
   isUntaken?: boolean;
+  /** It may have taken this message: only its answer is missing. */
+  isUnanswered?: boolean;
   /** It let the time run out. */
   isSilence?: boolean;
 }
@@ -29,7 +31,7 @@ export class Line {
   #silences = 0;
 
   async carry<T>(send: () => Promise<T>): Promise<T> {
-    if (this.#outage) throw this.#outage;
+    if (this.#outage) throw new Error(this.#outage.message); // this message was never sent
     try {
       const report = await send();
       this.#untaken = this.#silences = 0;

@@ -19,6 +19,7 @@ export async function exchange(url: string, request: RequestInit, timeoutMs: num
     const code = cause?.code ?? '';
     const outlook: Outlook = {
       isUntaken: UNSENT.test(code),
+      isUnanswered: !UNSENT.test(code),
       isSilence: name === 'TimeoutError' || code.endsWith('TIMEOUT'),
     };
     // The failure's own code is dropped: on a screen it would look like a refusal of the service.

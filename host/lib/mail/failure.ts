@@ -29,6 +29,7 @@ export function mailFailure(error: MailError, settings: SettingsRecord, isHanded
   const outlook: Outlook = {
     isOutage: Boolean(ofHandshake) || (responseCode >= 500 && (code === 'EAUTH' || code === 'ETLS')),
     isUntaken: isForNow || (!isHandedOver && OF_THE_LINE.includes(code)),
+    isUnanswered: isHandedOver && !responseCode,
     isSilence: code === 'ETIMEDOUT',
   };
   const reason = ofHandshake ?? (isForNow ? undefined : REASONS[code]);

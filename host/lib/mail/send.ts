@@ -1,4 +1,4 @@
-import { getDb, StatementError, schema } from '../../../db/client.ts';
+import { ConnectionLostError, getDb, OutcomeUnknownError, schema } from '../../../db/client.ts';
 import type { Line } from '../line.ts';
 import { withPatience } from '../patience.ts';
 import { MAKER_NAME } from './brand.ts';
@@ -7,6 +7,7 @@ import type { MailContent } from './layout.ts';
 import { getTransporter, mailTenantId, type WatchedMail } from './transport.ts';
 
 const ERROR_LENGTH = 1000;
+const LOG_AGAIN_MS = 5000;
 
 /** The record that a message is about. */
 export interface Reference {
@@ -99,19 +100,16 @@ export async function logMail({
     referenceType: reference?.type,
     referenceId: reference?.id,
   };
-  await withPatience(store([...unlogged.splice(0), row])); // the next family waits for it
+  await withPatience(store(row)); // the next family waits for it
 }
 
-type LogRow = typeof schema.emailLog.$inferInsert;
-
-/** What the database was away for goes along with the next: whom the log doesn't know would be told again. */
-const unlogged: LogRow[] = [];
-
-async function store(rows: LogRow[]) {
+/** Whom the log doesn't know would be told again: what the database was away for is added once it's back. */
+async function store(row: typeof schema.emailLog.$inferInsert) {
   try {
-    await getDb().insert(schema.emailLog).values(rows);
+    await getDb().insert(schema.emailLog).values(row);
   } catch (failure) {
-    console.error('[email] email_log insert failed:', (failure as Error).message);
-    if (!(failure instanceof StatementError)) unlogged.push(...rows);
+    const isAway = failure instanceof ConnectionLostError || failure instanceof OutcomeUnknownError;
+    if (isAway) setTimeout(store, LOG_AGAIN_MS, row).unref();
+    else console.error('[email] email_log insert failed:', (failure as Error).message);
   }
 }

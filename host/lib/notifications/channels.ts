@@ -1,5 +1,5 @@
 import type { SettingsRecord, WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
-import { isPostponed, type Line } from '../line.ts';
+import { isPostponed, type Line, type Outlook } from '../line.ts';
 import { logged, type Reference, sendMail } from '../mail/send.ts';
 import { renderEmail } from './email-templates.ts';
 import type { ChannelNotice, ChannelResult, NotificationRecipient } from './notice.ts';
@@ -68,10 +68,10 @@ function channel(
       try {
         return { channel: kind, status: await attempt(delivery), recipient };
       } catch (error) {
-        const { message } = error as Error;
+        const { message, isUnanswered } = error as Error & Outlook;
         console.warn(`[notifications] ${payload.event} by ${kind} failed:`, message);
         const status = isPostponed(error) ? 'postponed' : 'failed';
-        return { channel: kind, status, recipient, error: message };
+        return { channel: kind, status, recipient, error: message, isUnanswered };
       }
     },
   };

@@ -55,6 +55,8 @@ export interface ChannelResult {
   status: 'sent' | 'failed' | 'skipped' | 'postponed';
   recipient: NotificationRecipient;
   error?: string;
+  /** It failed, but may have arrived: only the service's answer is missing. */
+  isUnanswered?: boolean;
 }
 
 export interface SendResult {

@@ -87,14 +87,19 @@ async function loadChannels(event: Event) {
   return isMailSetUp(mail) ? 'email' : 'nothing';
 }
 
-/** Counts students, not messages: one who got the mail and the WhatsApp message was reached once. */
+/**
+ * Counts students, not messages: one who got the mail and the WhatsApp message was reached once. Whoever may have heard
+ * is called in any case: that it takes place, or that it doesn't.
+ */
 export function noticeSummary(
   { results, wasUndone }: SendResult,
   occurrence: Occurrence,
 ): Message | undefined {
   const byStudent = Map.groupBy(results, ({ recipient }) => recipient.studentId ?? recipient.email);
   const { told = [], missed = [] } = Object.groupBy(byStudent.values(), tried =>
-    tried.some(({ status }) => status === 'sent') ? 'told' : 'missed',
+    tried.some(({ status, isUnanswered }) => status === 'sent' || (wasUndone && isUnanswered))
+      ? 'told'
+      : 'missed',
   );
   const namesOf = (students: typeof told) =>
     listNames(students.map(([first]) => first?.recipient.name ?? ''));

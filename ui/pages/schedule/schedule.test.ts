@@ -72,7 +72,11 @@ test('whom a cancellation did not reach is named, and it shows while the others 
   await page.getByText('اللي ما وصلهمش: \u2068منى\u2069').waitFor();
 });
 
-test('undone while families are being told, a cancellation names those who had heard of it', async () => {
+test.each([
+  ['who had heard', null],
+  ['who may have heard, though the answer is lost', 'hangs'],
+] as const)('undone while families are being told, a cancellation names those %s', async (_, manner) => {
+  ground.whatsApp.behave(manner);
   const { id: groupId } = await make.group();
   for (const fullName of ['سلمى', 'كريم']) {
     const student = await make.student({ fullName, email: null });
