@@ -7,7 +7,7 @@ import type { MailContent } from './layout.ts';
 import { getTransporter, mailTenantId, type WatchedMail } from './transport.ts';
 
 const ERROR_LENGTH = 1000;
-const LOG_AGAIN_MS = 5000;
+const LOG_AGAIN_MS = 2000;
 
 /** The record that a message is about. */
 export interface Reference {
