@@ -1,15 +1,21 @@
-import type { ExamAttempt } from '../db/schema/index.ts';
+import type { ExamAttempt, ExamQuestion } from '../db/schema/index.ts';
 import { round2 } from './money.ts';
 import { isAnswerCorrect, type QuestionContent, sumOfMarks } from './questions.ts';
 
 type Grades = Record<string, number | null>;
 
-const sumOfGrades = (grades: Grades | null) =>
+export const sumOfGrades = (grades: Grades | null) =>
   Object.values(grades ?? {}).reduce<number>((sum, marks) => sum + Number(marks), 0);
 
 /** By its student, or by the clock. */
 export const isHandedIn = ({ status }: Pick<ExamAttempt, 'status'>) =>
   status === 'submitted' || status === 'expired';
+
+/** Nobody is marked for a question that was added after he handed in. */
+export const isOnPaper = (
+  { submittedAt }: Pick<ExamAttempt, 'submittedAt'>,
+  { createdAt }: Pick<ExamQuestion, 'createdAt'>,
+) => !submittedAt || createdAt <= submittedAt;
 
 /**
  * What a student's paper gets with these marks for its essays. The rest stays as it was marked when the paper was

@@ -221,6 +221,22 @@ test.each<[string, (papers: Papers) => Promise<unknown>, score: number, typeof w
     },
     6,
   ],
+  [
+    'a key is corrected whose question carries more by now',
+    async ({ mcq }) => {
+      await api.exams.updateQuestion(mcq, { marks: 30 });
+      await api.exams.updateQuestion(mcq, { correctAnswer: 'a' });
+    },
+    6,
+  ],
+  [
+    'a key is corrected after a question was added',
+    async ({ examId, mcq }) => {
+      await api.exams.addQuestion(examId, essay('C', 30));
+      await api.exams.updateQuestion(mcq, { correctAnswer: 'a' });
+    },
+    6,
+  ],
   ['an essay is deleted', ({ b }) => api.exams.deleteQuestion(b), 7, withoutB],
   [
     'an essay becomes a blank to fill',

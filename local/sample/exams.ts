@@ -55,6 +55,7 @@ export async function addExams(sample: Sample) {
         ...question,
         examId: exam.id,
         sourceBankQuestionId: id,
+        createdAt: exam.createdAt,
       })),
     );
     if (exam.status === 'draft') continue;

@@ -1,16 +1,22 @@
 import { round2 } from '../../../common/money.ts';
-import { scoreWith } from '../../../common/papers.ts';
+import { isOnPaper, scoreWith, sumOfGrades } from '../../../common/papers.ts';
 import { isAnswerCorrect, sumOfMarks } from '../../../common/questions.ts';
 import type { ExamAttempt, ExamQuestion } from '../../../db/schema/index.ts';
 import { refused } from '../reasons.ts';
 
-type Paper = Pick<ExamAttempt, 'score' | 'totalMarks' | 'answers' | 'manualGrades' | 'needsManualGrading'>;
+type Paper = Pick<
+  ExamAttempt,
+  'submittedAt' | 'score' | 'totalMarks' | 'answers' | 'manualGrades' | 'needsManualGrading'
+>;
 type Grades = Record<string, number>;
 
 const isEssay = (question?: ExamQuestion) => question?.questionType === 'essay';
 
-const lacksGrades = (questions: ExamQuestion[], grades: Grades | null) =>
-  questions.some(question => isEssay(question) && grades?.[question.id] == null);
+const essaysOf = (paper: Paper, questions: ExamQuestion[]) =>
+  questions.filter(question => isEssay(question) && isOnPaper(paper, question));
+
+const lacksGrades = (paper: Paper, questions: ExamQuestion[], grades: Grades | null) =>
+  essaysOf(paper, questions).some(({ id }) => grades?.[id] == null);
 
 /** Marks the essays of a paper. `grades` replace all earlier ones. */
 export function gradeEssays(paper: Paper, questions: ExamQuestion[], grades: Grades) {
@@ -34,7 +40,7 @@ export function gradeEssays(paper: Paper, questions: ExamQuestion[], grades: Gra
     throw refused('marks_above_paper', `The paper cannot exceed its total (${paper.totalMarks})`, {
       most: paper.totalMarks,
     });
-  return { score, manualGrades, needsManualGrading: lacksGrades(questions, manualGrades) };
+  return { score, manualGrades, needsManualGrading: lacksGrades(paper, questions, manualGrades) };
 }
 
 /** Whether papers are marked otherwise since. What a deleted question gave by its key stays with its students. */
@@ -52,24 +58,34 @@ export function markAnew(
   before: ExamQuestion,
   after?: ExamQuestion,
 ) {
-  const { [before.id]: grade = 0, ...otherGrades } = paper.manualGrades ?? {};
+  const { [before.id]: _, ...otherGrades } = paper.manualGrades ?? {};
   const manualGrades = isEssay(before) ? otherGrades : paper.manualGrades;
   const needsManualGrading =
-    (isEssay(after) || paper.needsManualGrading) && lacksGrades(questions, manualGrades);
+    (isEssay(after) || paper.needsManualGrading) && lacksGrades(paper, questions, manualGrades);
 
-  const marks = marksOnPaper(paper, before, sumOfMarks(questions) + before.marks - (after?.marks ?? 0));
-  const earnedBy = (question: ExamQuestion) => {
-    if (isEssay(question)) return grade;
-    return isAnswerCorrect(question, paper.answers[question.id]) ? marks : 0;
-  };
+  const formerQuestions = [...questions.filter(({ id }) => id !== before.id), before];
+  const marksOf = (question: ExamQuestion) => marksOnPaper(paper, question, formerQuestions);
+  const earnedBy = (question?: ExamQuestion) =>
+    question && isAnswerCorrect(question, paper.answers[question.id]) ? marksOf(before) : 0;
   let { score } = paper;
   if (score !== null) {
-    const changed = round2(score - earnedBy(before) + (after ? earnedBy(after) : 0));
-    score = Math.min(Math.max(0, changed), Math.max(paper.totalMarks, score));
+    // Apart from the essays, whose marks a paper may have or wait for: either way it comes to the same.
+    const rest = score - sumOfGrades(paper.manualGrades);
+    const essays = essaysOf(paper, questions);
+    const room = essays.reduce((left, essay) => left - marksOf(essay), paper.totalMarks);
+    const changed = Math.min(rest - earnedBy(before) + earnedBy(after), Math.max(rest, room));
+    score = round2(Math.max(0, changed) + sumOfGrades(manualGrades));
   } else if (!needsManualGrading) score = scoreWith(manualGrades, paper, questions);
   return { score, manualGrades, needsManualGrading };
 }
 
-/** What a question carried on the day of the paper is not stored. In an exam that has grown since, it is its share. */
-const marksOnPaper = ({ totalMarks }: Paper, { marks }: ExamQuestion, examTotal: number) =>
-  Math.min(marks, Math.round((marks * totalMarks) / examTotal) || 0);
+/**
+ * What a question carried on the day of the paper is not stored. In an exam that has grown since, it is what the others
+ * leave of the paper's total, or if they have grown too, its share.
+ */
+function marksOnPaper(paper: Paper, { id, marks }: ExamQuestion, questions: ExamQuestion[]) {
+  const { totalMarks } = paper;
+  const others = sumOfMarks(questions.filter(question => question.id !== id && isOnPaper(paper, question)));
+  const share = Math.round((marks * totalMarks) / (others + marks)) || 0;
+  return Math.min(marks, others < totalMarks ? totalMarks - others : share);
+}

@@ -15,10 +15,11 @@ export const ATTEMPT = {
   answers: sql<ExamAttempt['answers']>`coalesce(nullif(${examAttempts.answers}, 'null'), '{}')`,
 };
 
-/** A paper can't wait for the marks of an essay that is gone. */
+/** A paper can't wait for the marks of an essay that is gone, or that it never had. */
 export const awaitsMarks = sql<boolean>`(${examAttempts.needsManualGrading} and exists (
   select from ${examQuestions}
   where ${examQuestions.examId} = ${examAttempts.examId} and ${examQuestions.questionType} = 'essay'
+    and (${examAttempts.submittedAt} is null or ${examQuestions.createdAt} <= ${examAttempts.submittedAt})
     and (${examAttempts.manualGrades} -> ${examQuestions.id}::text) is null
 ))`;
 

@@ -1,6 +1,6 @@
 import { CircleCheck, CircleX } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { scoreWith } from '../../../common/papers.ts';
+import { isOnPaper, scoreWith } from '../../../common/papers.ts';
 import { isAnswerCorrect } from '../../../common/questions.ts';
 import type { ExamQuestion } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
@@ -35,7 +35,9 @@ interface AttemptReviewDialogProps {
 export function AttemptReviewDialog({ attempt, onGraded, onClose }: AttemptReviewDialogProps) {
   const { t } = useLanguage();
   // Numbered as the builder shows them: stored positions have gaps.
-  const questions = attempt.questions.map((question, i) => ({ ...question, position: i + 1 }));
+  const questions = attempt.questions
+    .map((question, i) => ({ ...question, position: i + 1 }))
+    .filter(question => isOnPaper(attempt, question));
   const essays = questions.filter(question => question.questionType === 'essay');
   const hasEssays = essays.length > 0;
   // On handing in, the portal marks the paper anew.
