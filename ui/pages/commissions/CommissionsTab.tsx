@@ -97,7 +97,7 @@ export function CommissionsTab() {
       {ledger && <OtherPeriods payments={ledger.otherPayments} onChoose={form.set} />}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
       {ledger && (
-        <HandedOver payments={ledger.payments}>
+        <HandedOver payments={ledger.payments} figure={t('reports.commissions.paid_total')}>
           <p className="muted">{t('reports.commissions.settle_difference')}</p>
         </HandedOver>
       )}

@@ -4,11 +4,18 @@ import type { CommissionPayment } from '../../../host/handlers/commissions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useReportMoney } from './money.ts';
 
+interface HandedOverProps {
+  payments: CommissionPayment[];
+  /** Which of several totals it explains. */
+  figure?: string;
+  children?: ReactNode;
+}
+
 /**
  * An entry that is settled or adjusted after its payment counts as paid with its new amount. What was handed over is
  * told where it differs: of one entry, or of several together.
  */
-export function HandedOver({ payments, children }: { payments: CommissionPayment[]; children?: ReactNode }) {
+export function HandedOver({ payments, figure, children }: HandedOverProps) {
   const { t } = useLanguage();
   const money = useReportMoney();
   const { handedOver, open, beyond } = sumUp(payments.filter(payment => payment.handedOver !== null));
@@ -22,7 +29,10 @@ export function HandedOver({ payments, children }: { payments: CommissionPayment
   ];
   return (
     <div className="basis-full text-sm">
-      <p className="text-warning-ink">{parts.filter(Boolean).join(' · ')}</p>
+      <p className="text-warning-ink">
+        {figure && `${figure}: `}
+        {parts.filter(Boolean).join(' · ')}
+      </p>
       {children}
     </div>
   );

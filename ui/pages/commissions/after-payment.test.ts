@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { host, make, page, open, button } = await startScreens({ clock: '2026-07-20T10:00Z' });
+const { ground, host, make, page, open, button } = await startScreens({ clock: '2026-07-20T10:00Z' });
 const { commissions, groups } = host.api;
 const JUNE = { periodStart: '2026-06-01', periodEnd: '2026-06-30' };
 const JULY = { periodStart: '2026-07-01', periodEnd: '2026-07-31' };
@@ -60,7 +60,9 @@ test('two months: what was handed over is told after a late fee and a new teache
   await card('منى').getByText('اتدفع فعلًا 450 جنيه · باقي 360 جنيه').waitFor();
   await card('كريم').getByText('اتدفع فعلًا 1,600 جنيه · 1,600 جنيه زيادة عن المستحق').waitFor();
   await card('عمر').getByText('اتدفع فعلًا 514 جنيه · باقي 1,600 جنيه').waitFor();
-  await page.getByText('اتدفع فعلًا 2,564 جنيه · باقي 1,960 جنيه · 1,600 جنيه زيادة عن المستحق').waitFor();
+  await page
+    .getByText('مدفوع: اتدفع فعلًا 2,564 جنيه · باقي 1,960 جنيه · 1,600 جنيه زيادة عن المستحق')
+    .waitFor();
 
   await card('عمر').getByRole('button', { name: 'حذف' }).click();
   await page
@@ -94,4 +96,17 @@ test('what was paid for two weeks stands above the whole month, and leads there'
   await button('عرض').click();
   await card('منى').getByRole('button', { name: 'إلغاء الدفع' }).waitFor();
   await page.getByText(/Jul 01, 2026 – Jul 31, 2026.*مدفوع 0 جنيه/).waitFor();
+});
+
+test('on a slow line, whoever corrects an adjustment at once is not taken for another desk', async () => {
+  await openTab();
+  const adjustment = card('عمر').getByLabel('التعديل');
+  await adjustment.waitFor();
+  ground.database.delay(300);
+  for (const amount of ['10', '100']) {
+    await adjustment.fill(amount);
+    await adjustment.press('Enter');
+  }
+  await card('عمر').getByText('2,214 جنيه').first().waitFor();
+  expect(await page.getByText('اتغيّرت بعد ما ظهرت لك').count()).toBe(0);
 });

@@ -11,6 +11,7 @@ import { formatDate } from '../../shell/display/instants.ts';
 import { useReportMoney } from './money.ts';
 
 export type Ledger = Awaited<ReturnType<typeof loadLedger>>;
+type Seen = Pick<CommissionEntry, 'id' | 'paidAt' | 'netAmount'>;
 export type EntryActions = ReturnType<typeof useLedger>['actions'];
 
 async function loadLedger(period: Period) {
@@ -70,32 +71,30 @@ export function useLedger({ start, end }: DateRange) {
       entries.map(entry => (entry.id === stored.id ? { ...entry, ...stored } : entry)),
     );
 
-  /** Refused if a colleague has paid, adjusted or settled meanwhile: money is handed over by what the screen shows. */
-  async function update(
-    { id, paidAt, netAmount }: Pick<CommissionEntry, 'id' | 'paidAt' | 'netAmount'>,
-    patch: { adjustment?: number; paid?: boolean },
-  ) {
-    const seen = { paid: Boolean(paidAt), netAmount };
-    const updated = await api.commissions.updateEntry({ id, patch, seen });
-    await replace(updated);
-    return updated;
-  }
+  const updating = useRef<{ id: string; done: Promise<Seen | false> }>(undefined);
 
-  const adjusting = useRef<{ id: string; done: ReturnType<typeof update> }>(undefined);
-
-  function adjust(entry: CommissionEntry, adjustment: number) {
-    const done = update(entry, { adjustment }).finally(() => {
-      adjusting.current = undefined;
-    });
-    adjusting.current = { id: entry.id, done };
-    return done;
-  }
-
-  /** The press leaves the adjustment's field, which is saved first. */
-  async function togglePaid(entry: CommissionEntry) {
-    const isAdjusting = adjusting.current?.id === entry.id;
-    const latest = isAdjusting ? await adjusting.current?.done.catch(() => undefined) : entry;
-    return latest ? update(latest, { paid: !entry.paidAt }) : false;
+  /**
+   * Refused if a colleague has paid, adjusted or settled meanwhile: money is handed over by what the screen shows. What
+   * this person did to the entry just before is waited for: a press on its button leaves the adjustment's field.
+   */
+  async function update(entry: Seen, patch: { adjustment?: number; paid?: boolean }) {
+    const { id } = entry;
+    const former = updating.current?.id === id ? updating.current.done.catch(() => false as const) : entry;
+    const send = async () => {
+      const latest = await former;
+      if (!latest) return false;
+      const seen = { paid: Boolean(latest.paidAt), netAmount: latest.netAmount };
+      return api.commissions.updateEntry({ id, patch, seen });
+    };
+    const own = { id, done: send() };
+    updating.current = own;
+    try {
+      const updated = await own.done;
+      if (updated) await replace(updated);
+      return updated;
+    } finally {
+      if (updating.current === own) updating.current = undefined;
+    }
   }
 
   /** A payment goes with its entry: it would stand as unpaid once it is settled again. */
@@ -111,8 +110,8 @@ export function useLedger({ start, end }: DateRange) {
   }
 
   const actions = {
-    adjust: useAction(adjust),
-    togglePaid: useAction(togglePaid, {
+    adjust: useAction((entry: CommissionEntry, adjustment: number) => update(entry, { adjustment })),
+    togglePaid: useAction((entry: CommissionEntry) => update(entry, { paid: !entry.paidAt }), {
       done: ({ paidAt }) => (paidAt ? 'reports.commissions.toast_paid' : 'reports.commissions.toast_unpaid'),
     }),
     remove: useDelete({
