@@ -5,13 +5,12 @@ import { type Database, getDb, schema } from '../../db/client.ts';
 import type { ExamAttempt } from '../../db/schema/index.ts';
 import { gradeEssays } from '../lib/exams/grading.ts';
 import { attemptsAtExam, attemptsOfStudent, examsOfGroup } from '../lib/exams/lists.ts';
-import { ATTEMPT, awaitsMarks } from '../lib/exams/papers.ts';
+import { ATTEMPT, awaitsMarks, questionsOf } from '../lib/exams/papers.ts';
 import { examRows } from '../lib/exams/record.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { assertTenantOwns } from '../lib/identity/tenant.ts';
-import { examQuestionStore } from '../lib/questions/store.ts';
 import { refused } from '../lib/reasons.ts';
 import { ownedRows, referredBy } from '../lib/rows.ts';
 
@@ -34,7 +33,7 @@ export const examAttemptOperations = {
     const found = await findAttempt(getDb(), ctx, id);
     if (!found) return null;
     const { attempt, student } = found;
-    return { ...attempt, student, questions: await examQuestionStore.list(getDb(), attempt.examId) };
+    return { ...attempt, student, questions: await questionsOf(getDb(), attempt) };
   },
 
   async gradeEssays(
@@ -46,7 +45,7 @@ export const examAttemptOperations = {
     if (!grades || typeof grades !== 'object') throw refused('invalid_value', 'grades object is required');
     return getDb().transaction(async db => {
       const attempt = (await lockAttempt(db, ctx, attemptId)) ?? attemptMissing();
-      const marked = gradeEssays(attempt, await examQuestionStore.list(db, attempt.examId), grades);
+      const marked = gradeEssays(attempt, await questionsOf(db, attempt), grades);
       // Sent once more because the answer was lost, the same marks stand there already.
       if (!isDeepStrictEqual(attempt.manualGrades, marked.manualGrades)) assertUnchanged(attempt, seen);
       const [stored] = await db.update(examAttempts).set(marked).where(isAttempt(attempt)).returning(ATTEMPT);

@@ -211,6 +211,7 @@ const withoutB = ({ a }: Papers) => ({ [a]: 3 });
 test.each<[string, (papers: Papers) => Promise<unknown>, score: number, typeof withoutB?]>([
   ['a question carries more', ({ mcq }) => api.exams.updateQuestion(mcq, { marks: 30 }), 9],
   ['the total is spread anew', ({ examId }) => api.exams.update(examId, { totalMarks: 80 }), 9],
+  ['an essay carries less', ({ a }) => api.exams.updateQuestion(a, { marks: 1 }), 9],
   ['a question is deleted', ({ mcq }) => api.exams.deleteQuestion(mcq), 9],
   ['a key is corrected', ({ mcq }) => api.exams.updateQuestion(mcq, { correctAnswer: 'a', marks: 8 }), 6],
   [

@@ -24,6 +24,29 @@ export const awaitsMarks = sql<boolean>`(${examAttempts.needsManualGrading} and 
 ))`;
 
 /**
+ * The questions that a paper is marked by. An essay that carries less by now still gives what it gave to another paper
+ * of this total.
+ */
+export async function questionsOf(
+  db: Database,
+  { examId, totalMarks }: Pick<ExamAttempt, 'examId' | 'totalMarks'>,
+) {
+  const grades = sql`jsonb_each_text(case jsonb_typeof(${examAttempts.manualGrades})
+    when 'object' then ${examAttempts.manualGrades} end)`;
+  const [questions, given] = await Promise.all([
+    examQuestionStore.list(db, examId),
+    db
+      .select({ id: sql<string>`grade.key`, marks: sql`ceil(max(grade.value::numeric))`.mapWith(Number) })
+      .from(examAttempts)
+      .crossJoin(sql`${grades} as grade`)
+      .where(and(eq(examAttempts.examId, examId), eq(examAttempts.totalMarks, totalMarks)))
+      .groupBy(sql`grade.key`),
+  ]);
+  const most = new Map(given.map(({ id, marks }) => [id, marks]));
+  return questions.map(row => ({ ...row, marks: Math.max(row.marks, most.get(row.id) ?? 0) }));
+}
+
+/**
  * The papers that were handed in before a question got another key, or was deleted, get the difference that it makes
  * to them. The caller holds the exam's lock.
  */
