@@ -29,6 +29,8 @@ const ROLES: GrantedRole[] = ['admin', 'moderator', 'teacher', 'staff'];
 export default function PermissionsPage() {
   const t = useVerticalT();
   const [role, setRole] = useState<GrantedRole>('admin');
+  /** The role to go to, with the ticks to bring back there. */
+  const [chosen, setChosen] = useState<{ role: GrantedRole; ticks?: Ticks }>({ role });
   const [search, setSearch] = useState('');
   const [folded, setFolded] = useState(new Set<string>());
 
@@ -48,33 +50,26 @@ export default function PermissionsPage() {
   });
   const ticked = new Set(keysOf(form.values));
 
-  const [broughtBack, setBroughtBack] = useState<{ role: GrantedRole; ticks: Ticks }>();
-  const bringBack = useEffectEvent(() => {
-    if (broughtBack?.role === role) form.set(broughtBack.ticks);
-    setBroughtBack(undefined);
+  const bringBack = useEffectEvent((ticks: Ticks) => {
+    form.set(ticks);
+    setChosen({ role });
   });
-  useEffect(() => {
-    if (data && broughtBack) bringBack();
-  }, [data, broughtBack]);
-
-  function chooseRole(next: GrantedRole) {
-    if (next === role) return;
+  const leaveFor = useEffectEvent((next: GrantedRole) => {
     if (data && form.isChanged) {
-      const draft = { role, ticks: changesOf([data.stored], form.values) };
+      const dropped = { role, ticks: changesOf([data.stored], form.values) };
       form.restart();
       toast(t('permissions.discarded', { role: t(`users.role.${role}`) }), {
         duration: 10_000,
-        action: {
-          label: t('permissions.bring_back'),
-          onClick() {
-            setBroughtBack(draft);
-            setRole(role);
-          },
-        },
+        action: { label: t('permissions.bring_back'), onClick: () => setChosen(dropped) },
       });
     }
     setRole(next);
-  }
+  });
+  useEffect(() => {
+    if (form.busy) return; // what is on its way is not dropped
+    if (chosen.role !== role) leaveFor(chosen.role);
+    else if (data && chosen.ticks) bringBack(chosen.ticks);
+  }, [chosen, role, data, form.busy]);
   const toggle = (keys: string[]) => {
     const next = toggled(ticked, keys);
     form.set(Object.fromEntries(keys.map(key => [key, next.has(key)])));
@@ -109,8 +104,8 @@ export default function PermissionsPage() {
         <SearchField value={search} onChange={setSearch} placeholder={t('permissions.search_placeholder')} />
         <FilterPills
           options={ROLES}
-          value={role}
-          onChange={chooseRole}
+          value={chosen.role}
+          onChange={next => setChosen({ role: next })}
           labelOf={key => <span className="capitalize">{t(`users.role.${key}`)}</span>}
         />
       </Filters>

@@ -66,3 +66,44 @@ test('what was ticked outlasts a refusal and a colleague’s change, which stand
     expect.arrayContaining(['exams.delete', 'groups.delete', 'students.delete']),
   );
 });
+
+test('nothing is dropped that is on its way, and ticks that are brought back to their role come alone', async () => {
+  const shows = (role: string) => page.getByRole('heading', { name: role, exact: true }).waitFor();
+  const other = (grants: string[], key: string) =>
+    (grants.includes(key) ? grants.filter(held => held !== key) : [...grants, key]).sort();
+  await open('/permissions');
+  const [admin, moderator] = [await grantsOf('admin'), await grantsOf('moderator')];
+  await box('الفروع: حذف').click();
+  ground.database.pause();
+  await save.click();
+  await chooseRole('مشرف');
+  ground.database.resume();
+  await shows('مشرف');
+  expect(await grantsOf('admin')).toEqual(other(admin, 'branches.delete'));
+  expect(await page.getByText('اتلغت').count()).toBe(0);
+
+  await box('الطلاب: حذف').click();
+  await chooseRole('مدرس');
+  await box('المجموعات: حذف').click();
+  await page.getByRole('button', { name: 'رجّعها' }).click();
+  await shows('مشرف');
+  await page.getByText('على دور مدرس اتلغت').waitFor();
+  await expect.poll(() => box('الطلاب: حذف').isChecked()).toBe(!moderator.includes('students.delete'));
+  await save.click();
+  await expect.poll(() => grantsOf('moderator')).toEqual(other(moderator, 'students.delete'));
+});
+
+test('a right that a colleague has granted too can be taken back again', async () => {
+  await open('/permissions');
+  await chooseRole('موظف');
+  const tick = box('الفروع: حذف');
+  await tick.check();
+  await api.permissions.setRolePermission({ role: 'staff', permissionKey: 'branches.delete', granted: true });
+  const follow = () => page.getByRole('link', { name: 'الصلاحيات', exact: true }).click();
+  await api.permissions.setRolePermission({ role: 'staff', permissionKey: 'groups.delete', granted: true });
+  await follow();
+  await expect.poll(() => box('المجموعات: حذف').isChecked()).toBe(true);
+  await tick.uncheck();
+  await save.click();
+  await expect.poll(() => grantsOf('staff')).not.toContain('branches.delete');
+});

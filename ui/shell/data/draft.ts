@@ -57,7 +57,11 @@ export class Draft<V extends object> {
   /** Shows what is stored now, but for what was typed. */
   follow(stored: V, together?: PropertyKey[][]) {
     const typed = changesOf([this.found], this.values, together as (keyof V)[][]);
-    const found = Object.keys(typed).map(name => [name, this.found[name as keyof V]]);
+    // What is stored as it was typed is no change any more, whoever has saved it.
+    const found = Object.keys(changesOf([stored], typed as V)).map(name => [
+      name,
+      this.found[name as keyof V],
+    ]);
     const last = [this.values, this.found];
     this.values = { ...stored, ...typed };
     this.found = { ...stored, ...Object.fromEntries(found) };
