@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { schema } from '../db/client.ts';
 import { createRandom } from '../local/sample/random.ts';
 import { drawReceipt } from '../local/sample/receipt.ts';
-import { startScreens } from './support/centre.ts';
+import { ALPHA, startScreens } from './support/centre.ts';
 import { tryPictures } from './support/pictures.ts';
 
 const { ground, api, make, query, page, open, button, pick } = await startScreens();
@@ -351,6 +351,26 @@ test('a lost connection is not blamed on the cancel link, and a family is never 
   expect(await page.getByText('رابط غير صالح').count()).toBe(0);
   await button('حاول تاني').click();
   await page.getByRole('heading', { name: 'رابط غير صالح' }).waitFor();
+});
+
+test('in a low window too, the codes of two families leave the next requests half of it', async () => {
+  const group = await make.group();
+  await query(
+    `insert into booking_requests (tenant_id, requested_group_id, subject_id, student_name, parent_phone)
+     select $1, $2, $3, name, '+2010555501' || length(name) from unnest($4::text[]) name`,
+    [ALPHA, group.id, group.subjectId, ['سارة محمود شاهين', 'زياد النجار', 'حبيبة شريف حجازي الشرقاوي']],
+  );
+  await page.setViewportSize({ width: 1100, height: 560 });
+  onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
+  await open('/booking-requests');
+  const codes = page.getByText('تم القبول · كود الحضور');
+  for (const approved of [1, 2]) {
+    await button('قبول').first().click();
+    await expect.poll(() => codes.count()).toBe(approved);
+  }
+  await expect.poll(() => page.evaluate(countHiding)).toBe(0);
+  expect((await page.getByRole('main').boundingBox())?.height).toBeGreaterThan(280);
+  await button('قبول').first().click({ trial: true });
 });
 
 /** The toasts above the page, which would hide the next requests. */

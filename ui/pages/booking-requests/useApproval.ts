@@ -65,7 +65,7 @@ export function useApproval(reload: () => Promise<void>) {
     toast(named(t('booking_requests.toast.cancel_link_ready')), {
       ...LINK_SHOWN,
       description: link,
-      descriptionClassName: 'break-all [direction:ltr]',
+      descriptionClassName: 'truncate [direction:ltr]',
       action: { label: t('common.copy'), onClick: () => copy(link) },
     });
   }
