@@ -100,6 +100,38 @@ test.each<[string, string, (string | number)[]]>([
     [...['Capital?||a=Cairo/,b=Tanta/|a|1', 'Sum?||a=3/,b=4/|b|1', 'Q||a=Mass/,b=Force/|b|1'], 0, 0],
   ],
   [
+    'a letter in its last option',
+    'س\nأ) 622 م\nب) م. هاني عازر\nج) العالم د. أحمد زويل *\n\nص\nأ) 622 ب) 750\nج) 1300 د) (1441 هـ) *\n\nQ\na) x\nb) y\nc) z + d - f *',
+    [
+      '|س|a=/622 م,b=/م. هاني عازر,c=/العالم د. أحمد زويل|c|1',
+      '|ص|a=622/,b=750/,c=1300/,d=/(1441 هـ)|d|1',
+      'Q||a=x/,b=y/,c=z + d - f/|c|1',
+      0,
+      0,
+    ],
+  ],
+  ['letters for options in a row', 'Blood?\nA\tB\tAB\tO *', [1, 0]],
+  [
+    'options over two lines',
+    'س\nأ. كمية\nمتجهة\nب. كمية قياسية *\nج. لا شيء',
+    ['|س|a=/كمية متجهة,b=/كمية قياسية,c=/لا شيء|b|1', 0, 0],
+  ],
+  [
+    'two stars without letters, and one in each language',
+    'Q\nx *\ny *\n\nR\na) 1 *\nb) 2\nص\nأ) واحد *\nب) اثنان',
+    ['Q||a=x/,b=y/|a|1', 'R|ص|a=1/واحد,b=2/اثنان|a|1', 0, 1],
+  ],
+  [
+    'its answers at the end',
+    '١) س\nأ) 1\nب) 2\n٢) ص\nأ) 3\nب) 4\n\nنموذج الإجابة:\n١- ب\n٢- أ',
+    ['|١) س|a=1/,b=2/|b|1', '|٢) ص|a=3/,b=4/|a|1', 0, 0],
+  ],
+  [
+    'answers at the end to other questions',
+    'Q\na) 1\nb) 2\n\nR\na) 3\nb) 4\nAnswers: 1-b 2-a 3-b',
+    ['Q||a=1/,b=2/|a|1', 'R||a=3/,b=4/|a|1', 0, 2],
+  ],
+  [
     'marks in Arabic',
     'س\nأ- نعم *\nب- لا\nالدرجة: ٢\n(من الكتاب)',
     ['|س\n(من الكتاب)|a=/نعم,b=/لا|a|2', 0, 0],

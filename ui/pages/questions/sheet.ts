@@ -7,7 +7,7 @@ const LETTER = String.raw`\(?([${Object.keys(KEYS).join('')}]|[a-f])[\u0640\u200
 /** A colon follows Latin letters only: "ج:" begins an answer. In a table the letter has a cell of its own. */
 const SIGN = String.raw`(?:\s*[).–—\u0640-]\s*|(?<=[a-f]):\s*|\t+)`;
 const OPTION = new RegExp(String.raw`^(\*?\s*)${LETTER}${SIGN}(?=\S)`, 'iu');
-const NEXT_OPTION = new RegExp(String.raw`(\s+)(?=\*?${LETTER}${SIGN}\S)`, 'giu');
+const NEXT_OPTION = new RegExp(String.raw`(\s+)(?=\*?${LETTER}${SIGN}(?!\*$)\S)`, 'giu');
 /** "ب) …" and "ب- …" are always an option's letter; "د. أحمد" and "a - b" may be the option itself. */
 const CLEAR_LETTER = /^\*?\s*(?:.\u0640*[)-]|\(.\u0640*\))/u;
 
@@ -28,15 +28,42 @@ const DIGITS = String.raw`(\p{Nd}+)`;
 const MARKS = new RegExp(String.raw`^(?:marks?|(?:ال)?درج(?:[ةه]|ات))\s*:\s*${DIGITS}$`, 'iu');
 const NUMBER = new RegExp(String.raw`^\(?${DIGITS}\s*[).–-](?=\s|\P{Nd})`, 'u');
 
+/** "الإجابات: 1- أ 2- ب" below the last question. */
+const ANSWER_LIST = new RegExp(
+  String.raw`\n\s*(?:answers?(?:\s+key)?|(?:نموذج\s+)?(?:ال)?[إا]جاب(?:ات|[ةه]))[\s:]*(?:${DIGITS}\s*[).:–-]?\s*${LETTER}\)?[\s,،]*){2,}$`,
+  'iu',
+);
+const LISTED = new RegExp(String.raw`${DIGITS}\s*[).:–-]?\s*${LETTER}`, 'giu');
+
 /** Word processors put them around letters, and around lines of mixed direction. */
 const DIRECTION_MARKS = /[\u061C\u200B\u200E\u200F\u202A-\u202E\u2060\u2066-\u2069\uFEFF]/g;
 
 /** A teacher's sheet as `parseBulkMcq` reads it: with Latin letters, each on a line of its own, and an answer line. */
-export const plainSheet = (sheet: string) =>
-  blocksOf(sheet.replace(DIRECTION_MARKS, ''))
-    .flatMap(block => questionsIn(linesOf(block)))
+export function plainSheet(sheet: string) {
+  const text = sheet.replace(DIRECTION_MARKS, '');
+  const [list = ''] = ANSWER_LIST.exec(text) ?? [];
+  const blocks = blocksOf(text.slice(0, text.length - list.length));
+  return withListed(
+    list,
+    blocks.flatMap(block => questionsIn(linesOf(block))),
+  )
     .map(lines => plainQuestion(lines).join('\n'))
     .join('\n\n');
+}
+
+/** A list that doesn't count the same questions marks none. A line by itself is a heading. */
+function withListed(list: string, sheets: string[][]) {
+  const listed = [...list.matchAll(LISTED)];
+  const questions = sheets.filter(lines => lines.length > 1);
+  const isWhole =
+    listed.length === questions.length &&
+    listed.every(([, number = ''], i) => Number(latinDigits(number)) === i + 1);
+  if (!isWhole) return sheets;
+  return sheets.map(lines => {
+    const letter = listed[questions.indexOf(lines)]?.[2];
+    return letter ? [...lines, `*: ${letter}`] : lines;
+  });
+}
 
 /** Many sheets have no empty line between two questions. */
 function questionsIn(lines: string[]) {
@@ -88,7 +115,7 @@ function plainQuestion(sheet: string[]) {
   // The question comes first, unless it is a picture that is added later.
   const [first, second] = sheet.map(line => optionIn(line)?.key);
   const question = first === 'a' && second === 'b' ? [] : sheet.slice(0, 1);
-  const lines = splitOptions(sheet.slice(question.length));
+  const lines = joinWrapped(splitOptions(sheet.slice(question.length)));
   const choices = withLatinLetters(lines.filter(line => !isRemark(line)));
   const remarks = lines.flatMap(line => MARKS.exec(line)?.[1] ?? []).map(n => `marks: ${latinDigits(n)}`);
   const answers = lines.flatMap(line => answerIn(line) ?? []);
@@ -96,8 +123,9 @@ function plainQuestion(sheet: string[]) {
     const key = answers.map(answer => keyMeant(answer, choices)).at(-1);
     return [...question, ...choices, ...remarks, ...(key ? [`*: ${key}`] : [])];
   }
-  const read = choices.map(readStar);
-  const [key, another] = read.flatMap(({ starred }) => starred ?? []);
+  const isBare = !choices.some(line => OPTION_LINE.test(line));
+  const read = choices.map((line, place) => readStar(line, isBare ? BARE_KEYS[place] : undefined));
+  const [key, another] = new Set(read.flatMap(({ starred }) => starred ?? []));
   return [
     ...question,
     ...read.map(({ line }) => line),
@@ -116,22 +144,44 @@ function optionIn(line: string) {
 
 const latin = (letter: string) => KEYS[letter] ?? letter.toLowerCase();
 
-/** Printed sheets have two options and more on a line. A letter that begins a line of its own is text elsewhere. */
+/**
+ * Printed sheets have two options and more on a line, and on none more than on the first. A letter that begins a line
+ * of its own is text elsewhere.
+ */
 function splitOptions(lines: string[]) {
   const heads = new Set(lines.map(line => optionIn(line)?.key));
-  const split = (line: string): string[] => {
-    const { key } = optionIn(line) ?? {};
-    if (!key) return [line];
-    const next = [...line.matchAll(NEXT_OPTION)].find(({ 1: gap = '', 2: letter = '' }) => {
+  const split = (line: string, most = Infinity): string[] => {
+    const { key, text = '' } = optionIn(line) ?? {};
+    if (!key || most === 1) return [line];
+    const next = [...text.matchAll(NEXT_OPTION)].find(({ 1: gap = '', 2: letter = '' }) => {
       const isNext = latin(letter).charCodeAt(0) === key.charCodeAt(0) + 1;
       return !heads.has(latin(letter)) && (isNext || (latin(letter) > key && /\t| {2}/.test(gap)));
     });
-    return next ? [line.slice(0, next.index), ...split(line.slice(next.index).trim())] : [line];
+    if (!next) return [line];
+    const end = line.length - text.length + next.index;
+    return [line.slice(0, end), ...split(line.slice(end).trim(), most - 1)];
   };
-  const found = lines.flatMap(split);
+  const columns = split(lines.find(line => optionIn(line)?.key === 'a') ?? '').length;
+  const found = lines.flatMap(line => split(line, columns));
   // Two columns may run downwards.
   const keyOf = (line: string) => optionIn(line)?.key ?? '';
   return found.length > lines.length ? found.sort((a, b) => keyOf(a).localeCompare(keyOf(b))) : found;
+}
+
+/** What stands between two letters that follow each other belongs to the first. */
+function joinWrapped(lines: string[]) {
+  const options = lines.map(optionIn);
+  const areLetters = options.filter(Boolean).length > 2 || options.every(option => option?.isClear !== false);
+  const joined: string[] = [];
+  let last = '';
+  for (const [i, line] of lines.entries()) {
+    const next = options.slice(i).find(Boolean)?.key ?? '';
+    const isWrapped = last && next.charCodeAt(0) === last.charCodeAt(0) + 1 && !options[i] && !isRemark(line);
+    if (areLetters && isWrapped) joined.push(`${joined.pop()} ${line}`);
+    else joined.push(line);
+    last = options[i]?.key ?? last;
+  }
+  return joined;
 }
 
 /** What only looks like a letter is one where all options have one, and they run a, b, c. */
@@ -161,10 +211,14 @@ function keyMeant(answer: string, choices: string[]) {
   return OPTION_LINE.exec(choices[place] ?? '')?.[1] ?? BARE_KEYS[place];
 }
 
-/** An option with a letter, without its star; a star that is all its text stays. */
-function readStar(line: string) {
-  const [, key, text = ''] = OPTION_LINE.exec(line.replace(/^\*\s*/, '')) ?? [];
+/** An option without its star; a star that is all its text stays. */
+function readStar(line: string, bareKey?: string) {
+  const unstarred = line.replace(/^\*\s*/, '');
+  const [, key = bareKey, text = unstarred] = OPTION_LINE.exec(unstarred) ?? [];
   const plain = text.replace(/^\*\s*|\s*\*$/, '');
   if (!key || !plain) return { line };
-  return { line: `${key}) ${plain}`, starred: line.startsWith('*') || plain !== text ? key : undefined };
+  return {
+    line: bareKey ? plain : `${key}) ${plain}`,
+    starred: unstarred !== line || plain !== text ? key : undefined,
+  };
 }
