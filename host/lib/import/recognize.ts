@@ -4,7 +4,7 @@ import { fold } from '../../../common/search.ts';
 import { getDb, schema } from '../../../db/client.ts';
 import { runningGroups } from '../enrolment/seats.ts';
 import type { SessionContext } from '../identity/session.ts';
-import { findKnownStudents } from '../students/same-child.ts';
+import { findKnownStudents, isSameChild } from '../students/same-child.ts';
 import { findHidden } from '../students/shown.ts';
 import { loadNames, type NameSource } from './names.ts';
 
@@ -73,10 +73,16 @@ function findRepeats(method: ImportMethod, rows: Cells[]) {
   return repeats;
 }
 
-/** Two children may share a name, so that only their phones tell; of anything else, what one row leaves out the other may add. */
+const childIn = ({ full_name: fullName = '', phone = '', parent_phone: parentPhone = '' }: Cells) => ({
+  fullName,
+  phone,
+  parentPhone,
+});
+
+/** Two children may share a name; of anything else, what one row leaves out the other may add. */
 const isRepeated = (method: ImportMethod, first: Cells = {}, row: Cells = {}) =>
   method === 'students'
-    ? ['phone', 'parent_phone'].every(column => agrees('phone', row[column] ?? '', first[column] ?? ''))
+    ? isSameChild(childIn(first), childIn(row))
     : Object.entries(row).every(
         ([column, cell]) => !cell || !first[column] || agrees(column, cell, first[column]),
       );
@@ -114,12 +120,7 @@ async function findKnown(
   branchId: string | null,
 ): Promise<Known[]> {
   if (method === 'students') {
-    const children = rows.map(({ full_name: fullName = '', phone, parent_phone: parentPhone }) => ({
-      fullName,
-      phone: phone ?? null,
-      parentPhone: parentPhone ?? null,
-    }));
-    const known = (await findKnownStudents(getDb(), ctx, children)).map(([likeliest]) => likeliest);
+    const known = (await findKnownStudents(getDb(), ctx, rows.map(childIn))).map(([likeliest]) => likeliest);
     const hidden = await findHidden(
       getDb(),
       ctx,

@@ -85,13 +85,13 @@ const phone: ColumnRules = {
   // A spreadsheet takes a mobile number for a number: it parts its thousands, and drops its leading zero.
   normalize: value =>
     latinDigits(value)
-      .replace(/^(\d{1,3})((?:,\d{3})+)(?:\.0+)?$/, (_, first, rest) => first + rest.replaceAll(',', ''))
+      .replace(/^\d+(?:,\d{3})*(?:\.0+)?$/, number => number.replace(/\..*|,/g, ''))
       .replace(/^1[0125]\d{8}$/, '0$&'),
   validate: check(value => PHONE_RE.test(value), 'bulk_import.check.phone'),
 };
 
-/** Many lists end with "إجمالي عدد الطلاب: 6". */
-const TOTAL = new RegExp(`^(?:${words.totals.map(plain).join('|')})(?!\\p{L}).*\\d$`, 'u');
+/** Many lists end with "إجمالي عدد الطلاب: 6", or have the number in another column. */
+const TOTAL = new RegExp(`^(?:${words.totals.map(plain).join('|')})(?!\\p{L})`, 'u');
 
 const person: ColumnRules = {
   required: true,

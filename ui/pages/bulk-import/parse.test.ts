@@ -126,16 +126,17 @@ test('what Excel makes of percentages and of 1/3 is undone or marked', async () 
   const marked = [{ errors: [expect.stringMatching(/^Grade: the spreadsheet turned this into a date/)] }];
   const students = keptWorkbook([['Full name', 'Grade', 'Internal notes'], ['علي']], { B2: day, C2: day });
   expect(await parse(students)).toMatchObject(marked);
-  for (const text of ['1-Mar', '01-مارس', 'Mar-25', 'يناير-25'])
+  for (const text of ['1-Mar', '01-مارس', 'Mar-25', 'يناير-25', '01/03/2025'])
     expect(await parse(`full_name,grade,notes\nعلي,${text},${text}`)).toMatchObject(marked);
-  expect(await parse('full_name,grade\nعلي,1-أدبي')).toMatchObject([{ errors: [] }]);
+  for (const text of ['1-أدبي', 'Marwan-10', 'مارسيل-12', '2026/2027'])
+    expect(await parse(`full_name,grade\nعلي,${text}`)).toMatchObject([{ errors: [] }]);
 });
 
 test('phones that Excel has parted like amounts are phones, and the total below a list is nobody', async () => {
   const amount: CellObject = { t: 'n', v: 1001234567, z: '#,##0' };
-  const rows = [['Full name', 'Phone', 'Parent phone'], ['علي'], ['إجمالي عدد الطلاب: 1'], ['عدد الطلاب ١']];
+  const rows = [['Full name', 'Phone', 'Parent phone'], ['علي'], ['إجمالي عدد الطلاب: 1'], ['الإجمالي']];
   const total = { errors: ['This looks like the total of the list, not like a name'] };
-  expect(await parse(keptWorkbook(rows, { B2: amount, C2: { ...amount, z: '#,##0.00' } }))).toMatchObject([
+  expect(await parse(keptWorkbook(rows, { B2: amount, C2: { ...amount, z: '0.00' } }))).toMatchObject([
     { values: { phone: '01001234567', parent_phone: '01001234567' }, errors: [] },
     total,
     total,

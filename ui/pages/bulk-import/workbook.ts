@@ -1,5 +1,5 @@
 import { type CellObject, read, SSF, utils, type WorkSheet, writeFile } from '@e965/xlsx';
-import { monthNamed } from '../../../common/day.ts';
+import { monthNamed, parseDay } from '../../../common/day.ts';
 import { plain } from '../../../common/search.ts';
 import { splitText } from './split-text.ts';
 
@@ -41,9 +41,14 @@ export function readFirstSheet(
 const linesOf = (rows: SheetCell[][]) =>
   rows.flatMap((cells, index) => (cells.some(cell => cell.text) ? [{ rowNum: index + 1, cells }] : []));
 
-/** What Excel writes into a text file where it took 1/3 for a day or a month: 1-Mar, 01-مارس, Mar-25. */
-const DAY = /^(?:\d{1,2}-\p{L}+|\p{L}+-\d{2})$/u;
-const isDay = (text: string) => DAY.test(text) && monthNamed(/\p{L}+/u.exec(plain(text))?.[0] ?? '') > 0;
+/** Mary and مارسيل are no months. */
+const MONTH = String.raw`(?:[A-Z][a-z]{2}|Sept|(?!مارس\p{L})\p{Script=Arabic}+)`;
+/** What Excel writes into a text file where it took 1/3 for a day or a month: 1-Mar, 01-مارس, Mar-25, 01/03/2025. */
+const DAY = new RegExp(String.raw`^(?:\d{1,2}-${MONTH}|${MONTH}-\d{2})$`, 'u');
+const isDay = (text: string) =>
+  DAY.test(text)
+    ? monthNamed(/\p{L}+/u.exec(plain(text))?.[0] ?? '') > 0
+    : /\d{4}/.test(text) && parseDay(text) !== null;
 
 const readTexts = (texts: string[]) =>
   texts.map(clean).map((text): SheetCell => ({ text, isDate: isDay(text) }));
