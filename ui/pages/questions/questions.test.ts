@@ -113,8 +113,8 @@ test.each<[string, string, (string | number)[]]>([
   ['letters for options in a row', 'Blood?\nA\tB\tAB\tO *', [1, 0]],
   [
     'options over two lines',
-    'س\nأ. كمية\nمتجهة\nب. كمية قياسية *\nج. لا شيء',
-    ['|س|a=/كمية متجهة,b=/كمية قياسية,c=/لا شيء|b|1', 0, 0],
+    'س\nأ. كمية *\nمتجهة\nب. كمية قياسية\nج. لا شيء',
+    ['|س|a=/كمية متجهة,b=/كمية قياسية,c=/لا شيء|a|1', 0, 0],
   ],
   [
     'two stars without letters, and one in each language',
@@ -130,6 +130,11 @@ test.each<[string, string, (string | number)[]]>([
     'answers at the end to other questions',
     'Q\na) 1\nb) 2\n\nR\na) 3\nb) 4\nAnswers: 1-b 2-a 3-b',
     ['Q||a=1/,b=2/|a|1', 'R||a=3/,b=4/|a|1', 0, 2],
+  ],
+  [
+    'marks in brackets',
+    'Q (3 marks)\na) 1 *\nb) 2\n\nس (90 درجة)\nنعم *\nلا\n(٢ درجة)',
+    ['Q (3 marks)||a=1/,b=2/|a|3', '|س (90 درجة)|a=/نعم,b=/لا|a|2', 0, 0],
   ],
   [
     'marks in Arabic',

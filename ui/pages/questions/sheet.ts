@@ -28,32 +28,34 @@ const DIGITS = String.raw`(\p{Nd}+)`;
 const MARKS = new RegExp(String.raw`^(?:marks?|(?:ال)?درج(?:[ةه]|ات))\s*:\s*${DIGITS}$`, 'iu');
 const NUMBER = new RegExp(String.raw`^\(?${DIGITS}\s*[).–-](?=\s|\P{Nd})`, 'u');
 
+/** "(2 marks)", "(٣ درجات)"; more of them are an angle or a temperature. */
+const BRACKETED_MARKS = /[([]\s*(\p{Nd})\s*(?:marks?|درج(?:[ةه]|ات))\s*[)\]]$/iu;
+
+const LISTED = String.raw`${DIGITS}[\s).:–-]*${LETTER}`;
 /** "الإجابات: 1- أ 2- ب" below the last question. */
 const ANSWER_LIST = new RegExp(
-  String.raw`\n\s*(?:answers?(?:\s+key)?|(?:نموذج\s+)?(?:ال)?[إا]جاب(?:ات|[ةه]))[\s:]*(?:${DIGITS}\s*[).:–-]?\s*${LETTER}\)?[\s,،]*){2,}$`,
+  String.raw`\n\s*(?:answers?(?:\s+key)?|(?:نموذج\s+)?(?:ال)?[إا]جاب(?:ات|[ةه]))[\s:]*(?:${LISTED}(?:\)[^\n\p{Nd}]*\n*|[\s,،]*)){2,}$`,
   'iu',
 );
-const LISTED = new RegExp(String.raw`${DIGITS}\s*[).:–-]?\s*${LETTER}`, 'giu');
 
 /** Word processors put them around letters, and around lines of mixed direction. */
 const DIRECTION_MARKS = /[\u061C\u200B\u200E\u200F\u202A-\u202E\u2060\u2066-\u2069\uFEFF]/g;
 
 /** A teacher's sheet as `parseBulkMcq` reads it: with Latin letters, each on a line of its own, and an answer line. */
 export function plainSheet(sheet: string) {
-  const text = sheet.replace(DIRECTION_MARKS, '');
+  const text = sheet.replace(DIRECTION_MARKS, '').trimEnd();
   const [list = ''] = ANSWER_LIST.exec(text) ?? [];
-  const blocks = blocksOf(text.slice(0, text.length - list.length));
-  return withListed(
-    list,
-    blocks.flatMap(block => questionsIn(linesOf(block))),
-  )
-    .map(lines => plainQuestion(lines).join('\n'))
+  const questions = blocksOf(text.slice(0, text.length - list.length))
+    .flatMap(block => questionsIn(linesOf(block)))
+    .map(plainQuestion);
+  return withListed(list, questions)
+    .map(lines => lines.join('\n'))
     .join('\n\n');
 }
 
-/** A list that doesn't count the same questions marks none. A line by itself is a heading. */
+/** A list that counts other questions marks none, and none that is marked. A line by itself is a heading. */
 function withListed(list: string, sheets: string[][]) {
-  const listed = [...list.matchAll(LISTED)];
+  const listed = [...list.matchAll(new RegExp(LISTED, 'giu'))];
   const questions = sheets.filter(lines => lines.length > 1);
   const isWhole =
     listed.length === questions.length &&
@@ -61,7 +63,8 @@ function withListed(list: string, sheets: string[][]) {
   if (!isWhole) return sheets;
   return sheets.map(lines => {
     const letter = listed[questions.indexOf(lines)]?.[2];
-    return letter ? [...lines, `*: ${letter}`] : lines;
+    const isMarked = lines.some(line => line.startsWith('*: '));
+    return letter && !isMarked ? [...lines, `*: ${latin(letter)}`] : lines;
   });
 }
 
@@ -117,7 +120,7 @@ function plainQuestion(sheet: string[]) {
   const question = first === 'a' && second === 'b' ? [] : sheet.slice(0, 1);
   const lines = joinWrapped(splitOptions(sheet.slice(question.length)));
   const choices = withLatinLetters(lines.filter(line => !isRemark(line)));
-  const remarks = lines.flatMap(line => MARKS.exec(line)?.[1] ?? []).map(n => `marks: ${latinDigits(n)}`);
+  const remarks = [...question, ...lines].flatMap(marksIn).map(n => `marks: ${latinDigits(n)}`);
   const answers = lines.flatMap(line => answerIn(line) ?? []);
   if (answers.length) {
     const key = answers.map(answer => keyMeant(answer, choices)).at(-1);
@@ -177,7 +180,8 @@ function joinWrapped(lines: string[]) {
   for (const [i, line] of lines.entries()) {
     const next = options.slice(i).find(Boolean)?.key ?? '';
     const isWrapped = last && next.charCodeAt(0) === last.charCodeAt(0) + 1 && !options[i] && !isRemark(line);
-    if (areLetters && isWrapped) joined.push(`${joined.pop()} ${line}`);
+    // Its star may stand at the end of either line.
+    if (areLetters && isWrapped) joined.push(`${joined.pop()?.replace(/^(.+\S)\s*\*$/, '*$1')} ${line}`);
     else joined.push(line);
     last = options[i]?.key ?? last;
   }
@@ -196,7 +200,11 @@ function withLatinLetters(lines: string[]) {
   return lines.map((line, i) => (all[i] ? `${all[i].star}${all[i].key}) ${all[i].text}` : line));
 }
 
-const isRemark = (line: string) => MARKS.test(line) || answerIn(line) !== undefined;
+const isRemark = (line: string) =>
+  MARKS.test(line) || BRACKETED_MARKS.exec(line)?.index === 0 || answerIn(line) !== undefined;
+
+const marksIn = (line: string) =>
+  (MARKS.exec(line) ?? (optionIn(line) ? null : BRACKETED_MARKS.exec(line)))?.[1] ?? [];
 
 /** A letter, or the words of an option; an answer in words is introduced by a colon. */
 function answerIn(line: string) {
