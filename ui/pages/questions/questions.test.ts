@@ -132,6 +132,16 @@ test.each<[string, string, (string | number)[]]>([
     ['Q||a=1/,b=2/|a|1', 'R||a=3/,b=4/|a|1', 0, 2],
   ],
   [
+    'a note below dotted letters',
+    'س\nأ. صح\nب. خطأ *\n(من الكتاب)\n\nص\nأ – نعم *\nب – لا\nج – ربما\nالتفسير: كذا',
+    ['|س\n(من الكتاب)|a=/صح,b=/خطأ|b|1', '|ص\nالتفسير: كذا|a=/نعم,b=/لا,c=/ربما|a|1', 0, 0],
+  ],
+  [
+    'a line for its long option, and one for the others',
+    'س\nأ) نعم\nب) لا ج) ربما *',
+    ['|س|a=/نعم,b=/لا,c=/ربما|c|1', 0, 0],
+  ],
+  [
     'marks in brackets',
     'Q (3 marks)\na) 1 *\nb) 2\n\nس (90 درجة)\nنعم *\nلا\n(٢ درجة)',
     ['Q (3 marks)||a=1/,b=2/|a|3', '|س (90 درجة)|a=/نعم,b=/لا|a|2', 0, 0],

@@ -10,6 +10,9 @@ const OPTION = new RegExp(String.raw`^(\*?\s*)${LETTER}${SIGN}(?=\S)`, 'iu');
 const NEXT_OPTION = new RegExp(String.raw`(\s+)(?=\*?${LETTER}${SIGN}(?!\*$)\S)`, 'giu');
 /** "ب) …" and "ب- …" are always an option's letter; "د. أحمد" and "a - b" may be the option itself. */
 const CLEAR_LETTER = /^\*?\s*(?:.\u0640*[)-]|\(.\u0640*\))/u;
+/** An option "a - b" is a sum, "a - Cairo" has a letter. */
+const SPACED_DASH = /^\*?\s*.\s+[–—-]\s/u;
+const WORD = /\p{L}{3}|\p{Script=Arabic}{2}/u;
 
 const ANSWER_WORDS = [
   String.raw`(?:the\s+)?(?:(?:correct|right)\s+)?ans(?:wer)?(?:\s+is)?`,
@@ -142,21 +145,24 @@ function optionIn(line: string) {
   if (!found || !letter) return undefined;
   const text = line.slice(found.length);
   const key = latin(letter);
-  return { key, text, star, slot: key + isArabic(text), isClear: CLEAR_LETTER.test(line) };
+  const mayBeSum = SPACED_DASH.test(line) && !WORD.test(text);
+  return { key, text, star, slot: key + isArabic(text), isClear: CLEAR_LETTER.test(line), mayBeSum };
 }
 
 const latin = (letter: string) => KEYS[letter] ?? letter.toLowerCase();
 
 /**
- * Printed sheets have two options and more on a line, and on none more than on the first. A letter that begins a line
- * of its own is text elsewhere.
+ * Printed sheets have two options and more on a line. A letter that begins a line of its own is text elsewhere, and
+ * so is one without its bracket where the first line has fewer options: "العالم د. أحمد زويل".
  */
 function splitOptions(lines: string[]) {
   const heads = new Set(lines.map(line => optionIn(line)?.key));
   const split = (line: string, most = Infinity): string[] => {
     const { key, text = '' } = optionIn(line) ?? {};
-    if (!key || most === 1) return [line];
-    const next = [...text.matchAll(NEXT_OPTION)].find(({ 1: gap = '', 2: letter = '' }) => {
+    if (!key) return [line];
+    const next = [...text.matchAll(NEXT_OPTION)].find(({ index, 1: gap = '', 2: letter = '' }) => {
+      const isSure = !text.includes('(') && /^\*?.\u0640*\)/u.test(text.slice(index).trim());
+      if (most <= 1 && !isSure) return false;
       const isNext = latin(letter).charCodeAt(0) === key.charCodeAt(0) + 1;
       return !heads.has(latin(letter)) && (isNext || (latin(letter) > key && /\t| {2}/.test(gap)));
     });
@@ -171,22 +177,29 @@ function splitOptions(lines: string[]) {
   return found.length > lines.length ? found.sort((a, b) => keyOf(a).localeCompare(keyOf(b))) : found;
 }
 
-/** What stands between two letters that follow each other belongs to the first. */
+/** What stands between two letters that follow each other belongs to the first, and then the last goes on as well. */
 function joinWrapped(lines: string[]) {
   const options = lines.map(optionIn);
-  const areLetters = options.filter(Boolean).length > 2 || options.every(option => option?.isClear !== false);
+  if (areSums(options.flatMap(option => option ?? []))) return lines;
   const joined: string[] = [];
   let last = '';
   for (const [i, line] of lines.entries()) {
-    const next = options.slice(i).find(Boolean)?.key ?? '';
-    const isWrapped = last && next.charCodeAt(0) === last.charCodeAt(0) + 1 && !options[i] && !isRemark(line);
-    // Its star may stand at the end of either line.
-    if (areLetters && isWrapped) joined.push(`${joined.pop()?.replace(/^(.+\S)\s*\*$/, '*$1')} ${line}`);
-    else joined.push(line);
-    last = options[i]?.key ?? last;
+    const next = options.slice(i).find(Boolean)?.key;
+    const goesOn = next ? next.charCodeAt(0) === last.charCodeAt(0) + 1 : joined.length < i;
+    if (last && goesOn && !options[i] && !isRemark(line)) {
+      // Its star may stand at the end of either line.
+      joined.push(`${joined.pop()?.replace(/^(.+\S)\s*\*$/, '*$1')} ${line}`);
+    } else {
+      joined.push(line);
+      last = options[i]?.key ?? '';
+    }
   }
   return joined;
 }
+
+/** "a - b" and "b - a", among others without a letter. */
+const areSums = (options: { mayBeSum: boolean }[]) =>
+  options.length < 3 && options.some(({ mayBeSum }) => mayBeSum);
 
 /** What only looks like a letter is one where all options have one, and they run a, b, c. */
 function withLatinLetters(lines: string[]) {
@@ -195,7 +208,7 @@ function withLatinLetters(lines: string[]) {
   const isWhole = all.findLastIndex(option => !option) < all.findIndex(Boolean);
   const runs = 'abcdef'.startsWith([...new Set(options.map(({ key }) => key))].join(''));
   const isOnce = new Set(options.map(({ slot }) => slot)).size === options.length;
-  const areLetters = options.every(({ isClear }) => isClear) || (isWhole && runs);
+  const areLetters = options.every(({ isClear }) => isClear) || (runs && (isWhole || !areSums(options)));
   if (options.length < 2 || !isOnce || !areLetters) return lines;
   return lines.map((line, i) => (all[i] ? `${all[i].star}${all[i].key}) ${all[i].text}` : line));
 }
