@@ -142,6 +142,11 @@ test.each<[string, string, (string | number)[]]>([
     ['|س|a=/نعم,b=/لا,c=/ربما|c|1', 0, 0],
   ],
   [
+    'no empty lines, and all options on one',
+    '1) Q\nA. 1 B. 2 *\n2) R\nA. 3 * B. 4\n\nس\nأ) 1 ب) 2 *\nص\nأ) 3 * ب) 4',
+    ['1) Q||a=1/,b=2/|b|1', '2) R||a=3/,b=4/|a|1', '|س|a=1/,b=2/|b|1', '|ص|a=3/,b=4/|a|1', 0, 0],
+  ],
+  [
     'marks in brackets',
     'Q (3 marks)\na) 1 *\nb) 2\n\nس (90 درجة)\nنعم *\nلا\n(٢ درجة)',
     ['Q (3 marks)||a=1/,b=2/|a|3', '|س (90 درجة)|a=/نعم,b=/لا|a|2', 0, 0],

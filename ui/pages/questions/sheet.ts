@@ -56,10 +56,11 @@ export function plainSheet(sheet: string) {
     .join('\n\n');
 }
 
-/** A list that counts other questions marks none, and none that is marked. A line by itself is a heading. */
+/** A list that counts other questions marks none, and none that is marked. What has no number or options is a heading. */
 function withListed(list: string, sheets: string[][]) {
   const listed = [...list.matchAll(new RegExp(LISTED, 'giu'))];
-  const questions = sheets.filter(lines => lines.length > 1);
+  const numbered = sheets.filter(([first = '']) => NUMBER.test(first));
+  const questions = numbered.length ? numbered : sheets.filter(lines => lines.length > 1);
   const isWhole =
     listed.length === questions.length &&
     listed.every(([, number = ''], i) => Number(latinDigits(number)) === i + 1);
@@ -95,7 +96,8 @@ function startsByNumber(lines: string[]) {
   });
   const countsOn = found.every(({ at, number }, i) => {
     const last = found[i - 1];
-    return last ? number === last.number + 1 && at > last.at + 2 : at === 0;
+    const hasRoom = (from: number) => at > from + 2 || optionIn(lines[at - 1] ?? '');
+    return last ? number === last.number + 1 && hasRoom(last.at) : at === 0;
   });
   return found.length > 1 && countsOn ? found.map(({ at }) => at) : undefined;
 }
@@ -107,7 +109,8 @@ function startsByLetter(lines: string[]) {
   let textAt = 0;
   for (const [i, line] of lines.entries()) {
     const option = optionIn(line);
-    if (option?.key === 'a' && seen.has(option.slot) && seen.size > 1 && textAt < i) {
+    const hasOptions = seen.size > 1 || splitOptions(lines.slice(0, textAt).slice(-1)).length > 1;
+    if (option?.key === 'a' && seen.has(option.slot) && hasOptions && textAt < i) {
       starts.push(textAt);
       seen.clear();
     }
