@@ -182,8 +182,10 @@ test('who stands in a sheet twice is known the second time, unless the phones te
       { ...child, phone: '0100 123 4567', grade: 'أولى' },
       { ...child, phone: '' },
       { full_name: 'مني على', phone: '+201001234567' },
+      { full_name: 'سارة علي', phone: '01001234567', parent_phone: '01001234567' },
+      { full_name: 'سارة علي', phone: '', parent_phone: '01001234567' },
     ]),
-  ).toEqual([undefined, 0, undefined, 0]);
+  ).toEqual([undefined, 0, undefined, 0, undefined, 4]);
   expect(
     await repeats('teachers', [
       { name: 'سامي', phone: '01001234567' },

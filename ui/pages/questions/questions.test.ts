@@ -64,6 +64,11 @@ test.each<[string, string, (string | number)[]]>([
     ],
   ],
   [
+    'stars between two options',
+    'Q\nA. 1 * B. 2\n\nR\nA. 1   * B. 2',
+    ['Q||a=1/,b=2/|a|1', 'R||a=1/,b=2/|b|1', 0, 0],
+  ],
+  [
     'a letter within a text',
     'Q\na) Vitamin B. complex\nb) Iron *',
     ['Q||a=Vitamin B. complex/,b=Iron/|b|1', 0, 0],

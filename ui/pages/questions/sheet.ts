@@ -7,7 +7,8 @@ const LETTER = String.raw`\(?([${Object.keys(KEYS).join('')}]|[a-f])[\u0640\u200
 /** A colon follows Latin letters only: "ج:" begins an answer. In a table the letter has a cell of its own. */
 const SIGN = String.raw`(?:\s*[).–—\u0640-]\s*|(?<=[a-f]):\s*|\t+)`;
 const OPTION = new RegExp(String.raw`^(\*?\s*)${LETTER}${SIGN}(?=\S)`, 'iu');
-const NEXT_OPTION = new RegExp(String.raw`(\s+)(?=\*?${LETTER}${SIGN}(?!\*$)\S)`, 'giu');
+/** A star between two options belongs to the nearer one, and to the first where both are as near. */
+const NEXT_OPTION = new RegExp(String.raw`(\s+)(?=(?:\*|(?<=\t| {2})\* )?${LETTER}${SIGN}(?!\*$)\S)`, 'giu');
 /** "ب) …" and "ب- …" are always an option's letter; "د. أحمد" and "a - b" may be the option itself. */
 const CLEAR_LETTER = /^\*?\s*(?:.\u0640*[)-]|\(.\u0640*\))/u;
 /** An option "a - b" is a sum, "a - Cairo" has a letter. */
@@ -28,11 +29,11 @@ const ANSWER = new RegExp(
 const ANSWER_LETTER = new RegExp(String.raw`^${LETTER}(?:\s*[).–-].*)?$`, 'iu');
 const ONE_LETTER = new RegExp(`^${LETTER}$`, 'iu');
 const DIGITS = String.raw`(\p{Nd}+)`;
-const MARKS = new RegExp(String.raw`^(?:marks?|(?:ال)?درج(?:[ةه]|ات))\s*:\s*${DIGITS}$`, 'iu');
+const MARK = String.raw`\s*(?:marks?|(?:ال)?درج(?:[ةه]|ات))\s*`;
+const MARKS = new RegExp(String.raw`^${MARK}:\s*${DIGITS}(?:${MARK})?$`, 'iu');
+/** "(2 marks)", "(3 درجات)"; more of them are an angle or a temperature. */
+const BRACKETED_MARKS = new RegExp(String.raw`[([]\s*(\p{Nd})${MARK}[)\]]$`, 'iu');
 const NUMBER = new RegExp(String.raw`^\(?${DIGITS}\s*[).–-](?=\s|\P{Nd})`, 'u');
-
-/** "(2 marks)", "(٣ درجات)"; more of them are an angle or a temperature. */
-const BRACKETED_MARKS = /[([]\s*(\p{Nd})\s*(?:marks?|درج(?:[ةه]|ات))\s*[)\]]$/iu;
 
 const LISTED = String.raw`${DIGITS}[\s).:–-]*${LETTER}`;
 /** "الإجابات: 1- أ 2- ب" below the last question. */
