@@ -64,6 +64,11 @@ test.each<[string, string, (string | number)[]]>([
     ],
   ],
   [
+    'letters of another kind within its columns',
+    'س\nأ) صوديوم   ب) فيتامين أ *\nج) العالم د. زويل   د) لا شيء',
+    ['|س|a=/صوديوم,b=/فيتامين أ,c=/العالم د. زويل,d=/لا شيء|b|1', 0, 0],
+  ],
+  [
     'stars between two options',
     'Q\nA. 1 * B. 2\n\nR\nA. 1   * B. 2',
     ['Q||a=1/,b=2/|a|1', 'R||a=1/,b=2/|b|1', 0, 0],

@@ -149,8 +149,19 @@ function optionIn(line: string) {
   if (!found || !letter) return undefined;
   const text = line.slice(found.length);
   const key = latin(letter);
-  const mayBeSum = SPACED_DASH.test(line) && !WORD.test(text);
-  return { key, text, star, slot: key + isArabic(text), isClear: CLEAR_LETTER.test(line), mayBeSum };
+  return {
+    key,
+    text,
+    star,
+    slot: key + isArabic(text),
+    /** "(أ)" and "(ب)" have one, "ب -" another. */
+    shape: found
+      .slice(star.length)
+      .replace(/\p{L}\u0640*/u, String(isArabic(letter)))
+      .trim(),
+    isClear: CLEAR_LETTER.test(line),
+    mayBeSum: SPACED_DASH.test(line) && !WORD.test(text),
+  };
 }
 
 const latin = (letter: string) => KEYS[letter] ?? letter.toLowerCase();
@@ -162,14 +173,15 @@ const latin = (letter: string) => KEYS[letter] ?? letter.toLowerCase();
 function splitOptions(lines: string[]) {
   const heads = new Set(lines.map(line => optionIn(line)?.key));
   const split = (line: string, most = Infinity): string[] => {
-    const { key, text = '' } = optionIn(line) ?? {};
+    const { key, text = '', shape } = optionIn(line) ?? {};
     if (!key) return [line];
-    const next = [...text.matchAll(NEXT_OPTION)].find(({ index, 1: gap = '', 2: letter = '' }) => {
+    const found = [...text.matchAll(NEXT_OPTION)].filter(({ index, 1: gap = '', 2: letter = '' }) => {
       const isSure = !text.includes('(') && /^\*?.\u0640*\)/u.test(text.slice(index).trim());
       if (most <= 1 && !isSure) return false;
       const isNext = latin(letter).charCodeAt(0) === key.charCodeAt(0) + 1;
       return !heads.has(latin(letter)) && (isNext || (latin(letter) > key && /\t| {2}/.test(gap)));
     });
+    const next = found.find(({ index }) => optionIn(text.slice(index).trim())?.shape === shape) ?? found[0];
     if (!next) return [line];
     const end = line.length - text.length + next.index;
     return [line.slice(0, end), ...split(line.slice(end).trim(), most - 1)];
