@@ -154,11 +154,11 @@ function optionIn(line: string) {
     text,
     star,
     slot: key + isArabic(text),
-    /** "(أ)" and "(ب)" have one, "ب -" another. */
+    /** "(أ)" and "(ب)" share one, "ب." has another. */
     shape: found
       .slice(star.length)
-      .replace(/\p{L}\u0640*/u, String(isArabic(letter)))
-      .trim(),
+      .replace(/\p{L}[\u0640\u200C\u200D]*/u, String(isArabic(letter)))
+      .replace(/\s/g, ''),
     isClear: CLEAR_LETTER.test(line),
     mayBeSum: SPACED_DASH.test(line) && !WORD.test(text),
   };
@@ -166,22 +166,24 @@ function optionIn(line: string) {
 
 const latin = (letter: string) => KEYS[letter] ?? letter.toLowerCase();
 
+const follows = (key: string, last: string) => key.charCodeAt(0) === last.charCodeAt(0) + 1;
+
 /**
- * Printed sheets have two options and more on a line. A letter that begins a line of its own is text elsewhere, and
- * so is one without its bracket where the first line has fewer options: "العالم د. أحمد زويل".
+ * Printed sheets have two options and more on a line, whose letters look alike. A letter that begins a line of its own
+ * is text elsewhere, and so is "د." in "العالم د. أحمد زويل" where the first line has fewer options.
  */
 function splitOptions(lines: string[]) {
   const heads = new Set(lines.map(line => optionIn(line)?.key));
   const split = (line: string, most = Infinity): string[] => {
-    const { key, text = '', shape } = optionIn(line) ?? {};
-    if (!key) return [line];
-    const found = [...text.matchAll(NEXT_OPTION)].filter(({ index, 1: gap = '', 2: letter = '' }) => {
-      const isSure = !text.includes('(') && /^\*?.\u0640*\)/u.test(text.slice(index).trim());
-      if (most <= 1 && !isSure) return false;
-      const isNext = latin(letter).charCodeAt(0) === key.charCodeAt(0) + 1;
-      return !heads.has(latin(letter)) && (isNext || (latin(letter) > key && /\t| {2}/.test(gap)));
+    const option = optionIn(line);
+    if (!option) return [line];
+    const { key, text, shape } = option;
+    const next = [...text.matchAll(NEXT_OPTION)].find(({ index, 1: gap = '' }) => {
+      const other = optionIn(text.slice(index).trim());
+      if (other?.shape !== shape || heads.has(other.key)) return false;
+      if (most <= 1 && (!shape.endsWith(')') || text.includes('('))) return false;
+      return follows(other.key, key) || (other.key > key && /\t| {2}/.test(gap));
     });
-    const next = found.find(({ index }) => optionIn(text.slice(index).trim())?.shape === shape) ?? found[0];
     if (!next) return [line];
     const end = line.length - text.length + next.index;
     return [line.slice(0, end), ...split(line.slice(end).trim(), most - 1)];
@@ -201,7 +203,7 @@ function joinWrapped(lines: string[]) {
   let last = '';
   for (const [i, line] of lines.entries()) {
     const next = options.slice(i).find(Boolean)?.key;
-    const goesOn = next ? next.charCodeAt(0) === last.charCodeAt(0) + 1 : joined.length < i;
+    const goesOn = next ? follows(next, last) : joined.length < i;
     if (last && goesOn && !options[i] && !isRemark(line)) {
       // Its star may stand at the end of either line.
       joined.push(`${joined.pop()?.replace(/^(.+\S)\s*\*$/, '*$1')} ${line}`);
