@@ -143,8 +143,14 @@ test.each<[string, string, (string | number)[]]>([
   ],
   [
     'a note below dotted letters',
-    'س\nأ. صح\nب. خطأ *\n(من الكتاب)\n\nص\nأ – نعم *\nب – لا\nج – ربما\nالتفسير: كذا',
-    ['|س\n(من الكتاب)|a=/صح,b=/خطأ|b|1', '|ص\nالتفسير: كذا|a=/نعم,b=/لا,c=/ربما|a|1', 0, 0],
+    'س\nأ. صح\nب. خطأ *\n(من الكتاب)\n\nص\nأ – نعم *\nب – لا\nج – ربما\nالتفسير: كذا\n\nR\na - 5 *\nb - x\nSource: book',
+    [
+      '|س\n(من الكتاب)|a=/صح,b=/خطأ|b|1',
+      '|ص\nالتفسير: كذا|a=/نعم,b=/لا,c=/ربما|a|1',
+      'R\nSource: book||a=5/,b=x/|a|1',
+      0,
+      0,
+    ],
   ],
   [
     'a line for its long option, and one for the others',

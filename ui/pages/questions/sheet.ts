@@ -11,9 +11,9 @@ const OPTION = new RegExp(String.raw`^(\*?\s*)${LETTER}${SIGN}(?=\S)`, 'iu');
 const NEXT_OPTION = new RegExp(String.raw`(\s+)(?=(?:\*|(?<=\t| {2})\* )?${LETTER}${SIGN}(?!\*$)\S)`, 'giu');
 /** "ب) …" and "ب- …" are always an option's letter; "د. أحمد" and "a - b" may be the option itself. */
 const CLEAR_LETTER = /^\*?\s*(?:.\u0640*[)-]|\(.\u0640*\))/u;
-/** An option "a - b" is a sum, "a - Cairo" has a letter. */
+/** An option "a - b" is a sum, "a - Cairo" and "a - 5" have a letter. */
 const SPACED_DASH = /^\*?\s*.\s+[–—-]\s/u;
-const WORD = /\p{L}{3}|\p{Script=Arabic}{2}/u;
+const WORD_OR_NUMBER = /\p{L}{3}|\p{Script=Arabic}{2}|^\P{L}+$/u;
 
 const ANSWER_WORDS = [
   String.raw`(?:the\s+)?(?:(?:correct|right)\s+)?ans(?:wer)?(?:\s+is)?`,
@@ -160,7 +160,7 @@ function optionIn(line: string) {
       .replace(/\p{L}[\u0640\u200C\u200D]*/u, String(isArabic(letter)))
       .replace(/\s/g, ''),
     isClear: CLEAR_LETTER.test(line),
-    mayBeSum: SPACED_DASH.test(line) && !WORD.test(text),
+    mayBeSum: SPACED_DASH.test(line) && !WORD_OR_NUMBER.test(text),
   };
 }
 
@@ -217,7 +217,7 @@ function joinWrapped(lines: string[]) {
 
 /** "a - b" and "b - a", among others without a letter. */
 const areSums = (options: { mayBeSum: boolean }[]) =>
-  options.length < 3 && options.some(({ mayBeSum }) => mayBeSum);
+  options.length < 3 && options.length > 0 && options.every(({ mayBeSum }) => mayBeSum);
 
 /** What only looks like a letter is one where all options have one, and they run a, b, c. */
 function withLatinLetters(lines: string[]) {
