@@ -90,6 +90,11 @@ test.each<[string, string, (string | number)[]]>([
     ],
   ],
   ['unseen marks after its letters', 'س\nأ\u200C) 3\nب\u061C) 4 *\nجـ) 5', ['|س|a=3/,b=4/,c=5/|b|1', 0, 0]],
+  [
+    'an equation that reads like an answer',
+    'قيمة ص:\nالحل: س = 3\nأ) 2\nب) 5 *',
+    ['|قيمة ص:\nالحل: س = 3|a=2/,b=5/|b|1', 0, 0],
+  ],
   ['two stars', 'Q\na) 1 *\nb) 2 *\nc) 3', ['Q||a=1/,b=2/,c=3/|a|1', 0, 1]],
   [
     'no empty lines',

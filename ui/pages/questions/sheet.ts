@@ -126,9 +126,12 @@ function plainQuestion(sheet: string[]) {
   const [first, second] = sheet.map(line => optionIn(line)?.key);
   const question = first === 'a' && second === 'b' ? [] : sheet.slice(0, 1);
   const lines = joinWrapped(splitOptions(sheet.slice(question.length)));
-  const choices = withLatinLetters(lines.filter(line => !isRemark(line)));
+  // Above the options "الحل: س = 3" belongs to the question.
+  const firstOption = lines.findIndex(line => optionIn(line)?.key === 'a');
+  const isAsked = (line: string, i: number) => i < firstOption && !ANSWER_LETTER.test(answerIn(line) ?? 'a');
+  const choices = withLatinLetters(lines.filter((line, i) => !isRemark(line) || isAsked(line, i)));
   const remarks = [...question, ...lines].flatMap(marksIn).map(n => `marks: ${latinDigits(n)}`);
-  const answers = lines.flatMap(line => answerIn(line) ?? []);
+  const answers = lines.flatMap((line, i) => (isAsked(line, i) ? [] : (answerIn(line) ?? [])));
   if (answers.length) {
     const key = answers.map(answer => keyMeant(answer, choices)).at(-1);
     return [...question, ...choices, ...remarks, ...(key ? [`*: ${key}`] : [])];
