@@ -404,18 +404,23 @@ describe('approval', () => {
   });
 
   test('whose answer is lost is resumed by whoever gave it, and the family gets its code', async () => {
-    const { id } = await withEmail(await make.group());
+    const group = await make.group();
+    const { id } = await withEmail(group);
     ground.database.breakAt({ at: /commit\0/, loses: 'answer', forGood: true });
     await expect(approve(id)).rejects.toMatchObject({ code: 'OUTCOME_UNKNOWN' });
     ground.database.resume();
     ground.mail.messages.length = 0;
     await expect(approve(id)).rejects.toThrow('Booking request already processed');
-    const { attendanceCode } = await approve(id, null, true);
+    const { attendanceCode, cancelToken, studentId } = await approve(id, null, true);
     expect(ground.mail.messages.map(({ text }) => text)).toEqual([
       expect.stringContaining(attendanceCode ?? '—'),
     ]);
     const colleague = await hostOf('admin@alpha.test');
     await expect(colleague.api.bookingRequests.approve(id, null, true)).rejects.toThrow('already processed');
+
+    await api.students.update(studentId, { fullName: 'Renamed Meanwhile' });
+    await cancel({ token: cancelToken });
+    expect(await seatsOf(group)).toBe(0);
   });
 
   test('happens once for a request and once for a seat, however many press at once', async () => {

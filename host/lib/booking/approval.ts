@@ -90,7 +90,8 @@ async function approve(transaction: Database, ctx: SessionContext, { id, note, r
   const cancelToken = request.cancelToken || generateCancelToken();
   await together(
     () => groupId && disableGroupIfFull(transaction, ctx, groupId),
-    () => changeRequest(transaction, ctx, id, { status: 'approved', ...review, cancelToken }),
+    // The seat is found again by the instant of its approval: one that is resumed keeps it.
+    () => changeRequest(transaction, ctx, id, { status: 'approved', ...(!isResumed && review), cancelToken }),
   );
   return { request, studentId: child.student.id, enrolment, cancelToken, groupName: group?.name };
 }
