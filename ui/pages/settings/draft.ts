@@ -16,11 +16,13 @@ export function useSettingsDraft() {
   const { settings, ...load } = useCenterSettings();
   const drafts = useDrafts();
 
-  /** Some cards are saved by buttons of their own: of one that is not, this tells, and leads there. */
+  /** Some cards are saved by buttons of their own. */
+  const unsavedCards = () => drafts.unsaved.filter(({ title }) => title);
+
   function savedOrNot(): Message {
-    const cards = drafts.unsaved.filter(({ title }) => title);
-    cards[0]?.lead();
-    const names = cards.map(({ title }) => title).join(' · ');
+    const names = unsavedCards()
+      .map(({ title }) => title)
+      .join(' · ');
     return names
       ? { key: 'settings.toast.saved_but', params: { names }, tone: 'warning' }
       : 'settings.toast.saved';
@@ -40,7 +42,13 @@ export function useSettingsDraft() {
     done: savedOrNot,
     failed: 'settings.toast.save_failed',
   });
-  return { ...form, ...load, stored: settings };
+
+  /** Leads to a card that is still unsaved. `saveChanges` doesn't: whoever sends a test mail stays at it. */
+  async function submit() {
+    if (await form.submit()) unsavedCards()[0]?.lead();
+  }
+
+  return { ...form, ...load, submit, stored: settings };
 }
 
 /** Other programs write the record too, so the field's own bounds are not enough. */

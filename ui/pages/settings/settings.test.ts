@@ -148,13 +148,16 @@ test('what could not be loaded cannot be saved, and what could not be saved is n
 
 test('the test mail is sent with what the page shows, saved or not', async () => {
   await ground.pointAtStandIns();
-  await open('/settings?tab=emails');
+  await open('/settings?tab=integrations');
+  await page.getByLabel(t('settings.integrations.zoom.account_id_label')).fill('abc'); // has its own button
+  await chooseTab('settings.tabs.emails');
   await field('settings.emails.from_email').fill('new@alpha.test');
   await button('settings.emails.send_test_btn').click();
   await field('settings.emails.test_recipient').fill('mona@example.com');
   await page.keyboard.press('Enter');
   await told('settings.emails.test_sent', { to: 'mona@example.com' });
   expect(ground.mail.messages).toMatchObject([{ from: expect.stringContaining('new@alpha.test') }]);
+  expect(address()).toContain('tab=emails');
 });
 
 test('WhatsApp is tried with the credentials that were saved', async () => {
