@@ -27,8 +27,7 @@ export function AppRoutes() {
 function Pages() {
   const user = useUser();
   return (
-    <>
-      <LeavingGuard />
+    <LeavingGuard>
       <DesktopPushNavigator />
       <PageBoundary>
         <Routes>
@@ -38,7 +37,7 @@ function Pages() {
           <Route path="*" element={<Navigate to={user ? '/' : '/login'} replace />} />
         </Routes>
       </PageBoundary>
-    </>
+    </LeavingGuard>
   );
 }
 

@@ -7,6 +7,7 @@ export type PageReport =
   | { locked: boolean; idleSince: number | null }
   | { refused: string }
   | { clicked: number }
+  | { asked: true }
   | { inspector: true };
 
 /** The part of the screen that windows can take. */
@@ -79,6 +80,8 @@ export function guardPage(keyRules: KeyRule[]) {
     tell({ refused: new URL(url ?? '', document.baseURI).href });
     return null;
   };
+  // The browser lets no page close a window that it hasn't opened.
+  window.close = () => tell({ asked: true });
   function refuseNewWindow(event: MouseEvent) {
     const link = event.composedPath().find(node => node instanceof HTMLAnchorElement);
     const opensWindow =
@@ -89,6 +92,13 @@ export function guardPage(keyRules: KeyRule[]) {
   }
   addEventListener('click', refuseNewWindow);
   addEventListener('auxclick', refuseNewWindow);
+
+  // A file dropped beside its place would be opened in the page's stead.
+  addEventListener('dragover', event => {
+    if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'none';
+  });
 
   if (window !== top) return;
 

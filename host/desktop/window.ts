@@ -23,16 +23,19 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   const page = { focused: false, locked: false, idleSince: null as number | null };
   const ready = Promise.withResolvers<Area>();
   const clicks: (() => void)[] = [];
+  let isEnding = false;
 
   listen(browser, report => {
     if ('drawn' in report) setTimeout(ready.resolve, report.drawn ? 0 : PATIENCE_MS, report.screen);
     else if ('refused' in report) refuse(report.refused);
     else if ('clicked' in report) clicks[report.clicked]?.();
     else if ('inspector' in report) attempt(openInspector());
+    else if ('asked' in report) attempt(close());
     else Object.assign(page, report);
   });
   vetoNavigation(browser, options);
   vetoWindows(browser);
+  letPageAsk(browser, () => isEnding);
   browser.on('Inspector.targetCrashed', () => attempt(sendPage('Page.reload')));
   const closed = hasClosed(browser);
   if (process.platform === 'darwin') outliveWindow(browser, closed, options);
@@ -52,6 +55,13 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     if (!options.isInternal(url)) options.onBlocked(url);
   }
 
+  /** Without a question: whoever calls this has asked, or can't wait for an answer. */
+  async function close() {
+    isEnding = true;
+    await sendPage('Page.close');
+    await closed;
+  }
+
   /** Beside the page: by itself it would be as small as the hidden window was. */
   async function openInspector() {
     const inspector = (await send('Target.openDevTools', { targetId })) as { targetId: string };
@@ -64,10 +74,7 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   return {
     focus: () => attempt(raise(browser)),
     hasFocus: () => page.focused,
-    async close() {
-      await sendPage('Page.close');
-      await closed;
-    },
+    close,
     idleSeconds: () => (page.idleSince ? Math.floor((Date.now() - page.idleSince) / 1000) : 0),
     isScreenLocked: () => page.locked,
     notify({ title, body, icon, onClick = () => {} }: Notice) {
@@ -95,6 +102,19 @@ function vetoNavigation({ on, sendPage, targetId }: Browser, { isInternal, onBlo
 function vetoWindows({ on, send }: Browser) {
   on<Target>('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
     if (type === 'page') attempt(send('Target.closeTarget', { targetId }));
+  });
+}
+
+/**
+ * Who closes the window over something unsaved would be asked by the browser, in its own words and language. The page
+ * does it better: it hears `closing`, and calls `window.close()` if that is meant.
+ */
+function letPageAsk({ on, sendPage }: Browser, isEnding: () => boolean) {
+  on<{ type: string }>('Page.javascriptDialogOpening', async ({ type }) => {
+    if (type !== 'beforeunload') return;
+    const accept = isEnding();
+    await attempt(sendPage('Page.handleJavaScriptDialog', { accept }));
+    if (!accept) attempt(sendPage('Runtime.evaluate', { expression: 'dispatchEvent(new Event("closing"))' }));
   });
 }
 

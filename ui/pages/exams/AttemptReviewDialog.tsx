@@ -11,6 +11,7 @@ import {
   Button,
   Dialog,
   DialogBody,
+  DialogClose,
   DialogContent,
   DialogDescription,
   DialogFooter,
@@ -87,7 +88,9 @@ export function AttemptReviewDialog({ attempt, onGraded, onClose }: AttemptRevie
           })}
         </DialogBody>
         <DialogFooter>
-          <Button onClick={onClose}>{t('common.close')}</Button>
+          <DialogClose>
+            <Button>{t('common.close')}</Button>
+          </DialogClose>
           {hasEssays && !isRunning && (
             <Button type="submit" variant="primary" busy={form.busy}>
               {t(form.busy ? 'common.saving' : 'exams.results.save_grades')}

@@ -116,6 +116,12 @@ export class Drafts {
     return [...this.#shown].filter(draft => draft.guarded && draft.isUnsaved);
   }
 
+  /** For a dialog that opens: tells what would be lost with it. What stands there already outlasts it. */
+  unsavedFromNow() {
+    const earlier = new Set(this.#shown);
+    return () => this.unsaved.filter(draft => !earlier.has(draft));
+  }
+
   /** The person has agreed to lose it: while its page fades out, he is not asked again. */
   giveUp = () => this.#shown.clear();
 

@@ -1,36 +1,48 @@
-import { useEffect, useEffectEvent } from 'react';
+import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { useBlocker } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
 import { useDrafts } from '../data/drafts.tsx';
-import { useConfirm } from '../kit/index.ts';
+import { DialogGuard, useConfirm } from '../kit/index.ts';
 
 /** On a dead line a save takes a minute to fail, and a link must not seem as dead. */
 const PATIENCE_MS = 4000;
 
-/** Asks before a half-filled form is lost, once what is being saved has arrived. Answers whether it may go. */
-function useMayLeave() {
+/** Asks before something half-filled is lost, once what is being saved has arrived. Answers whether it may go. */
+export function useMayLeave() {
   const { t } = useLanguage();
   const confirm = useConfirm();
   const drafts = useDrafts();
-  return async () => {
-    const arrived = Promise.allSettled(drafts.unsaved.map(({ storing }) => storing));
+  return async (atStake = () => drafts.unsaved) => {
+    const arrived = Promise.allSettled(atStake().map(({ storing }) => storing));
     await Promise.race([arrived, new Promise(resolve => setTimeout(resolve, PATIENCE_MS))]);
-    if (drafts.unsaved.length === 0) return true;
-    const leaves = await confirm({
-      title: t('common.leaving.title'),
-      body: t('common.leaving.body'),
-      confirmText: t('common.leaving.leave'),
-      cancelText: t('common.leaving.stay'),
-      dangerous: true,
-      careful: true,
-    });
-    if (leaves) drafts.giveUp();
-    return leaves;
+    return (
+      atStake().length === 0 ||
+      confirm({
+        title: t('common.leaving.title'),
+        body: t('common.leaving.body'),
+        confirmText: t('common.leaving.leave'),
+        cancelText: t('common.leaving.stay'),
+        dangerous: true,
+        careful: true,
+      })
+    );
   };
 }
 
-/** For whoever leaves the page: by a link, the search, or the window's way back. */
-export function LeavingGuard() {
+/** For whoever leaves the page by a link, the search or the window's way back, a dialog in it, or the window itself. */
+export function LeavingGuard({ children }: { children: ReactNode }) {
+  const drafts = useDrafts();
+  const mayLeave = useMayLeave();
+  useGuardedPage();
+  useGuardedWindow();
+  const openDialog = () => {
+    const atStake = drafts.unsavedFromNow();
+    return () => mayLeave(atStake);
+  };
+  return <DialogGuard value={openDialog}>{children}</DialogGuard>;
+}
+
+function useGuardedPage() {
   const drafts = useDrafts();
   const mayLeave = useMayLeave();
   const blocker = useBlocker(
@@ -39,9 +51,40 @@ export function LeavingGuard() {
   );
   /** Whoever has pressed another link meanwhile goes there. */
   const settle = useEffectEvent((leaves: boolean) => (leaves ? blocker.proceed : blocker.reset)?.());
-  const ask = useEffectEvent(async () => settle(await mayLeave()));
+  const ask = useEffectEvent(async () => {
+    const leaves = await mayLeave();
+    if (leaves) drafts.giveUp();
+    settle(leaves);
+  });
   useEffect(() => {
     if (blocker.state === 'blocked') ask();
   }, [blocker.state]);
-  return null;
+}
+
+/** The application's window holds on when it is to be closed, and lets the page ask: see `closing` in its shell. */
+function useGuardedWindow() {
+  const drafts = useDrafts();
+  const mayLeave = useMayLeave();
+  const ask = useEffectEvent(async () => {
+    if (await mayLeave()) window.close();
+  });
+  useEffect(() => {
+    // Nobody can reload the window by hand: the application does it, and has asked where it must.
+    let isReload = false;
+    const unmounted = new AbortController();
+    const { signal } = unmounted;
+    navigation.addEventListener(
+      'navigate',
+      ({ navigationType }) => {
+        isReload = navigationType === 'reload';
+      },
+      { signal },
+    );
+    const holdOn = (event: Event) => {
+      if (!isReload && drafts.unsaved.length > 0) event.preventDefault();
+    };
+    window.addEventListener('beforeunload', holdOn, { signal });
+    window.addEventListener('closing', () => ask(), { signal });
+    return () => unmounted.abort();
+  }, [drafts]);
 }

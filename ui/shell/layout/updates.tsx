@@ -7,6 +7,7 @@ import { errToMessage } from '../data/errors.ts';
 import { useAction } from '../data/operations.ts';
 import { formatDateTime } from '../display/instants.ts';
 import { Button, Card, Details, FillBar, IconButton, Ltr } from '../kit/index.ts';
+import { useMayLeave } from './LeavingGuard.tsx';
 
 /** What fails is part of the host's state, which the card shows. */
 const QUIETLY = { tell: () => {} };
@@ -15,7 +16,7 @@ const QUIETLY = { tell: () => {} };
 export function UpdateToast() {
   const { t, dir } = useLanguage();
   const state = useUpdateState();
-  const install = useAction(() => api.updates.install(), QUIETLY);
+  const install = useInstall();
   const [dismissed, setDismissed] = useState(false);
   const status = state?.status;
 
@@ -57,7 +58,7 @@ export function UpdatesCard() {
   const state = useUpdateState();
   const check = useAction(() => api.updates.check({ download: false }), QUIETLY);
   const download = useAction(() => api.updates.download(), QUIETLY);
-  const install = useAction(() => api.updates.install(), QUIETLY);
+  const install = useInstall();
 
   const checkedAt = state?.checkedAt && formatDateTime(state.checkedAt, language);
   return (
@@ -133,6 +134,12 @@ function ProgressBar({ percent }: { percent: number }) {
   return (
     <FillBar value={percent} label={t('update.downloading_title')} tone="info" className="w-full flex-none" />
   );
+}
+
+/** Restarts the application, and with it the window. */
+function useInstall() {
+  const mayLeave = useMayLeave();
+  return useAction(async () => (await mayLeave()) && api.updates.install(), QUIETLY);
 }
 
 /** The host's state of updates, from now on. */

@@ -1,13 +1,32 @@
 import { X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import { type ComponentProps, useState } from 'react';
+import { type ComponentProps, createContext, useContext, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { IconButton } from '../button.tsx';
 import { cx } from '../cx.ts';
 import { Form } from '../fields/form.tsx';
 
-/** The modal root: `open` shows the content, `onOpenChange(false)` is the person's wish to close it. */
-export const Dialog = Radix.Root;
+/** Told of every dialog that opens, it answers how to find out whether that may close, half-filled or not. */
+export const DialogGuard = createContext(() => async () => true);
+
+/**
+ * The modal root: `open` shows the content, `onOpenChange(false)` is the person's wish to close it, once he agrees to
+ * lose what he has typed.
+ */
+export function Dialog({ onOpenChange, ...rest }: ComponentProps<typeof Radix.Root>) {
+  const [mayClose] = useState(useContext(DialogGuard));
+  return (
+    <Radix.Root
+      {...rest}
+      onOpenChange={async open => {
+        if (open || (await mayClose())) onOpenChange?.(open);
+      }}
+    />
+  );
+}
+
+/** Around a button that closes the dialog as its mark does. "Cancel" just leaves. */
+export const DialogClose = (props: ComponentProps<typeof Radix.Close>) => <Radix.Close {...props} asChild />;
 
 interface DialogContentProps extends Omit<ComponentProps<typeof Radix.Content>, 'onSubmit'> {
   /** Makes the dialog a form, sent by its `type="submit"` button or by Enter. */
@@ -40,15 +59,18 @@ function Panel({
 }: DialogContentProps) {
   const { t, dir } = useLanguage();
   const [opener] = useState(findOpener);
+  /** Whoever closes a toast above the dialog doesn't mean the dialog. */
+  const isBeside = ({ target }: Event) =>
+    allowOutsideClose && !(target as Element).closest('[data-sonner-toaster]');
   return (
     <Radix.Content
       onOpenAutoFocus={focusFirstField}
       {...rest}
       dir={dir}
       className={cx('dialog', className)}
-      onInteractOutside={closesOnlyIf(allowOutsideClose, onInteractOutside)}
-      onPointerDownOutside={closesOnlyIf(allowOutsideClose, onPointerDownOutside)}
-      onEscapeKeyDown={closesOnlyIf(allowEscapeClose, onEscapeKeyDown)}
+      onInteractOutside={closesOnlyIf(isBeside, onInteractOutside)}
+      onPointerDownOutside={closesOnlyIf(isBeside, onPointerDownOutside)}
+      onEscapeKeyDown={closesOnlyIf(() => allowEscapeClose, onEscapeKeyDown)}
       onCloseAutoFocus={event => {
         event.preventDefault();
         opener?.focus();
@@ -87,9 +109,9 @@ function findOpener() {
 }
 
 const closesOnlyIf =
-  <E extends Event>(allowed: boolean, then?: (event: E) => void) =>
+  <E extends Event>(isMeant: (event: E) => boolean, then?: (event: E) => void) =>
   (event: E) => {
-    if (!allowed) event.preventDefault();
+    if (!isMeant(event)) event.preventDefault();
     then?.(event);
   };
 

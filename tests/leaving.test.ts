@@ -1,0 +1,87 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { startScreens } from './support/centre.ts';
+import { PATIENCE_MS } from './support/patience.ts';
+import { openShellWindow } from './support/shell-window.ts';
+
+const { host, page, open, button, dialog } = await startScreens();
+const question = page.getByRole('alertdialog', { name: 'تخرج من غير حفظ؟' });
+const answer = (name: string) => question.getByRole('button', { name }).click();
+
+test('the mark of a half-filled dialog asks before it closes it, "cancel" just does', async () => {
+  const name = dialog.getByRole('textbox').first();
+  const close = dialog.getByRole('button', { name: 'Close' });
+  async function begin() {
+    await button('إضافة فصل دراسي').first().click();
+    await name.click();
+    await page.keyboard.type('ترم أول');
+  }
+  await open('/semesters');
+  await begin();
+  await close.click();
+  await answer('كمّل كتابة');
+  expect(await name.inputValue()).toBe('ترم أول');
+  await close.click();
+  await answer('اخرج من غير حفظ');
+  await dialog.waitFor({ state: 'detached' });
+
+  await begin();
+  await button('إلغاء').click();
+  await dialog.waitFor({ state: 'detached' });
+  expect(await question.count()).toBe(0);
+});
+
+test('signing out over a half-filled page asks; an expired session has no time for it', async () => {
+  const name = page.getByRole('main').locator('input:not([readonly])');
+  const login = page.getByLabel('كلمة المرور', { exact: true });
+  async function begin() {
+    await open('/profile');
+    await name.click();
+    await page.keyboard.type('!');
+  }
+  async function signOut() {
+    await page.getByRole('banner').getByRole('button').last().click();
+    await page.getByRole('menuitem', { name: 'تسجيل الخروج' }).click();
+  }
+  page.on('dialog', held => held.dismiss()); // the page would stay
+  onTestFinished(() => void page.removeAllListeners('dialog'));
+
+  await begin();
+  await signOut();
+  await answer('كمّل كتابة');
+  expect(await name.inputValue()).toMatch('!');
+  await signOut();
+  await answer('اخرج من غير حفظ');
+  await login.waitFor();
+
+  await host.signIn('owner@alpha.test');
+  await begin();
+  await host.call('auth.signOut');
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await login.waitFor();
+  await host.signIn('owner@alpha.test');
+});
+
+test.each(['its user, who is asked', 'the host, which can’t wait'])(
+  'a window with a half-filled form is closed by %s',
+  async who => {
+    const { browser, window, evaluate, open, onClosed } = await openShellWindow(host);
+    const sees = (found: string) =>
+      expect.poll(() => evaluate(`Boolean(${found})`), { timeout: PATIENCE_MS });
+    await open('/profile');
+    await evaluate(`document.querySelector('main input:not([readonly])').focus()`);
+    await browser.sendPage('Input.insertText', { text: '!' });
+
+    if (who.startsWith('the host')) await window.close();
+    else {
+      const buttons = `document.querySelectorAll('[role=alertdialog] button')`;
+      for (const [i] of ['stay', 'leave'].entries()) {
+        await browser.sendPage('Page.close');
+        await sees(`${buttons}[${i}]`).toBe(true);
+        await evaluate(`${buttons}[${i}].click()`);
+        await sees(`${buttons}[${i}]`).toBe(false);
+      }
+    }
+    await expect.poll(() => onClosed.mock.calls.length).toBe(1);
+  },
+  4 * PATIENCE_MS,
+);

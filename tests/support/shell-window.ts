@@ -1,0 +1,48 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, vi } from 'vitest';
+import { startBrowser } from '../../host/desktop/browser.ts';
+import { openWindow } from '../../host/desktop/window.ts';
+import type { Host } from './host.ts';
+import { PATIENCE_MS } from './patience.ts';
+
+/** The application's own window instead of a test's page: for what the desktop shell has to do with the screens. */
+export async function openShellWindow(host: Host) {
+  vi.stubEnv('DISPLAY', '').stubEnv('WAYLAND_DISPLAY', '');
+  const profile = await mkdtemp(join(tmpdir(), 'morvelo-profile-'));
+  onTestFinished(() => rm(profile, { recursive: true, force: true, maxRetries: 5 }));
+  const morveloKey = new URL(host.pageUrl).searchParams.get('key') as string;
+
+  const browser = await startBrowser({ name: 'Test', profile });
+  onTestFinished(browser.close);
+  const onClosed = vi.fn();
+  const window = await openWindow(browser, {
+    url: `${host.origin}/`,
+    globals: { morveloKey },
+    width: 1400,
+    height: 900,
+    isInternal: () => true,
+    onBlocked() {},
+    interceptKey: () => 'page',
+    onClosed,
+    onLeft: onClosed,
+    onWantedBack() {},
+  });
+
+  async function evaluate(expression: string) {
+    const { result } = await browser.sendPage<{ result: { value: unknown } }>('Runtime.evaluate', {
+      expression,
+      userGesture: true,
+    });
+    return result.value;
+  }
+  async function open(path: string) {
+    await evaluate(`localStorage.setItem('morvelo_setup_complete', 'written')`);
+    await evaluate(`location.href = '#${path}'; location.reload()`); // as the window does after a sign-in
+    await expect
+      .poll(() => evaluate(`document.querySelector('main h1') && location.hash`), { timeout: PATIENCE_MS })
+      .toBe(`#${path}`);
+  }
+  return { browser, profile, morveloKey, window, onClosed, evaluate, open };
+}
