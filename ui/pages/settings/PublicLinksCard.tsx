@@ -3,18 +3,19 @@ import { type ReactNode, useState } from 'react';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
+import { useDrafts } from '../../shell/data/drafts.tsx';
 import { useOperation } from '../../shell/data/operations.ts';
 import { bookingPageUrl } from '../../shell/display/links.ts';
 import { Banner, Card, CopyButton, Field, IconButton, Input, Textarea } from '../../shell/kit/index.ts';
 import { Frame, Section } from './Section.tsx';
-import { SlugEditor } from './SlugEditor.tsx';
+import { SLUG_DRAFT, SlugEditor } from './SlugEditor.tsx';
 
 const EMBED_HEIGHT = 900;
 
 const embedSnippet = (link: string) =>
   `<iframe src="${link}" width="100%" height="${EMBED_HEIGHT}" style="border:0;border-radius:12px" allow="clipboard-write"></iframe>`;
 
-export function PublicLinksCard() {
+export function PublicLinksCard({ show }: { show: () => void }) {
   const t = useVerticalT();
   const { isAdmin } = useAuthz();
   return (
@@ -23,15 +24,16 @@ export function PublicLinksCard() {
       title={t('settings.subscription_details.links.title')}
       description={t('settings.subscription_details.links.description')}
     >
-      <PublicLinkSection canEdit={isAdmin} />
+      <PublicLinkSection canEdit={isAdmin} show={show} />
     </Card>
   );
 }
 
-function PublicLinkSection({ canEdit }: { canEdit: boolean }) {
+function PublicLinkSection({ canEdit, show }: { canEdit: boolean; show: () => void }) {
   const t = useVerticalT();
   const tenant = useOperation(loadTenant, []);
-  const [editing, setEditing] = useState(false);
+  const drafts = useDrafts();
+  const [editing, setEditing] = useState(() => Boolean(drafts.left(SLUG_DRAFT)));
 
   if (tenant.loading) return <p className="muted">{t('public_link.loading')}</p>;
   if (!tenant.data) return null;
@@ -44,6 +46,7 @@ function PublicLinkSection({ canEdit }: { canEdit: boolean }) {
         {editing ? (
           <SlugEditor
             slug={slug}
+            show={show}
             onSaved={saved => tenant.setData(last => last && { ...last, slug: saved })}
             onClose={() => setEditing(false)}
           />

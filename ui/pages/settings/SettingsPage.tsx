@@ -56,11 +56,11 @@ export default function SettingsPage() {
   );
 }
 
-function GeneralTab({ draft }: { draft: SettingsDraft }) {
+function GeneralTab({ draft, show }: { draft: SettingsDraft; show: () => void }) {
   return (
     <>
       <GeneralCard draft={draft} />
-      <PublicLinksCard />
+      <PublicLinksCard show={show} />
       <CenterModeCard />
       <UpdatesCard />
       <DesktopNotificationsCard />

@@ -17,14 +17,18 @@ const SLUG_ERROR_KEYS = {
   FORBIDDEN: 'public_link.err_forbidden',
 } as const;
 
+/** Under which a half-typed link outlasts its tab. */
+export const SLUG_DRAFT = 'slug';
+
 interface SlugEditorProps {
   slug: string;
+  show: () => void;
   onSaved: (slug: string) => void;
   onClose: () => void;
 }
 
 /** Sends the slug as it was typed: its rules are the host's alone. */
-export function SlugEditor({ slug, onSaved, onClose }: SlugEditorProps) {
+export function SlugEditor({ slug, show, onSaved, onClose }: SlugEditorProps) {
   const { t } = useLanguage();
   const confirm = useConfirm();
   /** Nothing leads from the old link to the new one. */
@@ -38,6 +42,9 @@ export function SlugEditor({ slug, onSaved, onClose }: SlugEditorProps) {
       dangerous: true,
     });
   const form = useForm({
+    title: t('public_link.title'),
+    show,
+    keptAs: SLUG_DRAFT,
     initial: { entry: slug },
     save: async ({ entry }) => (await isMeant(entry)) && api.tenants.updateSlug(entry),
     done: ({ unchanged }) =>
@@ -62,7 +69,13 @@ export function SlugEditor({ slug, onSaved, onClose }: SlugEditorProps) {
       </Field>
       {form.error && <Banner tone="danger">{form.error}</Banner>}
       <div className="flex gap-2">
-        <Button disabled={form.busy} onClick={onClose}>
+        <Button
+          disabled={form.busy}
+          onClick={() => {
+            form.restart();
+            onClose();
+          }}
+        >
           {t('common.cancel')}
         </Button>
         <Button

@@ -97,6 +97,43 @@ test('what was typed outlasts its tab, and a save names its card, and leads ther
   expect(await account.inputValue()).toBe('abc');
 });
 
+test('WhatsApp switched off stays so on another tab, where the page names it, and a new link, as unsaved', async () => {
+  const stored = () => api.settings.get('whatsapp_integration');
+  await api.settings.save({
+    key: 'whatsapp_integration',
+    value: { enabled: true, instanceId: 'instance7', token: 'secret' },
+  });
+  await open('/settings?tab=integrations');
+  await field('settings.integrations.whatsapp.enable').click();
+  await chooseTab('settings.tabs.general');
+  await button('common.edit').click();
+  await page.keyboard.type('-2');
+  await chooseTab('settings.tabs.emails');
+  await button('settings.save_btn').click();
+  const names = [t('settings.integrations.whatsapp.title'), t('public_link.title')].join(' · ');
+  await told('settings.toast.saved_but', { names });
+
+  await page
+    .getByRole('switch', {
+      name: t('settings.integrations.whatsapp.enable'),
+      checked: false,
+      disabled: false,
+    })
+    .waitFor();
+  await button('common.save').last().click();
+  await told('settings.integrations.whatsapp.toast_saved');
+  expect(await stored()).toMatchObject({ enabled: false, token: 'secret' });
+
+  await button('settings.save_btn').first().click();
+  const entry = field('public_link.slug_label').and(page.locator(':focus'));
+  await entry.waitFor();
+  expect(await entry.inputValue()).toMatch(/-2$/);
+  await button('common.cancel').click();
+  await chooseTab('settings.tabs.emails');
+  await chooseTab('settings.tabs.general');
+  await button('common.edit').waitFor();
+});
+
 test('what can’t hold counts as the usual value, and keeps no page from working', async () => {
   await make.earlier.settingsOfOtherKinds();
   await open('/settings');

@@ -1,4 +1,4 @@
-import { type RefCallback, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
+import { type RefCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useVerticalT } from '../contexts/language.tsx';
 import type { Controls } from '../kit/index.ts';
 import type { Sending } from './changes.ts';
@@ -63,9 +63,14 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
   const [error, setError] = useState<string>();
   const [mistake, setMistake] = useState<{ field: string }>();
 
-  const follow = useEffectEvent((stored: V) => follows && draft.follow(stored, options.together));
+  const hasBegun = useRef(false);
+  const follow = useEffectEvent((stored: V) => {
+    // What it begins with may only stand for what is still loading: a draft that was left is not compared with that.
+    if (follows && hasBegun.current) draft.follow(stored, options.together);
+    hasBegun.current = true;
+  });
   // Before it is painted, or the last values would flash up.
-  useLayoutEffect(() => void follow(initial), [initial]);
+  useLayoutEffect(() => follow(initial), [initial]);
 
   const brokenFields = Object.entries<Verdict>(fieldRules?.(values) ?? {}).flatMap(([name, verdict]) =>
     verdict ? [[name, toNotice(verdict, t).text]] : [],
