@@ -110,11 +110,6 @@ export default function PermissionsPage() {
         />
       </Filters>
 
-      {takenInVain.length > 0 && (
-        <Banner tone="warning">
-          {t('permissions.returning', { names: takenInVain.join(t('common.list_separator')) })}
-        </Banner>
-      )}
       {!data && <Pending operation={grants} label={t('permissions.loading')} />}
       {data && matrix.length === 0 && <EmptyState icon={ShieldCheck} title={t('common.no_results')} />}
       {data &&
@@ -131,6 +126,14 @@ export default function PermissionsPage() {
             onToggle={toggle}
           />
         ))}
+      {takenInVain.length > 0 && (
+        // Above the table it would push the next box away from under the pointer.
+        <div className="sticky bottom-0 max-h-32 overflow-auto rounded-md bg-surface shadow-md">
+          <Banner tone="warning">
+            {t('permissions.returning', { names: takenInVain.join(t('common.list_separator')) })}
+          </Banner>
+        </div>
+      )}
       <p className="hint">{t('permissions.footer_note')}</p>
       <p className="hint flex items-center gap-2">
         <RotateCcw className="size-3" /> {t('permissions.returns')}

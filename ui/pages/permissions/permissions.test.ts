@@ -93,6 +93,16 @@ test('nothing is dropped that is on its way, and ticks that are brought back to 
   await expect.poll(() => grantsOf('moderator')).toEqual(other(moderator, 'students.delete'));
 });
 
+test('the word about rights that come back pushes no box away from under the pointer', async () => {
+  await open('/permissions');
+  const tick = box('الطلاب: حذف');
+  await tick.scrollIntoViewIfNeeded();
+  const place = await tick.boundingBox();
+  await tick.uncheck();
+  await page.getByText('دي هترجع لوحدها').waitFor();
+  expect(await tick.boundingBox()).toEqual(place);
+});
+
 test('a right that a colleague has granted too can be taken back again', async () => {
   await open('/permissions');
   await chooseRole('موظف');

@@ -96,24 +96,26 @@ const daysOf = ({ startStr, endStr }: { startStr: string; endStr: string }): Day
 export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalendarProps) => {
   const t = useVerticalT();
   const { dir, isRTL } = useLanguage();
-  const { frame, calendar } = useFittedCalendar();
+  const { frame, calendar, refresh } = useFittedCalendar();
   const [firstHour, setFirstHour] = useState(USUAL_HOURS.first);
   const [lastHour, setLastHour] = useState(USUAL_HOURS.last);
   const [isKnown, setKnown] = useState(false);
 
-  const events = useCallback<EventSourceFunc>(
-    (dates, answer) => {
-      const range = daysOf(dates);
-      const lessons = lessonsIn(range);
-      setKnown(Boolean(lessons));
-      if (!lessons) return answer([]);
-      const { first, last } = hoursFor(lessons);
-      setFirstHour(first);
-      setLastHour(last);
-      answer(range.to > addDays(range.from, 6) ? fitIntoMonth(lessons) : lessons);
-    },
-    [lessonsIn],
-  );
+  const lessonsNow = useRef(lessonsIn);
+  const events = useCallback<EventSourceFunc>((dates, answer) => {
+    const range = daysOf(dates);
+    const lessons = lessonsNow.current(range);
+    setKnown(Boolean(lessons));
+    if (!lessons) return answer([]);
+    const { first, last } = hoursFor(lessons);
+    setFirstHour(first);
+    setLastHour(last);
+    answer(range.to > addDays(range.from, 6) ? fitIntoMonth(lessons) : lessons);
+  }, []);
+  useEffect(() => {
+    lessonsNow.current = lessonsIn;
+    refresh();
+  }, [lessonsIn, refresh]);
 
   function pick({ event, el, jsEvent, view }: EventClickArg) {
     const { occurrence } = event.extendedProps;
@@ -160,5 +162,15 @@ function useFittedCalendar() {
     if (frame.current) observer.observe(frame.current);
     return () => observer.disconnect();
   }, []);
-  return { frame, calendar };
+  const refresh = useCallback(() => {
+    if (!frame.current) return;
+    // While it measures new lessons a month is flat, and the page would jump to its top.
+    const { style, offsetHeight } = frame.current;
+    style.minHeight = `${offsetHeight}px`;
+    calendar.current?.getApi().refetchEvents();
+    requestAnimationFrame(() => {
+      style.minHeight = '';
+    });
+  }, []);
+  return { frame, calendar, refresh };
 }
