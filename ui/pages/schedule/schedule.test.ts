@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { WEEKDAYS } from '../../../common/schedule.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
@@ -46,6 +46,22 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await toCall.waitFor({ state: 'detached' });
 });
 
+test('a month stays where it was scrolled to when a lesson changes', async () => {
+  const { id: groupId } = await make.group({ name: 'فيزياء' });
+  await page.setViewportSize({ width: 1400, height: 500 });
+  onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
+  await open('/schedule');
+  await press('شهر');
+  await lessonsOn('2026-03-31').scrollIntoViewIfNeeded();
+  const place = () => page.getByRole('main').evaluate(main => main.scrollTop);
+  const before = await place();
+  expect(before).toBeGreaterThan(0);
+  await api.lessons.cancel({ groupId, originalDate: '2026-03-31', originalStartTime: '16:00' });
+  await page.getByRole('link', { name: 'الجدول', exact: true }).click(); // which shows what is new
+  await lessonsOn('2026-03-31').getByText('❌').waitFor();
+  expect(await place()).toBe(before);
+});
+
 test('whom a cancellation did not reach is named, and it shows while the others are still being told', async () => {
   const { id: groupId } = await make.group();
   const students = [
@@ -60,6 +76,7 @@ test('whom a cancellation did not reach is named, and it shows while the others 
   await page.locator('.fc-next-button').click();
   await lessonsOn('2026-03-17').click();
   await press('إلغاء الحصة');
+  await dialog.getByLabel('السبب').fill('المدرس مسافر');
   await press('تأكيد الإلغاء');
   await dialog.getByRole('button', { name: 'Close' }).click();
   const sent = `select from email_log where status = 'sent' and to_address = $1`;

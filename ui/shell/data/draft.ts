@@ -13,6 +13,7 @@ export class Draft<V extends object> {
   sent: V[] = [];
   /** The save under way, or the last one. */
   storing?: Promise<unknown>;
+  #underWay?: V;
   readonly controls = new Controls();
   /** What its card is called, on a page with a button that saves something else. */
   title?: string;
@@ -47,6 +48,11 @@ export class Draft<V extends object> {
 
   get isUnsaved() {
     return this.isChanged || this.controls.haveUnread;
+  }
+
+  /** All that was typed is being saved. */
+  get isOnItsWay() {
+    return this.#underWay === this.values && !this.controls.haveUnread;
   }
 
   change(changes: Partial<V>) {
@@ -85,7 +91,10 @@ export class Draft<V extends object> {
     this.sent = [...this.sent, values];
     const storing = save(...sendable, values);
     this.storing = storing;
-    const answer = await storing;
+    this.#underWay = values;
+    const answer = await storing.finally(() => {
+      this.#underWay = undefined;
+    });
     if (answer === false) this.sent = this.sent.filter(sent => sent !== values);
     else [this.found, this.sent] = [{ ...this.found, ...changesOf([found], values) }, []];
     this.tell();

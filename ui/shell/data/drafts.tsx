@@ -116,10 +116,13 @@ export class Drafts {
     return [...this.#shown].filter(draft => draft.guarded && draft.isUnsaved);
   }
 
-  /** For a dialog that opens: tells what would be lost with it. What stands there already outlasts it. */
+  /**
+   * For a dialog that opens: tells what would be lost with it. What stands there already outlasts it, and so does a
+   * save, which on a slow line people leave to itself.
+   */
   unsavedFromNow() {
     const earlier = new Set(this.#shown);
-    return () => this.unsaved.filter(draft => !earlier.has(draft));
+    return () => this.unsaved.filter(draft => !earlier.has(draft) && !draft.isOnItsWay);
   }
 
   /** The person has agreed to lose it: while its page fades out, he is not asked again. */
