@@ -1,9 +1,9 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Browser, Page } from 'playwright-core';
+import type { Browser, Locator, Page } from 'playwright-core';
 import { build, type PreviewServer, preview } from 'vite';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { launchBrowser } from '../../tests/support/browser.ts';
 import { PATIENCE_MS } from '../../tests/support/patience.ts';
 
@@ -82,6 +82,22 @@ test('a dialog outlives stray clicks and Escape, and its form is sent by Enter',
   await button('نافذة').click();
   await dialog.getByRole('button', { name: 'Close' }).click();
   await dialog.waitFor({ state: 'detached' });
+});
+
+test('a dialog ends above a toast, and neither moves nor closes with it', async () => {
+  await page.setViewportSize({ width: 1000, height: 320 });
+  onTestFinished(() => page.setViewportSize({ width: 1280, height: 720 }));
+  const toast = page.locator('[data-sonner-toast]');
+  const question = page.getByRole('alertdialog');
+  const place = async (shown: Locator) => (await shown.boundingBox()) ?? expect.fail('It is not there');
+  await button('إشعار تنبيه').click();
+  await toast.waitFor();
+  await page.locator('main').getByText('تأكيد', { exact: true }).click();
+  const { y, height } = await place(question);
+  expect(y + height).toBeLessThan((await place(toast)).y);
+  await toast.getByRole('button').click();
+  await toast.waitFor({ state: 'detached' });
+  expect(await place(question)).toMatchObject({ y, height });
 });
 
 test('a list that shrinks below its page begins again at the first', async () => {

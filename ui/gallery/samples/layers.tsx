@@ -101,7 +101,11 @@ export function Layers() {
           {say('إشعار خطأ', 'Error toast')}
         </Button>
         <Button
-          onClick={() => toast.warning(say('تم الإرسال لـ 18 من 24 طالب', 'Sent to 18 of 24 students'))}
+          onClick={() =>
+            toast.warning(say('تم الإرسال لـ 18 من 24 طالب', 'Sent to 18 of 24 students'), {
+              duration: Number.POSITIVE_INFINITY,
+            })
+          }
         >
           {say('إشعار تنبيه', 'Warning toast')}
         </Button>
