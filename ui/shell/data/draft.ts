@@ -11,9 +11,8 @@ export class Draft<V extends object> {
   found: V;
   /** By saves that failed, and have perhaps arrived all the same. */
   sent: V[] = [];
-  /** The save under way, or the last one. */
+  /** The save under way. */
   storing?: Promise<unknown>;
-  #underWay?: V;
   readonly controls = new Controls();
   /** What its card is called, on a page with a button that saves something else. */
   title?: string;
@@ -52,7 +51,7 @@ export class Draft<V extends object> {
 
   /** All that was typed is being saved. */
   get isOnItsWay() {
-    return this.#underWay === this.values && !this.controls.haveUnread;
+    return this.storing !== undefined && this.sent.at(-1) === this.values && !this.controls.haveUnread;
   }
 
   change(changes: Partial<V>) {
@@ -91,14 +90,15 @@ export class Draft<V extends object> {
     this.sent = [...this.sent, values];
     const storing = save(...sendable, values);
     this.storing = storing;
-    this.#underWay = values;
-    const answer = await storing.finally(() => {
-      this.#underWay = undefined;
-    });
-    if (answer === false) this.sent = this.sent.filter(sent => sent !== values);
-    else [this.found, this.sent] = [{ ...this.found, ...changesOf([found], values) }, []];
-    this.tell();
-    return answer;
+    try {
+      const answer = await storing;
+      if (answer === false) this.sent = this.sent.filter(sent => sent !== values);
+      else [this.found, this.sent] = [{ ...this.found, ...changesOf([found], values) }, []];
+      this.tell();
+      return answer;
+    } finally {
+      this.storing = undefined;
+    }
   }
 
   /** Before anything is done with it. False when the focus went to a control whose text means nothing. */
