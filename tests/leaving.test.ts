@@ -65,7 +65,7 @@ test.each(['its user, who is asked', 'the host, which can’t wait'])(
   'a window with a half-filled form is closed by %s',
   async who => {
     const { browser, window, evaluate, open, onClosed } = await openShellWindow(host);
-    const sees = (found: string) =>
+    const sees = (found?: string) =>
       expect.poll(() => evaluate(`Boolean(${found})`), { timeout: PATIENCE_MS });
     await open('/profile');
     await evaluate(`document.querySelector('main input:not([readonly])').focus()`);
@@ -73,13 +73,14 @@ test.each(['its user, who is asked', 'the host, which can’t wait'])(
 
     if (who.startsWith('the host')) await window.close();
     else {
-      const buttons = `document.querySelectorAll('[role=alertdialog] button')`;
-      for (const [i] of ['stay', 'leave'].entries()) {
-        await browser.sendPage('Page.close');
-        await sees(`${buttons}[${i}]`).toBe(true);
-        await evaluate(`${buttons}[${i}].click()`);
-        await sees(`${buttons}[${i}]`).toBe(false);
-      }
+      const [stay, leave] = [0, 1].map(i => `document.querySelectorAll('[role=alertdialog] button')[${i}]`);
+      await browser.sendPage('Page.close');
+      await sees(stay).toBe(true);
+      await evaluate(`${stay}.click()`);
+      await sees(stay).toBe(false);
+      await browser.sendPage('Page.close');
+      await sees(leave).toBe(true);
+      evaluate(`${leave}.click()`).catch(() => {}); // the window may be gone before it answers
     }
     await expect.poll(() => onClosed.mock.calls.length).toBe(1);
   },
