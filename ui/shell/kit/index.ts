@@ -24,6 +24,7 @@ export * from './fields/input.tsx';
 export * from './fields/link-input.tsx';
 export * from './fields/number-input.tsx';
 export type { SearchOption } from './fields/option-list.tsx';
+export { PasswordInput } from './fields/password-input.tsx';
 export * from './fields/phone-input.tsx';
 export * from './fields/search-select.tsx';
 export * from './fields/secret-input.tsx';

@@ -45,8 +45,14 @@ export function useUnread<Control extends HTMLInputElement | HTMLButtonElement>(
   ref: Ref<Control> | undefined,
   fault = '',
 ) {
+  const control = useControl(ref);
+  useLayoutEffect(() => control.current?.setCustomValidity(fault), [fault, control]);
+  return control;
+}
+
+/** For a control that needs its element itself, beside the form that it is bound to. */
+export function useControl<Control extends HTMLElement>(ref: Ref<Control> | undefined) {
   const control = useRef<Control>(null);
   useImperativeHandle(ref, () => control.current as Control, []);
-  useLayoutEffect(() => control.current?.setCustomValidity(fault), [fault]);
   return control;
 }

@@ -3,6 +3,8 @@ import { Popover as Radix } from 'radix-ui';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { cx } from '../cx.ts';
+import { useFocusBack } from '../layers/focus-back.ts';
+import { useControl } from './controls.ts';
 import { useField } from './field.tsx';
 import { OptionList, type SearchOption } from './option-list.tsx';
 import type { SelectProps } from './select.tsx';
@@ -14,6 +16,7 @@ interface SearchSelectProps extends Omit<SelectProps, 'options'> {
 
 /** A `Select` for records, of which a centre can have thousands: students, groups, teachers, products. */
 export function SearchSelect({
+  ref,
   value,
   onChange,
   options,
@@ -27,6 +30,8 @@ export function SearchSelect({
   /** Null while the list is closed. */
   const [search, setSearch] = useState<string | null>(null);
   const searchField = useRef<HTMLInputElement>(null);
+  const trigger = useControl(ref);
+  const focusBack = useFocusBack(trigger, search !== null);
   const chosen = options.find(option => option.value === value);
 
   /** A letter typed on the closed select is the first of the search. */
@@ -43,6 +48,7 @@ export function SearchSelect({
       <Radix.Trigger
         {...link}
         {...rest}
+        ref={trigger}
         role="combobox"
         className={cx('input select', className)}
         data-placeholder={chosen ? undefined : ''}
@@ -54,6 +60,7 @@ export function SearchSelect({
       </Radix.Trigger>
       <Radix.Portal>
         <Radix.Content
+          {...focusBack}
           dir={dir}
           className="menu floating option-list"
           aria-label={rest['aria-label'] ?? placeholder}
