@@ -11,6 +11,8 @@ import type { SelectProps } from './select.tsx';
 
 interface SearchSelectProps extends Omit<SelectProps, 'options'> {
   options: readonly SearchOption[];
+  /** What it says while its options are on their way. It takes the focus and the first letters by then. */
+  pending?: string | false;
   icon?: LucideIcon;
 }
 
@@ -21,6 +23,7 @@ export function SearchSelect({
   onChange,
   options,
   placeholder,
+  pending,
   icon: Icon,
   className,
   ...rest
@@ -55,7 +58,8 @@ export function SearchSelect({
         onKeyDown={openByKey}
       >
         {Icon && <Icon />}
-        <span dir="auto">{chosen?.label ?? placeholder}</span>
+        {chosen?.color && <i className="dot" style={{ background: chosen.color }} />}
+        <span dir="auto">{chosen?.label ?? (pending || placeholder)}</span>
         <ChevronDown className="ms-auto" />
       </Radix.Trigger>
       <Radix.Portal>
@@ -78,6 +82,7 @@ export function SearchSelect({
             options={options}
             value={value}
             search={search ?? ''}
+            pending={pending}
             searchField={searchField}
             onSearch={setSearch}
             onClose={() => setSearch(null)}
