@@ -121,6 +121,25 @@ test('picked students keep their batch through a lost database, and leave select
   expect(await api.memberships.listMembers(tier.id)).toMatchObject([member, member]);
 });
 
+test('a tier that is typed while the tiers still load is the one that is given', async () => {
+  await api.memberships.createTier({ name: 'Best', nameAr: 'الذهبية', rank: 50 });
+  const silver = await api.memberships.createTier({ name: 'Second', nameAr: 'الفضية', rank: 49 });
+  const { studentId } = await make.enrolment();
+  await open('/groups');
+  await button('عرض قائمة').click();
+  await button('إجراءات').first().click();
+  ground.database.pause();
+  await page.getByRole('menuitem', { name: 'تخصيص شريحة عضوية' }).click();
+  await dialog.getByRole('combobox').and(page.locator(':focus')).waitFor();
+  await page.keyboard.type('فض');
+  ground.database.resume();
+  await page.getByRole('option', { name: 'الفضية' }).waitFor();
+  await page.keyboard.press('Enter');
+  await dialog.getByRole('combobox').getByText('الفضية').waitFor();
+  await button(/^تخصيص لـ/).click();
+  await expect.poll(() => api.memberships.listMembers(silver.id)).toMatchObject([{ studentId }]);
+});
+
 test('a large centre is led from a tier to the selection among all students', async () => {
   await query(`insert into students (tenant_id, full_name)
     select tenant_id, 'تلميذ ' || n from membership_tiers, generate_series(1, 500) n where name = 'Picked'`);

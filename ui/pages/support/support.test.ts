@@ -33,7 +33,7 @@ test('a ticket is opened, answered and closed, and no typed text is lost on the 
   ground.control.answer('tickets-reply', null);
   await button('إرسال الرد').click();
   await page.getByRole('article').getByText('لسه زي ما هو').waitFor();
-  expect(await page.getByLabel('اكتب ردّك').inputValue()).toBe('');
+  expect(await page.getByLabel('اكتب ردّك').and(page.locator(':focus')).inputValue()).toBe('');
 
   await button('قفل التذكرة').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'قفل التذكرة' }).click();
