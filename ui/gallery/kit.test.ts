@@ -393,6 +393,19 @@ test('one of 5,000 options is found by keyboard or wheel, inside a dialog', asyn
   await keys('Enter');
   expect(await student.textContent()).toBe('أحمد مصطفى 4321');
 
+  // The Tab key takes along only what is clear, and what is pasted on the closed select is searched for.
+  await page.evaluate(() => navigator.clipboard.writeText('+201005554322'));
+  await student.press('ControlOrMeta+V');
+  await page.keyboard.press('Tab');
+  await expect.poll(() => student.textContent()).toBe('فاطمة علي 4322');
+  await open('4');
+  await page.keyboard.type('321');
+  await page.keyboard.press('Tab');
+  expect(await student.textContent()).toBe('أحمد مصطفى 4321');
+  await open('3');
+  await page.keyboard.press('Tab');
+  expect(await student.textContent()).toBe('أحمد مصطفى 4321');
+
   await open('Enter');
   await keys('ArrowUp', 'Escape');
   expect(await student.textContent()).toBe('أحمد مصطفى 4321');

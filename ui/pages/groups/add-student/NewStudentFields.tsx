@@ -47,6 +47,7 @@ export function NewStudentFields({ fields: { bind }, grades }: NewStudentFieldsP
         <Field label={t('groups.add_student.grade_label')}>
           <SearchSelect
             {...bind('grade')}
+            pending={!grades && t('common.loading')}
             options={[
               {
                 value: '',

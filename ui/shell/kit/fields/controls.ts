@@ -1,4 +1,4 @@
-import { type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 
 /**
  * The controls of a form, wherever they stand: `bind` hands each of them `add` as its `ref`. One whose text means
@@ -56,3 +56,10 @@ export function useControl<Control extends HTMLElement>(ref: Ref<Control> | unde
   useImperativeHandle(ref, () => control.current as Control, []);
   return control;
 }
+
+/**
+ * The focus can still go on to where the text belongs, and it is pasted there. V is known by its place on the
+ * keyboard, for in Arabic it writes another letter.
+ */
+export const isPaste = ({ code, key, ctrlKey, metaKey, shiftKey }: KeyboardEvent) =>
+  (code === 'KeyV' && (ctrlKey || metaKey)) || (key === 'Insert' && shiftKey);

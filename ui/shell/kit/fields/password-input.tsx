@@ -31,7 +31,11 @@ export function PasswordInput({ shown, ...rest }: PasswordInputProps) {
         onClick={look}
         onBlur={() => onceReleased(() => setCapsLockOn(false))}
       />
-      {!shown && unseen.length > 0 && <Note>{unseen.join(' · ')}</Note>}
+      {!shown && unseen.length > 0 && (
+        <Note>
+          <span className="text-warning-ink">{unseen.join(' · ')}</span>
+        </Note>
+      )}
     </>
   );
 }

@@ -24,6 +24,7 @@ import { useLanguage } from '../../contexts/language.tsx';
 import { cx } from '../cx.ts';
 import { useFocusBack } from '../layers/focus-back.ts';
 import { Ltr } from '../lists/table.tsx';
+import { isPaste } from './controls.ts';
 import { useField } from './field.tsx';
 import { Flag } from './flags.tsx';
 
@@ -216,10 +217,6 @@ function passNumber(event: KeyboardEvent<HTMLElement>) {
   field?.focus();
   field?.select();
 }
-
-/** By its place on the keyboard, for in Arabic the key writes another letter. */
-const isPaste = ({ code, key, ctrlKey, metaKey, shiftKey }: KeyboardEvent) =>
-  (code === 'KeyV' && (ctrlKey || metaKey)) || (key === 'Insert' && shiftKey);
 
 interface CountryListProps {
   selected: PhoneCountry;

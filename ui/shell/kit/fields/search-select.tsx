@@ -4,7 +4,7 @@ import { type KeyboardEvent, useRef, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { cx } from '../cx.ts';
 import { useFocusBack } from '../layers/focus-back.ts';
-import { useControl } from './controls.ts';
+import { isPaste, useControl } from './controls.ts';
 import { useField } from './field.tsx';
 import { OptionList, type SearchOption } from './option-list.tsx';
 import type { SelectProps } from './select.tsx';
@@ -37,8 +37,9 @@ export function SearchSelect({
   const focusBack = useFocusBack(trigger, search !== null);
   const chosen = options.find(option => option.value === value);
 
-  /** A letter typed on the closed select is the first of the search. */
+  /** A letter typed on the closed select is the first of the search, and what is pasted there all of it. */
   function openByKey(event: KeyboardEvent) {
+    if (isPaste(event)) return setSearch('');
     const isLetter = /^\S$/.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
     if (!isLetter && event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
     event.preventDefault();

@@ -10,5 +10,11 @@ export function useFocusBack(opener: RefObject<HTMLElement | null>, isOpen: bool
     if (wasOpen.current && !isOpen) opener.current?.focus({ preventScroll: true });
     wasOpen.current = isOpen;
   }, [opener, isOpen]);
-  return { onCloseAutoFocus: (event: Event) => event.preventDefault() };
+  return {
+    onCloseAutoFocus(event: Event) {
+      event.preventDefault();
+      // The press beside the list that has closed it took the focus away again.
+      if (document.activeElement === document.body) opener.current?.focus({ preventScroll: true });
+    },
+  };
 }
