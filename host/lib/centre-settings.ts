@@ -38,7 +38,7 @@ export async function writeSettings(
   key: string,
   sent: Record<string, unknown>,
 ) {
-  const record = isRecord(sent) ? withoutOuterBlanks(sent) : sent;
+  const record = withoutOuterBlanks(sent);
   const marked = SECRET_SETTING_KEYS.filter(name => isRecord(record) && record[name] === REDACTED);
   const value = marked.length
     ? Object.fromEntries(Object.entries(record).filter(([name]) => !marked.includes(name)))
