@@ -122,22 +122,22 @@ test('picked students keep their batch through a lost database, and leave select
 });
 
 test('a tier that is typed while the tiers still load is the one that is given', async () => {
-  await api.memberships.createTier({ name: 'Best', nameAr: 'الذهبية', rank: 50 });
-  const silver = await api.memberships.createTier({ name: 'Second', nameAr: 'الفضية', rank: 49 });
-  const { studentId } = await make.enrolment();
-  await open('/groups');
-  await button('عرض قائمة').click();
-  await button('إجراءات').first().click();
+  const silver = await api.memberships.createTier({ name: 'Second', nameAr: 'الفضية', rank: 3 });
+  const { id: studentId } = await make.student({ fullName: 'ليان' });
+  await open('/students');
+  await page.getByRole('searchbox').fill('ليان');
+  await button('تحديد').click();
+  await page.getByRole('checkbox', { name: 'تحديد كل اللي في الصفحة دي' }).click();
   ground.database.pause();
-  await page.getByRole('menuitem', { name: 'تخصيص شريحة عضوية' }).click();
+  await button('تخصيص شريحة').click();
   await dialog.getByRole('combobox').and(page.locator(':focus')).waitFor();
   await page.keyboard.type('فض');
   ground.database.resume();
   await page.getByRole('option', { name: 'الفضية' }).waitFor();
   await page.keyboard.press('Enter');
-  await dialog.getByRole('combobox').getByText('الفضية').waitFor();
-  await button(/^تخصيص لـ/).click();
-  await expect.poll(() => api.memberships.listMembers(silver.id)).toMatchObject([{ studentId }]);
+  await button('تخصيص لـ 1 طالب').click();
+  await button('تحديد').waitFor();
+  expect(await api.memberships.listMembers(silver.id)).toMatchObject([{ studentId }]);
 });
 
 test('a large centre is led from a tier to the selection among all students', async () => {
