@@ -228,6 +228,25 @@ test('however slowly a list closes, the keys after Enter go to the next field', 
   expect(await page.getByLabel('المبلغ').inputValue()).toBe('7');
 });
 
+test('a select takes what is pasted on it, and the Tab key takes along what was searched for if that is clear', async () => {
+  const student = page.getByRole('combobox', { name: 'الطالب' });
+  await button('نافذة').click();
+  await student.focus();
+  await paste('+201005554322');
+  for (const [search, key, chosen] of [
+    ['', 'Tab', 'فاطمة علي 4322'],
+    ['4321', 'Tab', 'أحمد مصطفى 4321'],
+    ['432', 'Tab', 'أحمد مصطفى 4321'],
+    ['4322', 'Shift+Tab', 'فاطمة علي 4322'],
+  ] as const) {
+    if (search) await student.focus();
+    await page.keyboard.type(search);
+    await page.keyboard.press(key);
+    await expect.poll(() => student.textContent()).toBe(chosen);
+    expect(await student.evaluate(element => element === document.activeElement)).toBe(key === 'Shift+Tab');
+  }
+});
+
 test('the caret of the phone field stays where a digit was put in', async () => {
   const input = page.getByLabel('هاتف');
   await input.fill('1005550142');
@@ -391,19 +410,6 @@ test('one of 5,000 options is found by keyboard or wheel, inside a dialog', asyn
   await open('4');
   await page.keyboard.type('321 احمد مصطفي');
   await keys('Enter');
-  expect(await student.textContent()).toBe('أحمد مصطفى 4321');
-
-  // The Tab key takes along only what is clear, and what is pasted on the closed select is searched for.
-  await page.evaluate(() => navigator.clipboard.writeText('+201005554322'));
-  await student.press('ControlOrMeta+V');
-  await page.keyboard.press('Tab');
-  await expect.poll(() => student.textContent()).toBe('فاطمة علي 4322');
-  await open('4');
-  await page.keyboard.type('321');
-  await page.keyboard.press('Tab');
-  expect(await student.textContent()).toBe('أحمد مصطفى 4321');
-  await open('3');
-  await page.keyboard.press('Tab');
   expect(await student.textContent()).toBe('أحمد مصطفى 4321');
 
   await open('Enter');

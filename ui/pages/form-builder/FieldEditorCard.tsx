@@ -47,7 +47,12 @@ export function FieldEditorCard({ field, autoFocus, hasNoGrades, onChange, onDel
       <div className="@container flex min-w-0 flex-1 flex-col gap-3">
         <div className="grid @3xl:grid-cols-[1fr_1fr_1fr_auto] @sm:grid-cols-2 items-end gap-3">
           <Field label={t('form_builder.label_en')}>
-            <Input {...bind('label')} {...typedAnew(field.label, samples)} dir="auto" autoFocus={autoFocus} />
+            <Input
+              {...bind('label')}
+              {...typedAnew(field.label, samples)}
+              dir="auto"
+              {...focusedWhole(autoFocus)}
+            />
           </Field>
           <Field label={t('form_builder.label_ar')}>
             <Input {...bind('labelAr')} {...typedAnew(field.labelAr, samples)} dir="rtl" />
@@ -101,6 +106,10 @@ const typedAnew = (text: string | undefined, samples: string[]) => ({
   'data-retyped': samples.includes(text ?? '') || undefined,
 });
 
+/** For a field that has just been added: what is typed takes the place of its text. */
+const focusedWhole = (isNew: boolean) => ({ autoFocus: isNew, ref: isNew ? selectText : undefined });
+const selectText = (field: HTMLInputElement | null) => field?.select();
+
 function OptionsEditor({
   options,
   onChange,
@@ -137,8 +146,8 @@ function OptionsEditor({
               {...bind('label')}
               {...typedAnew(option.label, samples)}
               {...named(t('form_builder.option_label_placeholder'))}
+              {...focusedWhole(index === added)}
               dir="auto"
-              autoFocus={index === added}
             />
             <Input {...bind('labelAr')} dir="rtl" {...named(t('form_builder.option_label_ar_placeholder'))} />
             <Input {...bind('value')} code {...named(t('form_builder.option_value_placeholder'))} />

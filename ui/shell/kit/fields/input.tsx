@@ -1,7 +1,6 @@
 import { type LucideIcon, Search } from 'lucide-react';
-import { type ComponentProps, type ReactNode, useLayoutEffect } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { cx } from '../cx.ts';
-import { useControl } from './controls.ts';
 import { useField } from './field.tsx';
 
 /** Like every control of the kit, a text field takes its value and answers with the new one. */
@@ -21,13 +20,8 @@ export interface InputProps extends Omit<ComponentProps<'input'>, 'value' | 'onC
 
 const LEFT_TO_RIGHT = ['email', 'number', 'password', 'tel', 'time', 'url'];
 
-export function Input({ ref, onChange, size, icon: Icon, affix, code, className, ...rest }: InputProps) {
+export function Input({ onChange, size, icon: Icon, affix, code, className, ...rest }: InputProps) {
   const link = useField();
-  const input = useControl(ref);
-  const begins = rest.autoFocus;
-  useLayoutEffect(() => {
-    if (begins) input.current?.select(); // or what is typed would be added to what stands there
-  }, [begins, input]);
   return (
     <div className={cx('input', size && `input-${size}`, className)}>
       {Icon && <Icon />}
@@ -37,7 +31,6 @@ export function Input({ ref, onChange, size, icon: Icon, affix, code, className,
         className={code ? 'code' : 'num'}
         data-autofocus={rest.autoFocus || undefined}
         {...rest}
-        ref={input}
         onChange={event => onChange(event.target.value)}
       />
       {typeof affix === 'string' ? <span className="affix">{affix}</span> : affix}
