@@ -114,7 +114,7 @@ test('a half-filled form is not lost unasked, and the search opens over it', asy
   await button(page, 'إضافة فصل دراسي').click();
   await name.fill('ترم أول');
 
-  await link(page, 'المجموعات').click();
+  await page.goBack();
   await question.getByRole('button', { name: 'كمّل كتابة' }).and(page.locator(':focus')).waitFor();
   await page.keyboard.press('Enter');
   await hasFocus();

@@ -14,6 +14,10 @@ test('a ticket is opened, answered and closed, and no typed text is lost on the 
   await page.getByLabel('اشرح المشكلة').fill('  ');
   expect(await button('إرسال التذكرة').isDisabled()).toBe(true);
   await page.getByLabel('اشرح المشكلة').fill('من إمبارح');
+  await page.getByRole('link', { name: 'المجموعات' }).click();
+  await button('كمّل كتابة').and(page.locator(':focus')).waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByLabel('اشرح المشكلة').and(page.locator(':focus')).waitFor();
   await button('رجوع للتذاكر').click();
   await button('تذكرة جديدة').first().click();
 
