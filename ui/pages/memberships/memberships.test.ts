@@ -122,7 +122,7 @@ test('picked students keep their batch through a lost database, and leave select
 });
 
 test('a tier that is typed while the tiers still load is the one that is given', async () => {
-  const silver = await api.memberships.createTier({ name: 'Second', nameAr: 'الفضية', rank: 3 });
+  const silver = await api.memberships.createTier({ name: 'Silver II', rank: 3 });
   const { id: studentId } = await make.student({ fullName: 'ليان' });
   await open('/students');
   await page.getByRole('searchbox').fill('ليان');
@@ -131,9 +131,9 @@ test('a tier that is typed while the tiers still load is the one that is given',
   ground.database.pause();
   await button('تخصيص شريحة').click();
   await dialog.getByRole('combobox').and(page.locator(':focus')).waitFor();
-  await page.keyboard.type('فض');
+  await page.keyboard.type('sil');
   ground.database.resume();
-  await page.getByRole('option', { name: 'الفضية' }).waitFor();
+  await page.getByRole('option', { name: 'Silver II' }).waitFor();
   await page.keyboard.press('Enter');
   await button('تخصيص لـ 1 طالب').click();
   await button('تحديد').waitFor();

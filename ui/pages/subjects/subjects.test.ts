@@ -49,7 +49,7 @@ test('a level is found by any of its words, for all begin alike', async () => {
   await open('/subjects');
   await page.getByRole('button', { name: 'إضافة مادة' }).first().click();
   await page.keyboard.type('تاريخ');
-  await page.keyboard.press('Tab');
+  for (const key of ['Tab', 'ArrowDown']) await page.keyboard.press(key);
   await page.keyboard.type('الصف الثاني');
   await page.keyboard.press('Enter');
   await page.keyboard.press('Tab');
