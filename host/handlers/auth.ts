@@ -68,8 +68,8 @@ export const authOperations = {
 
   /** Creates the owner of a centre that has no users yet. */
   async createFirstAdmin({ email, password, name }: { email: string; password: string; name?: string }) {
-    if (typeof email !== 'string' || !isEmail(email.trim()))
-      throw refused('invalid_email', 'A valid email is required');
+    if (!email || typeof email !== 'string') throw refused('invalid_email', 'Email is required');
+    if (!isEmail(email.trim())) throw refused('invalid_email', 'A valid email is required');
     checkLength('Password', password);
     const tenantId = requireTenant();
 
