@@ -95,6 +95,19 @@ export const SECRET_SETTING_KEYS = [
 
 export const REDACTED = '__redacted__';
 
+/**
+ * A copy as it is stored and used: a blank pasted behind the mail server's name would stop all mail. Only a password
+ * may mean it.
+ */
+export function withoutOuterBlanks<T>(record: T): T {
+  if (!isRecord(record)) return record;
+  const trimmed = Object.entries(record).map(([name, value]) => [
+    name,
+    typeof value === 'string' && name !== 'smtpPassword' ? value.trim() : value,
+  ]);
+  return Object.fromEntries(trimmed) as T;
+}
+
 /** A copy that tells which secrets are set, but not what they are. */
 export function redactSecrets<T>(value: T): T {
   if (!isRecord(value)) return value;

@@ -326,7 +326,10 @@ test('the builder saves only over a form that it has loaded, and keeps what it d
   await page.getByText('من غير سؤال إجباري عن اسم الطالب').waitFor();
   await button('إضافة حقل').click();
   await page.getByLabel('الاسم (EN)').and(page.locator(':focus')).waitFor();
+  await page.keyboard.type('School bus');
   await pick('نوع الحقل', 'اختيار واحد');
+  await button('إضافة خيار').click();
+  await page.keyboard.type('Yes');
   await query('alter table form_configs rename to hidden');
   await button('حفظ الإعدادات').click();
   await page.getByText('فشل الحفظ').waitFor();
@@ -336,7 +339,14 @@ test('the builder saves only over a form that it has loaded, and keeps what it d
   await button('حفظ الإعدادات').click();
   await page.getByText('تم حفظ الإعدادات بنجاح').waitFor();
   expect(await api.formConfig.get()).toMatchObject({
-    fields: [{ type: 'select', source: 'custom', options: [{ value: 'opt_1' }] }],
+    fields: [
+      {
+        label: 'School bus',
+        type: 'select',
+        source: 'custom',
+        options: [{ value: 'opt_1' }, { label: 'Yes' }],
+      },
+    ],
     advancedSettings: { later: 1, showLabels: true },
   });
 });

@@ -1,5 +1,6 @@
 import { and, eq, notExists } from 'drizzle-orm';
 import { now } from '../../common/clock.ts';
+import { isEmail } from '../../common/email.ts';
 import { MIN_PASSWORD_LENGTH } from '../../common/password.ts';
 import { ConnectionLostError, getDb, schema } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
@@ -68,6 +69,7 @@ export const authOperations = {
   /** Creates the owner of a centre that has no users yet. */
   async createFirstAdmin({ email, password, name }: { email: string; password: string; name?: string }) {
     if (!email || typeof email !== 'string') throw refused('invalid_email', 'Email is required');
+    if (!isEmail(email.trim())) throw refused('invalid_email', 'A valid email is required');
     checkLength('Password', password);
     const tenantId = requireTenant();
 

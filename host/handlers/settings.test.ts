@@ -54,6 +54,15 @@ describe('the store', () => {
     expect(await api.settings.get()).toEqual({ smsApiKey: 'sms', whatsappApiKey: '' });
   });
 
+  test('loses the blanks that were pasted around a name or a key, but for those of a password', async () => {
+    const typed = { smtpHost: ' mail.test\n', smtpPassword: ' secret ', smtpPort: 25 };
+    const meant = { ...typed, smtpHost: 'mail.test' };
+    await api.settings.save({ value: typed });
+    expect(await query('select value from center_settings')).toEqual([{ value: meant }]);
+    await query('update center_settings set value = $1', [typed]); // by an earlier version
+    expect(await api.settings.get()).toEqual(meant);
+  });
+
   test('takes several first saves at once', async () => {
     const saves = [1, 2, 3].flatMap(n => [
       api.settings.save({ value: { n } }),

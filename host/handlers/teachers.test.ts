@@ -124,6 +124,13 @@ test.for([
   expect(created).toMatchObject({ name: 'سامي', dashboardAccess });
 });
 
+test('an address that is none stays on the card and gets no account', async () => {
+  const { id, dashboardAccess } = await api.teachers.create({ name: 'سامي', email: 'sami@alpha,test' });
+  expect(dashboardAccess).toEqual({ status: 'failed', reason: 'invalid_email' });
+  await api.teachers.update(id, { email: 'sami.nabil@alpha.test' });
+  expect(await api.teachers.sendDashboardInvite(id)).toMatchObject({ status: 'invited' });
+});
+
 test('the teacher is created though the look-up of accounts fails', async ({ onTestFinished }) => {
   await query('alter table "user" rename to hidden');
   onTestFinished(async () => void (await query('alter table hidden rename to "user"')));

@@ -50,6 +50,7 @@ test('a new account is checked in order: seniority, address, password, and wheth
     refusal(admin.users.create({ email, password, role }));
   expect(await create('', '', 'admin')).toBe('You do not have permission to create this user');
   expect(await create(' ', '')).toBe('Email is required');
+  expect(await create('mona@alpha,test', password)).toBe('mona@alpha,test is no e-mail address');
   expect(await create('new@alpha.test', '1234567')).toBe('Password is required (min 8 chars)');
   await expect(api.users.create({ email: 'staff@beta.test', password })).rejects.toMatchObject({
     code: 'USER_EXISTS',

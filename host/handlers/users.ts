@@ -1,4 +1,5 @@
 import { and, eq, sql } from 'drizzle-orm';
+import { normalizeEmail } from '../../common/email.ts';
 import { MIN_PASSWORD_LENGTH } from '../../common/password.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { StaffRole, User } from '../../db/schema/auth.ts';
@@ -127,7 +128,7 @@ function ensureCanManage(ctx: SessionContext, role: StaffRole, refusal: string) 
 }
 
 function requireCredentials(input: NewUser) {
-  const email = input?.email?.trim().toLowerCase();
+  const email = normalizeEmail(input?.email);
   if (!email) throw refused('invalid_email', 'Email is required');
   const { password } = input;
   if (typeof password !== 'string' || password.length < MIN_PASSWORD_LENGTH) {

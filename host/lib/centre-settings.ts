@@ -6,6 +6,7 @@ import {
   REDACTED,
   SECRET_SETTING_KEYS,
   type SettingsRecord,
+  withoutOuterBlanks,
 } from '../../common/centre-settings.ts';
 import { now } from '../../common/clock.ts';
 import { type Database, schema } from '../../db/client.ts';
@@ -27,7 +28,7 @@ export async function readSettings<Key extends string = typeof DEFAULT_SETTINGS_
         .from(centerSettings)
         .where(and(eq(centerSettings.tenantId, tenantId), eq(centerSettings.key, key)))
     : [];
-  return (row?.value ?? {}) as SettingsRecord<Key>;
+  return withoutOuterBlanks((row?.value ?? {}) as SettingsRecord<Key>);
 }
 
 /** Replaces the record whole. A secret that comes back as the marker stays what is stored in that moment. */
@@ -37,10 +38,11 @@ export async function writeSettings(
   key: string,
   sent: Record<string, unknown>,
 ) {
-  const marked = SECRET_SETTING_KEYS.filter(name => isRecord(sent) && sent[name] === REDACTED);
+  const record = withoutOuterBlanks(sent);
+  const marked = SECRET_SETTING_KEYS.filter(name => isRecord(record) && record[name] === REDACTED);
   const value = marked.length
-    ? Object.fromEntries(Object.entries(sent).filter(([name]) => !marked.includes(name)))
-    : sent;
+    ? Object.fromEntries(Object.entries(record).filter(([name]) => !marked.includes(name)))
+    : record;
   const withStoredSecrets = sql`excluded.value || (
     select coalesce(jsonb_object_agg(name, ${centerSettings.value} -> name), '{}')
     from unnest(${sql.param(marked)}::text[]) as name

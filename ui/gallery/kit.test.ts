@@ -182,6 +182,87 @@ test('a number that is typed on the country, where the Tab key stops first, goes
   await page.getByText('+201225550871').waitFor();
 });
 
+/** As people do: with the keys, in whichever field has the focus. */
+async function paste(text: string) {
+  await page.evaluate(copied => navigator.clipboard.writeText(copied), text);
+  await page.keyboard.press('ControlOrMeta+V');
+}
+
+test('a number that is pasted takes the place of the old one, on the country too', async () => {
+  const input = page.getByLabel('هاتف');
+  await input.press('End');
+  await paste('+20 122 555 0871');
+  await page.getByText('+201225550871').waitFor();
+  await input.selectText();
+  await paste('1225550871');
+  expect(await input.inputValue()).toBe('12 25550871');
+
+  await input.press('Shift+Tab');
+  await paste('100 555 0142');
+  await page.getByText('+201005550142').waitFor();
+});
+
+test('an address that is pasted takes the place of the old one, and another host only that of the host', async () => {
+  const input = page.getByLabel('اللينك');
+  await input.press('End');
+  await paste('https://zoom.us/j/123?pwd=a');
+  expect(await input.inputValue()).toBe('https://zoom.us/j/123?pwd=a');
+  await input.evaluate((field: HTMLInputElement) => field.setSelectionRange(8, 15));
+  await paste('eu.zoom.us');
+  expect(await input.inputValue()).toBe('https://eu.zoom.us/j/123?pwd=a');
+});
+
+test('a hidden field says what nobody can see in it', async () => {
+  const input = page.getByLabel('المفتاح');
+  await input.selectText();
+  await page.keyboard.type('سر 1 ');
+  await fieldOf('المفتاح').getByText('مكتوب بحروف عربي').waitFor();
+  await fieldOf('المفتاح').getByText('فيه مسافة').waitFor();
+  await input.dispatchEvent('keydown', { key: 'a', modifierCapsLock: true });
+  await fieldOf('المفتاح').getByText('Caps Lock').waitFor();
+  await fieldOf('المفتاح').getByRole('button').click();
+  expect(await notesOf('المفتاح')).toBe('');
+});
+
+test('however slowly a list closes, the keys after Enter go to the next field', async () => {
+  await page.evaluate(() => {
+    const later = window.setTimeout;
+    window.setTimeout = ((act: () => void, ms = 0) => later(act, ms + 300)) as typeof setTimeout;
+  });
+  const focused = () => page.evaluate(() => (document.activeElement as HTMLInputElement).value);
+
+  await page.getByRole('combobox', { name: 'المادة' }).press('Enter');
+  await focusIsOn('الفيزياء');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Tab');
+  expect(await focused()).toBe('2026-10-12');
+
+  await button('نافذة').click();
+  await page.getByRole('combobox', { name: 'الطالب' }).press('5');
+  await page.getByRole('option').first().waitFor();
+  for (const key of ['Enter', 'Tab', '7']) await page.keyboard.press(key);
+  expect(await page.getByLabel('المبلغ').inputValue()).toBe('7');
+});
+
+test('a select takes what is pasted on it, and the Tab key takes along what was searched for if that is clear', async () => {
+  const student = page.getByRole('combobox', { name: 'الطالب' });
+  await button('نافذة').click();
+  await student.focus();
+  await paste('+201005554322');
+  for (const [search, key, chosen] of [
+    ['', 'Tab', 'فاطمة علي 4322'],
+    ['4321', 'Tab', 'أحمد مصطفى 4321'],
+    ['432', 'Tab', 'أحمد مصطفى 4321'],
+    ['4322', 'Shift+Tab', 'فاطمة علي 4322'],
+  ] as const) {
+    if (search) await student.focus();
+    await page.keyboard.type(search);
+    await page.keyboard.press(key);
+    await expect.poll(() => student.textContent()).toBe(chosen);
+    expect(await student.evaluate(element => element === document.activeElement)).toBe(key === 'Shift+Tab');
+  }
+});
+
 test('the caret of the phone field stays where a digit was put in', async () => {
   const input = page.getByLabel('هاتف');
   await input.fill('1005550142');

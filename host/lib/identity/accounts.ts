@@ -2,10 +2,12 @@ import { hash, randomBytes } from 'node:crypto';
 import { and, eq, gte, isNull, lte, not, or, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { DAY_MS } from '../../../common/day.ts';
+import { isEmail } from '../../../common/email.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { StaffRole } from '../../../db/schema/auth.ts';
 import { appCreateUserRemote, ControlError } from '../control/client.ts';
 import { secretFile } from '../installation/secure-store.ts';
+import { refused } from '../reasons.ts';
 
 const { user: users } = schema;
 
@@ -75,6 +77,8 @@ export function createInvitedUser(account: Omit<Account, 'password'>) {
 
 async function makeAccount(account: Account, canGoOnFrom: (begun: Begun) => boolean) {
   const { email, password } = account;
+  // Nobody can correct it later.
+  if (!isEmail(email)) throw refused('invalid_email', `${email} is no e-mail address`);
   const accounts = await unfinished();
   const known = accounts.get(email);
   const earlier = known && canGoOnFrom(known) ? known : undefined;

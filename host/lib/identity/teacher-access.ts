@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { normalizeEmail } from '../../../common/email.ts';
+import { isEmail, normalizeEmail } from '../../../common/email.ts';
 import { getDb, schema } from '../../../db/client.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import { ControlError, mailPasswordLinkRemote } from '../control/client.ts';
@@ -7,7 +7,10 @@ import { createInvitedUser, finishServerCreatedUser, isUnfinished, UserStampErro
 
 export type DashboardAccess =
   | { status: 'no_email' | 'already_existed' }
-  | { status: 'failed'; reason: 'signup_exception' | 'user_not_visible' | 'role_stamp_failed' }
+  | {
+      status: 'failed';
+      reason: 'invalid_email' | 'signup_exception' | 'user_not_visible' | 'role_stamp_failed';
+    }
   | { status: 'created_email_failed'; email: string; reason?: string | null }
   | { status: 'invited'; email: string };
 
@@ -23,6 +26,7 @@ export async function provisionTeacherDashboardAccess(
 ): Promise<DashboardAccess> {
   const email = normalizeEmail(stored);
   if (!email) return { status: 'no_email' };
+  if (!isEmail(email)) return { status: 'failed', reason: 'invalid_email' };
   if (!(await isUnfinished(email)) && (await getDb().$count(users, eq(users.email, email))))
     return { status: 'already_existed' };
 

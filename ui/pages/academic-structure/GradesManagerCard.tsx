@@ -1,5 +1,5 @@
 import { Layers, Pencil, Plus, Trash2, X } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { Grade } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -7,7 +7,7 @@ import { useDelete } from '../../shell/data/delete.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
-import { Button, Card, EmptyState, Form, IconButton, Input } from '../../shell/kit/index.ts';
+import { Button, Card, EmptyState, Form, IconButton, Input, isWriting } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 
 const byName = orderBy((grade: Grade) => grade.name);
@@ -16,13 +16,17 @@ const checkedName = (text: string) => text.trim() || refuse('settings.grades.nam
 export function GradesManagerCard() {
   const { t } = useLanguage();
   const [name, setName] = useState('');
+  const nameField = useRef<HTMLInputElement>(null);
   const [renamedId, setRenamedId] = useState<string>();
   const grades = useOperation(api.grades.listAll, [], { failed: 'settings.grades.load_failed' });
 
   const add = useAction(() => api.grades.create({ name: checkedName(name), status: 'active' }), {
     done: 'settings.grades.added',
     failed: 'settings.grades.add_failed',
-    close: () => setName(''),
+    close() {
+      setName('');
+      if (!isWriting()) nameField.current?.focus();
+    },
     after: grades.reload,
   });
   const remove = useDelete({
@@ -42,18 +46,19 @@ export function GradesManagerCard() {
       description={t('settings.grades.description')}
       className="max-w-3xl"
     >
-      <div className="mb-3 flex gap-2">
+      <Form className="mb-3 flex gap-2" onSubmit={add}>
         <Input
+          ref={nameField}
           className="flex-1"
           value={name}
           onChange={setName}
           placeholder={t('settings.grades.add_placeholder')}
           aria-label={t('settings.grades.add_placeholder')}
         />
-        <Button variant="primary" icon={Plus} busy={add.busy} onClick={() => add()}>
+        <Button type="submit" variant="primary" icon={Plus} busy={add.busy}>
           {t('settings.grades.add_btn')}
         </Button>
-      </div>
+      </Form>
       {!grades.data && <Pending operation={grades} label={t('settings.grades.loading')} />}
       {grades.data?.length === 0 && <EmptyState icon={Layers} title={t('settings.grades.empty')} />}
       <ul className="divide-y divide-line">

@@ -102,8 +102,8 @@ export function StartSessionForm({ open, groups, onStarted, onClose }: StartSess
       >
         <SearchSelect
           {...form.bind('groupId')}
-          disabled={groups.loading}
-          placeholder={t(`attendance.create_dialog.${groups.loading ? 'loading_groups' : 'select_group'}`)}
+          pending={groups.loading && t('attendance.create_dialog.loading_groups')}
+          placeholder={t('attendance.create_dialog.select_group')}
           options={running.map(({ id, name, teacher }) => ({ value: id, label: name, hint: teacher?.name }))}
         />
       </Field>

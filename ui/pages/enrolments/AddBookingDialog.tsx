@@ -86,7 +86,8 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
         <SearchSelect
           {...form.bind('studentId')}
           options={studentOptions}
-          placeholder={t(choices.loading ? 'common.loading' : 'bookings.form.select_student')}
+          pending={choices.loading && t('common.loading')}
+          placeholder={t('bookings.form.select_student')}
         />
       </Field>
       <FieldRow>

@@ -76,6 +76,30 @@ test('fifty pasted questions survive editing, reordering, a cut database and lea
   expect(questions.slice(2, 4).map(row => row.questionTextAr)).toEqual(['بدون قاعدة', 'نص كلم']);
 });
 
+test('a question is written with the keys alone, and a blank in an option leaves the right answer alone', async () => {
+  const exam = await newExam();
+  await open(`/exams/${exam.id}`);
+  await tab('الأسئلة').click();
+  await button('إضافة سؤال').click();
+  await arabicText(1).and(page.locator(':focus')).waitFor();
+  for (const text of ['أنهي معدن سائل؟', 'حديد', 'نحاس أحمر', 'زئبق', 'فضة نقية']) {
+    await page.keyboard.type(text);
+    await page.keyboard.press('Tab');
+  }
+  await button('A').and(page.locator(':focus')).waitFor();
+  for (const key of ['ArrowDown', 'ArrowDown', 'Space', 'Shift+Tab']) await page.keyboard.press(key);
+  await page.keyboard.type('ذهب');
+  await expect
+    .poll(async () => (await api.exams.get(exam.id))?.questions)
+    .toMatchObject([
+      {
+        questionTextAr: 'أنهي معدن سائل؟',
+        correctAnswer: 'c',
+        options: [{ text: 'حديد' }, { text: 'نحاس أحمر' }, { text: 'زئبق' }, { text: 'ذهب' }],
+      },
+    ]);
+});
+
 test('of a long list the cards in sight are drawn, and those in use; one is dragged onto another', async () => {
   const bank = await api.questionBanks.create({ name: 'طويل' });
   const { ids } = await api.bankQuestions.bulkCreate(

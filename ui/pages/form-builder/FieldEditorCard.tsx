@@ -1,4 +1,5 @@
 import { Plus, Trash2 } from 'lucide-react';
+import { useState } from 'react';
 import { now } from '../../../common/clock.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { fieldsOver } from '../../shell/data/form.ts';
@@ -38,6 +39,7 @@ export function FieldEditorCard({ field, autoFocus, hasNoGrades, onChange, onDel
   const t = useVerticalT();
   const { bind, bindChecked, set } = fieldsOver(field, changes => onChange({ ...field, ...changes }));
   const source = field.source ?? 'custom';
+  const samples = [t('form_builder.default_new_field'), t('form_builder.default_new_field_ar')];
 
   return (
     <div className="flex items-start gap-2 rounded-lg border border-line p-3">
@@ -45,10 +47,15 @@ export function FieldEditorCard({ field, autoFocus, hasNoGrades, onChange, onDel
       <div className="@container flex min-w-0 flex-1 flex-col gap-3">
         <div className="grid @3xl:grid-cols-[1fr_1fr_1fr_auto] @sm:grid-cols-2 items-end gap-3">
           <Field label={t('form_builder.label_en')}>
-            <Input {...bind('label')} dir="auto" autoFocus={autoFocus} />
+            <Input
+              {...bind('label')}
+              {...typedAnew(field.label, samples)}
+              dir="auto"
+              {...focusedWhole(autoFocus)}
+            />
           </Field>
           <Field label={t('form_builder.label_ar')}>
-            <Input {...bind('labelAr')} dir="rtl" />
+            <Input {...bind('labelAr')} {...typedAnew(field.labelAr, samples)} dir="rtl" />
           </Field>
           <Field label={t('form_builder.field_type')}>
             <Select
@@ -94,6 +101,15 @@ export function FieldEditorCard({ field, autoFocus, hasNoGrades, onChange, onDel
   );
 }
 
+/** A text that only holds a place is selected by a click, like a number. */
+const typedAnew = (text: string | undefined, samples: string[]) => ({
+  'data-retyped': samples.includes(text ?? '') || undefined,
+});
+
+/** For a field that has just been added: what is typed takes the place of its text. */
+const focusedWhole = (isNew: boolean) => ({ autoFocus: isNew, ref: isNew ? selectText : undefined });
+const selectText = (field: HTMLInputElement | null) => field?.select();
+
 function OptionsEditor({
   options,
   onChange,
@@ -102,8 +118,12 @@ function OptionsEditor({
   onChange: (options: FormFieldOption[]) => void;
 }) {
   const t = useVerticalT();
-  const add = () =>
+  const [added, setAdded] = useState<number>();
+  const samples = [t('form_builder.default_option_label'), t('form_builder.default_new_option_label')];
+  function add() {
     onChange([...options, { label: t('form_builder.default_new_option_label'), value: `opt_${+now()}` }]);
+    setAdded(options.length);
+  }
   const named = (name: string) => ({ placeholder: name, 'aria-label': name });
 
   return (
@@ -122,7 +142,13 @@ function OptionsEditor({
         return (
           // biome-ignore lint/suspicious/noArrayIndexKey: all else of an option changes while it is typed
           <div key={index} className="flex items-center gap-2">
-            <Input {...bind('label')} dir="auto" {...named(t('form_builder.option_label_placeholder'))} />
+            <Input
+              {...bind('label')}
+              {...typedAnew(option.label, samples)}
+              {...named(t('form_builder.option_label_placeholder'))}
+              {...focusedWhole(index === added)}
+              dir="auto"
+            />
             <Input {...bind('labelAr')} dir="rtl" {...named(t('form_builder.option_label_ar_placeholder'))} />
             <Input {...bind('value')} code {...named(t('form_builder.option_value_placeholder'))} />
             <IconButton

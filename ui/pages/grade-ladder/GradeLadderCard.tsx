@@ -1,5 +1,5 @@
 import { Award, Plus, RotateCcw } from 'lucide-react';
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import { toast } from 'sonner';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useForm } from '../../shell/data/form.ts';
@@ -31,6 +31,7 @@ function LadderEditor({ ladder: saved, save, resetToDefault }: ReturnType<typeof
     done: 'settings.grade_ladder.saved',
     inline: 'and as a toast',
   });
+  const [addedPlace, setAddedPlace] = useState<number>();
   const { ladder } = form.values;
   const edit = (next: Ladder) => form.set({ ladder: next });
   const fault = validateGradeLadder(ladder);
@@ -48,8 +49,9 @@ function LadderEditor({ ladder: saved, save, resetToDefault }: ReturnType<typeof
 
   function add() {
     const longer = addTier(ladder);
-    if (longer) edit(longer);
-    else toast.error(t('settings.grade_ladder.cannot_add_no_room'));
+    if (!longer) return toast.error(t('settings.grade_ladder.cannot_add_no_room'));
+    edit(longer);
+    setAddedPlace(ladder.length);
   }
 
   // Tiers have no identity but their place.
@@ -82,6 +84,7 @@ function LadderEditor({ ladder: saved, save, resetToDefault }: ReturnType<typeof
                 key={place}
                 tier={tier}
                 controls={form.controls}
+                isNew={place === addedPlace}
                 onChange={changed => edit(ladder.with(place, changed))}
                 onRemove={ladder.length > 1 ? () => edit(removeTier(ladder, tier)) : undefined}
               />

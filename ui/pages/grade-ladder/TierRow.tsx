@@ -18,12 +18,14 @@ export const TIER_COLUMNS = ['min', 'max', 'label_ar', 'label_en', 'color', 'pas
 interface TierRowProps {
   tier: GradeTier;
   controls: Controls;
+  /** Just added: its name is written next. */
+  isNew: boolean;
   onChange: (tier: GradeTier) => void;
   /** None for the last tier that is left. */
   onRemove?: () => void;
 }
 
-export function TierRow({ tier, controls, onChange, onRemove }: TierRowProps) {
+export function TierRow({ tier, controls, isNew, onChange, onRemove }: TierRowProps) {
   const { t } = useLanguage();
   const { bind, bindChecked, set } = fieldsOver(tier, changes => onChange(changeTier(tier, changes)), {
     controls,
@@ -58,7 +60,7 @@ export function TierRow({ tier, controls, onChange, onRemove }: TierRowProps) {
         </td>
       ))}
       <td className="min-w-48">
-        <Input {...named('label_ar')} {...bind('label_ar')} dir="rtl" />
+        <Input {...named('label_ar')} {...bind('label_ar')} dir="rtl" autoFocus={isNew} />
       </td>
       <td className="min-w-48">
         <Input {...named('label_en')} {...bind('label_en')} dir="ltr" />

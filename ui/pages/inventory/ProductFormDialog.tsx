@@ -9,7 +9,7 @@ import {
   FormDialog,
   Input,
   NumberInput,
-  Select,
+  SearchSelect,
   SwitchRow,
   Textarea,
 } from '../../shell/kit/index.ts';
@@ -94,7 +94,7 @@ export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDial
         <Textarea {...form.bind('description')} rows={2} />
       </Field>
       <Field label={t('inventory.form.branch_label')} hint={t('inventory.form.branch_hint')}>
-        <Select {...form.bind('branchId')} options={places} />
+        <SearchSelect {...form.bind('branchId')} options={places} />
       </Field>
       <SwitchRow
         {...form.bindChecked('trackStock')}

@@ -92,7 +92,8 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
           {...form.bind('productId')}
           onChange={chosen => form.set({ productId: chosen, unitPrice: null })}
           options={products.data?.map(optionOf).sort(byLabel) ?? []}
-          placeholder={t(products.loading ? 'common.loading' : 'inventory.sell.product_placeholder')}
+          pending={products.loading && t('common.loading')}
+          placeholder={t('inventory.sell.product_placeholder')}
         />
       </Field>
       <FieldRow>

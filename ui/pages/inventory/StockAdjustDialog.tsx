@@ -47,7 +47,7 @@ export function StockAdjustDialog({ product, type, onSaved, onClose }: StockAdju
         </Field>
       )}
       <Field label={t('inventory.stock_dialog.qty')}>
-        <NumberInput {...form.bind('qty')} min={0} decimals={2} autoFocus />
+        <NumberInput {...form.bind('qty')} min={0} decimals={2} autoFocus={type === 'restock'} />
       </Field>
       <Field label={t('inventory.stock_dialog.reason')}>
         <Input {...form.bind('reason')} placeholder={t('inventory.stock_dialog.reason_placeholder')} />

@@ -25,6 +25,7 @@ test('a product is added, loses its code, and runs low', async () => {
   expect(await api.inventory.listProducts()).toMatchObject([{ sku: null, currentStock: 6 }]);
 
   await choose('تعديل المخزون');
+  await dialog.getByRole('combobox').and(page.locator(':focus')).waitFor(); // the direction comes before the number
   await dialog.getByRole('combobox').click();
   await page.getByRole('option', { name: 'خصم من المخزون' }).click();
   await dialog.getByLabel('الكمية').fill('1.5');

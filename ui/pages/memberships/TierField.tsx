@@ -1,7 +1,8 @@
 import type { MembershipTier } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { Field, Select, StatusBadge } from '../../shell/kit/index.ts';
-import { TierChip, TierRank } from './tier-look.tsx';
+import { Field, SearchSelect } from '../../shell/kit/index.ts';
+import { dotted } from './terms.tsx';
+import { tierColor, tierName } from './tier-look.tsx';
 
 interface TierFieldProps {
   /** None while they load. */
@@ -13,27 +14,24 @@ interface TierFieldProps {
 }
 
 export function TierField({ tiers, heldId, ...choice }: TierFieldProps) {
-  const { t } = useLanguage();
+  const { t, language } = useLanguage();
   const options = (tiers ?? []).map(tier => ({
     value: tier.id,
-    label: (
-      <span className="inline-flex items-center gap-2">
-        <TierChip tier={tier} />
-        <TierRank rank={tier.rank} />
-        {tier.id === heldId && <StatusBadge variant="success">{t('memberships.assign.held')}</StatusBadge>}
-      </span>
-    ),
+    label: tierName(tier, language),
+    color: tierColor(tier),
+    hint: dotted(tier.id === heldId && t('memberships.assign.held'), `#${tier.rank}`),
   }));
   return (
     <Field
       label={t('memberships.assign.tier_label')}
       hint={tiers?.length === 0 && t('memberships.assign.no_tiers_hint')}
     >
-      <Select
+      <SearchSelect
         {...choice}
         options={options}
-        disabled={options.length === 0}
-        placeholder={t(tiers ? 'memberships.assign.tier_placeholder' : 'common.loading')}
+        disabled={tiers?.length === 0}
+        pending={!tiers && t('common.loading')}
+        placeholder={t('memberships.assign.tier_placeholder')}
       />
     </Field>
   );

@@ -121,6 +121,25 @@ test('picked students keep their batch through a lost database, and leave select
   expect(await api.memberships.listMembers(tier.id)).toMatchObject([member, member]);
 });
 
+test('a tier that is typed while the tiers still load is the one that is given', async () => {
+  const silver = await api.memberships.createTier({ name: 'Silver II', rank: 3 });
+  const { id: studentId } = await make.student({ fullName: 'ليان' });
+  await open('/students');
+  await page.getByRole('searchbox').fill('ليان');
+  await button('تحديد').click();
+  await page.getByRole('checkbox', { name: 'تحديد كل اللي في الصفحة دي' }).click();
+  ground.database.pause();
+  await button('تخصيص شريحة').click();
+  await dialog.getByRole('combobox').and(page.locator(':focus')).waitFor();
+  await page.keyboard.type('sil');
+  ground.database.resume();
+  await page.getByRole('option', { name: 'Silver II' }).waitFor();
+  await page.keyboard.press('Enter');
+  await button('تخصيص لـ 1 طالب').click();
+  await button('تحديد').waitFor();
+  expect(await api.memberships.listMembers(silver.id)).toMatchObject([{ studentId }]);
+});
+
 test('a large centre is led from a tier to the selection among all students', async () => {
   await query(`insert into students (tenant_id, full_name)
     select tenant_id, 'تلميذ ' || n from membership_tiers, generate_series(1, 500) n where name = 'Picked'`);

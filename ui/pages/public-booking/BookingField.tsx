@@ -1,6 +1,15 @@
 import type { RefCallback } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { Checkbox, cx, Field, Input, PhoneInput, Select, Textarea } from '../../shell/kit/index.ts';
+import {
+  Checkbox,
+  cx,
+  Field,
+  Input,
+  PhoneInput,
+  SearchSelect,
+  Select,
+  Textarea,
+} from '../../shell/kit/index.ts';
 import { type Answers, type FormField, type FormFieldOption, labelOf, toggled } from './form-config.ts';
 import { useFormTexts } from './texts.ts';
 
@@ -48,7 +57,7 @@ export function BookingField(props: BookingFieldProps) {
 
 function TextControl({
   ref,
-  field: { type },
+  field: { type, source = 'custom' },
   options,
   answer,
   onAnswer,
@@ -63,7 +72,10 @@ function TextControl({
     'aria-label': label,
     'aria-invalid': refused || undefined,
   };
-  if (type === 'select') return <Select {...bound} options={[{ value: '', label: nothing }, ...options]} />;
+  if (type === 'select') {
+    const Choice = source === 'custom' ? Select : SearchSelect;
+    return <Choice {...bound} options={[{ value: '', label: nothing }, ...options]} />;
+  }
   if (type === 'textarea') return <Textarea {...bound} rows={3} placeholder={label} />;
   if (type === 'phone')
     return <PhoneInput {...bound} placeholder={label} className="placeholder:font-sans" />;

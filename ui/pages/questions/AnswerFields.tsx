@@ -1,4 +1,5 @@
 import { Check } from 'lucide-react';
+import type { KeyboardEvent } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import type { fieldsOver } from '../../shell/data/form.ts';
 import { Button, Field, FieldRow, Input, Textarea } from '../../shell/kit/index.ts';
@@ -55,35 +56,54 @@ export function AnswerFields({ fields }: Props) {
   }
 }
 
+/** The Tab key goes from text to text. The letters are one stop behind the last, within which the arrow keys move. */
 function OptionRows({ fields: { values, set } }: Props) {
   const { t } = useLanguage();
+  const { options, selectedKey } = values;
+  const stop = Math.max(
+    0,
+    options.findIndex(({ key }) => key === selectedKey),
+  );
   return (
-    <div className="grid gap-2">
-      {values.options.map((option, i) => {
-        const key = option.key.toUpperCase();
-        const chosen = option.key === values.selectedKey;
-        const label = t('exams.questions.option_text', { key });
+    <div className="grid grid-cols-[auto_1fr] items-center gap-2">
+      {options.map((option, i) => {
+        const label = t('exams.questions.option_text', { key: option.key.toUpperCase() });
         return (
-          <div key={key} className="flex items-center gap-2">
-            <Button
-              {...choice(chosen)}
-              className="btn-icon"
-              title={t('exams.questions.mark_correct')}
-              onClick={() => set({ selectedKey: option.key })}
-            >
-              {key}
-            </Button>
+          <div key={option.key} className="col-start-2" style={{ gridRow: i + 1 }}>
             <Input
-              className="flex-1"
               value={option.text}
-              onChange={text => set({ options: values.options.with(i, { ...option, text }) })}
+              onChange={text => set({ options: options.with(i, { ...option, text }) })}
               placeholder={label}
               aria-label={label}
-              affix={chosen && <Check className="text-success-ink" />}
+              affix={option.key === selectedKey && <Check className="text-success-ink" />}
             />
           </div>
         );
       })}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: only moves the focus between the letters */}
+      <div className="contents" onKeyDown={moveFocus}>
+        {options.map(({ key }, i) => (
+          <Button
+            key={key}
+            {...choice(key === selectedKey)}
+            className="btn-icon col-start-1"
+            style={{ gridRow: i + 1 }}
+            tabIndex={i === stop ? 0 : -1}
+            title={t('exams.questions.mark_correct')}
+            onClick={() => set({ selectedKey: key })}
+          >
+            {key.toUpperCase()}
+          </Button>
+        ))}
+      </div>
     </div>
   );
+}
+
+function moveFocus(event: KeyboardEvent<HTMLElement>) {
+  const side = { ArrowDown: 'nextElementSibling', ArrowUp: 'previousElementSibling' } as const;
+  const next = (event.target as Element)[side[event.key as keyof typeof side]];
+  if (!next) return;
+  event.preventDefault();
+  (next as HTMLElement).focus();
 }

@@ -4,7 +4,7 @@ import type { QuestionInput } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { type RecordDraft, useDrafts } from '../../shell/data/drafts.tsx';
 import { useAction } from '../../shell/data/operations.ts';
-import { Button, ReorderList } from '../../shell/kit/index.ts';
+import { Button, isWriting, ReorderList } from '../../shell/kit/index.ts';
 import { BulkPasteMcqDialog } from './BulkPasteMcqDialog.tsx';
 import { QuestionSlot } from './QuestionSlot.tsx';
 import { BLANK_QUESTION, type QuestionDraft, toPatch } from './question-draft.ts';
@@ -30,7 +30,7 @@ export function QuestionList({
   onPaste,
   children,
 }: QuestionListProps) {
-  const { t } = useLanguage();
+  const { t, dir } = useLanguage();
   const [pasting, setPasting] = useState(false);
   const [addedId, setAddedId] = useState<string>();
   const refresh = useQuestionsRefresh(source, parentId, setQuestions);
@@ -41,15 +41,15 @@ export function QuestionList({
       after(added, _, lost) {
         lost?.discard();
         setQuestions(list => [...list, added]);
-        setAddedId(added.id);
+        if (!isWriting()) setAddedId(added.id);
       },
     },
   );
   useEffect(() => {
-    document
-      .querySelector(`[data-q-id="${addedId}"]`)
-      ?.scrollIntoView({ behavior: 'smooth', block: 'center' });
-  }, [addedId]);
+    const slot = document.querySelector(`[data-q-id="${addedId}"]`);
+    slot?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+    slot?.querySelector<HTMLElement>(`textarea[dir=${dir}]`)?.focus({ preventScroll: true });
+  }, [addedId, dir]);
 
   const lost = useLostDrafts(parentId);
   const shown = withLost(questions, lost);
@@ -91,6 +91,7 @@ export function QuestionList({
             question={question}
             setQuestions={setQuestions}
             restore={restoreOf(question)}
+            isNew={question.id === addedId}
           />
         )}
       </ReorderList>

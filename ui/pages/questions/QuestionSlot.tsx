@@ -10,11 +10,11 @@ const USUAL_HEIGHT = 440;
  * A question's place in a list of hundreds. Its card is drawn while it is within a window's height of the view,
  * and for good once it was used: an edit, an upload or a drag never loses its card to scrolling.
  */
-export const QuestionSlot = memo((props: CardProps) => {
+export const QuestionSlot = memo(({ isNew, ...props }: CardProps & { isNew: boolean }) => {
   const { position, question } = props;
   const drafts = useDrafts();
   const [used, setUsed] = useState(() => drafts.has(question.id));
-  const { ref, near, height } = useNearView(position <= DRAWN_AT_ONCE);
+  const { ref, near, height } = useNearView(isNew || position <= DRAWN_AT_ONCE);
   const keep = () => setUsed(true);
 
   return (

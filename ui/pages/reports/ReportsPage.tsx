@@ -6,7 +6,7 @@ import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { downloadCsv } from '../../shell/display/csv.ts';
-import { Button, PageHeader, Select, Tabs } from '../../shell/kit/index.ts';
+import { Button, PageHeader, SearchSelect, Tabs } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { CommissionsTab } from '../commissions/index.ts';
@@ -57,7 +57,7 @@ export default function ReportsPage() {
         subtitle={t('reports.subtitle')}
         actions={
           <>
-            <Select
+            <SearchSelect
               className="w-56"
               aria-label={t('nav.semesters')}
               value={semesterId}

@@ -97,18 +97,11 @@ export function WhatsAppIntegrationCard({ show }: { show: () => void }) {
         </Field>
         <FieldRow>
           <Field label={t('settings.integrations.whatsapp.instance_id')}>
-            <Input
-              code
-              {...bind('instanceId')}
-              onChange={text => set({ instanceId: text.trim() })}
-              placeholder="instance12345"
-              disabled={disabled}
-            />
+            <Input code {...bind('instanceId')} placeholder="instance12345" disabled={disabled} />
           </Field>
           <Field label={t('settings.integrations.whatsapp.token')}>
             <SecretInput
               {...bind('token')}
-              onChange={text => set({ token: text.trim() })}
               placeholder={t('settings.integrations.whatsapp.token_placeholder')}
               showLabel={t('settings.integrations.whatsapp.show_token')}
               hideLabel={t('settings.integrations.whatsapp.hide_token')}

@@ -1,14 +1,13 @@
-import { Building2, Mail, User } from 'lucide-react';
+import { Building2, Lock, Mail, User } from 'lucide-react';
 import { useState } from 'react';
 import { isEmail } from '../../../common/email.ts';
 import { MIN_PASSWORD_LENGTH } from '../../../common/password.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { refuse, useAction } from '../../shell/data/operations.ts';
-import { Banner, Button, Field, Input, StatusBadge } from '../../shell/kit/index.ts';
+import { Banner, Button, Field, Input, PasswordInput, StatusBadge } from '../../shell/kit/index.ts';
 import { EntryCard } from './EntryCard.tsx';
 import { EntryForm } from './EntryForm.tsx';
-import { PasswordInput } from './PasswordInput.tsx';
 import { PasswordVisibilityToggle } from './PasswordVisibilityToggle.tsx';
 
 interface CreateFirstAdminWizardProps {
@@ -75,6 +74,8 @@ export function CreateFirstAdminWizard({ tenantName, ownerEmail, onDone }: Creat
         </Field>
         <Field label={t('first_admin.password_label')}>
           <PasswordInput
+            size="lg"
+            icon={Lock}
             shown={passwordShown}
             placeholder={t('first_admin.password_placeholder')}
             autoComplete="new-password"
@@ -88,6 +89,8 @@ export function CreateFirstAdminWizard({ tenantName, ownerEmail, onDone }: Creat
         </Field>
         <Field label={t('first_admin.confirm_password_label')}>
           <PasswordInput
+            size="lg"
+            icon={Lock}
             shown={passwordShown}
             placeholder={t('first_admin.confirm_password_placeholder')}
             autoComplete="new-password"

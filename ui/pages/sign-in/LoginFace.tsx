@@ -1,14 +1,13 @@
-import { Mail } from 'lucide-react';
+import { Lock, Mail } from 'lucide-react';
 import { useState } from 'react';
 import { isTextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { refuse, useAction } from '../../shell/data/operations.ts';
-import { Banner, Button, Input } from '../../shell/kit/index.ts';
+import { Banner, Button, Input, PasswordInput } from '../../shell/kit/index.ts';
 import { EntryCard } from './EntryCard.tsx';
 import { EntryForm } from './EntryForm.tsx';
-import { PasswordInput } from './PasswordInput.tsx';
 import { PasswordVisibilityToggle } from './PasswordVisibilityToggle.tsx';
 
 interface Credentials {
@@ -58,6 +57,8 @@ export function LoginFace({ credentials, onChange, error, onError, onForgot }: L
           disabled={busy}
         />
         <PasswordInput
+          size="lg"
+          icon={Lock}
           shown={passwordShown}
           placeholder={t('login.password_short_placeholder')}
           aria-label={t('login.password_short_placeholder')}

@@ -6,7 +6,15 @@ import { api } from '../../shell/data/api.ts';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { Field, FieldRow, FormDialog, Input, PhoneInput, Select, Textarea } from '../../shell/kit/index.ts';
+import {
+  Field,
+  FieldRow,
+  FormDialog,
+  Input,
+  PhoneInput,
+  SearchSelect,
+  Textarea,
+} from '../../shell/kit/index.ts';
 import { DuplicatePanel, useDuplicates } from '../known-students/index.ts';
 import { faultsOf, recordOf, type StudentRecord, valuesOf } from './student-values.ts';
 
@@ -124,9 +132,15 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
 function GradeSelect({ value, onChange }: { value: string; onChange: (grade: string) => void }) {
   const { t } = useLanguage();
   const { data: grades, loading } = useOperation(api.grades.listAll, [], { silent: true });
-  const noLevel = grades?.length === 0 ? 'subjects.form.no_grades' : 'students.form.select_grade';
-  const none = t(loading ? 'common.loading' : noLevel);
-  const names = new Set(['', ...(grades ?? []).map(({ name }) => name), value]);
+  const none = t(grades?.length === 0 ? 'subjects.form.no_grades' : 'students.form.select_grade');
+  const names = new Set([...(loading ? [] : ['']), ...(grades ?? []).map(({ name }) => name), value]);
   const options = Array.from(names, name => ({ value: name, label: name || none }));
-  return <Select value={value} onChange={onChange} options={options} disabled={loading} />;
+  return (
+    <SearchSelect
+      value={value}
+      onChange={onChange}
+      options={options}
+      pending={loading && t('common.loading')}
+    />
+  );
 }

@@ -5,7 +5,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { Field, FieldRow, FormDialog, Input, Select } from '../../shell/kit/index.ts';
+import { Field, FieldRow, FormDialog, Input, SearchSelect, Select } from '../../shell/kit/index.ts';
 import { TeacherChoice } from './TeacherChoice.tsx';
 import { levelOptions } from './useSubjectList.tsx';
 
@@ -73,7 +73,7 @@ export function SubjectForm({ subject, grades, teachers, onSaved, onClose }: Sub
       )}
       <FieldRow>
         <Field label={t('subjects.form.grade_label')}>
-          <Select
+          <SearchSelect
             {...form.bind('level')}
             options={[{ value: '', label: noLevel }, ...levelOptions(grades)]}
             placeholder={noLevel}

@@ -11,6 +11,7 @@ test('editing keeps what the form does not offer: an archived teacher, an old le
 
   await open('/subjects');
   await choose(row('جبر'), 'تعديل');
+  await dialog.getByRole('searchbox').press('Enter'); // which would store the subject without her
   await dialog.getByRole('checkbox', { name: 'بسمة' }).click();
   expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual(['أمجد', 'بسمة']);
   await dialog.getByRole('button', { name: 'تحديث' }).click();
@@ -41,4 +42,18 @@ test('a subject with groups cannot be switched off, and comes back from the arch
   await open('/subjects');
   await row('أحياء').getByRole('switch', { checked: false }).click();
   await row('أحياء').getByRole('switch', { checked: true }).waitFor();
+});
+
+test('a level is found by any of its words, for all begin alike', async () => {
+  for (const year of ['الأول', 'الثاني', 'الثالث']) await api.grades.create({ name: `الصف ${year} الثانوي` });
+  await open('/subjects');
+  await page.getByRole('button', { name: 'إضافة مادة' }).first().click();
+  await page.keyboard.type('تاريخ');
+  for (const key of ['Tab', 'ArrowDown']) await page.keyboard.press(key);
+  await page.keyboard.type('الصف الثاني');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Tab');
+  await page.getByRole('combobox', { name: 'الحالة' }).and(page.locator(':focus')).waitFor();
+  await dialog.getByRole('button', { name: 'حفظ' }).click();
+  await row('تاريخ').getByText('الصف الثاني الثانوي').waitFor();
 });

@@ -4,7 +4,7 @@ import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
 import { plainOptions } from '../../shell/data/options.ts';
-import { Select } from '../../shell/kit/index.ts';
+import { SearchSelect } from '../../shell/kit/index.ts';
 
 /** A subject holds its level's name, and two levels may share one. */
 export const levelOptions = (grades: Grade[]) => plainOptions(...new Set(grades.map(grade => grade.name)));
@@ -22,7 +22,7 @@ export function useSubjectList(
     pageSize: 10,
   });
   const levelFilter = (
-    <Select
+    <SearchSelect
       aria-label={t('subjects.table.grade')}
       className="w-56"
       value={level}

@@ -2,7 +2,7 @@ import { Send } from 'lucide-react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { Button, Form, Textarea } from '../../shell/kit/index.ts';
+import { Button, Form, isWriting, Textarea } from '../../shell/kit/index.ts';
 import { MESSAGE_LENGTH } from './message-length.ts';
 
 interface ReplyBoxProps {
@@ -21,6 +21,7 @@ export function ReplyBox({ ticketId, isClosed, onSent }: ReplyBoxProps) {
     failed: 'support.reply_failed',
     async after(): Promise<void> {
       form.restart();
+      if (!isWriting()) form.controls.leadToFirst();
       await onSent();
     },
   });

@@ -14,6 +14,10 @@ test('a ticket is opened, answered and closed, and no typed text is lost on the 
   await page.getByLabel('اشرح المشكلة').fill('  ');
   expect(await button('إرسال التذكرة').isDisabled()).toBe(true);
   await page.getByLabel('اشرح المشكلة').fill('من إمبارح');
+  await page.getByRole('link', { name: 'المجموعات' }).click();
+  await button('كمّل كتابة').and(page.locator(':focus')).waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByLabel('اشرح المشكلة').and(page.locator(':focus')).waitFor();
   await button('رجوع للتذاكر').click();
   await button('تذكرة جديدة').first().click();
 
@@ -33,7 +37,7 @@ test('a ticket is opened, answered and closed, and no typed text is lost on the 
   ground.control.answer('tickets-reply', null);
   await button('إرسال الرد').click();
   await page.getByRole('article').getByText('لسه زي ما هو').waitFor();
-  expect(await page.getByLabel('اكتب ردّك').inputValue()).toBe('');
+  expect(await page.getByLabel('اكتب ردّك').and(page.locator(':focus')).inputValue()).toBe('');
 
   await button('قفل التذكرة').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'قفل التذكرة' }).click();

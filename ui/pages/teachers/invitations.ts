@@ -23,7 +23,9 @@ export function invitationMessage(access: DashboardAccess): Message {
     case 'created_email_failed':
       return { key: 'teachers.toast.dashboard_invite_email_failed', tone: 'warning' };
     case 'failed':
-      return { key: 'teachers.toast.dashboard_invite_failed', tone: 'warning' };
+      return access.reason === 'invalid_email'
+        ? { key: 'teachers.toast.invite_invalid_email', tone: 'warning' }
+        : { key: 'teachers.toast.dashboard_invite_failed', tone: 'warning' };
   }
 }
 

@@ -1,3 +1,4 @@
+import { isEmail, normalizeEmail } from '../../../common/email.ts';
 import { MIN_PASSWORD_LENGTH } from '../../../common/password.ts';
 import type { StaffRole } from '../../../db/schema/auth.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
@@ -11,7 +12,9 @@ export function AddUserDialog({ onAdded, onClose }: { onAdded: () => void; onClo
   const form = useForm({
     initial: { email: '', password: '', name: '', role: 'staff' as StaffRole, isActive: true },
     rules: ({ email, password }) => ({
-      email: !email.trim() && 'users.validation.email_required',
+      email: email.trim()
+        ? !isEmail(normalizeEmail(email)) && 'errors.invalid_email'
+        : 'users.validation.email_required',
       password: password.length < MIN_PASSWORD_LENGTH && 'users.validation.password_required',
     }),
     save: values => api.users.create({ ...values, name: values.name.trim() }),

@@ -3,7 +3,7 @@ import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { Field, FormDialog, Ltr, Select } from '../../shell/kit/index.ts';
+import { Field, FormDialog, Ltr, SearchSelect } from '../../shell/kit/index.ts';
 import { RoleAndStatus } from './RoleAndStatus.tsx';
 
 interface EditUserDialogProps {
@@ -46,7 +46,7 @@ export function EditUserDialog({ user, onChanged, onSaved, onClose }: EditUserDi
       <RoleAndStatus form={form} />
       {enabled && user.role !== 'super_admin' && (
         <Field label={t('users.edit_dialog.branch_label')} hint={t('users.edit_dialog.branch_hint')}>
-          <Select
+          <SearchSelect
             {...form.bind('branchId')}
             options={[
               { value: '', label: t('users.edit_dialog.branch_unscoped') },

@@ -1,5 +1,15 @@
 import { useEffect } from 'react';
 
+const TEXT = 'textarea, input:not([type=checkbox], [type=radio], [type=file])';
+
+/** Whoever writes somewhere by now is not led elsewhere by what he pressed before. */
+export const isWriting = () => Boolean(document.activeElement?.matches(TEXT));
+
+let written: HTMLElement | null = null;
+
+/** The text that was written in last, while it is on the page. */
+export const lastWritten = () => (written?.isConnected ? written : null);
+
 /**
  * What is pressed may give way to something else: a button to the field that it opens, a form to its outcome. The
  * focus then goes to where that stands, or whoever works by ear or keyboard begins again at the top of the window.
@@ -16,6 +26,9 @@ export function useLostFocus() {
       );
       for (; place && place.id !== 'root'; place = place.parentElement) places.push(place);
     };
+    const rememberText = ({ target }: Event) => {
+      if ((target as Element).matches(TEXT)) written = target as HTMLElement;
+    };
     const changes = new MutationObserver(() => {
       if (document.activeElement !== document.body || places[0]?.isConnected !== false) return;
       const left = places.find(place => place.isConnected);
@@ -24,10 +37,12 @@ export function useLostFocus() {
     });
     changes.observe(document.body, { childList: true, subtree: true });
     window.addEventListener('focusin', remember);
+    window.addEventListener('input', rememberText);
     window.addEventListener('pointerdown', remember, true);
     return () => {
       changes.disconnect();
       window.removeEventListener('focusin', remember);
+      window.removeEventListener('input', rememberText);
       window.removeEventListener('pointerdown', remember, true);
     };
   }, []);

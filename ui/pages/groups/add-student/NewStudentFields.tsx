@@ -3,7 +3,7 @@ import type { Gender } from '../../../../db/schema/index.ts';
 import type { StudentInput } from '../../../../host/handlers/students.ts';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import type { FormState } from '../../../shell/data/form.ts';
-import { Field, FieldRow, Input, Select, Textarea } from '../../../shell/kit/index.ts';
+import { Field, FieldRow, Input, SearchSelect, Select, Textarea } from '../../../shell/kit/index.ts';
 
 export const NO_STUDENT = {
   fullName: '',
@@ -45,8 +45,9 @@ export function NewStudentFields({ fields: { bind }, grades }: NewStudentFieldsP
           <Input {...bind('email')} type="email" placeholder="parent@example.com" />
         </Field>
         <Field label={t('groups.add_student.grade_label')}>
-          <Select
+          <SearchSelect
             {...bind('grade')}
+            pending={!grades && t('common.loading')}
             options={[
               {
                 value: '',

@@ -1,4 +1,4 @@
-import { type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 
 /**
  * The controls of a form, wherever they stand: `bind` hands each of them `add` as its `ref`. One whose text means
@@ -45,8 +45,21 @@ export function useUnread<Control extends HTMLInputElement | HTMLButtonElement>(
   ref: Ref<Control> | undefined,
   fault = '',
 ) {
-  const control = useRef<Control>(null);
-  useImperativeHandle(ref, () => control.current as Control, []);
-  useLayoutEffect(() => control.current?.setCustomValidity(fault), [fault]);
+  const control = useControl(ref);
+  useLayoutEffect(() => control.current?.setCustomValidity(fault), [fault, control]);
   return control;
 }
+
+/** For a control that needs its element itself, beside the form that it is bound to. */
+export function useControl<Control extends HTMLElement>(ref: Ref<Control> | undefined) {
+  const control = useRef<Control>(null);
+  useImperativeHandle(ref, () => control.current as Control, []);
+  return control;
+}
+
+/**
+ * The focus can still go on to where the text belongs, and it is pasted there. V is known by its place on the
+ * keyboard, for in Arabic it writes another letter.
+ */
+export const isPaste = ({ code, key, ctrlKey, metaKey, shiftKey }: KeyboardEvent) =>
+  (code === 'KeyV' && (ctrlKey || metaKey)) || (key === 'Insert' && shiftKey);

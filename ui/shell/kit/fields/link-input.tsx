@@ -14,11 +14,16 @@ export function LinkInput({
 }: Omit<InputProps, 'type' | 'onPaste' | 'onBlur'>) {
   const typed = useTypedText({ ref, value, onChange, show: link => link, read: readLink });
 
-  /** By itself the field would join the lines of an invitation, and the link with the word that follows. */
-  function paste(event: ClipboardEvent) {
+  /**
+   * An address takes the place of the old one, and so does the link of an invitation. By itself the field would glue
+   * them together. Over a selected part a part may be pasted, such as another host.
+   */
+  function paste(event: ClipboardEvent<HTMLInputElement>) {
+    const { selectionStart, selectionEnd } = event.currentTarget;
     const text = event.clipboardData.getData('text').trim();
-    const link = /\s/.test(text) && findLink(text);
-    if (!link) return;
+    const link = findLink(text);
+    const isPart = selectionStart !== selectionEnd && !/\s|:\/\//.test(text);
+    if (!link || isPart) return;
     event.preventDefault();
     typed.forget();
     onChange(link);

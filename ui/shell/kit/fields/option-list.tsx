@@ -6,6 +6,8 @@ import { useLanguage } from '../../contexts/language.tsx';
 export interface SearchOption {
   value: string;
   label: string;
+  /** Of a dot before the label. */
+  color?: string | null;
   /** Stands at the end of the row and is searched too: a phone, a price, the free seats. */
   hint?: string;
   /** The heading under which it stands; headings come in the order of their first option. */
@@ -25,6 +27,8 @@ interface OptionListProps {
   options: readonly SearchOption[];
   value: string;
   search: string;
+  /** While the options are on their way. */
+  pending?: string | false;
   searchField: Ref<HTMLInputElement>;
   onSearch: (text: string) => void;
   onChoose: (option: SearchOption) => void;
@@ -36,6 +40,7 @@ export function OptionList({
   options,
   value,
   search,
+  pending,
   searchField,
   onSearch,
   onChoose,
@@ -52,15 +57,23 @@ export function OptionList({
 
   function press(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1, PageDown: 8, PageUp: -8 }[event.key];
-    if (!step && event.key !== 'Enter' && event.key !== 'Tab') return;
+    if (event.key === 'Tab') return leave(event);
+    if (!step && event.key !== 'Enter') return;
     event.preventDefault();
-    if (event.key === 'Tab') return onClose();
     if (!active) return;
     if (!step) return onChoose(active);
     const place = Math.max(0, Math.min(choosable.length - 1, choosable.indexOf(active) + step));
     const next = choosable[place] ?? active;
     setActiveValue(next.value);
     reveal(rows.indexOf(next));
+  }
+
+  /** The Tab key goes on to the next field, with what was searched for if that is clear; backwards to the select. */
+  function leave(event: KeyboardEvent) {
+    if (event.shiftKey) event.preventDefault();
+    event.stopPropagation(); // the layer around the list would keep the focus
+    if (search.trim() && active && choosable.length === 1) onChoose(active);
+    else onClose();
   }
 
   return (
@@ -120,15 +133,16 @@ export function OptionList({
       </div>
       {rows.length === 0 && (
         <p className="menu-label" role="status">
-          {t('common.no_results')}
+          {pending || t('common.no_results')}
         </p>
       )}
     </>
   );
 }
 
-const OptionText = ({ option: { label, hint } }: { option: SearchOption }) => (
+const OptionText = ({ option: { label, color, hint } }: { option: SearchOption }) => (
   <>
+    {color && <i className="dot" style={{ background: color }} />}
     <span className="truncate flex-auto" dir="auto" title={label}>
       {label}
     </span>

@@ -1,6 +1,13 @@
 import { Check, ChevronDown } from 'lucide-react';
 import { Popover as Radix } from 'radix-ui';
-import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useState } from 'react';
+import {
+  type ClipboardEvent,
+  type ComponentProps,
+  type KeyboardEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import {
   DEFAULT_PHONE_COUNTRY,
   digitsOnly,
@@ -15,7 +22,9 @@ import {
 } from '../../../../common/phone.ts';
 import { useLanguage } from '../../contexts/language.tsx';
 import { cx } from '../cx.ts';
+import { useFocusBack } from '../layers/focus-back.ts';
 import { Ltr } from '../lists/table.tsx';
+import { isPaste } from './controls.ts';
 import { useField } from './field.tsx';
 import { Flag } from './flags.tsx';
 
@@ -57,10 +66,15 @@ export function PhoneInput({
 
   const shown = nationalDisplay(value, country);
   const invalid = left && !hideInlineError && value.trim() !== '' && !isValidPhone(value, country.code);
-  const emit = ({ dialCode }: PhoneCountry, text: string) => {
-    const digits = digitsOnly(text);
-    onChange(withOwnDialCode(text) ?? (digits && dialCode + digits));
-  };
+  const emit = (chosen: PhoneCountry, text: string) => onChange(dialled(text, chosen));
+
+  /** A whole number takes the place of the old one, wherever in it the caret stands. */
+  function paste(event: ClipboardEvent) {
+    const pasted = dialled(event.clipboardData.getData('text'), country);
+    if (!isValidPhone(pasted)) return;
+    event.preventDefault();
+    onChange(pasted);
+  }
 
   return (
     <div className="phone">
@@ -85,15 +99,21 @@ export function PhoneInput({
           disabled={disabled}
           value={shown}
           onChange={event => {
-            const [before, after] = splitAtCaret(event.target, shown, event.nativeEvent);
+            const [before, after] = splitAtCaret(event.target, shown, event.nativeEvent as InputEvent);
             keepCaret(event.target, digitsOnly(before).length);
             emit(country, before + after);
           }}
+          onPaste={paste}
           onBlur={() => setLeft(true)}
         />
       </div>
     </div>
   );
+}
+
+function dialled(text: string, { dialCode }: PhoneCountry) {
+  const digits = digitsOnly(text);
+  return withOwnDialCode(text) ?? (digits && dialCode + digits);
 }
 
 /** A number copied from a chat or from a list brings its dial code, as +20, 0020 or 20, and must not get a second. */
@@ -118,13 +138,14 @@ function useCountry(value: string, defaultCountry: PhoneCountry['code']) {
 function splitAtCaret(
   { value, selectionStart }: HTMLInputElement,
   shown: string,
-  event: Event,
+  { inputType }: InputEvent,
 ): [string, string] {
   const caret = selectionStart ?? value.length;
   const [before, after] = [value.slice(0, caret), value.slice(caret)];
-  if (value.length >= shown.length || digitsOnly(value) !== digitsOnly(shown)) return [before, after];
-  const isForward = (event as InputEvent).inputType === 'deleteContentForward';
-  return isForward ? [before, after.replace(/\d/, '')] : [before.replace(/\d\D*$/, ''), after];
+  if (!inputType?.startsWith('delete') || digitsOnly(value) !== digitsOnly(shown)) return [before, after];
+  return inputType.endsWith('Forward')
+    ? [before, after.replace(/\d/, '')]
+    : [before.replace(/\d\D*$/, ''), after];
 }
 
 /** Regrouping the digits would throw the caret to the end: it stays behind the digit it was behind. */
@@ -149,15 +170,18 @@ interface CountryButtonProps {
 function CountryButton({ country, disabled, invalid, onChoose }: CountryButtonProps) {
   const { t, dir, isRTL } = useLanguage();
   const [open, setOpen] = useState(false);
+  const trigger = useRef<HTMLButtonElement>(null);
+  const focusBack = useFocusBack(trigger, open);
   return (
     <Radix.Root open={open} onOpenChange={setOpen}>
       <Radix.Trigger
+        ref={trigger}
         className="input select"
         disabled={disabled}
         data-invalid={invalid || undefined}
         aria-label={`${t('common.phone_input.country_code')} ${country.dialCode}`}
         aria-haspopup="listbox"
-        onKeyDown={passDigits}
+        onKeyDown={passNumber}
       >
         <Flag country={country} />
         <span>{country.dialCode}</span>
@@ -165,6 +189,7 @@ function CountryButton({ country, disabled, invalid, onChoose }: CountryButtonPr
       </Radix.Trigger>
       <Radix.Portal>
         <Radix.Content
+          {...focusBack}
           dir={dir}
           className="menu floating countries"
           aria-label={t('common.phone_input.country_code')}
@@ -184,10 +209,11 @@ function CountryButton({ country, disabled, invalid, onChoose }: CountryButtonPr
   );
 }
 
-/** The Tab key stops at the country first. Whoever types a number there means the field behind it. */
-function passDigits({ key, ctrlKey, altKey, metaKey, currentTarget }: KeyboardEvent<HTMLElement>) {
-  if (ctrlKey || altKey || metaKey || !/^[+\p{Nd}]$/u.test(key)) return;
-  const field = currentTarget.parentElement?.querySelector('input');
+/** The Tab key stops at the country first. Whoever types or pastes a number there means the field behind it. */
+function passNumber(event: KeyboardEvent<HTMLElement>) {
+  const isCommand = event.ctrlKey || event.altKey || event.metaKey;
+  if (!isPaste(event) && (isCommand || !/^[+\p{Nd}]$/u.test(event.key))) return;
+  const field = event.currentTarget.parentElement?.querySelector('input');
   field?.focus();
   field?.select();
 }

@@ -3,21 +3,27 @@ import { Popover as Radix } from 'radix-ui';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { cx } from '../cx.ts';
+import { useFocusBack } from '../layers/focus-back.ts';
+import { isPaste, useControl } from './controls.ts';
 import { useField } from './field.tsx';
 import { OptionList, type SearchOption } from './option-list.tsx';
 import type { SelectProps } from './select.tsx';
 
 interface SearchSelectProps extends Omit<SelectProps, 'options'> {
   options: readonly SearchOption[];
+  /** What it says while its options are on their way. It takes the focus and the first letters by then. */
+  pending?: string | false;
   icon?: LucideIcon;
 }
 
 /** A `Select` for records, of which a centre can have thousands: students, groups, teachers, products. */
 export function SearchSelect({
+  ref,
   value,
   onChange,
   options,
   placeholder,
+  pending,
   icon: Icon,
   className,
   ...rest
@@ -27,10 +33,13 @@ export function SearchSelect({
   /** Null while the list is closed. */
   const [search, setSearch] = useState<string | null>(null);
   const searchField = useRef<HTMLInputElement>(null);
+  const trigger = useControl(ref);
+  const focusBack = useFocusBack(trigger, search !== null);
   const chosen = options.find(option => option.value === value);
 
-  /** A letter typed on the closed select is the first of the search. */
+  /** A letter typed on the closed select is the first of the search, and what is pasted there all of it. */
   function openByKey(event: KeyboardEvent) {
+    if (isPaste(event)) return setSearch('');
     const isLetter = /^\S$/.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
     if (!isLetter && event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
     event.preventDefault();
@@ -43,17 +52,20 @@ export function SearchSelect({
       <Radix.Trigger
         {...link}
         {...rest}
+        ref={trigger}
         role="combobox"
         className={cx('input select', className)}
         data-placeholder={chosen ? undefined : ''}
         onKeyDown={openByKey}
       >
         {Icon && <Icon />}
-        <span dir="auto">{chosen?.label ?? placeholder}</span>
+        {chosen?.color && <i className="dot" style={{ background: chosen.color }} />}
+        <span dir="auto">{chosen?.label ?? (pending || placeholder)}</span>
         <ChevronDown className="ms-auto" />
       </Radix.Trigger>
       <Radix.Portal>
         <Radix.Content
+          {...focusBack}
           dir={dir}
           className="menu floating option-list"
           aria-label={rest['aria-label'] ?? placeholder}
@@ -71,6 +83,7 @@ export function SearchSelect({
             options={options}
             value={value}
             search={search ?? ''}
+            pending={pending}
             searchField={searchField}
             onSearch={setSearch}
             onClose={() => setSearch(null)}

@@ -2,15 +2,15 @@ import { Eye, EyeOff } from 'lucide-react';
 import { useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { IconButton } from '../button.tsx';
-import { Input, type InputProps } from './input.tsx';
+import { PasswordInput, type PasswordInputProps } from './password-input.tsx';
 
-interface SecretInputProps extends Omit<InputProps, 'type' | 'affix'> {
+interface SecretInputProps extends Omit<PasswordInputProps, 'shown' | 'affix'> {
   /** What the eye is called, where "Show" and "Hide" say too little. */
   showLabel?: string;
   hideLabel?: string;
 }
 
-/** A password, token or key: masked until the eye is pressed, and left to right either way. */
+/** A password, token or key: masked until the eye is pressed. */
 export function SecretInput({ showLabel, hideLabel, ...rest }: SecretInputProps) {
   const { t } = useLanguage();
   const [shown, setShown] = useState(false);
@@ -24,14 +24,5 @@ export function SecretInput({ showLabel, hideLabel, ...rest }: SecretInputProps)
       onClick={() => setShown(!shown)}
     />
   );
-  return (
-    <Input
-      dir="ltr"
-      autoComplete="new-password"
-      spellCheck={false}
-      {...rest}
-      type={shown ? 'text' : 'password'}
-      affix={eye}
-    />
-  );
+  return <PasswordInput autoComplete="new-password" spellCheck={false} {...rest} shown={shown} affix={eye} />;
 }

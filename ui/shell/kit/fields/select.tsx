@@ -1,8 +1,10 @@
 import { Check, ChevronDown, type LucideIcon } from 'lucide-react';
 import { Select as Radix } from 'radix-ui';
-import type { ReactNode } from 'react';
+import { type ReactNode, type Ref, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { cx } from '../cx.ts';
+import { useFocusBack } from '../layers/focus-back.ts';
+import { useControl } from './controls.ts';
 import { useField } from './field.tsx';
 
 interface SelectOption {
@@ -12,6 +14,7 @@ interface SelectOption {
 }
 
 export interface SelectProps<Value extends string = string> {
+  ref?: Ref<HTMLButtonElement>;
   value: Value;
   onChange: (value: Value) => void;
   options: readonly SelectOption[];
@@ -26,6 +29,7 @@ export interface SelectProps<Value extends string = string> {
  * without one, the empty value shows the placeholder.
  */
 export function Select<Value extends string = string>({
+  ref,
   value,
   onChange,
   options,
@@ -37,6 +41,9 @@ export function Select<Value extends string = string>({
 }: SelectProps<Value> & { icon?: LucideIcon }) {
   const { dir } = useLanguage();
   const link = useField();
+  const [open, setOpen] = useState(false);
+  const trigger = useControl(ref);
+  const focusBack = useFocusBack(trigger, open);
   const chosen = options.some(option => option.value === value);
   return (
     <Radix.Root
@@ -44,14 +51,24 @@ export function Select<Value extends string = string>({
       value={chosen ? toItem(value) : ''}
       onValueChange={item => onChange(fromItem(item) as Value)}
       disabled={disabled}
+      open={open}
+      onOpenChange={setOpen}
     >
-      <Radix.Trigger {...link} {...rest} className={cx('input select', className)}>
+      <Radix.Trigger {...link} {...rest} ref={trigger} className={cx('input select', className)}>
         {Icon && <Icon />}
         <Radix.Value placeholder={placeholder} />
         <ChevronDown />
       </Radix.Trigger>
       <Radix.Portal>
-        <Radix.Content className="menu floating" position="popper" sideOffset={4} collisionPadding={8}>
+        <Radix.Content
+          {...focusBack}
+          className="menu floating"
+          position="popper"
+          sideOffset={4}
+          collisionPadding={8}
+          // Its press would go on to the trigger, which has the focus by then, and open the list again.
+          onKeyDown={event => event.key === 'Enter' && event.preventDefault()}
+        >
           <Radix.Viewport>
             {options.map(option => (
               <Radix.Item

@@ -60,13 +60,13 @@ export function useTypedText<V>({ ref, value, onChange, show, read }: TypedTextO
 }
 
 /** A note that comes or goes as a button is pressed would move it from under the pointer, and the press be lost. */
-function onceReleased(act: () => void) {
+export function onceReleased(act: () => void) {
   if (!document.documentElement.matches(':active')) act();
   else addEventListener('mouseup', () => setTimeout(act), { once: true, capture: true });
 }
 
 /** Stands below the control in its `Field`, or right behind it where there is none. */
-function Note({ children }: { children: ReactNode }) {
+export function Note({ children }: { children: ReactNode }) {
   const place = useContext(NotesContext)?.current;
   const note = (
     <div className="hint" role="status">

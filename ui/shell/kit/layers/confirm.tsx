@@ -3,6 +3,7 @@ import { createContext, type ReactNode, useCallback, useContext, useRef, useStat
 import { useLanguage } from '../../contexts/language.tsx';
 import { Button } from '../button.tsx';
 import { IconTile } from '../content/icon-tile.tsx';
+import { lastWritten } from '../lost-focus.ts';
 import {
   Dialog,
   DialogContent,
@@ -19,7 +20,7 @@ export interface ConfirmOptions {
   cancelText?: string;
   /** The action destroys something or cannot be undone. */
   dangerous?: boolean;
-  /** Enter keeps everything as it is: for a question that comes in the middle of writing. */
+  /** Enter keeps everything as it is, and leads back to it: for a question that comes in the middle of writing. */
   careful?: boolean;
   /** A milder step, offered beside the confirming button. */
   instead?: { text: string; action: () => unknown };
@@ -107,6 +108,7 @@ export function ConfirmDialog({
 }: ConfirmDialogProps) {
   const { t } = useLanguage();
   const usual = useRef<HTMLButtonElement>(null);
+  const confirmed = useRef(false);
   return (
     <Dialog open={open} onOpenChange={busy ? undefined : onCancel}>
       <DialogContent
@@ -115,6 +117,7 @@ export function ConfirmDialog({
         allowOutsideClose
         allowEscapeClose
         hideClose
+        leadsTo={() => (careful && !confirmed.current ? lastWritten() : null)}
         onOpenAutoFocus={event => {
           event.preventDefault();
           usual.current?.focus();
@@ -152,7 +155,10 @@ export function ConfirmDialog({
             ref={careful ? undefined : usual}
             variant={dangerous ? 'danger' : 'primary'}
             busy={busy}
-            onClick={onConfirm}
+            onClick={() => {
+              confirmed.current = true;
+              onConfirm();
+            }}
           >
             {confirmText ?? t('common.confirm')}
           </Button>

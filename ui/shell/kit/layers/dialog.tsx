@@ -34,6 +34,8 @@ interface DialogContentProps extends Omit<ComponentProps<typeof Radix.Content>, 
   allowOutsideClose?: boolean;
   allowEscapeClose?: boolean;
   hideClose?: boolean;
+  /** Where the focus goes afterwards, if not back to what opened the dialog. */
+  leadsTo?: () => HTMLElement | null;
 }
 
 export const DialogContent = (props: DialogContentProps) => (
@@ -49,6 +51,7 @@ function Panel({
   allowOutsideClose = false,
   allowEscapeClose = false,
   hideClose = false,
+  leadsTo,
   onSubmit,
   onInteractOutside,
   onPointerDownOutside,
@@ -73,7 +76,7 @@ function Panel({
       onEscapeKeyDown={closesOnlyIf(() => allowEscapeClose, onEscapeKeyDown)}
       onCloseAutoFocus={event => {
         event.preventDefault();
-        opener?.focus();
+        (leadsTo?.() ?? opener)?.focus();
       }}
     >
       {onSubmit ? (
