@@ -27,8 +27,9 @@ export async function giveHands(browser: Browser) {
 /** Longer texts are pasted. */
 const LONGEST_TYPED = 200;
 
-/** Over a number, a time or a search people just type; another text they select first. */
+/** Over a number, a time or a search people just type; what they are writing, and another text, they select first. */
 function kindOfField(field: Element) {
   if (!field.matches('textarea, input:not([type=file], [type=color], [type=range])')) return 'picked';
-  return field.matches('[data-retyped], [type=search]') ? 'retyped' : 'text';
+  const isRetyped = field !== document.activeElement && field.matches('.search input, [data-retyped]');
+  return isRetyped ? 'retyped' : 'text';
 }

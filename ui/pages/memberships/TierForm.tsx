@@ -131,7 +131,7 @@ function EntryFields({ form }: { form: FormState<Values> }) {
       {entryMode === 'paid' && (
         <FieldRow>
           <Field label={t('memberships.form.price_egp')}>
-            <NumberInput {...form.bind('priceEgp')} held min={0} />
+            <NumberInput {...form.bind('priceEgp')} held min={0} unit="egp" />
           </Field>
           <Field label={t('memberships.form.duration_days')}>
             <NumberInput {...form.bind('durationDays')} held min={0} />
@@ -144,7 +144,7 @@ function EntryFields({ form }: { form: FormState<Values> }) {
             label={t('memberships.form.auto_min_spend')}
             hint={t('memberships.form.auto_threshold_hint')}
           >
-            <NumberInput {...form.bind('autoMinSpendEgp')} held min={0} />
+            <NumberInput {...form.bind('autoMinSpendEgp')} held min={0} unit="egp" />
           </Field>
           <Field label={t('memberships.form.auto_min_attendance')}>
             <NumberInput {...form.bind('autoMinAttendance')} held min={0} />
@@ -162,10 +162,24 @@ function BenefitFields({ form }: { form: FormState<Values> }) {
       <h3 className="font-semibold">{t('memberships.form.benefits')}</h3>
       <FieldRow>
         <Field label={t('memberships.form.discount_groups')} hint={t('memberships.form.not_applied')}>
-          <NumberInput {...form.bind('discountGroupsPercent')} held min={0} max={100} empty={0} />
+          <NumberInput
+            {...form.bind('discountGroupsPercent')}
+            unit="percent"
+            held
+            min={0}
+            max={100}
+            empty={0}
+          />
         </Field>
         <Field label={t('memberships.form.discount_products')}>
-          <NumberInput {...form.bind('discountProductsPercent')} held min={0} max={100} empty={0} />
+          <NumberInput
+            {...form.bind('discountProductsPercent')}
+            unit="percent"
+            held
+            min={0}
+            max={100}
+            empty={0}
+          />
         </Field>
       </FieldRow>
       <SwitchRow

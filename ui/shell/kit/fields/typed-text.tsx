@@ -45,6 +45,7 @@ export function useTypedText<V>({ ref, value, onChange, show, read }: TypedTextO
   return {
     input: {
       ref: input,
+      'data-retyped': '', // a click selects it whole
       value: shown?.text ?? show(value),
       ...(isMarked && { 'aria-invalid': true as const }),
     },
