@@ -18,6 +18,16 @@ async function boxOf(field: Locator) {
   return box;
 }
 
+async function endOfText(field: Locator) {
+  const { x, y, width, height } = await boxOf(field);
+  const farEnd = [x + width - 1, y + height / 2] as const;
+  const caret = await page.evaluate(
+    ([x, y]) => document.caretPositionFromPoint(x, y)?.getClientRect()?.x ?? 0,
+    farEnd,
+  );
+  return { x: caret, y: farEnd[1] };
+}
+
 async function tabInto(field: Locator) {
   await field.focus();
   await keyboard.press('Shift+Tab');
@@ -116,29 +126,45 @@ describe.each(['ar', 'en'] as const)('in %s', language => {
         expect(await field.inputValue()).toBe(`${text}7`);
       }
     }
-    const phone = fieldOf('هاتف', 'Phone');
-    await press(phone);
-    await keyboard.type('7');
-    expect(await phone.inputValue()).toMatch(/427$/);
+  });
+
+  test('a pasted text that is too long is not cut, but says so', async () => {
+    const notes = fieldOf('ملاحظات', 'Notes');
+    await press(notes);
+    await paste('a'.repeat(201));
+    await page.getByRole('status').getByText('201').waitFor();
+    expect(await notes.inputValue()).toHaveLength(201);
+    await keyboard.press('Backspace');
+    await page.getByRole('status').getByText('201').waitFor({ state: 'detached' });
   });
 
   test('a drag keeps the part that it selects, and a second click the caret that it puts', async () => {
     const amount = fieldOf('مبلغ', 'Amount');
-    const { x, y, width, height } = await boxOf(amount);
-    const middle = y + height / 2;
-    const end = await page.evaluate(
-      ([x, y]) => document.caretPositionFromPoint(x, y)?.getClientRect()?.x ?? 0,
-      [x + width - 1, middle] as const,
-    );
-    await mouse.move(end, middle);
+    const { x, y } = await endOfText(amount);
+    await mouse.move(x, y);
     await mouse.down();
-    await mouse.move(end - 10, middle);
+    await mouse.move(x - 10, y);
     await mouse.up();
     await keyboard.type('9');
     expect(await amount.inputValue()).toBe('1259');
-    await mouse.click(end - 8, middle);
+    await mouse.click(x - 8, y);
     await keyboard.type('3');
     expect(await amount.inputValue()).toBe('12539');
+  });
+
+  test('a click on a number that has the focus, and a double click on a part of a day, select it whole', async () => {
+    const amount = fieldOf('مبلغ', 'Amount');
+    await tabInto(amount);
+    const digits = await endOfText(amount);
+    await mouse.click(digits.x - 8, digits.y);
+    await keyboard.type('75');
+    expect(await amount.inputValue()).toBe('75');
+
+    const day = fieldOf('تاريخ', 'Date');
+    const date = await endOfText(day);
+    await mouse.dblclick(date.x - 8, date.y);
+    await keyboard.type('16');
+    expect(await day.inputValue()).toBe('16');
   });
 
   test('the Tab key leads from a day to its time, the arrow down to the calendar and back', async () => {

@@ -104,6 +104,7 @@ export function Fields() {
           <Textarea
             value={notes}
             onChange={setNotes}
+            maxLength={200}
             placeholder={say('ملاحظات داخلية للإدارة...', 'Notes for the office...')}
           />
         </Field>

@@ -12,31 +12,41 @@ export function useClicksIntoTexts() {
   useEffect(() => {
     /** The field in which the person has clicked or typed since it took the focus. */
     let begun: EventTarget | null = null;
+    let isFirst = false;
+    const leave = () => {
+      begun = null;
+    };
     const begin = ({ target }: Event) => {
       begun = target;
     };
-    const leave = () => {
-      begun = null;
+    /** On a selected text the browser would put the caret only after the click. */
+    const press = ({ target, button }: MouseEvent) => {
+      if (button === 0 && begun !== target && isRetyped(target as Element)) getSelection()?.collapseToEnd();
     };
     const place = (event: MouseEvent) => {
       const field = event.target as HTMLInputElement;
       if (!field.matches('textarea, .input input')) return;
-      const isFirst = begun !== field;
+      const isDouble = event.detail > 1;
+      if (!isDouble) isFirst = begun !== field;
       begun = field;
       const selection = getSelection();
-      if (selection?.toString()) return; // by a drag
-      if (isFirst && field.matches('.search input, [data-retyped]')) field.select();
-      else if (isBesideText(event, field)) selection?.modify('move', 'forward', 'lineboundary');
+      const hasDragged = !isDouble && selection?.toString();
+      if (isFirst && !hasDragged && isRetyped(field)) field.select();
+      else if (!selection?.toString() && isBesideText(event, field))
+        selection?.modify('move', 'forward', 'lineboundary');
     };
     const unmounted = new AbortController();
-    const { signal } = unmounted;
-    addEventListener('focusin', leave, { signal });
-    addEventListener('input', begin, { signal });
-    addEventListener('click', place, { signal });
-    addEventListener('contextmenu', place, { signal }); // from which people paste
+    const first = { capture: true, signal: unmounted.signal };
+    window.addEventListener('focusin', leave, first);
+    window.addEventListener('input', begin, first);
+    window.addEventListener('mousedown', press, first);
+    window.addEventListener('click', place, first);
+    window.addEventListener('contextmenu', place, first); // from which people paste
     return () => unmounted.abort();
   }, []);
 }
+
+const isRetyped = (field: Element) => field.matches('.search input, [data-retyped]');
 
 /** So is a click on the field's label, which leads the focus there too. */
 function isBesideText({ clientX, clientY }: MouseEvent, field: Element) {

@@ -60,6 +60,25 @@ export function useTypedText<V>({ ref, value, onChange, show, read }: TypedTextO
   };
 }
 
+/** What is longer than its place stays whole, marked with the reason, and its form is not sent: nothing is cut off. */
+export function useMostLetters<Control extends HTMLInputElement | HTMLTextAreaElement>(
+  ref: Ref<Control> | undefined,
+  text: string,
+  max?: number,
+) {
+  const { t } = useLanguage();
+  const isTooLong = max !== undefined && text.length > max;
+  const refused = isTooLong ? t('common.text_input.too_long', { max, length: text.length }) : undefined;
+  return {
+    input: { ref: useUnread(ref, refused), ...(isTooLong && { 'aria-invalid': true as const }) },
+    note: refused && (
+      <Note>
+        <Refused>{refused}</Refused>
+      </Note>
+    ),
+  };
+}
+
 /** A note that comes or goes as a button is pressed would move it from under the pointer, and the press be lost. */
 function onceReleased(act: () => void) {
   if (!document.documentElement.matches(':active')) act();

@@ -112,11 +112,17 @@ export function parseTime(text: string, start = '') {
  */
 export function parseTypedDay(text: string, isToCome = false) {
   const typed = plainMarks(text).replace(/^(\d\d)(\d\d)(\d\d|\d{4})$/, '$1/$2/$3');
+  return parseDay(typed) ?? nearestDay(typed, isToCome);
+}
+
+function nearestDay(withoutYear: string, isToCome: boolean) {
   const now = today();
-  const year = Number(now.slice(0, 4));
-  const days = [year - 1, year, year + 1].flatMap(year => parseDay(`${typed}/${year}`) ?? []);
-  const distance = (day: string) => (isToCome && day < now ? Infinity : Math.abs(daysBetween(now, day)));
-  return parseDay(typed) ?? days.sort((one, other) => distance(one) - distance(other))[0] ?? null;
+  const distance = (day: string) => Math.abs(daysBetween(now, day));
+  const [nearest = null] = [-1, 0, 1]
+    .flatMap(years => parseDay(`${withoutYear}/${Number(now.slice(0, 4)) + years}`) ?? [])
+    .filter(day => !isToCome || day >= now)
+    .sort((one, other) => distance(one) - distance(other));
+  return nearest;
 }
 
 export const readDay = (text: string, isToCome?: boolean) =>
