@@ -7,6 +7,7 @@ import { Field, FieldRow, FormDialog, Input, NumberInput, Select, SwitchRow } fr
 
 const TIER_COLORS = ['#cd7f32', '#c0c0c0', '#ffd700', '#7c3aed', '#0ea5e9', '#10b981'] as const;
 const ENTRY_MODES = ['manual', 'auto', 'paid'] as const;
+const PERCENT = { unit: 'percent', held: true, min: 0, max: 100, empty: 0 } as const;
 
 /** Every number box can be emptied. */
 type Values = { [K in keyof TierSettings]: number extends TierSettings[K] ? number | null : TierSettings[K] };
@@ -162,24 +163,10 @@ function BenefitFields({ form }: { form: FormState<Values> }) {
       <h3 className="font-semibold">{t('memberships.form.benefits')}</h3>
       <FieldRow>
         <Field label={t('memberships.form.discount_groups')} hint={t('memberships.form.not_applied')}>
-          <NumberInput
-            {...form.bind('discountGroupsPercent')}
-            unit="percent"
-            held
-            min={0}
-            max={100}
-            empty={0}
-          />
+          <NumberInput {...form.bind('discountGroupsPercent')} {...PERCENT} />
         </Field>
         <Field label={t('memberships.form.discount_products')}>
-          <NumberInput
-            {...form.bind('discountProductsPercent')}
-            unit="percent"
-            held
-            min={0}
-            max={100}
-            empty={0}
-          />
+          <NumberInput {...form.bind('discountProductsPercent')} {...PERCENT} />
         </Field>
       </FieldRow>
       <SwitchRow

@@ -20,8 +20,9 @@ export function useClicksIntoTexts() {
       begun = target;
     };
     /** On a selected text the browser would put the caret only after the click. */
-    const press = ({ target, button }: MouseEvent) => {
-      if (button === 0 && begun !== target && isRetyped(target as Element)) getSelection()?.collapseToEnd();
+    const press = (event: MouseEvent) => {
+      const field = event.target as HTMLInputElement;
+      if (event.button === 0 && begun !== field && isRetyped(field)) field.setSelectionRange(0, 0);
     };
     const place = (event: MouseEvent) => {
       const field = event.target as HTMLInputElement;
