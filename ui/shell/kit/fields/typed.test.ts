@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { addDays } from '../../../../common/day.ts';
 import { afternoonOf, parseNumber, parseTime, parseTypedDay, readNumber, stepTime } from './typed.ts';
 
 test.each([
@@ -106,4 +107,39 @@ test.each([
 ])('%j in a field with %j means %j', (text, rules, meaning) => {
   const reading = readNumber(text, rules);
   expect('value' in reading ? reading.value : reading.refusal.key.split('.').pop()).toBe(meaning);
+});
+
+const oneOf = <T>(...choices: T[]) => choices[Math.floor(Math.random() * choices.length)] as T;
+const inSomeDigits = (text: string) => {
+  const zero = oneOf(0x30, 0x660, 0x6f0);
+  return text.replace(/\d/g, digit => String.fromCharCode(zero + Number(digit)));
+};
+
+test('an amount is the same on every keyboard, with its currency and without', () => {
+  for (let round = 0; round < 500; round++) {
+    const piastres = Math.floor(Math.random() * 10 ** oneOf(3, 5, 8));
+    const [pounds = '', rest = ''] = (piastres / 100).toFixed(2).split('.');
+    const [group, point] = oneOf(
+      ['', '.'],
+      ['', ','],
+      ['', 'ز'],
+      ['', 'و'],
+      [',', '.'],
+      ['٬', '٫'],
+      ['و', 'ز'],
+    );
+    const number = inSomeDigits(`${pounds.replace(/\B(?=(\d{3})+$)/g, group)}${point}${rest}`);
+    const text = oneOf(number, `${number} جنيه`, `${number}ج.م`, `EGP ${number}`, ` ${number} L.E. `);
+    expect(parseNumber(text, 'egp'), text).toBe(piastres / 100);
+  }
+});
+
+test('a day is the same however it is written', () => {
+  for (let round = 0; round < 500; round++) {
+    const day = addDays('2020-01-01', Math.floor(Math.random() * 5000));
+    const [year, month, date] = day.split('-');
+    const mark = oneOf('/', '-', '.', ' ', 'ظ', '');
+    const text = inSomeDigits([date, month, oneOf(year, year?.slice(2))].join(mark));
+    expect(parseTypedDay(text), text).toBe(day);
+  }
 });
