@@ -19,7 +19,7 @@ export function useClicksIntoTexts() {
     const begin = ({ target }: Event) => {
       begun = target;
     };
-    /** On a selected text the browser would put the caret only after the click. */
+    /** Pressed on a selected text, the browser would put the caret there after the click has selected it again. */
     const press = (event: MouseEvent) => {
       const field = event.target as HTMLInputElement;
       if (event.button === 0 && begun !== field && isRetyped(field)) field.setSelectionRange(0, 0);
@@ -31,10 +31,9 @@ export function useClicksIntoTexts() {
       if (!isDouble) isFirst = begun !== field;
       begun = field;
       const selection = getSelection();
-      const hasDragged = !isDouble && selection?.toString();
-      if (isFirst && !hasDragged && isRetyped(field)) field.select();
-      else if (!selection?.toString() && isBesideText(event, field))
-        selection?.modify('move', 'forward', 'lineboundary');
+      const hasPart = Boolean(selection?.toString());
+      if (isFirst && isRetyped(field) && (isDouble || !hasPart)) field.select();
+      else if (!hasPart && isBesideText(event, field)) selection?.modify('move', 'forward', 'lineboundary');
     };
     const unmounted = new AbortController();
     const first = { capture: true, signal: unmounted.signal };
@@ -49,7 +48,7 @@ export function useClicksIntoTexts() {
 
 const isRetyped = (field: Element) => field.matches('.search input, [data-retyped]');
 
-/** So is a click on the field's label, which leads the focus there too. */
+/** A click on the field's label is one too: it leads the focus there. */
 function isBesideText({ clientX, clientY }: MouseEvent, field: Element) {
   const caret = document.caretPositionFromPoint?.(clientX, clientY);
   if (!caret) return false;
