@@ -218,10 +218,7 @@ async function formGroup() {
   await owner.pick('المادة', SUBJECT);
   await owner.pick('المدرس', TEACHER);
   await owner.press('الثلاثاء');
-  await owner.fill({ 'الثلاثاء: وقت البداية': '4' });
-  await owner.press('16:00؟');
-  await owner.fill({ 'الثلاثاء: وقت النهاية': '6' });
-  await owner.press('18:00؟');
+  await owner.fill({ 'الثلاثاء: وقت البداية': '4', 'الثلاثاء: وقت النهاية': '6' }); // in the afternoon
   await owner.submit('إضافة المجموعة');
 }
 

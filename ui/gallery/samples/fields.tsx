@@ -36,6 +36,7 @@ export function Fields() {
   const [day, setDay] = useState('2026-10-12');
   const [amount, setAmount] = useState<number | null>(1250);
   const [phone, setPhone] = useState('+201005550142');
+  const [email, setEmail] = useState('');
   const [notes, setNotes] = useState('');
   const subjects = [
     { value: 'physics', label: say('الفيزياء', 'Physics') },
@@ -75,6 +76,7 @@ export function Fields() {
             <NumberInput
               decimals={2}
               min={0}
+              unit="egp"
               value={amount}
               onChange={setAmount}
               affix={say('جنيه', 'EGP')}
@@ -89,13 +91,20 @@ export function Fields() {
             <Input value={name} onChange={setName} disabled />
           </Field>
           <Field label={say('الإيميل', 'E-mail')}>
-            <Input type="email" icon={Mail} value="" onChange={() => {}} placeholder="name@example.com" />
+            <Input
+              type="email"
+              icon={Mail}
+              value={email}
+              onChange={setEmail}
+              placeholder="name@example.com"
+            />
           </Field>
         </FieldRow>
         <Field label={say('ملاحظات', 'Notes')} hint={say('للإدارة بس', 'For the office only')}>
           <Textarea
             value={notes}
             onChange={setNotes}
+            maxLength={200}
             placeholder={say('ملاحظات داخلية للإدارة...', 'Notes for the office...')}
           />
         </Field>

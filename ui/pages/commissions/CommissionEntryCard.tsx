@@ -117,6 +117,7 @@ function AdjustmentField({ stored, onCommit }: { stored: number; onCommit: (amou
   return (
     <NumberInput
       aria-label={t('reports.commissions.adjustment')}
+      unit="egp"
       held
       empty={0}
       decimals={2}

@@ -83,7 +83,7 @@ export function ExamFields({ form, exam }: ExamFieldsProps) {
           />
         </Field>
         <Field label={t('exams.form.duration_minutes')}>
-          <NumberInput {...bind('durationMinutes')} held min={1} empty={60} />
+          <NumberInput {...bind('durationMinutes')} unit="minutes" held min={1} empty={60} />
         </Field>
       </FieldRow>
       <FieldRow>

@@ -84,10 +84,10 @@ export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDial
       </Field>
       <FieldRow>
         <Field label={t('inventory.form.price')}>
-          <NumberInput {...form.bind('price')} decimals={2} />
+          <NumberInput {...form.bind('price')} decimals={2} unit="egp" />
         </Field>
         <Field label={t('inventory.form.cost')} hint={t('inventory.form.cost_hint')}>
-          <NumberInput {...form.bind('cost')} min={0} decimals={2} />
+          <NumberInput {...form.bind('cost')} min={0} decimals={2} unit="egp" />
         </Field>
       </FieldRow>
       <Field label={t('inventory.form.description')}>

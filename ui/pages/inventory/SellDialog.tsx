@@ -101,7 +101,13 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
           <NumberInput {...form.bind('qty')} min={0} decimals={2} />
         </Field>
         <Field label={t('inventory.sell.unit_price')} hint={t('inventory.sell.unit_price_hint')}>
-          <NumberInput {...form.bind('unitPrice')} min={0} decimals={2} placeholder={product?.price} />
+          <NumberInput
+            {...form.bind('unitPrice')}
+            min={0}
+            decimals={2}
+            unit="egp"
+            placeholder={product?.price}
+          />
         </Field>
       </FieldRow>
       <Preview offer={offer} subtotal={listPrice * (qty ?? 0)} percent={percent} />

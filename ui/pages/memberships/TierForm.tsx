@@ -7,6 +7,7 @@ import { Field, FieldRow, FormDialog, Input, NumberInput, Select, SwitchRow } fr
 
 const TIER_COLORS = ['#cd7f32', '#c0c0c0', '#ffd700', '#7c3aed', '#0ea5e9', '#10b981'] as const;
 const ENTRY_MODES = ['manual', 'auto', 'paid'] as const;
+const PERCENT = { unit: 'percent', held: true, min: 0, max: 100, empty: 0 } as const;
 
 /** Every number box can be emptied. */
 type Values = { [K in keyof TierSettings]: number extends TierSettings[K] ? number | null : TierSettings[K] };
@@ -131,7 +132,7 @@ function EntryFields({ form }: { form: FormState<Values> }) {
       {entryMode === 'paid' && (
         <FieldRow>
           <Field label={t('memberships.form.price_egp')}>
-            <NumberInput {...form.bind('priceEgp')} held min={0} />
+            <NumberInput {...form.bind('priceEgp')} held min={0} unit="egp" />
           </Field>
           <Field label={t('memberships.form.duration_days')}>
             <NumberInput {...form.bind('durationDays')} held min={0} />
@@ -144,7 +145,7 @@ function EntryFields({ form }: { form: FormState<Values> }) {
             label={t('memberships.form.auto_min_spend')}
             hint={t('memberships.form.auto_threshold_hint')}
           >
-            <NumberInput {...form.bind('autoMinSpendEgp')} held min={0} />
+            <NumberInput {...form.bind('autoMinSpendEgp')} held min={0} unit="egp" />
           </Field>
           <Field label={t('memberships.form.auto_min_attendance')}>
             <NumberInput {...form.bind('autoMinAttendance')} held min={0} />
@@ -162,10 +163,10 @@ function BenefitFields({ form }: { form: FormState<Values> }) {
       <h3 className="font-semibold">{t('memberships.form.benefits')}</h3>
       <FieldRow>
         <Field label={t('memberships.form.discount_groups')} hint={t('memberships.form.not_applied')}>
-          <NumberInput {...form.bind('discountGroupsPercent')} held min={0} max={100} empty={0} />
+          <NumberInput {...form.bind('discountGroupsPercent')} {...PERCENT} />
         </Field>
         <Field label={t('memberships.form.discount_products')}>
-          <NumberInput {...form.bind('discountProductsPercent')} held min={0} max={100} empty={0} />
+          <NumberInput {...form.bind('discountProductsPercent')} {...PERCENT} />
         </Field>
       </FieldRow>
       <SwitchRow

@@ -83,6 +83,7 @@ export function MeetingOverrideDialog({ occurrence, onChanged, onClose }: Lesson
           <NumberInput
             {...form.bind('leadTime')}
             {...LEAD_TIME}
+            unit="minutes"
             held
             placeholder="60"
             affix={t('schedule.meeting_override.lead_time_unit')}

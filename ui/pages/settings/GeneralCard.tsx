@@ -93,13 +93,18 @@ function AntiSharing({ draft }: Props) {
       />
       <FieldRow>
         <Field label={t('settings.general.attendance_cooldown_min')}>
-          <NumberSetting draft={draft} name="attendanceFingerprintCooldownMinutes" range="1–1440" />
+          <NumberSetting
+            draft={draft}
+            name="attendanceFingerprintCooldownMinutes"
+            unit="minutes"
+            range="1–1440"
+          />
         </Field>
         <Field
           label={t('settings.general.attendance_late_threshold_min')}
           hint={t('settings.general.attendance_late_threshold_help')}
         >
-          <NumberSetting draft={draft} name="attendanceLateThresholdMinutes" range="0–240" />
+          <NumberSetting draft={draft} name="attendanceLateThresholdMinutes" unit="minutes" range="0–240" />
         </Field>
       </FieldRow>
     </Section>
@@ -117,6 +122,7 @@ function Reminders({ draft: { values, set, bind } }: Props) {
         <NumberInput
           {...bind('onlineReminderLeadTimeMinutes')}
           {...LEAD_TIME}
+          unit="minutes"
           held
           empty={LEAD_TIME.min}
           aria-label={t('settings.general.online_reminder_lead')}

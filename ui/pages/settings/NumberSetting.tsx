@@ -1,23 +1,22 @@
 import { type CenterSettings, SETTINGS_DEFAULTS } from '../../../common/centre-settings.ts';
-import { Ltr, NumberInput } from '../../shell/kit/index.ts';
+import { Ltr, NumberInput, type NumberInputProps } from '../../shell/kit/index.ts';
 import type { SettingsDraft } from './draft.ts';
 
-interface NumberSettingProps {
+interface NumberSettingProps extends Pick<NumberInputProps, 'unit' | 'disabled'> {
   draft: SettingsDraft;
   name: { [K in keyof CenterSettings]: CenterSettings[K] extends number ? K : never }[keyof CenterSettings];
   /** Shown as a guide. What is typed is stored all the same: the setting's readers have their own fallbacks. */
   range?: string;
-  disabled?: boolean;
 }
 
-export const NumberSetting = ({ draft, name, range, disabled }: NumberSettingProps) => (
+export const NumberSetting = ({ draft, name, range, ...rest }: NumberSettingProps) => (
   <NumberInput
     {...draft.bind(name)}
     value={draft.values[name] ?? SETTINGS_DEFAULTS[name]}
     held
     empty={0}
     onChange={number => draft.set({ [name]: number })}
-    disabled={disabled}
+    {...rest}
     affix={
       range && (
         <span className="affix whitespace-nowrap">

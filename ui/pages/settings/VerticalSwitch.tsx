@@ -32,6 +32,7 @@ import {
 
 const STEPS = ['warning', 'reason', 'confirm'] as const;
 type Step = (typeof STEPS)[number];
+const REASON_LENGTH = 500;
 
 const DESCRIPTIONS = {
   warning: 'settings.vertical.switch.step1_desc',
@@ -130,7 +131,7 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
                     value={reason}
                     onChange={setReason}
                     rows={4}
-                    maxLength={500}
+                    maxLength={REASON_LENGTH}
                     placeholder={t('settings.vertical.switch.reason_placeholder')}
                   />
                 </Field>
@@ -160,7 +161,7 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
               <Button
                 key="next"
                 variant="primary"
-                disabled={!eligibility || isLocked(eligibility)}
+                disabled={!eligibility || isLocked(eligibility) || reason.length > REASON_LENGTH}
                 onClick={() => setStep(next)}
               >
                 {t('common.next')}

@@ -62,7 +62,12 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
               label={t(perLesson ? 'teachers.form.commission_fixed' : 'teachers.form.commission')}
               hint={teacher.commissionType === 'none' && t('teachers.form.commission_unused')}
             >
-              <NumberInput {...form.bind('commission')} empty={0} decimals={2} />
+              <NumberInput
+                {...form.bind('commission')}
+                unit={perLesson ? 'egp' : 'percent'}
+                empty={0}
+                decimals={2}
+              />
             </Field>
           )
         }

@@ -120,7 +120,12 @@ function CommissionFields({ form }: { form: FormState<TeacherValues> }) {
       {type !== 'none' && (
         <Field label={t(`teachers.form.commission_${type}`)}>
           {/* No bounds: a mistyped rate is refused with a word, not turned into another. */}
-          <NumberInput {...form.bind('commission')} empty={0} decimals={2} />
+          <NumberInput
+            {...form.bind('commission')}
+            unit={type === 'fixed' ? 'egp' : 'percent'}
+            empty={0}
+            decimals={2}
+          />
         </Field>
       )}
     </>

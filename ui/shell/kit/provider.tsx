@@ -3,6 +3,7 @@ import { Direction, Tooltip } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { Toaster, useSonner } from 'sonner';
 import { useLanguage } from '../contexts/language.tsx';
+import { useClicksIntoTexts } from './clicks-into-texts.ts';
 import { ConfirmProvider } from './layers/confirm.tsx';
 import { useLostFocus } from './lost-focus.ts';
 import { useStrayPresses } from './stray-presses.ts';
@@ -12,6 +13,7 @@ import { useWholeTexts } from './whole-texts.ts';
 /** What the controls need around them. Mounted once, inside the language's provider. */
 export function KitProvider({ children }: { children: ReactNode }) {
   const { dir } = useLanguage();
+  useClicksIntoTexts();
   useLostFocus();
   useStrayPresses();
   useWholeTexts();

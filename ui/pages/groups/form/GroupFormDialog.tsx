@@ -131,6 +131,7 @@ export function GroupFormDialog({
         <Field label={t('groups.form.monthly_fee_label')} hint={t('groups.form.monthly_fee_help')}>
           <NumberInput
             {...form.bind('monthlyFeeEgp')}
+            unit="egp"
             held
             min={0}
             placeholder={t('groups.form.monthly_fee_placeholder')}

@@ -86,6 +86,7 @@ export function MeetingFields({ form, stored, getsMeeting }: MeetingFieldsProps)
           <NumberInput
             {...bind('leadTimeOverrideMinutes')}
             {...LEAD_TIME}
+            unit="minutes"
             held
             className="w-23 flex-none"
             placeholder={t('groups.form.lead_time_override_placeholder')}

@@ -98,7 +98,7 @@ export function AssignTierDialog({ studentId, tiers, held, onSaved, onClose }: A
         <>
           {isForSale(values) && <PaymentFields form={form} />}
           <Field label={t('memberships.assign.expires_label')} hint={t('memberships.assign.expires_hint')}>
-            <DateInput {...form.bind('expiresOn')} />
+            <DateInput {...form.bind('expiresOn')} isToCome />
           </Field>
           <Field label={t('memberships.assign.notes_label')}>
             <Input
@@ -135,7 +135,7 @@ function PaymentFields({ form }: { form: FormState<Values> }) {
       {form.values.recordPayment && (
         <FieldRow>
           <Field label={t('memberships.assign.amount_egp')}>
-            <NumberInput {...form.bind('amount')} min={0} />
+            <NumberInput {...form.bind('amount')} min={0} unit="egp" />
           </Field>
           <Field label={t('memberships.assign.method')}>
             <Select {...form.bind('method')} options={methods} />

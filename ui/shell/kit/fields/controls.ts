@@ -41,7 +41,7 @@ const inReadingOrder = (one: Node, other: Node) =>
   one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1;
 
 /** For a control that can show what is not its value: `fault` says why it isn't. Answers the control's own `ref`. */
-export function useUnread<Control extends HTMLInputElement | HTMLButtonElement>(
+export function useUnread<Control extends HTMLInputElement | HTMLTextAreaElement | HTMLButtonElement>(
   ref: Ref<Control> | undefined,
   fault = '',
 ) {

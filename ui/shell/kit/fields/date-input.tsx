@@ -15,18 +15,34 @@ interface DateInputProps {
   /** A day as YYYY-MM-DD, or the empty text. */
   value: string;
   onChange: (day: string) => void;
+  /** It ends something: a day typed without its year is the next one. */
+  isToCome?: boolean;
   disabled?: boolean;
   'aria-label'?: string;
   'aria-invalid'?: true;
 }
 
-/** A day, typed or picked. */
-export function DateInput({ ref, value, onChange, disabled, ...rest }: DateInputProps) {
+/** A day, typed or picked. The Tab key goes on to the next field, the arrow down opens the calendar. */
+export function DateInput({ ref, value, onChange, isToCome, disabled, ...rest }: DateInputProps) {
   const { t, dir } = useLanguage();
   const link = useField();
-  const typed = useTypedText({ ref, value, onChange, show: day => day, read: readDay });
+  const typed = useTypedText({
+    ref,
+    value,
+    onChange,
+    show: day => day,
+    read: text => readDay(text, isToCome),
+  });
   const [open, setOpen] = useState(false);
   const focusedButton = useRef<HTMLButtonElement>(null);
+  const isLeft = useRef(false);
+
+  function press(event: KeyboardEvent) {
+    typed.leaveOnEnter(event);
+    if (event.key !== 'ArrowDown') return;
+    event.preventDefault();
+    setOpen(true);
+  }
 
   return (
     <Radix.Root open={open} onOpenChange={setOpen}>
@@ -40,10 +56,10 @@ export function DateInput({ ref, value, onChange, disabled, ...rest }: DateInput
           placeholder={t('common.date_input.placeholder')}
           disabled={disabled}
           onChange={event => typed.type(event.target.value)}
-          onKeyDown={typed.leaveOnEnter}
+          onKeyDown={press}
           onBlur={typed.leave}
         />
-        <Radix.Trigger aria-label={t('common.date_input.choose')} disabled={disabled}>
+        <Radix.Trigger tabIndex={-1} aria-label={t('common.date_input.choose')} disabled={disabled}>
           <Calendar />
         </Radix.Trigger>
       </Radix.Anchor>
@@ -60,6 +76,15 @@ export function DateInput({ ref, value, onChange, disabled, ...rest }: DateInput
           onOpenAutoFocus={event => {
             event.preventDefault();
             focusedButton.current?.focus();
+            isLeft.current = false;
+          }}
+          onInteractOutside={() => {
+            isLeft.current = true;
+          }}
+          // Not to its button, where the next keys would go nowhere.
+          onCloseAutoFocus={event => {
+            event.preventDefault();
+            if (!isLeft.current) typed.input.ref.current?.select();
           }}
         >
           <MonthGrid

@@ -2,6 +2,7 @@ import { type LucideIcon, Search } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import { cx } from '../cx.ts';
 import { useField } from './field.tsx';
+import { useMostLetters } from './typed-text.tsx';
 
 /** Like every control of the kit, a text field takes its value and answers with the new one. */
 interface TextValue {
@@ -20,35 +21,55 @@ export interface InputProps extends Omit<ComponentProps<'input'>, 'value' | 'onC
 
 const LEFT_TO_RIGHT = ['email', 'number', 'password', 'tel', 'time', 'url'];
 
-export function Input({ onChange, size, icon: Icon, affix, code, className, ...rest }: InputProps) {
+export function Input({
+  ref,
+  onChange,
+  size,
+  icon: Icon,
+  affix,
+  code,
+  className,
+  maxLength,
+  ...rest
+}: InputProps) {
   const link = useField();
+  const { input, note } = useMostLetters(ref, rest.value, maxLength);
   return (
-    <div className={cx('input', size && `input-${size}`, className)}>
-      {Icon && <Icon />}
-      <input
-        {...link}
-        dir={code || LEFT_TO_RIGHT.includes(rest.type ?? '') ? 'ltr' : undefined}
-        className={code ? 'code' : 'num'}
-        data-autofocus={rest.autoFocus || undefined}
-        {...rest}
-        onChange={event => onChange(event.target.value)}
-      />
-      {typeof affix === 'string' ? <span className="affix">{affix}</span> : affix}
-    </div>
+    <>
+      <div className={cx('input', size && `input-${size}`, className)}>
+        {Icon && <Icon />}
+        <input
+          {...link}
+          dir={code || LEFT_TO_RIGHT.includes(rest.type ?? '') ? 'ltr' : undefined}
+          className={code ? 'code' : 'num'}
+          data-autofocus={rest.autoFocus || undefined}
+          {...rest}
+          {...input}
+          onChange={event => onChange(event.target.value)}
+        />
+        {typeof affix === 'string' ? <span className="affix">{affix}</span> : affix}
+      </div>
+      {note}
+    </>
   );
 }
 
 interface TextareaProps extends Omit<ComponentProps<'textarea'>, 'value' | 'onChange'>, TextValue {}
 
-export function Textarea({ onChange, className, ...rest }: TextareaProps) {
+export function Textarea({ ref, onChange, className, maxLength, ...rest }: TextareaProps) {
   const link = useField();
+  const { input, note } = useMostLetters(ref, rest.value, maxLength);
   return (
-    <textarea
-      {...link}
-      {...rest}
-      className={cx('input', className)}
-      onChange={event => onChange(event.target.value)}
-    />
+    <>
+      <textarea
+        {...link}
+        {...rest}
+        {...input}
+        className={cx('input', className)}
+        onChange={event => onChange(event.target.value)}
+      />
+      {note}
+    </>
   );
 }
 

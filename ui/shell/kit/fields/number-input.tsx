@@ -1,9 +1,9 @@
 import type { KeyboardEvent } from 'react';
 import { Input, type InputProps } from './input.tsx';
-import { type NumberRules, nearest, parseNumber, readNumber } from './typed.ts';
+import { type NumberRules, nearest, readNumber } from './typed.ts';
 import { useTypedText } from './typed-text.tsx';
 
-interface NumberInputProps
+export interface NumberInputProps
   extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'min' | 'max' | 'onKeyDown' | 'onBlur'>,
     NumberRules {
   /** Null is the empty field. */
@@ -15,7 +15,7 @@ interface NumberInputProps
   onLeave?: () => void;
 }
 
-/** Refuses a number that doesn't fit, or says before it is saved what will be. */
+/** Refuses what is no number or doesn't fit, or says before it is saved what will be. */
 export function NumberInput({
   ref,
   value,
@@ -25,11 +25,12 @@ export function NumberInput({
   decimals,
   held,
   empty,
+  unit,
   step = 1,
   onLeave,
   ...rest
 }: NumberInputProps) {
-  const rules = { min, max, decimals, held, empty };
+  const rules = { min, max, decimals, held, empty, unit };
   const typed = useTypedText({
     ref,
     value,
@@ -53,10 +54,9 @@ export function NumberInput({
         dir="ltr"
         inputMode={decimals ? 'decimal' : 'numeric'}
         autoComplete="off"
-        maxLength={20}
         {...rest}
         {...typed.input}
-        onChange={text => parseNumber(text) !== undefined && typed.type(text)}
+        onChange={typed.type}
         onKeyDown={press}
         onBlur={() => {
           typed.leave();

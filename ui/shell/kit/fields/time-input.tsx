@@ -19,7 +19,13 @@ interface TimeInputProps
 /** A time as HH:mm, or the empty text. The browser's own field would show AM and PM on some computers. */
 export function TimeInput({ ref, value, onChange, start, ...rest }: TimeInputProps) {
   const { t } = useLanguage();
-  const typed = useTypedText({ ref, value, onChange, show: time => time.slice(0, 5), read: readTime });
+  const typed = useTypedText({
+    ref,
+    value,
+    onChange,
+    show: time => time.slice(0, 5),
+    read: text => readTime(text, start),
+  });
 
   function press(event: KeyboardEvent) {
     typed.leaveOnEnter(event);
@@ -50,6 +56,7 @@ export function TimeInput({ ref, value, onChange, start, ...rest }: TimeInputPro
               variant="link"
               size="sm"
               className="-me-1 flex-none"
+              tabIndex={-1} // the Tab key goes from text to text
               title={t('common.time_input.afternoon')}
               onClick={chooseAfternoon}
             >

@@ -45,6 +45,7 @@ export function useTypedText<V>({ ref, value, onChange, show, read }: TypedTextO
   return {
     input: {
       ref: input,
+      'data-retyped': '', // a click selects it whole
       value: shown?.text ?? show(value),
       ...(isMarked && { 'aria-invalid': true as const }),
     },
@@ -56,6 +57,25 @@ export function useTypedText<V>({ ref, value, onChange, show, read }: TypedTextO
     leaveOnEnter: (event: KeyboardEvent) => event.key === 'Enter' && leave(),
     /** The value is about to be set in another way than by typing. */
     forget: () => setTyped(undefined),
+  };
+}
+
+/** What is longer than its place stays whole, marked with the reason, and its form is not sent: nothing is cut off. */
+export function useMostLetters<Control extends HTMLInputElement | HTMLTextAreaElement>(
+  ref: Ref<Control> | undefined,
+  text: string,
+  max?: number,
+) {
+  const { t } = useLanguage();
+  const isTooLong = max !== undefined && text.length > max;
+  const refused = isTooLong ? t('common.text_input.too_long', { max, length: text.length }) : undefined;
+  return {
+    input: { ref: useUnread(ref, refused), ...(isTooLong && { 'aria-invalid': true as const }) },
+    note: refused && (
+      <Note>
+        <Refused>{refused}</Refused>
+      </Note>
+    ),
   };
 }
 

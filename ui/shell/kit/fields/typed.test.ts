@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
-import { afternoonOf, parseNumber, parseTime, readNumber, stepTime } from './typed.ts';
+import { afterEach, expect, test, vi } from 'vitest';
+import { addDays } from '../../../../common/day.ts';
+import { afternoonOf, parseNumber, parseTime, parseTypedDay, readNumber, stepTime } from './typed.ts';
 
 test.each([
   ['1,250.5', 1250.5],
@@ -12,7 +13,16 @@ test.each([
   ['.', null],
   ['1.2.3', undefined],
   ['1e3', undefined],
-])('%s is the number %s', (text, number) => expect(parseNumber(text)).toBe(number));
+  ['95 100', undefined], // two cells
+  ['64ز50', 64.5],
+  ['١٢و٥', 12.5],
+  ['+50', 50],
+  ['EGP 1,250.00', 1250],
+  ['110.00 جنيه', 110],
+  ['\u061C-\u200F١٬٢٥٠٫٥٠ ج.م.\u200F', -1250.5],
+  ['5 دقايق', undefined],
+  ['جنيه', undefined],
+])('%s is the amount %s', (text, number) => expect(parseNumber(text, 'egp')).toBe(number));
 
 test.each([
   ['9', '09:00'],
@@ -33,6 +43,12 @@ test.each([
   ['24:00', null],
   ['9:60', null],
   ['', null],
+  ['5', '17:00'],
+  ['530', '17:30'],
+  ['5ز30', '17:30'],
+  ['05', '05:00'],
+  ['5 ص', '05:00'],
+  ['5:30 am', '05:30'],
 ])('%s is the time %s', (text, time) => expect(parseTime(text)).toBe(time));
 
 test('times step to whole quarters, round the clock', () => {
@@ -51,6 +67,24 @@ test.each([
   ['12:00', '17:00', undefined],
 ])('a lesson that ends at %s and began at %j most likely ends at %s', (time, start, afternoon) => {
   expect(afternoonOf(time, start)).toBe(afternoon);
+  expect(parseTime(String(Number(time.slice(0, 2))), start)).toBe(afternoon ?? time);
+});
+
+test.each([
+  ['15102026', '2026-10-15', '2026-10-15'],
+  ['15ظ10ظ2026', '2026-10-15', '2026-10-15'],
+  ['15/10', '2026-10-15', '2027-10-15'],
+  ['15 اكتوبر', '2026-10-15', '2027-10-15'],
+  ['٥/١', '2027-01-05', '2027-01-05'],
+  ['27/12', '2026-12-27', '2026-12-27'],
+  ['31/2', null, null],
+  ['15', null, null],
+])('two days after Christmas %s is the day %s, and %s for what is to come', (text, nearest, next) => {
+  vi.setSystemTime('2026-12-27T12:00');
+  expect([parseTypedDay(text), parseTypedDay(text, true)]).toEqual([nearest, next]);
+});
+afterEach(() => {
+  vi.useRealTimers();
 });
 
 const LEAD = { held: true, min: 15, max: 240 };
@@ -73,4 +107,39 @@ test.each([
 ])('%j in a field with %j means %j', (text, rules, meaning) => {
   const reading = readNumber(text, rules);
   expect('value' in reading ? reading.value : reading.refusal.key.split('.').pop()).toBe(meaning);
+});
+
+const oneOf = <T>(...choices: T[]) => choices[Math.floor(Math.random() * choices.length)] as T;
+const inSomeDigits = (text: string) => {
+  const zero = oneOf(0x30, 0x660, 0x6f0);
+  return text.replace(/\d/g, digit => String.fromCharCode(zero + Number(digit)));
+};
+
+test('an amount is the same on every keyboard, with its currency and without', () => {
+  for (let round = 0; round < 500; round++) {
+    const piastres = Math.floor(Math.random() * 10 ** oneOf(3, 5, 8));
+    const [pounds = '', rest = ''] = (piastres / 100).toFixed(2).split('.');
+    const [group, point] = oneOf(
+      ['', '.'],
+      ['', ','],
+      ['', 'ز'],
+      ['', 'و'],
+      [',', '.'],
+      ['٬', '٫'],
+      ['و', 'ز'],
+    );
+    const number = inSomeDigits(`${pounds.replace(/\B(?=(\d{3})+$)/g, group)}${point}${rest}`);
+    const text = oneOf(number, `${number} جنيه`, `${number}ج.م`, `EGP ${number}`, ` ${number} L.E. `);
+    expect(parseNumber(text, 'egp'), text).toBe(piastres / 100);
+  }
+});
+
+test('a day is the same however it is written', () => {
+  for (let round = 0; round < 500; round++) {
+    const day = addDays('2020-01-01', Math.floor(Math.random() * 5000));
+    const [year, month, date] = day.split('-');
+    const mark = oneOf('/', '-', '.', ' ', 'ظ', '');
+    const text = inSomeDigits([date, month, oneOf(year, year?.slice(2))].join(mark));
+    expect(parseTypedDay(text), text).toBe(day);
+  }
 });

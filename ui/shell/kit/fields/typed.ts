@@ -1,5 +1,4 @@
-import { parseDay } from '../../../../common/day.ts';
-import { latinDigits } from '../../../../common/digits.ts';
+import { daysBetween, parseDay, today } from '../../../../common/day.ts';
 import { findLink } from '../../../../common/link.ts';
 import { plain } from '../../../../common/search.ts';
 import type { PlainKey, TextParams } from '../../../../common/texts.ts';
@@ -19,11 +18,21 @@ export interface NumberRules {
   held?: boolean;
   /** What an emptied field saves, and a held one for a 0 below its bounds. */
   empty?: number;
+  /** What may stand beside the number, as it does where it is copied from. */
+  unit?: keyof typeof UNITS;
 }
+
+/** As `plain` has them. */
+const UNITS = {
+  egp: /egp|l\.?e\.?|جنيها?( مصري)?|ج\.? ?م\.?/,
+  percent: /%|٪/,
+  minutes: /min(ute)?s?|دقيقه|دقايق|دقائق/,
+};
 
 export function readNumber(text: string, rules: NumberRules): Reading<number | null> {
   const { min = -Infinity, max = Infinity, decimals = 0, held, empty = null } = rules;
-  const typed = parseNumber(text) ?? null;
+  const typed = parseNumber(text, rules.unit);
+  if (typed === undefined) return refuse('common.number_input.unread');
   if (typed === null && text.trim()) return refuse('common.number_input.unfinished');
 
   if (typed === null) return { value: empty, isAsTyped: empty === null };
@@ -47,47 +56,84 @@ export const nearest = (number: number, { min = -Infinity, max = Infinity, decim
 const shorten = (number: number, decimals = 0) =>
   decimals ? Number(number.toFixed(decimals)) : Math.trunc(number);
 
-const reading =
-  (parse: (text: string) => string | null, unread: PlainKey) =>
-  (text: string): Reading<string> => {
-    const value = text.trim() && parse(text);
-    return value === null ? refuse(unread) : { value, isAsTyped: true };
-  };
+function reading(text: string, meant: string | null, unread: PlainKey): Reading<string> {
+  const value = text.trim() && meant;
+  return value === null ? refuse(unread) : { value, isAsTyped: true };
+}
+
+/** What the keys of the point, the comma and the slash write on an Arabic keyboard. */
+const ARABIC_KEYS: Record<string, string> = { ز: '.', و: ',', ظ: '/' };
+
+/** A typed text as `plain` has it, with the marks between its digits that were meant. */
+const plainMarks = (text: string) =>
+  plain(text).replace(/(?<=\d)[زوظ]/g, letter => ARABIC_KEYS[letter] ?? letter);
 
 /**
- * Reads 1250.5, 1,250.5 and 1250,5, in Arabic digits and marks too. Null for a number that is only begun
- * ("", "-", "."), undefined for a text that cannot become one.
+ * Reads 1250.5, 1,250.5 and 1250,5, in Arabic digits and marks too, with its unit or without. Null for a number that
+ * is only begun ("", "-", "."), undefined for a text that is none.
  */
-export function parseNumber(text: string) {
-  const typed = latinDigits(text)
-    .replace(/[\s\u066C\u200E\u200F]/g, '')
+export function parseNumber(text: string, unit?: keyof typeof UNITS) {
+  const typed = withoutUnit(plainMarks(text), unit)
+    .replace(/[\u066C\u061C]/g, '')
     .replace(/\u066B/g, '.')
-    .replace(/\u060C/g, ',');
-  if (!/^-?[\d,]*\.?\d*$/.test(typed)) return undefined;
-  const commaIsPoint = /^-?(0?,\d*|\d+,(\d{0,2}|\d{4,}))$/.test(typed);
-  const plain = typed.replaceAll(',', commaIsPoint ? '.' : '');
-  return /\d/.test(plain) ? Number(plain) : null;
+    .replace(/\u060C/g, ',')
+    .replace(/^\u2212/, '-');
+  if (!/^[-+]?[\d,]*\.?\d*$/.test(typed)) return undefined;
+  const commaIsPoint = /^[-+]?(0?,\d*|\d+,(\d{0,2}|\d{4,}))$/.test(typed);
+  const number = typed.replaceAll(',', commaIsPoint ? '.' : '');
+  return /\d/.test(number) ? Number(number) : null;
+}
+
+function withoutUnit(text: string, unit?: keyof typeof UNITS) {
+  if (!unit) return text;
+  const { source } = UNITS[unit];
+  return text.replace(new RegExp(`^(${source})\\s*(?=.)|(?<=.)\\s*(${source})$`), '');
 }
 
 const TIME =
   /^(\d{1,2}?)(?:[:.,\s](\d{0,2})|(\d{2}))?\s*(?:(a\.?m?\.?|\u0635(?:\u0628\u0627\u062D\u0627?)?)|(p\.?m?\.?|\u0645(?:\u0633\u0627(?:\u0621\u0627?)?)?))?$/;
 
-/** Reads 16:30, 1630, 16.30, 16, 4:30 pm and 4:30 مساءً, in Arabic digits too, as HH:mm; null when it is no time. */
-export function parseTime(text: string) {
-  const [, hours, afterMark, joined, morning, evening] = plain(text).match(TIME) ?? [];
+/**
+ * Reads 16:30, 1630, 16.30, 16, 4:30 pm and 4:30 مساءً, in Arabic digits too, as HH:mm; null when it is no time. Only
+ * 04:30 and 4:30 am are surely in the morning. `start` is the time at which begins what ends with this one.
+ */
+export function parseTime(text: string, start = '') {
+  const [, hours, afterMark, joined, morning, evening] = plainMarks(text).match(TIME) ?? [];
   const minute = Number(afterMark ?? joined ?? 0);
   const hour = Number(hours);
   if (!hours || minute > 59 || hour > (morning || evening ? 12 : 23)) return null;
-  return timeOfMinute((morning || evening ? (hour % 12) + (evening ? 12 : 0) : hour) * 60 + minute);
+  const time = timeOfMinute((morning || evening ? (hour % 12) + (evening ? 12 : 0) : hour) * 60 + minute);
+  return morning || hours.startsWith('0') ? time : (afternoonOf(time, start) ?? time);
 }
 
-export const readDay = reading(parseDay, 'common.date_input.unread');
-export const readTime = reading(parseTime, 'common.time_input.unread');
-export const readLink = reading(findLink, 'common.link_input.unread');
+/**
+ * Reads what `parseDay` does, and 15102026, 151026 and 15/10 too: without a year the nearest such day, or for what is
+ * still to come the next.
+ */
+export function parseTypedDay(text: string, isToCome = false) {
+  const typed = plainMarks(text).replace(/^(\d\d)(\d\d)(\d\d|\d{4})$/, '$1/$2/$3');
+  return parseDay(typed) ?? nearestDay(typed, isToCome);
+}
+
+function nearestDay(withoutYear: string, isToCome: boolean) {
+  const now = today();
+  const distance = (day: string) => Math.abs(daysBetween(now, day));
+  const [nearest = null] = [-1, 0, 1]
+    .flatMap(years => parseDay(`${withoutYear}/${Number(now.slice(0, 4)) + years}`) ?? [])
+    .filter(day => !isToCome || day >= now)
+    .sort((one, other) => distance(one) - distance(other));
+  return nearest;
+}
+
+export const readDay = (text: string, isToCome?: boolean) =>
+  reading(text, parseTypedDay(text, isToCome), 'common.date_input.unread');
+export const readTime = (text: string, start?: string) =>
+  reading(text, parseTime(text, start), 'common.time_input.unread');
+export const readLink = (text: string) => reading(text, findLink(text), 'common.link_input.unread');
 
 /**
- * Nobody teaches before seven in the morning: whoever typed "4" or "4:30" most likely meant the afternoon. So did he
- * with what ends a lesson of the afternoon.
+ * Nobody teaches before seven in the morning: whoever typed "4" or "4:30" meant the afternoon. So did he with what
+ * ends a lesson of the afternoon.
  */
 export function afternoonOf(time: string, start = ''): string | undefined {
   const isMorning = time >= '07:00' && time > start && !afternoonOf(start);

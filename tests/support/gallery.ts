@@ -1,0 +1,33 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build, preview } from 'vite';
+import { afterAll } from 'vitest';
+import { launchBrowser } from './browser.ts';
+import { PATIENCE_MS } from './patience.ts';
+
+/** Every control of the kit, on a page that needs no host: `await open('?lang=en')` shows it anew. */
+export async function startGallery() {
+  const folder = await mkdtemp(join(tmpdir(), 'gallery-'));
+  await build({
+    logLevel: 'error',
+    build: {
+      outDir: folder,
+      emptyOutDir: true,
+      rolldownOptions: { input: join(import.meta.dirname, '../../ui/gallery/index.html') },
+    },
+  });
+  const server = await preview({ build: { outDir: folder }, preview: { port: 0 } });
+  const browser = await launchBrowser();
+  afterAll(async () => {
+    await browser.close();
+    await server.close();
+    await rm(folder, { recursive: true });
+  });
+  const page = await browser.newPage({
+    reducedMotion: 'reduce',
+    permissions: ['clipboard-read', 'clipboard-write'],
+  });
+  page.setDefaultTimeout(PATIENCE_MS);
+  return { page, open: (choices = '') => page.goto(`${server.resolvedUrls?.local[0]}gallery/${choices}`) };
+}

@@ -1,0 +1,57 @@
+import { useEffect } from 'react';
+
+/** More than half of the widest letter: a caret further from the pointer is not where the pointer meant. */
+const LETTER_PX = 12;
+
+/**
+ * A click into a filled field never puts the caret before its text, as the browser does on the empty side of a text
+ * that stands on the far one: a Latin text in an Arabic window. What is rather typed anew than mended is selected by
+ * the first click, as it is by the Tab key. Mounted once.
+ */
+export function useClicksIntoTexts() {
+  useEffect(() => {
+    /** The field in which the person has clicked or typed since it took the focus. */
+    let begun: EventTarget | null = null;
+    let isFirst = false;
+    const leave = () => {
+      begun = null;
+    };
+    const begin = ({ target }: Event) => {
+      begun = target;
+    };
+    /** Pressed on a selected text, the browser would put the caret there after the click has selected it again. */
+    const press = (event: MouseEvent) => {
+      const field = event.target as HTMLInputElement;
+      if (event.button === 0 && begun !== field && isRetyped(field)) field.setSelectionRange(0, 0);
+    };
+    const place = (event: MouseEvent) => {
+      const field = event.target as HTMLInputElement;
+      if (!field.matches('textarea, .input input')) return;
+      const isDouble = event.detail > 1;
+      if (!isDouble) isFirst = begun !== field;
+      begun = field;
+      const selection = getSelection();
+      const hasPart = Boolean(selection?.toString());
+      if (isFirst && isRetyped(field) && (isDouble || !hasPart)) field.select();
+      else if (!hasPart && isBesideText(event, field)) selection?.modify('move', 'forward', 'lineboundary');
+    };
+    const unmounted = new AbortController();
+    const first = { capture: true, signal: unmounted.signal };
+    window.addEventListener('focusin', leave, first);
+    window.addEventListener('input', begin, first);
+    window.addEventListener('mousedown', press, first);
+    window.addEventListener('click', place, first);
+    window.addEventListener('contextmenu', place, first); // from which people paste
+    return () => unmounted.abort();
+  }, []);
+}
+
+const isRetyped = (field: Element) => field.matches('.search input, [data-retyped]');
+
+/** A click on the field's label is one too: it leads the focus there. */
+function isBesideText({ clientX, clientY }: MouseEvent, field: Element) {
+  const caret = document.caretPositionFromPoint?.(clientX, clientY);
+  if (!caret) return false;
+  const place = caret.offsetNode === field && caret.getClientRect();
+  return !place || Math.abs(place.x - clientX) > LETTER_PX;
+}
