@@ -1,7 +1,10 @@
 import { findBrowser } from '../../host/desktop/browser.ts';
+import { giveHands } from './hands.ts';
 
-/** The browser that the application's own window uses, without a window. */
+/** The browser that the application's own window uses, without a window, and with a person's hands. */
 export async function launchBrowser() {
   const { chromium } = await import('playwright-core'); // most test files open no window
-  return chromium.launch({ executablePath: findBrowser() });
+  const browser = await chromium.launch({ executablePath: findBrowser() });
+  await giveHands(browser);
+  return browser;
 }

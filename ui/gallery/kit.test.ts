@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Browser, Page } from 'playwright-core';
+import type { Browser, Locator, Page } from 'playwright-core';
 import { build, type PreviewServer, preview } from 'vite';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { launchBrowser } from '../../tests/support/browser.ts';
@@ -74,7 +74,9 @@ test('a second question answers the first with no', async () => {
 test('a dialog outlives stray clicks and Escape, and its form is sent by Enter', async () => {
   const dialog = page.getByRole('dialog');
   await button('نافذة').click();
+  const focused = await dialog.evaluateHandle(() => document.activeElement);
   await page.mouse.click(5, 5);
+  expect(await focused.evaluate(element => element === document.activeElement)).toBe(true);
   await page.keyboard.press('Escape');
   await dialog.getByLabel('المبلغ').press('Enter');
   await dialog.waitFor({ state: 'detached' });
@@ -82,6 +84,56 @@ test('a dialog outlives stray clicks and Escape, and its form is sent by Enter',
   await button('نافذة').click();
   await dialog.getByRole('button', { name: 'Close' }).click();
   await dialog.waitFor({ state: 'detached' });
+});
+
+test('the second press of a double click goes only where it selects a word or is meant as the next one', async () => {
+  const devtools = await page.context().newCDPSession(page);
+  const heard = await page.evaluateHandle(() => {
+    const heard: string[] = [];
+    for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click']) {
+      document.addEventListener(type, () => heard.push(type));
+    }
+    return heard;
+  });
+  let instant = Date.now();
+  /** Presses at those pixels beside the middle, so many milliseconds after the last press. */
+  async function press(target: Locator, { beside = 0, after = 5000, clickCount = 1 } = {}) {
+    await target.scrollIntoViewIfNeeded();
+    const box = (await target.boundingBox()) ?? expect.fail('It is not there');
+    const place = { x: box.x + box.width / 2 + beside, y: box.y + box.height / 2 };
+    instant += after;
+    for (const type of ['mouseMoved', 'mousePressed', 'mouseReleased'] as const) {
+      const rest = { button: 'left', clickCount, timestamp: instant / 1000 } as const;
+      await devtools.send('Input.dispatchMouseEvent', { type, ...place, ...(type !== 'mouseMoved' && rest) });
+    }
+  }
+  const pill = button('ليهم إيميل');
+  const next = button('التالي');
+  for (const [first, second, how, isHeard] of [
+    [pill, pill, { after: 450, clickCount: 2 }, false],
+    [pill, pill, { after: 450, beside: 6 }, false],
+    [pill, pill, { after: 550 }, true],
+    [pill, next, { after: 80 }, true],
+    [next, next, { after: 80, clickCount: 2 }, true],
+  ] as const) {
+    await press(first);
+    await heard.evaluate(list => list.splice(0));
+    await press(second, how);
+    expect(await heard.evaluate(list => list.length), JSON.stringify(how)).toBe(isHeard ? 5 : 0);
+  }
+
+  await press(page.getByText('نتيجة'));
+  await press(page.getByText('نتيجة'), { after: 80, clickCount: 2 });
+  expect(await page.evaluate(() => getSelection()?.toString().trim())).toBe('من');
+});
+
+test('a press at another point moves the panel there', async () => {
+  const opener = button('عند المؤشر');
+  const panel = page.getByRole('dialog');
+  await opener.click({ position: { x: 5, y: 5 } });
+  const { x = 0 } = (await panel.boundingBox()) ?? {};
+  await opener.click({ position: { x: 45, y: 5 } });
+  await expect.poll(async () => (await panel.boundingBox())?.x).toBe(x + 40);
 });
 
 test('a list that shrinks below its page begins again at the first', async () => {

@@ -3,6 +3,7 @@ import { Direction, Tooltip } from 'radix-ui';
 import { type ReactNode, useLayoutEffect } from 'react';
 import { Toaster, type ToastT, useSonner } from 'sonner';
 import { useLanguage } from '../contexts/language.tsx';
+import { useDoubleClicks } from './double-clicks.ts';
 import { ConfirmProvider } from './layers/confirm.tsx';
 import { useLostFocus } from './lost-focus.ts';
 import { rest, SLIDE_MS, useStrayPresses } from './stray-presses.ts';
@@ -11,6 +12,7 @@ import { useWholeTexts } from './whole-texts.ts';
 /** What the controls need around them. Mounted once, inside the language's provider. */
 export function KitProvider({ children }: { children: ReactNode }) {
   const { dir } = useLanguage();
+  useDoubleClicks();
   useLostFocus();
   useStrayPresses();
   useWholeTexts();
