@@ -148,3 +148,14 @@ test('a second press on what has archived a row archives no other', async () => 
   await expect.poll(() => archive.count()).toBe(1);
   expect(await api.attendance.listSessions()).toMatchObject([{ groupId }]);
 });
+
+test('a double click on what takes a field out of a form takes out no other', async () => {
+  await open('/forms');
+  const fields = page.locator('.reorder > li');
+  const remove = fields.first().getByRole('button', { name: 'حذف' });
+  await remove.waitFor();
+  const count = await fields.count();
+  await pressAt(remove, 2);
+  await pressAt(remove, 2);
+  expect(await fields.count()).toBe(count - 2);
+});

@@ -95,35 +95,36 @@ test('the second press of a double click goes only where it selects a word or is
     }
     return heard;
   });
-  let instant = Date.now();
-  /** Presses at those pixels beside the middle, so many milliseconds after the last press. */
-  async function press(target: Locator, { beside = 0, after = 5000, clickCount = 1 } = {}) {
-    await target.scrollIntoViewIfNeeded();
+  /** Presses so many pixels beside the middle: as soon as the last press, or a second from now. */
+  let instant = 0;
+  async function press(target: Locator, { beside = 0, clickCount = 1, isLater = false } = {}) {
     const box = (await target.boundingBox()) ?? expect.fail('It is not there');
     const place = { x: box.x + box.width / 2 + beside, y: box.y + box.height / 2 };
-    instant += after;
-    for (const type of ['mouseMoved', 'mousePressed', 'mouseReleased'] as const) {
-      const rest = { button: 'left', clickCount, timestamp: instant / 1000 } as const;
-      await devtools.send('Input.dispatchMouseEvent', { type, ...place, ...(type !== 'mouseMoved' && rest) });
+    await page.evaluate(() => new Promise(requestAnimationFrame));
+    if (isLater) instant = Date.now() + 1000;
+    await devtools.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...place });
+    for (const type of ['mousePressed', 'mouseReleased'] as const) {
+      const button = { button: 'left', clickCount, timestamp: instant / 1000 } as const;
+      await devtools.send('Input.dispatchMouseEvent', { type, ...place, ...button });
     }
   }
   const pill = button('ليهم إيميل');
   const next = button('التالي');
+  const words = page.getByText('نتيجة');
+  await words.scrollIntoViewIfNeeded();
   for (const [first, second, how, isHeard] of [
-    [pill, pill, { after: 450, clickCount: 2 }, false],
-    [pill, pill, { after: 450, beside: 6 }, false],
-    [pill, pill, { after: 550 }, true],
-    [pill, next, { after: 80 }, true],
-    [next, next, { after: 80, clickCount: 2 }, true],
+    [pill, pill, { clickCount: 2 }, false],
+    [pill, pill, { beside: 6 }, false],
+    [pill, pill, { isLater: true }, true],
+    [pill, next, {}, true],
+    [next, next, { clickCount: 2 }, true],
+    [words, words, { clickCount: 2 }, true],
   ] as const) {
-    await press(first);
+    await press(first, { isLater: true });
     await heard.evaluate(list => list.splice(0));
     await press(second, how);
     expect(await heard.evaluate(list => list.length), JSON.stringify(how)).toBe(isHeard ? 5 : 0);
   }
-
-  await press(page.getByText('نتيجة'));
-  await press(page.getByText('نتيجة'), { after: 80, clickCount: 2 });
   expect(await page.evaluate(() => getSelection()?.toString().trim())).toBe('من');
 });
 

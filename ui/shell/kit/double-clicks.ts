@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 
-/** What operating systems allow between the two presses of a double click. */
-const DOUBLE_CLICK_MS = 500;
+/** Nobody sees what a press has done, and means another at the same place, any sooner. */
+const SECOND_THOUGHT_MS = 400;
 /** Further than a hand at rest slips, and nearer than the next button. */
 const SLIP_PX = 12;
 
@@ -12,23 +12,33 @@ const SLIP_PX = 12;
  */
 export function useDoubleClicks() {
   useEffect(() => {
-    let last: PointerEvent | undefined;
+    /** Where the hand has pressed and still is. */
+    let place: PointerEvent | undefined;
     let firstTarget: Element;
+    /** When the last press showed what it does: on a slow computer that takes a while. */
+    let shownAt = 0;
     let isDropped = false;
 
     function leave(event: PointerEvent) {
-      if (last && Math.hypot(event.clientX - last.clientX, event.clientY - last.clientY) > SLIP_PX) {
-        last = undefined;
+      if (place && Math.hypot(event.clientX - place.clientX, event.clientY - place.clientY) > SLIP_PX) {
+        place = undefined;
       }
     }
 
-    function judge(event: PointerEvent) {
+    function press(event: PointerEvent) {
       leave(event); // a finger comes from nowhere
       const target = event.target as Element;
-      const isSecond = last?.button === event.button && event.timeStamp - last.timeStamp < DOUBLE_CLICK_MS;
+      const isSecond = place?.button === event.button && event.timeStamp - shownAt < SECOND_THOUGHT_MS;
       if (!isSecond) firstTarget = target;
       isDropped = isSecond && !takesBoth(firstTarget, target);
-      last = event;
+      place = event;
+    }
+
+    function release() {
+      shownAt = Number.POSITIVE_INFINITY;
+      requestAnimationFrame(now => {
+        shownAt = now;
+      });
     }
 
     function drop(event: MouseEvent) {
@@ -41,7 +51,8 @@ export function useDoubleClicks() {
     const unmounted = new AbortController();
     const first = { capture: true, signal: unmounted.signal };
     window.addEventListener('pointermove', leave, first);
-    window.addEventListener('pointerdown', judge, first);
+    window.addEventListener('pointerdown', press, first);
+    window.addEventListener('pointerup', release, first);
     for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'] as const) {
       window.addEventListener(type, drop, first);
     }
