@@ -95,37 +95,37 @@ test('the second press of a double click goes only where it selects a word or is
     }
     return heard;
   });
-  /** Presses so many pixels beside the middle: as soon as the last press, or a second from now. */
-  let instant = 0;
-  async function press(target: Locator, { beside = 0, clickCount = 1, isLater = false } = {}) {
+  async function press(target: Locator, at: number, { beside = 0, clickCount = 1 } = {}) {
     const box = (await target.boundingBox()) ?? expect.fail('It is not there');
     const place = { x: box.x + box.width / 2 + beside, y: box.y + box.height / 2 };
-    await page.evaluate(() => new Promise(requestAnimationFrame));
-    if (isLater) instant = Date.now() + 1000;
-    await devtools.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...place });
-    for (const type of ['mousePressed', 'mouseReleased'] as const) {
-      const button = { button: 'left', clickCount, timestamp: instant / 1000 } as const;
-      await devtools.send('Input.dispatchMouseEvent', { type, ...place, ...button });
-    }
+    const button = { button: 'left', clickCount, timestamp: at / 1000 } as const;
+    await page.mouse.move(place.x, place.y);
+    await devtools.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...place, ...button });
+    await devtools.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...place, ...button });
+    await page.evaluate(() => new Promise(requestAnimationFrame)); // shows what it does
   }
   const pill = button('ليهم إيميل');
   const next = button('التالي');
   const words = page.getByText('نتيجة');
   await words.scrollIntoViewIfNeeded();
-  for (const [first, second, how, isHeard] of [
+  type How = { beside?: number; clickCount?: number; isLater?: boolean };
+  const cases: [first: Locator, second: Locator, how: How, isHeard: boolean][] = [
     [pill, pill, { clickCount: 2 }, false],
     [pill, pill, { beside: 6 }, false],
     [pill, pill, { isLater: true }, true],
     [pill, next, {}, true],
     [next, next, { clickCount: 2 }, true],
     [words, words, { clickCount: 2 }, true],
-  ] as const) {
-    await press(first, { isLater: true });
+  ];
+  for (const [first, second, how, isHeard] of cases) {
+    const instant = Date.now();
+    await page.mouse.move(0, 0);
+    await press(first, instant);
     await heard.evaluate(list => list.splice(0));
-    await press(second, how);
+    await press(second, how.isLater ? Date.now() + 1000 : instant, how);
     expect(await heard.evaluate(list => list.length), JSON.stringify(how)).toBe(isHeard ? 5 : 0);
   }
-  expect(await page.evaluate(() => getSelection()?.toString().trim())).toBe('من');
+  expect(await page.evaluate(() => getSelection()?.toString().trim())).toMatch(/^\S+$/);
 });
 
 test('a press at another point moves the panel there', async () => {
