@@ -19,10 +19,13 @@ afterEach(async () => {
 /** Presses the place where that is now, whatever takes the press. */
 const pressAt = async (target: Locator, clickCount?: number) => (await aimAt(target))(clickCount);
 
-/** Answers the press on that place, whatever lies there by then. */
+/** Answers the press on that place, whatever lies there by then. It is no second one of a double click. */
 async function aimAt(target: Locator) {
   const { x, y, width, height } = (await target.boundingBox()) ?? expect.fail('It is not there');
-  return (clickCount = 1) => page.mouse.click(x + width / 2, y + height / 2, { clickCount });
+  return async (clickCount = 1) => {
+    await page.mouse.move(0, 0);
+    await page.mouse.click(x + width / 2, y + height / 2, { clickCount });
+  };
 }
 
 const row = (text: string) => page.getByRole('listitem').filter({ hasText: text });
@@ -146,16 +149,13 @@ test('a second press on what has archived a row archives no other', async () => 
   expect(await api.attendance.listSessions()).toMatchObject([{ groupId }]);
 });
 
-test('a second press on what has taken a field out of a form takes out no other', async () => {
+test('a double click on what takes a field out of a form takes out no other', async () => {
   await open('/forms');
   const fields = page.locator('.reorder > li');
   const remove = fields.first().getByRole('button', { name: 'حذف' });
   await remove.waitFor();
   const count = await fields.count();
-  await holdMoment();
-  await pressAt(remove);
-  await pressAt(remove);
-  await holdMoment(false);
-  await remove.click();
+  await pressAt(remove, 2);
+  await pressAt(remove, 2);
   expect(await fields.count()).toBe(count - 2);
 });

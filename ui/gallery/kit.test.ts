@@ -39,7 +39,9 @@ test('a second question answers the first with no', async () => {
 test('a dialog outlives stray clicks and Escape, and its form is sent by Enter', async () => {
   const dialog = page.getByRole('dialog');
   await button('نافذة').click();
+  const focused = await dialog.evaluateHandle(() => document.activeElement);
   await page.mouse.click(5, 5);
+  expect(await focused.evaluate(element => element === document.activeElement)).toBe(true);
   await page.keyboard.press('Escape');
   await dialog.getByLabel('المبلغ').press('Enter');
   await dialog.waitFor({ state: 'detached' });
@@ -63,6 +65,57 @@ test('a dialog ends above a toast, and neither moves nor closes with it', async 
   await toast.getByRole('button').click();
   await toast.waitFor({ state: 'detached' });
   expect(await place(question)).toMatchObject({ y, height });
+});
+
+test('the second press of a double click goes only where it selects a word or is meant as the next one', async () => {
+  const devtools = await page.context().newCDPSession(page);
+  const heard = await page.evaluateHandle(() => {
+    const heard: string[] = [];
+    for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click']) {
+      document.addEventListener(type, () => heard.push(type));
+    }
+    return heard;
+  });
+  async function press(target: Locator, at: number, { beside = 0, clickCount = 1 } = {}) {
+    const box = (await target.boundingBox()) ?? expect.fail('It is not there');
+    const place = { x: box.x + box.width / 2 + beside, y: box.y + box.height / 2 };
+    const button = { button: 'left', clickCount, timestamp: at / 1000 } as const;
+    await page.mouse.move(place.x, place.y);
+    await devtools.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...place, ...button });
+    await devtools.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...place, ...button });
+    await page.evaluate(() => new Promise(requestAnimationFrame)); // shows what it does
+  }
+  const pill = button('ليهم إيميل');
+  const next = button('التالي');
+  const words = page.getByText('نتيجة');
+  await words.scrollIntoViewIfNeeded();
+  type How = { beside?: number; clickCount?: number; isLater?: boolean };
+  const cases: [first: Locator, second: Locator, how: How, isHeard: boolean][] = [
+    [pill, pill, { clickCount: 2 }, false],
+    [pill, pill, { beside: 6 }, false],
+    [pill, pill, { isLater: true }, true],
+    [pill, next, {}, true],
+    [next, next, { clickCount: 2 }, true],
+    [words, words, { clickCount: 2 }, true],
+  ];
+  for (const [first, second, how, isHeard] of cases) {
+    const instant = Date.now();
+    await page.mouse.move(0, 0);
+    await press(first, instant);
+    await heard.evaluate(list => list.splice(0));
+    await press(second, how.isLater ? Date.now() + 1000 : instant, how);
+    expect(await heard.evaluate(list => list.length), JSON.stringify(how)).toBe(isHeard ? 5 : 0);
+  }
+  expect(await page.evaluate(() => getSelection()?.toString().trim())).toMatch(/^\S+$/);
+});
+
+test('a press at another point moves the panel there', async () => {
+  const opener = button('عند المؤشر');
+  const panel = page.getByRole('dialog');
+  await opener.click({ position: { x: 5, y: 5 } });
+  const { x = 0 } = (await panel.boundingBox()) ?? {};
+  await opener.click({ position: { x: 45, y: 5 } });
+  await expect.poll(async () => (await panel.boundingBox())?.x).toBe(x + 40);
 });
 
 test('a list that shrinks below its page begins again at the first', async () => {

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { Toaster, useSonner } from 'sonner';
 import { useLanguage } from '../contexts/language.tsx';
 import { useClicksIntoTexts } from './clicks-into-texts.ts';
+import { useDoubleClicks } from './double-clicks.ts';
 import { ConfirmProvider } from './layers/confirm.tsx';
 import { useLostFocus } from './lost-focus.ts';
 import { useStrayPresses } from './stray-presses.ts';
@@ -14,6 +15,7 @@ import { useWholeTexts } from './whole-texts.ts';
 export function KitProvider({ children }: { children: ReactNode }) {
   const { dir } = useLanguage();
   useClicksIntoTexts();
+  useDoubleClicks();
   useLostFocus();
   useStrayPresses();
   useWholeTexts();

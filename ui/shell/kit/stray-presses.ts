@@ -12,29 +12,17 @@ const TURN_MS = 500;
  */
 export function useStrayPresses() {
   useEffect(() => {
-    let used: Node | null = null;
-    const remember = ({ target }: Event) => {
-      used = target as Node;
-    };
-    /** A new row lies under the pointer as much as those that it has moved. */
-    const firstSlid = ({ addedNodes, removedNodes, nextSibling }: MutationRecord) => {
-      const added = isRefresh && [...addedNodes].find(isRow);
-      const isLess = [...removedNodes].some(node => isRow(node) && (isRefresh || node.contains(used)));
-      return (added || (isLess && nextSibling) || null) as Element | null;
-    };
     const changes = new MutationObserver(records => {
       const slid = new Set<Element>();
       for (const record of records) {
         if (record.type === 'attributes') rest(record.target as Element, TURN_MS);
-        else addFrom(firstSlid(record), slid);
+        else if (isRefresh) addFrom(firstSlid(record), slid);
       }
       for (const row of slid) rest(row, SLIDE_MS);
     });
     changes.observe(document.body, { childList: true, subtree: true, attributeFilter: ['data-turns'] });
     const unmounted = new AbortController();
     const first = { capture: true, signal: unmounted.signal };
-    window.addEventListener('input', remember, first);
-    window.addEventListener('click', remember, first);
     window.addEventListener('click', dropLateKey, first);
     window.addEventListener('keydown', dropHeldKey, first);
     return () => {
@@ -56,6 +44,10 @@ export function tellRefresh() {
 
 const isRow = (node: Node) =>
   node instanceof Element && node.matches('tr, li:not([data-sonner-toast]), article');
+
+/** A new row lies under the pointer as much as those that it has moved. */
+const firstSlid = ({ addedNodes, removedNodes, nextSibling }: MutationRecord) =>
+  ([...addedNodes].find(isRow) ?? ([...removedNodes].some(isRow) ? nextSibling : null)) as Element | null;
 
 function addFrom(first: Element | null, rows: Set<Element>) {
   for (let row = first; row && !rows.has(row); row = row.nextElementSibling) rows.add(row);

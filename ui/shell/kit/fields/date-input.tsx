@@ -137,7 +137,7 @@ function MonthGrid({ value, focusedButton, onChoose }: MonthGridProps) {
 
   return (
     <div className="month">
-      <header>
+      <header data-repeats>
         <IconButton
           icon={ChevronLeft}
           label={t('common.previous')}

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import { type ComponentProps, createContext, useContext, useState } from 'react';
+import { type ComponentProps, createContext, type MouseEvent, useContext, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { IconButton } from '../button.tsx';
 import { cx } from '../cx.ts';
@@ -40,11 +40,16 @@ interface DialogContentProps extends Omit<ComponentProps<typeof Radix.Content>, 
 
 export const DialogContent = (props: DialogContentProps) => (
   <Radix.Portal>
-    <Radix.Overlay className="scrim">
+    <Radix.Overlay className="scrim" onMouseDown={keepFocus}>
       <Panel {...props} />
     </Radix.Overlay>
   </Radix.Portal>
 );
+
+/** A press beside the dialog would take it from the field that is being typed in. */
+function keepFocus(event: MouseEvent) {
+  if (event.target === event.currentTarget) event.preventDefault();
+}
 
 /** Stays open on a stray click or Escape, which would lose what was typed, unless it is told otherwise. */
 function Panel({

@@ -82,6 +82,7 @@ export function FormDialog({
             variant={dangerous ? 'danger' : 'primary'}
             busy={form.busy}
             disabled={submitDisabled}
+            turns={submitLabel}
             onClick={submitOnEnter ? undefined : () => form.submit()}
           >
             {label}

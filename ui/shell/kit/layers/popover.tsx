@@ -33,8 +33,15 @@ interface PointPopoverProps extends PanelProps {
   onClose: () => void;
 }
 
-/** The same panel at a point, open for as long as it is drawn. The focus then returns to where it was. */
-export function PointPopover({ x, y, onClose, ...panel }: PointPopoverProps) {
+/**
+ * The same panel at a point, open for as long as it is drawn. The focus then returns to where it was. At another point
+ * it is another panel, or the press that opens it there would close it as a press beside it.
+ */
+export const PointPopover = (props: PointPopoverProps) => (
+  <PanelAtPoint key={`${props.x} ${props.y}`} {...props} />
+);
+
+function PanelAtPoint({ x, y, onClose, ...panel }: PointPopoverProps) {
   const [opener] = useState(document.activeElement as HTMLElement | null);
   const anchor = useMemo(() => ({ current: { getBoundingClientRect: () => new DOMRect(x, y) } }), [x, y]);
   function returnFocus() {

@@ -50,7 +50,7 @@ export function Pagination({
         </b>{' '}
         {t('common.of')} <b>{totalItems}</b> {itemLabel ?? t('common.results')}
       </p>
-      <nav>
+      <nav data-repeats>
         <Button
           size="sm"
           icon={ChevronLeft}
