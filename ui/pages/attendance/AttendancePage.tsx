@@ -45,7 +45,8 @@ export default function AttendancePage() {
   const lost = useOperation(() => (lostId ? api.attendance.getSession(lostId) : undefined), [lostId], {
     silent: true,
   }).data;
-  const selected = listed ?? (lost?.archivedAt ? undefined : (lost ?? chosen));
+  const known = listed ?? (lost === undefined ? chosen : lost);
+  const selected = known && !known.archivedAt ? known : undefined;
   const openCount = sessions.data?.filter(({ status }) => status === 'open').length ?? 0;
   /** At once: behind thousands of others a class would wait for its roll. */
   function show(changed: SessionWithGroup) {
