@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { type Measure, middle } from './measure.ts';
 import { fillThreeYears } from './third-year.ts';
 
-const ROUNDS = 1;
+const ROUNDS = 3;
 const SLOWED_BY = 4;
 
 /** The great lists, and what the first row of each has that somebody can use. */
@@ -11,7 +11,7 @@ const FIRST_ROWS = {
   '/students': 'tbody a',
   '/attendance': 'li button[aria-pressed]',
   '/booking-requests': 'tbody .btn-primary:enabled',
-  '/bookings': 'tbody a',
+  '/bookings': 'article',
   '/schedule': '.lesson-event',
 };
 
@@ -26,7 +26,6 @@ export const firstVisits: Measure = async ground => {
      where id in (select id from attendance_sessions order by started_at desc limit 3)`,
   );
   await ground.database.query('analyze');
-  console.error('filled', new Date());
   const host = await ground.startHost();
   await host.signIn('owner@alpha.test');
   ground.database.delay(50);
@@ -45,7 +44,6 @@ export const firstVisits: Measure = async ground => {
       await page.context().close();
     }
     figures[`first ${path}`] = middle(taken);
-    console.error(path, taken, new Date());
     lines.push(`${path.padEnd(24)}${middle(taken)} ms (aim 2000)`);
   }
   return { figures, lines };
