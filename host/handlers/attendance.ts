@@ -26,21 +26,32 @@ const {
 } = schema;
 const rows = ownedRows(sessions, 'Session');
 const unarchived = isNull(sessions.archivedAt);
-const openOrSince = (since: Date) => or(eq(sessions.status, 'open'), gte(sessions.startedAt, since));
+const isOpen = eq(sessions.status, 'open');
 const groupRows = ownedRows(groups, 'Group');
 
 const FIELDS = ['groupId', 'method', 'rotationSeconds', 'status'] as const;
 type SessionInput = Pick<AttendanceSession, 'groupId'> &
   Partial<Pick<AttendanceSession, 'method' | 'rotationSeconds' | 'status'>>;
+/** Those that are open, or those of one group that are or have begun since then. */
+type SomeSessions = { open: true } | { open?: undefined; groupId: string; since: Date };
 export type SessionWithGroup = Awaited<ReturnType<typeof listSessions>>[number];
 export type RosterEntry = Awaited<ReturnType<typeof attendanceOperations.rosterFor>>[number];
 
 export const attendanceOperations = {
-  /** `only` asks for those of one group that are open or have begun since then. */
-  listSessions: (ctx: SessionContext, only?: { groupId: string; since: Date }) =>
+  listSessions: (ctx: SessionContext, only?: SomeSessions) =>
     only
-      ? listSessions(ctx, and(unarchived, eq(sessions.groupId, only.groupId), openOrSince(only.since)))
+      ? listSessions(
+          ctx,
+          and(
+            unarchived,
+            only.open
+              ? isOpen
+              : and(eq(sessions.groupId, only.groupId), or(isOpen, gte(sessions.startedAt, only.since))),
+          ),
+        )
       : listKept(ctx, 'sessions', unarchived, ['startedAt']),
+  countClosed: (ctx: SessionContext) =>
+    getDb().$count(sessions, and(ofTenant(ctx, sessions), unarchived, eq(sessions.status, 'closed'))),
   listArchivedSessions: (ctx: SessionContext) =>
     listKept(ctx, 'archived sessions', isNotNull(sessions.archivedAt), ['archivedAt', 'startedAt']),
 

@@ -18,7 +18,14 @@ import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
 import { findDuplicates, type Phones, rethrowKnown } from '../lib/students/match.ts';
 import { readActiveEnrolments, readProfile } from '../lib/students/profile.ts';
 import { insertStudent, rethrowFriendly, withNormalizedPhones } from '../lib/students/record.ts';
-import { ofBranch, parkedButSeated, shown, unparked, type WithStrays } from '../lib/students/shown.ts';
+import {
+  ofBranch,
+  parkedButSeated,
+  shown,
+  storedForBranch,
+  unparked,
+  type WithStrays,
+} from '../lib/students/shown.ts';
 
 const { attendanceCheckins: checkins, branches, students, subscriptions } = schema;
 const rows = ownedRows(students, 'Student');
@@ -56,10 +63,15 @@ export const studentOperations = {
     return all.filter(isHere);
   },
 
-  listRecent: async (ctx: SessionContext, page?: { limit?: number; offset?: number } & WithStrays) =>
-    newestFirst(ctx, shown(getDb(), ctx, page))
-      .limit(limitOf(page?.limit, 8))
-      .offset(offsetOf(page?.offset)),
+  async listRecent(
+    ctx: SessionContext,
+    page: { limit?: number; offset?: number; branchId?: string | null } & WithStrays = {},
+  ) {
+    const isHere = storedForBranch(page.branchId && asId(page.branchId), page);
+    return newestFirst(ctx, and(shown(getDb(), ctx, page), isHere))
+      .limit(limitOf(page.limit, 8))
+      .offset(offsetOf(page.offset));
+  },
 
   async search(ctx: SessionContext, input?: string | ({ query: string } & Without)) {
     const { query, parked } =

@@ -3,6 +3,7 @@ import { prepareGrounds } from '../../tests/support/global-setup.ts';
 import { startGround } from '../../tests/support/ground.ts';
 import { bookingReview } from './booking-review.ts';
 import { calendarMonth } from './calendar-month.ts';
+import { firstVisits } from './first-visits.ts';
 import { idleSave } from './idle-save.ts';
 import { importStudents } from './import.ts';
 import { launch } from './launch.ts';
@@ -27,6 +28,7 @@ const MEASURES: Record<string, Measure> = {
   importStudents,
   calendarMonth,
   thirdYear,
+  firstVisits,
 };
 
 const { values, positionals } = parseArgs({ allowPositionals: true, options: { json: { type: 'boolean' } } });

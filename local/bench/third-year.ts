@@ -81,7 +81,7 @@ async function timeRollCall(page: Page, group: string, student: string) {
 }
 
 /** 15,000 students, 600 groups, 11,400 roll calls, 60,000 sales and 40,000 booking requests. */
-async function fillThreeYears({ database: { db, query } }: Ground) {
+export async function fillThreeYears({ database: { db, query } }: Ground) {
   await fillCentre(db, ALPHA, 'large');
   const upTo = (table: string, count: number) =>
     `generate_series(1, ${count} - (select count(*)::int from ${table} where tenant_id = '${ALPHA}')) n`;

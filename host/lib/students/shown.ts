@@ -50,3 +50,7 @@ export const ofBranch =
   (branchId: string | null | undefined, { strays }: WithStrays) =>
   (student: Pick<Student, 'branchId'>) =>
     !branchId || student.branchId === branchId || (strays && !student.branchId);
+
+/** The same, asked of the database. */
+export const storedForBranch = (branchId: string | null | undefined, { strays }: WithStrays) =>
+  branchId ? or(eq(students.branchId, branchId), strays ? isNull(students.branchId) : undefined) : undefined;

@@ -12,35 +12,45 @@ import { AttendanceFigures } from './AttendanceFigures.tsx';
 import { LiveCard } from './LiveCard.tsx';
 import { RosterCard } from './RosterCard.tsx';
 import { SelectedSession } from './SelectedSession.tsx';
-import { SessionsCard } from './SessionsCard.tsx';
+import { type SessionFilter, SessionsCard } from './SessionsCard.tsx';
 import { StartSessionForm } from './StartSessionForm.tsx';
 import { useRollCall } from './useRollCall.ts';
 
 export default function AttendancePage() {
   const t = useVerticalT();
   const navigate = useNavigate();
-  const [selectedId, setSelectedId] = useState<string>();
+  const [chosen, setChosen] = useState<SessionWithGroup>();
+  const [filter, setFilter] = useState<SessionFilter>('open');
   const [starting, setStarting] = useState(false);
 
   const slug = useOperation(api.tenants.getCurrent, [], { silent: true }).data?.slug;
-  const sessions = useOperation(api.attendance.listSessions, [], {
-    failed: 'attendance.toast.load_sessions_failed',
-  });
-  const groups = useOperation(() => api.groups.listAll(), [], {
-    failed: 'attendance.toast.load_groups_failed',
-  });
+  /** The open ones are there at once. All others are fetched when somebody wants to see them. */
+  const isOpenOnly = filter === 'open';
+  const sessions = useOperation(
+    () => api.attendance.listSessions(isOpenOnly ? { open: true } : undefined),
+    [isOpenOnly],
+    { failed: 'attendance.toast.load_sessions_failed' },
+  );
+  const groups = useOperation(
+    () => (isOpenOnly ? api.groups.list({ full: true }) : api.groups.listAll()),
+    [isOpenOnly],
+    { failed: 'attendance.toast.load_groups_failed', keepPrevious: true },
+  );
   /** Several teachers' groups can bear one name. */
   const teacherOf = ({ groupId }: SessionWithGroup) =>
     groups.data?.find(({ id }) => id === groupId)?.teacher?.name;
-  const selected = sessions.data?.find(({ id }) => id === selectedId);
-  // A colleague may archive the one that somebody works in here.
-  const lostId = sessions.data && !selected ? selectedId : undefined;
+  const listed = sessions.data?.find(({ id }) => id === chosen?.id);
+  // A colleague may close or archive the one that somebody works in here.
+  const lostId = sessions.data && !listed ? chosen?.id : undefined;
   const lost = useOperation(() => (lostId ? api.attendance.getSession(lostId) : undefined), [lostId], {
     silent: true,
   }).data;
+  const known = listed ?? (lost === undefined ? chosen : lost);
+  const selected = known && !known.archivedAt ? known : undefined;
   const openCount = sessions.data?.filter(({ status }) => status === 'open').length ?? 0;
   /** At once: behind thousands of others a class would wait for its roll. */
   function show(changed: SessionWithGroup) {
+    setChosen(changed);
     sessions.setData(rows =>
       rows.some(({ id }) => id === changed.id)
         ? rows.map(row => (row.id === changed.id ? changed : row))
@@ -89,9 +99,11 @@ export default function AttendancePage() {
           sessions={sessions}
           teacherOf={teacherOf}
           isLive={openCount > 0}
-          selectedId={selectedId}
+          filter={filter}
+          onFilter={setFilter}
+          selectedId={chosen?.id}
           selectedHasCheckins={rollCall.checkins.length > 0}
-          onSelect={setSelectedId}
+          onSelect={setChosen}
         />
         {selected ? (
           <div key={selected.id} className="@container grid grid-cols-1 gap-4">
@@ -112,15 +124,7 @@ export default function AttendancePage() {
         )}
       </div>
 
-      <StartSessionForm
-        open={starting}
-        groups={groups}
-        onClose={() => setStarting(false)}
-        onStarted={session => {
-          setSelectedId(session.id);
-          show(session);
-        }}
-      />
+      <StartSessionForm open={starting} groups={groups} onClose={() => setStarting(false)} onStarted={show} />
     </>
   );
 }

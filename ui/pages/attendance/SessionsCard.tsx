@@ -1,10 +1,9 @@
 import { Archive, Trash2 } from 'lucide-react';
-import { useState } from 'react';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
-import { useAction } from '../../shell/data/operations.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import {
   Button,
@@ -26,6 +25,7 @@ import { searchedText, useDeleteSession } from './sessions.ts';
 import { POLL_SECONDS } from './useRollCall.ts';
 
 const FILTERS = ['open', 'closed', 'all'] as const;
+export type SessionFilter = (typeof FILTERS)[number];
 
 interface SessionsCardProps {
   sessions: Load & { data?: SessionWithGroup[] };
@@ -33,7 +33,9 @@ interface SessionsCardProps {
   isLive: boolean;
   selectedId?: string;
   selectedHasCheckins: boolean;
-  onSelect: (id: string) => void;
+  filter: SessionFilter;
+  onFilter: (filter: SessionFilter) => void;
+  onSelect: (session: SessionWithGroup) => void;
 }
 
 export function SessionsCard({
@@ -42,17 +44,22 @@ export function SessionsCard({
   isLive,
   selectedId,
   selectedHasCheckins,
+  filter,
+  onFilter,
   onSelect,
 }: SessionsCardProps) {
   const t = useVerticalT();
-  const [filter, setFilter] = useState<(typeof FILTERS)[number]>('open');
   const list = useList(sessions.data, {
     searchIn: searchedText,
     filter: ({ status }) => filter === 'all' || status === filter,
     pageSize: 8,
   });
-  const closedCount = sessions.data?.filter(({ status }) => status === 'closed').length ?? 0;
-  const hidesClosed = filter === 'open' && closedCount > 0;
+  const isEmpty = Boolean(sessions.data) && list.found.length === 0;
+  const closed = useOperation(
+    () => (isEmpty && filter === 'open' ? api.attendance.countClosed() : undefined),
+    [isEmpty, filter],
+    { silent: true },
+  );
 
   return (
     <Card
@@ -69,18 +76,18 @@ export function SessionsCard({
         <FilterPills
           options={FILTERS}
           value={filter}
-          onChange={setFilter}
+          onChange={onFilter}
           labelOf={name => t(`attendance.sessions.filter_${name}`)}
         />
       </div>
       <Pending operation={sessions} label={t('attendance.sessions.loading')} />
-      {sessions.data && list.found.length === 0 && (
+      {isEmpty && !closed.loading && (
         <EmptyState
-          title={t(hidesClosed ? 'attendance.sessions.none_open' : 'attendance.sessions.empty')}
+          title={t(closed.data ? 'attendance.sessions.none_open' : 'attendance.sessions.empty')}
           action={
-            hidesClosed && (
-              <Button size="sm" onClick={() => setFilter('closed')}>
-                {t('attendance.sessions.show_closed', { count: closedCount })}
+            closed.data && (
+              <Button size="sm" onClick={() => onFilter('closed')}>
+                {t('attendance.sessions.show_closed', { count: closed.data })}
               </Button>
             )
           }
@@ -94,7 +101,7 @@ export function SessionsCard({
             teacher={teacherOf(session)}
             selected={session.id === selectedId}
             hasCheckins={session.id === selectedId && selectedHasCheckins}
-            onSelect={() => onSelect(session.id)}
+            onSelect={() => onSelect(session)}
             onChanged={sessions.reload}
           />
         ))}

@@ -9,14 +9,13 @@ interface SetupProgress {
 /** A list that cannot be read leaves its step open. */
 const orNone = <Row>(list: Promise<Row[]>) => list.catch((): Row[] => []);
 
+/** Students and roll calls need a group: what a centre without one has of them is from its other wording. */
 export async function loadSetupProgress(): Promise<SetupProgress> {
-  const [teachers, subjects, semesters, groups, enrolments, sessions] = await Promise.all([
+  const [teachers, subjects, semesters, groups] = await Promise.all([
     orNone(api.teachers.list()),
     orNone(api.subjects.list()),
     orNone(api.semesters.list()),
     orNone(api.groups.list({ full: true })),
-    orNone(api.subscriptions.listRecent({ limit: 1 })),
-    orNone(api.attendance.listSessions()),
   ]);
   return {
     groupCount: groups.length,
@@ -25,8 +24,8 @@ export async function loadSetupProgress(): Promise<SetupProgress> {
       subject: subjects.some(subject => subject.assignedTeachers.length > 0),
       semester: semesters.length > 0,
       group: groups.length > 0,
-      enroll: enrolments.length > 0,
-      attendance: sessions.length > 0,
+      enroll: false,
+      attendance: false,
     },
   };
 }

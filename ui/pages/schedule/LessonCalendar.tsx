@@ -74,6 +74,7 @@ const OPTIONS: CalendarOptions = {
     timeGridWeek: { eventMaxStack: 3 },
     timeGrid: {
       dayHeaderFormat: { weekday: 'long' },
+      displayEventTime: false, // `eventContent` has its own, and the calendar makes a slow one for each lesson
       dayHeaderContent: ({ text, date }, h) =>
         h('div', { class: 'contents' }, h('span', null, text), h('b', null, date.getDate())),
       eventContent({ event }, h) {

@@ -22,7 +22,7 @@ const DIALOGS = {
   meeting: MeetingOverrideDialog,
 };
 
-const loadCatalogue = () => Promise.all([api.groups.listAll(), api.teachers.listActive()]);
+const loadCatalogue = () => Promise.all([api.groups.list({ full: true }), api.teachers.listActive()]);
 
 export default function SchedulePage() {
   const t = useVerticalT();
@@ -97,7 +97,7 @@ function useChanges() {
 }
 
 async function loadAround(first: string, last: string) {
-  const days = daysBetween(first, last) + 1;
+  const days = Math.max(daysBetween(first, last) + 1, 42); // from a week to its month too
   const [from, to] = [addDays(first, -days), addDays(last, days)];
   return { from, to, overrides: await api.lessons.listOverrides({ from, to }) };
 }

@@ -41,23 +41,39 @@ export default function StudentsPage() {
   const [selecting, setSelecting] = useState(useSearchParams()[0].has('select'));
   const selection = useSelection();
 
-  const students = useOperation(() => api.students.list({ branchId, strays: true }), [branchId], {
-    ...LOADING,
-    keepPrevious: true,
-  });
+  /** The first page is there at once. All students of a large centre take seconds, and follow it. */
+  const newest = useOperation(
+    () => api.students.listRecent({ branchId, strays: true, limit: PAGE_SIZE }),
+    [branchId],
+    LOADING,
+  );
+  const students = useOperation(
+    () => (newest.loading ? undefined : api.students.list({ branchId, strays: true })),
+    [branchId, newest.loading],
+    { ...LOADING, keepPrevious: true },
+  );
   const { data: loaded } = students;
-  const list = useList(loaded, { searchIn, pageSize: PAGE_SIZE });
+  const known = loaded ?? newest.data;
+  const list = useList(known, { searchIn, pageSize: PAGE_SIZE });
+  const waitsForAll = !loaded && list.search.value.trim() !== '';
+  const shown = waitsForAll ? [] : list.paged;
   // Of the rows in view only: those of a whole large centre take longer than the students themselves.
-  const shownIds = list.paged.map(({ id }) => id).join();
+  const shownIds = shown.map(({ id }) => id).join();
   const enrolments = useOperation(
-    () => (loaded && shownIds ? api.students.listActiveEnrollments(shownIds.split(',')) : undefined),
-    [loaded, shownIds],
+    () => (shownIds ? api.students.listActiveEnrollments(shownIds.split(',')) : undefined),
+    [shownIds],
     LOADING,
   );
 
+  function change(edit: (rows: Student[]) => Student[]) {
+    newest.setData(edit);
+    students.setData(edit);
+    if (!loaded) students.reload(); // those that are on their way were read before the change
+  }
+
   function show(saved: Student) {
-    const place = loaded?.findIndex(({ id }) => id === saved.id) ?? -1;
-    students.setData(rows =>
+    const place = known?.findIndex(({ id }) => id === saved.id) ?? -1;
+    change(rows =>
       rows.some(({ id }) => id === saved.id)
         ? rows.map(row => (row.id === saved.id ? saved : row))
         : [saved, ...rows],
@@ -105,10 +121,16 @@ export default function StudentsPage() {
       <Filters>
         <SearchField {...list.search} placeholder={t('students.search_full_placeholder')} />
       </Filters>
-      <Pending operation={{ ...students, error: students.error ?? enrolments.error }} />
-      {list.found.length > 0 && (
+      <Pending
+        operation={{
+          ...students,
+          data: waitsForAll ? undefined : known,
+          error: students.error ?? enrolments.error,
+        }}
+      />
+      {shown.length > 0 && (
         <StudentsTable
-          students={list.paged}
+          students={shown}
           enrolments={enrolments.error ? {} : enrolments.data}
           selection={selecting ? selection : undefined}
           onEdit={setEdited}
@@ -125,7 +147,7 @@ export default function StudentsPage() {
           />
         </Card>
       )}
-      <Pagination {...list.pager} />
+      <Pagination {...list.pager} isPart={!loaded && shown.length === PAGE_SIZE} />
 
       {selection.ids.length > 0 && (
         <SelectionBar
@@ -138,9 +160,9 @@ export default function StudentsPage() {
           </Button>
         </SelectionBar>
       )}
-      {dialog === 'tier' && loaded && (
+      {dialog === 'tier' && known && (
         <BulkAssignTierDialog
-          students={loaded
+          students={known
             .filter(({ id }) => selection.has(id))
             .map(({ id, fullName }) => ({ id, name: fullName }))}
           onAssigned={() => select(false)}
@@ -158,7 +180,7 @@ export default function StudentsPage() {
         <DeleteStudentDialog
           student={deleted}
           onDeleted={() => {
-            students.setData(rows => rows.filter(({ id }) => id !== deleted.id));
+            change(rows => rows.filter(({ id }) => id !== deleted.id));
             selection.boxOf([deleted.id]).onChange(false);
           }}
           onClose={() => setDeleted(undefined)}

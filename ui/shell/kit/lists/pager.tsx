@@ -23,6 +23,8 @@ interface PaginationProps {
   itemLabel?: string;
   /** While the host is asked for another page. */
   disabled?: boolean;
+  /** More rows are on their way, and nobody knows yet how many. */
+  isPart?: boolean;
   className?: string;
 }
 
@@ -33,10 +35,11 @@ export function Pagination({
   onPageChange,
   itemLabel,
   disabled,
+  isPart,
   className,
 }: PaginationProps) {
   const { t, dir } = useLanguage();
-  if (totalItems <= pageSize) return null;
+  if (totalItems <= pageSize && !isPart) return null;
 
   const pages = Math.ceil(totalItems / pageSize);
   const first = currentPage * pageSize + 1;
@@ -48,7 +51,11 @@ export function Pagination({
         <b>
           <Ltr>{`${first}–${last}`}</Ltr>
         </b>{' '}
-        {t('common.of')} <b>{totalItems}</b> {itemLabel ?? t('common.results')}
+        {!isPart && (
+          <>
+            {t('common.of')} <b>{totalItems}</b> {itemLabel ?? t('common.results')}
+          </>
+        )}
       </p>
       <nav data-repeats>
         <Button
@@ -62,7 +69,7 @@ export function Pagination({
         <span>
           {t('common.page')}{' '}
           <b>
-            <Ltr>{`${currentPage + 1} / ${pages}`}</Ltr>
+            <Ltr>{isPart ? currentPage + 1 : `${currentPage + 1} / ${pages}`}</Ltr>
           </b>
         </span>
         <Button
