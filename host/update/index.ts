@@ -51,6 +51,8 @@ export interface Progress {
 
 interface UpdaterEvents {
   checking: [];
+  /** By the feed, whatever comes of it. */
+  answered: [];
   available: [Release];
   'not-available': [];
   progress: [Progress];
@@ -141,8 +143,10 @@ export class Updater extends EventEmitter<UpdaterEvents> {
       .catch(cause => {
         throw new UpdateError('UPDATE_FEED_AWAY', 'The release feed cannot be reached', { cause });
       });
-    const [newest] = readReleaseList(list, publicKey)
-      .releases.filter(release => release.platform === PLATFORM)
+    const { releases } = readReleaseList(list, publicKey);
+    this.emit('answered');
+    const [newest] = releases
+      .filter(release => release.platform === PLATFORM)
       .sort((a, b) => compareVersions(b.version, a.version));
     if (!newest || compareVersions(newest.version, version) <= 0) return null;
 

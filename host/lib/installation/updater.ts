@@ -117,13 +117,13 @@ function prepareUpdater() {
 }
 
 function connect(updater: Updater) {
-  const checkedAt = () => now().toISOString();
   return updater
     .on('checking', () => change({ status: 'checking', error: null, errorCode: null }))
+    .on('answered', () => change({ checkedAt: now().toISOString() }))
     .on('available', ({ version, date }) =>
-      change({ status: 'available', available: { version, releaseDate: date }, checkedAt: checkedAt() }),
+      change({ status: 'available', available: { version, releaseDate: date } }),
     )
-    .on('not-available', () => change({ status: 'not-available', available: null, checkedAt: checkedAt() }))
+    .on('not-available', () => change({ status: 'not-available', available: null }))
     .on('progress', progress => change({ status: 'downloading', progress }))
     .on('downloaded', ({ version, date }) =>
       change({ status: 'downloaded', available: { version, releaseDate: date }, progress: null }),
