@@ -102,7 +102,7 @@ test(
     tampered = false;
     await api.updates.check({});
     await writeSettings({ SUPPORT_EMAIL: 'new@example.com' });
-    await rm(launcher); // the earliest installations lack today's
+    await writeFile(launcher, '\0\0'); // as a power cut leaves a new file; the earliest installations have none
     await page.getByRole('button', { name: 'أعد التشغيل الآن' }).click({ timeout: PATIENCE });
     expect(events.filter(({ status }) => status === 'downloading').length).toBeGreaterThan(5);
 
@@ -110,7 +110,7 @@ test(
       const { api } = connectTo(pageUrl);
       expect(await api.updates.appVersion()).toEqual({ version: '1.10.0' });
       expect(await api.auth.getSession()).toMatchObject({ user: { email: 'owner@alpha.test' } });
-      await access(launcher);
+      expect(await readFile(launcher, 'utf8')).toContain('current');
       expect(await (await fetch(origin)).text()).toContain('new@example.com');
     }, PATIENCE);
   },

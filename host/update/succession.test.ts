@@ -8,7 +8,8 @@ import { assertFit } from './trial.ts';
 
 const NEW = '1.10.0-new';
 const OPENS = `process.send('opened');`;
-const STAYS = 'setInterval(() => {}, 1000);';
+/** As long as the test does. */
+const STAYS = `process.once('disconnect', () => process.exit());`;
 
 /** An installation of 1.9.0 in which a newer version waits, whose program is the script. */
 function install(script: string) {
@@ -26,14 +27,21 @@ function install(script: string) {
 const patience = { untilWindow: 60, withWindow: 60 };
 
 test('a version that has worked becomes the current one', async () => {
-  const installation = install(`${OPENS} process.once('disconnect', () => process.exit()); ${STAYS}`);
+  const installation = install(OPENS + STAYS);
   expect(await runSuccessor(installation, NEW, { ...patience, withWindow: 0 })).toBeNull();
   expect(readFileSync(filesOf(installation).current, 'utf8')).toBe(NEW);
   expect(findSuccessor(installation)).toBeNull();
 });
 
+test('a version that has failed for another user of the computer does not become the current one', async () => {
+  const installation = install(OPENS + STAYS);
+  dismissSuccessor(installation, { folder: NEW, cause: new Error('It ended') });
+  expect(await runSuccessor(installation, NEW, { ...patience, withWindow: 0 })).toBeNull();
+  expect(readFileSync(filesOf(installation).current, 'utf8')).toBe('1.9.0');
+});
+
 test.each([
-  ['was closed soon', `${OPENS} process.once('disconnect', () => {}); setTimeout(process.exit, 100, 0)`],
+  ['was closed soon', OPENS],
   ['found another copy running', 'process.exit(10)'],
 ])('a version that %s is tried again at the next start', async (_, script) => {
   const installation = install(script);
@@ -45,7 +53,7 @@ test.each([
   ['dies at its start', 'process.exit(1)', {}],
   ['leaves without a window', '', {}],
   ['never opens its window', STAYS, { untilWindow: 1 }],
-  ['dies soon after its window has opened', `${OPENS} setTimeout(process.exit, 100, 1)`, {}],
+  ['dies soon after its window has opened', `${OPENS} process.exitCode = 1`, {}],
 ])('a version that %s gives way for good', async (_, script, limits) => {
   const installation = install(script);
   const failure = await runSuccessor(installation, NEW, { ...patience, ...limits });

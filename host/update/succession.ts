@@ -69,7 +69,7 @@ function start(version: string) {
 
 /** Whether it has worked; false if it was closed before that could be said. */
 async function watch(child: ChildProcess, { untilWindow, withWindow }: typeof PATIENCE) {
-  const ended = once(child, 'exit').then(([code]) => code);
+  const ended = once(child, 'close').then(([code]) => code); // after all that it has told
   const opened = once(child, 'message').then(([message]) => {
     if (process.connected) process.send?.(message); // whoever started this version waits for it
     return 'opened';
@@ -93,10 +93,9 @@ async function awake(seconds: number) {
 }
 
 function makeCurrent(installation: string, folder: string) {
-  const { current } = filesOf(installation);
   try {
-    // Another user of this computer may be further by now.
-    if (isNewer(folder, readText(current))) replaceFile(current, folder);
+    // Another user of this computer may be further by now, or have seen it fail.
+    if (findSuccessor(installation) === folder) replaceFile(filesOf(installation).current, folder);
   } catch (error) {
     console.warn('[updater] the next start tries it again:', (error as Error).message);
   }
