@@ -4,6 +4,7 @@ import { type ForeignKey, getTableConfig, type Index, type PgColumn } from 'driz
 import { Client, escapeIdentifier as quoted } from 'pg';
 import { asOneTransaction, connectionOptions } from './connection.ts';
 import { dialect } from './handle.ts';
+import { rightsIn } from './roles.ts';
 import * as schema from './schema/index.ts';
 
 const tables = Object.values(schema).map(getTableConfig);
@@ -39,6 +40,53 @@ export function compareWithSchema(connectionString: string) {
   });
 }
 
+/**
+ * Adds what an older database lacks, where nobody who works with it notices: tables, and columns that a new row may
+ * leave out. What would change a table otherwise is left to the maker.
+ */
+export async function addMissingTables(connectionString: string, tell = console.log) {
+  const client = new Client(connectionOptions(connectionString));
+  await client.connect();
+  const run = async (statement: string) => {
+    tell(statement);
+    await client.query(statement).catch(error => tell(error.message));
+  };
+  try {
+    // Everybody would wait behind a change that waits for a long report.
+    await client.query(`set lock_timeout = '3s'`);
+    const present = await readColumns(client);
+    const added = new Set<PgColumn>();
+    for (const table of tables) {
+      const known = present.get(table.name);
+      const columns = known ? table.columns.filter(column => isAddition(column, known)) : table.columns;
+      if (known) for (const column of columns) await run(addColumn(table, column));
+      else await run([createTable(table), ...(await rightsIn(client, table.name))].join(';\n'));
+      for (const column of columns) added.add(column);
+    }
+    for (const table of tables) {
+      const keys = table.foreignKeys.filter(key => key.reference().columns.some(column => added.has(column)));
+      for (const key of keys) await run(addForeignKey(table, key));
+    }
+  } finally {
+    await client.end();
+  }
+}
+
+/** Rows that are there, and those of programs that don't know the column, can do without it. */
+const isAddition = ({ name, notNull, default: value }: PgColumn, known: string[]) =>
+  !known.includes(toSnakeCase(name)) && (!notNull || value !== undefined);
+
+/** The columns of each table in the schema that the connection works in. */
+async function readColumns(client: Client) {
+  const { rows } = await client.query<{ table: string; columns: string[] }>(
+    `select relname as "table", array_agg(attname::text) as columns
+     from pg_class join pg_attribute on attrelid = pg_class.oid
+     where relnamespace = current_schema()::regnamespace and relkind = 'r' and attnum > 0 and not attisdropped
+     group by relname`,
+  );
+  return new Map(rows.map(({ table, columns }) => [table, columns]));
+}
+
 const INDEX = /^CREATE (UNIQUE )?INDEX/;
 
 /** Builds the indexes that an older database lacks, one by one, while the desks go on working with its tables. */
@@ -62,11 +110,15 @@ export async function buildMissingIndexes(connectionString: string, tell = conso
   }
 }
 
-/** A build that was broken off, or met two equal rows, leaves an index that serves nobody and slows every save. */
+/**
+ * A build that was broken off, or met two equal rows, leaves an index that serves nobody and slows every save. While
+ * another program builds one, it looks the same; where we may not see which one that is, none is dropped.
+ */
 async function dropUnfinishedIndexes(client: Client) {
   const { rows } = await client.query(
     `select indexrelid::regclass as name from pg_index join pg_class on pg_class.oid = indrelid
-     where not indisvalid and relnamespace = current_schema()::regnamespace and relname = any ($1)`,
+     where not indisvalid and relnamespace = current_schema()::regnamespace and relname = any ($1)
+     and indexrelid not in (select index_relid from pg_stat_progress_create_index)`,
     [tables.map(table => table.name)],
   );
   for (const { name } of rows) await client.query(`drop index concurrently ${name}`);
@@ -118,6 +170,9 @@ function createTable({ name, columns, primaryKeys, uniqueConstraints, checks }: 
   return `create table ${quoted(name)} (${parts.join(', ')})`;
 }
 
+const addColumn = ({ name }: Table, column: PgColumn) =>
+  `alter table ${quoted(name)} add column ${defineColumn(column)}`;
+
 function defineColumn(column: PgColumn) {
   const { default: value } = column;
   return [
@@ -155,6 +210,7 @@ if (import.meta.main) {
   if (!DATABASE_URL) throw new Error('DATABASE_URL is not set');
   if (await createSchema(DATABASE_URL)) console.log('Created the schema.');
   else {
+    await addMissingTables(DATABASE_URL);
     await buildMissingIndexes(DATABASE_URL);
     const { missing, unknown } = await compareWithSchema(DATABASE_URL);
     for (const { table, definition } of missing) console.log(`Missing in ${table}: ${definition}`);

@@ -130,6 +130,14 @@ function confine({ table, rights }: (typeof tablesWithRights)[number]) {
   ];
 }
 
+/** What gives a table that came later its rights, once the logins are there. */
+export async function rightsIn(client: Client, name: string) {
+  const roles = [SHARED_LOGIN, TENANT_ROLE];
+  const { rowCount } = await client.query('select from pg_roles where rolname = any ($1)', [roles]);
+  if (rowCount !== roles.length) return [];
+  return tablesWithRights.filter(({ table }) => getTableName(table) === name).flatMap(confine);
+}
+
 /** Answers the connection string with which installations share the database. */
 export function createSharedLogin(connectionString: string, password: string) {
   return createLogin(connectionString, SHARED_LOGIN, password);

@@ -1,10 +1,14 @@
 import { eq, sql } from 'drizzle-orm';
 import type { PgTable } from 'drizzle-orm/pg-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startDatabase, type TestDatabase } from '../tests/support/database.ts';
 import { fillTables, type Row } from '../tests/support/fill.ts';
 import { schema } from './client.ts';
-import { buildMissingIndexes, compareWithSchema, createSchema } from './create.ts';
+import { findMissingColumns } from './columns.ts';
+import { openPool } from './connection.ts';
+import { addMissingTables, buildMissingIndexes, compareWithSchema, createSchema } from './create.ts';
+import { Handle } from './handle.ts';
+import { createTenantLogin } from './roles.ts';
 
 let database: TestDatabase;
 beforeAll(async () => {
@@ -59,6 +63,56 @@ test('an older database gets the indexes that it lacks, also after a build that 
   await db.delete(schema.branches).where(eq(schema.branches.id, second?.id ?? ''));
   await buildMissingIndexes(url, () => {});
   expect(await compareWithSchema(url)).toEqual({ missing: [], unknown: [] });
+});
+
+test('columns that a newer version would miss are told', async () => {
+  const columns = { groups: ['id', 'colour'], user: ['id'], rooms: ['id'] };
+  expect(await findMissingColumns(database.db, columns)).toEqual(['groups.colour', 'rooms.id']);
+});
+
+test('an older database gets the tables and columns that it lacks, with their rights', async () => {
+  const { db, url } = database;
+  await db.execute(sql`drop table lesson_reminders_sent`);
+  await db.execute(sql`alter table groups drop column branch_id, drop column capacity, drop column name`);
+  await addMissingTables(url, () => {});
+  await buildMissingIndexes(url, () => {});
+  const { missing, unknown } = await compareWithSchema(url);
+  expect(unknown).toEqual([]);
+  // No row can do without a name, and only the maker knows what it would be.
+  expect(missing).toEqual([{ table: 'groups', definition: 'name text not null' }]);
+
+  const pool = openPool(await createTenantLogin(url, crypto.randomUUID(), 'a password'));
+  expect(await new Handle(pool).$count(schema.lessonRemindersSent)).toBe(0);
+  await pool.end();
+  const { rows } = await db.execute(
+    sql`select relrowsecurity as "isConfined" from pg_class where relname = 'lesson_reminders_sent'`,
+  );
+  expect(rows).toEqual([{ isConfined: true }]);
+  await db.execute(sql`alter table groups add column name text not null default ''`);
+  await db.execute(sql`alter table groups alter column name drop default`);
+});
+
+test('an index that another program is building stays', async () => {
+  const { db, url } = database;
+  await db.execute(sql`drop index idx_groups_branch`);
+  const others = openPool(url);
+  const desk = await others.take();
+  await desk.query('begin; update groups set capacity = 1'); // which the building waits for
+  const built = others.query('create index concurrently idx_groups_branch on groups (branch_id)');
+  const findIndex = async () => {
+    const { rows } = await db.execute(sql`select index_relid as id from pg_stat_progress_create_index`);
+    return Number(rows[0]?.id);
+  };
+  const index = await vi.waitUntil(findIndex, 30_000);
+  const next = Promise.withResolvers<void>();
+  const building = buildMissingIndexes(url, () => next.resolve());
+  await next.promise; // it waits for the other
+  await desk.query('commit');
+  desk.release(false);
+  await Promise.all([built, building]);
+  await others.end();
+  const { rows } = await db.execute(sql`select 'idx_groups_branch'::regclass::oid as id`);
+  expect(Number(rows[0]?.id)).toBe(index);
 });
 
 test('whoever deletes a row finds those that refer to it by an index, not by reading every centre’s', async () => {

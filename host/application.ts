@@ -8,6 +8,7 @@ import { getPool, resetPool } from '../db/client.ts';
 import { bootWithinTimeout, startBackgroundWork } from './boot.ts';
 import type { AppWindow, KeyPress } from './desktop/index.ts';
 import { registerAllHandlers } from './handlers/index.ts';
+import { isSuccessor } from './launch.ts';
 import { pruneOldActivity } from './lib/activity.ts';
 import { startDesktopPushPolling, stopDesktopPushPolling } from './lib/desktop-push/polling.ts';
 import { operationsDone } from './lib/handlers.ts';
@@ -51,8 +52,14 @@ export async function run(port: Port, { windowless }: { windowless: boolean }) {
   void pruneOldActivity();
   startBackgroundWork(server);
   process.once('SIGTERM', () => quit(server));
-  process.once('disconnect', () => quit(server)); // whoever started the host has ended
-  process.send?.({ ready: true, origin: server.origin, url: windowless ? server.createOneTimeUrl() : null });
+  // Whoever started the host has ended. The version before this one does so in time.
+  if (!isSuccessor) process.once('disconnect', () => quit(server));
+  if (process.connected)
+    process.send?.({
+      ready: true,
+      origin: server.origin,
+      url: windowless ? server.createOneTimeUrl() : null,
+    });
 }
 
 async function showWindow(server: Server, booted: Promise<void>) {
@@ -70,7 +77,7 @@ async function showWindow(server: Server, booted: Promise<void>) {
         desktop.openExternal(url).catch(error => console.error('[security]', error));
     },
     interceptKey: key => (development ? 'page' : interceptKey(key)),
-    onClosed: () => quit(server),
+    onClosed: hasCrashed => quit(server, hasCrashed ? 1 : 0),
     onLeft() {
       stopDesktopPushPolling();
       resetPool();
@@ -101,14 +108,14 @@ function interceptKey({ key, ctrl, shift, alt }: KeyPress) {
  * The window goes first, and with it all that the next launch needs: the lock and the port. What was asked for
  * before is still done, or half of the families would not hear of a cancelled lesson.
  */
-async function quit(server: Server) {
+async function quit(server: Server, code = 0) {
   if (isEnding) return;
   isEnding = true;
   stopDesktopPushPolling();
   await desktop.close();
   await Promise.race([server.close().then(operationsDone), wait(LAST_OPERATIONS_MS)]);
   await Promise.race([endPool(), wait(2000)]);
-  process.exit(0);
+  process.exit(code); // by which the version before this one knows whether a new one works
 }
 
 async function endPool() {

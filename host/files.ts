@@ -51,10 +51,10 @@ export function readText(path: string) {
 export const removeFile = (path: string) => onceFreeSync(() => rmSync(path, { force: true }));
 
 /** Leaves either the old file or the whole new one, also when the computer goes off meanwhile. */
-export function replaceFile(path: string, content: string | Uint8Array) {
+export function replaceFile(path: string, content: string | Uint8Array, mode?: number) {
   const temporary = `${path}.${randomUUID()}.tmp`;
   try {
-    writeFileSync(temporary, content, { flush: true });
+    writeFileSync(temporary, content, { flush: true, mode });
     onceFreeSync(() => renameSync(temporary, path));
   } catch (error) {
     removeFile(temporary);

@@ -6,3 +6,13 @@ export const LAUNCH_ENVIRONMENT = { ...process.env };
  * so every later one must understand it.
  */
 export const TRIAL = '--trial';
+
+/** Started with this argument by the version before it, a version opens and takes that one's place once it has worked. */
+export const SUCCESSION = '--succeed';
+export const isSuccessor = process.argv.includes(SUCCESSION);
+
+/** What a successor ends with when another copy runs already: that says nothing about it. */
+export const ANOTHER_RUNS = 10;
+
+/** The program of a version, seen from its folder. */
+export const PROGRAM = 'host/main.mjs';

@@ -1,13 +1,14 @@
 import { existsSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { parseEnv } from 'node:util';
 import type { TextKey } from '../common/texts.ts';
 import manifest from '../package.json' with { type: 'json' };
 import { createDesktop } from './desktop/create.ts';
 import { hasDisplay, lacksRuntime } from './desktop/system.ts';
-import { TRIAL } from './launch.ts';
+import { ANOTHER_RUNS, isSuccessor, TRIAL } from './launch.ts';
 import { setDesktop } from './lib/installation/desktop.ts';
 import { openPort } from './port.ts';
+import { dismissSuccessor, findSuccessor, runSuccessor } from './update/succession.ts';
 
 const root = join(import.meta.dirname, '..');
 
@@ -38,6 +39,11 @@ async function start() {
 
   const packaged = process.env.UPDATE_PUBLIC_KEY !== undefined; // only packaging sets it
   const resources = packaged ? join(root, '../../resources') : root;
+  const installation = dirname(resources);
+  const successor = packaged && !isSuccessor && findSuccessor(installation);
+  const failure = successor && (await runSuccessor(installation, successor));
+  if (successor && !failure) process.exit(0);
+
   loadSettingsFile(new Set([join(resources, '.env'), join(root, '.env')]));
 
   const desktop = createDesktop({
@@ -50,13 +56,14 @@ async function start() {
   });
   setDesktop(desktop);
   const isFirst = await desktop.acquireSingleInstanceLock(async () => (await application()).focusWindow());
-  if (!isFirst) process.exit(0);
+  if (!isFirst) process.exit(isSuccessor ? ANOTHER_RUNS : 0);
 
   const windowless = isWindowless();
   const port = await openPort(join(desktop.userData, 'port'));
   if (!windowless) desktop.warmUp(port.blankPage);
   const { run } = await application();
   await run(port, { windowless });
+  if (failure) dismissSuccessor(installation, failure);
   if (windowless) return;
   const tell = async (lack: TextKey) => (await import('./start-messages.ts')).tell(lack);
   if (lacksRuntime()) await tell('errors.no_runtime');

@@ -5,9 +5,13 @@ import { cp, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promis
 import { basename, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { constants, createGzip, createZstdCompress } from 'node:zlib';
+import { toSnakeCase } from 'drizzle-orm/casing';
+import { getTableConfig } from 'drizzle-orm/pg-core';
 import { packTar } from 'modern-tar/fs';
 import { build, normalizePath } from 'vite';
+import { tablesWithRights } from '../db/roles.ts';
 import {
+  compareVersions,
   FIRST_PLATFORM,
   PLATFORM,
   RELEASE_LIST,
@@ -55,12 +59,12 @@ export async function publishRelease(application: string, packaging: Packaging) 
   await mkdir(feed, { recursive: true });
   const params = { [constants.ZSTD_c_compressionLevel]: compression };
   const packings = [
-    { platform: PLATFORM, ending: 'zst', pack: createZstdCompress({ params }) },
+    { platform: PLATFORM, ending: 'zst', pack: createZstdCompress({ params }), columns: usedColumns() },
     { platform: FIRST_PLATFORM, ending: 'gz', pack: createGzip() },
   ];
   const date = new Date().toISOString();
   const releases = await Promise.all(
-    packings.map(async ({ platform, ending, pack }) => {
+    packings.map(async ({ platform, ending, pack, columns }) => {
       const file = `${name}-${version}-${FIRST_PLATFORM}.tar.${ending}`;
       const archive = join(feed, file);
       const content = packTar([{ type: 'directory', source: application, target: basename(application) }]);
@@ -68,7 +72,7 @@ export async function publishRelease(application: string, packaging: Packaging) 
       const hash = createHash('sha512');
       await pipeline(createReadStream(archive), hash);
       const { size } = await stat(archive);
-      return { version, date, platform, file, size, sha512: hash.digest('hex') };
+      return { version, date, platform, file, size, sha512: hash.digest('hex'), columns };
     }),
   );
   await listReleases(join(feed, RELEASE_LIST), releases, key);
@@ -132,12 +136,38 @@ async function collectLicenses(folder: string) {
   ]);
 }
 
-/** An earlier build of the same version gives way. */
-async function listReleases(listFile: string, releases: Release[], key: KeyObject) {
+/** An installation takes what is newer than itself. Whoever forgot that would publish a release for nobody. */
+async function assertNewer({ version, output, key }: Packaging) {
+  const { releases } = await readPublished(join(output, 'releases', RELEASE_LIST), key);
+  const last = releases.find(
+    release => release.platform === PLATFORM && compareVersions(release.version, version) >= 0,
+  );
+  if (!last) return;
+  throw new Error(
+    `Version ${last.version} is published already, and no installation would take ${version} after it: raise \`version\` in package.json.`,
+  );
+}
+
+/** What the application works with. The web applications' own tables are none of its business. */
+function usedColumns() {
+  const tables = tablesWithRights.filter(({ rights }) => rights).map(({ table }) => getTableConfig(table));
+  return Object.fromEntries(
+    tables.map(({ name, columns }) => [name, columns.map(column => toSnakeCase(column.name))]),
+  );
+}
+
+async function readPublished(listFile: string, key: KeyObject) {
   const text = await readFile(listFile, 'utf8').catch(() => null);
-  const published = text ? readReleaseList(text, createPublicKey(key)) : { date: 0, releases: [] };
-  const replaced = releases.map(({ file }) => file);
-  const others = published.releases.filter(({ file }) => !replaced.includes(file));
+  return text ? readReleaseList(text, createPublicKey(key)) : { date: 0, releases: [] };
+}
+
+async function listReleases(listFile: string, releases: Release[], key: KeyObject) {
+  const published = await readPublished(listFile, key);
+  const platforms = releases.map(({ platform }) => platform);
+  // Nobody takes an older one any more: its columns would only make the list long.
+  const others = published.releases.map(({ columns, ...release }) =>
+    platforms.includes(release.platform) ? release : { ...release, columns },
+  );
   // Never earlier than the list before, whatever this computer's clock says: the first installations would refuse it.
   const date = new Date(Math.max(Date.now(), Number(new Date(published.date)) + 1)).toISOString();
   await writeFile(`${listFile}.new`, signReleaseList({ date, releases: [...releases, ...others] }, key));
@@ -147,6 +177,8 @@ async function listReleases(listFile: string, releases: Release[], key: KeyObjec
 if (import.meta.main) {
   moveReleaseKey();
   const packaging = { version: manifest.version, output: join(root, 'dist'), key: readReleaseKey() };
+  await assertNewer(packaging);
+  await build({ root: join(root, 'ui'), configFile: join(root, 'vite.config.ts') }); // the screens
   const application = await buildApplication(packaging);
   console.log(`Application: ${application}`);
   console.log(`Release feed: ${await publishRelease(application, packaging)}`);

@@ -15,12 +15,13 @@ test('the signing key is made by its command only, moves out of its former place
   const made = readFileSync(file, 'utf8');
   const former = join(home, 'former.pem');
   writeFileSync(former, 'another');
-  moveReleaseKey(former);
+  expect(() => moveReleaseKey(former)).toThrow(`${file} is in use`);
   expect(makeReleaseKey()).toBe(file);
   expect(readFileSync(file, 'utf8')).toBe(made);
 
-  rmSync(file);
   writeFileSync(former, made);
+  moveReleaseKey(former); // a copy of the same is no danger
+  rmSync(file);
   moveReleaseKey(former);
   expect(existsSync(former)).toBe(false);
   expect(readReleaseKey().export({ type: 'pkcs8', format: 'pem' })).toBe(made);

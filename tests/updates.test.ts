@@ -1,10 +1,10 @@
 import { spawn } from 'node:child_process';
 import { generateKeyPairSync } from 'node:crypto';
 import { once } from 'node:events';
-import { access, mkdir, mkdtemp, readdir, readFile, readlink, rm, writeFile } from 'node:fs/promises';
+import { access, cp, mkdir, mkdtemp, readdir, readFile, readlink, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { UpdateState } from '../host/lib/installation/updater.ts';
 import { PASSWORD } from '../local/sample/index.ts';
@@ -84,6 +84,7 @@ test(
     const events: UpdateState[] = [];
     connection.on('updates.onStatus', state => events.push(state));
     await api.auth.signIn({ email: 'owner@alpha.test', password: PASSWORD });
+    await api.updates.check({}); // the first one may have come before there was a database to ask
     const page = await ground.openWindow({ origin, pageUrl });
     const refused = (errorCode: string) =>
       vi.waitFor(
@@ -101,7 +102,7 @@ test(
     tampered = false;
     await api.updates.check({});
     await writeSettings({ SUPPORT_EMAIL: 'new@example.com' });
-    await rm(launcher); // the earliest installations lack today's
+    await writeFile(launcher, '\0\0'); // as a power cut leaves a new file; the earliest installations have none
     await page.getByRole('button', { name: 'أعد التشغيل الآن' }).click({ timeout: PATIENCE });
     expect(events.filter(({ status }) => status === 'downloading').length).toBeGreaterThan(5);
 
@@ -109,9 +110,41 @@ test(
       const { api } = connectTo(pageUrl);
       expect(await api.updates.appVersion()).toEqual({ version: '1.10.0' });
       expect(await api.auth.getSession()).toMatchObject({ user: { email: 'owner@alpha.test' } });
-      await access(launcher);
+      expect(await readFile(launcher, 'utf8')).toContain('current');
       expect(await (await fetch(origin)).text()).toContain('new@example.com');
     }, PATIENCE);
+  },
+  3 * PATIENCE,
+);
+
+test(
+  'when a new version fails, at whatever stage, the one before it opens with all that it had',
+  async () => {
+    await endApplication();
+    await installOnly('1.9.0');
+    const faulty = join(application, 'versions/1.9.5-faulty');
+    await cp(join(folder, 'next/morvelo-pro/versions/1.10.0'), faulty, { recursive: true });
+    const program = join(faulty, 'host/main.mjs');
+    const sound = await readFile(program, 'utf8');
+    const faults = [
+      'process.exit(1)',
+      `process.env.MORVELO_USER_DATA = '/dev/null/nowhere'`,
+      // Right after its window has opened.
+      `const { send } = process;
+       process.send = message => setTimeout(process.exit, 100, 1) && send.call(process, message)`,
+    ];
+    for (const fault of faults) {
+      await writeFile(program, `${fault};\n${sound}`);
+      await writeFile(join(application, 'waiting'), basename(faulty));
+      const pageUrl = `${await startApplication()}/?key=${KEY}`;
+      await vi.waitFor(async () => {
+        const { api } = connectTo(pageUrl);
+        expect(await api.updates.appVersion()).toEqual({ version: '1.9.0' });
+        expect(await api.auth.getSession()).toMatchObject({ user: { email: 'owner@alpha.test' } });
+        await expect(access(join(application, 'waiting'))).rejects.toThrow();
+      }, PATIENCE);
+      await endApplication();
+    }
   },
   3 * PATIENCE,
 );
@@ -120,7 +153,7 @@ test(
   'a host that is killed right after the download starts next time as the new version',
   async () => {
     await endApplication();
-    await writeFile(join(application, 'current'), '1.9.0');
+    await installOnly('1.9.0');
     const old = connectTo(`${await startApplication()}/?key=${KEY}`).api;
     expect(await old.updates.appVersion()).toEqual({ version: '1.9.0' });
     const downloaded = { status: 'downloaded' };
@@ -132,6 +165,12 @@ test(
   },
   3 * PATIENCE,
 );
+
+/** Nothing newer waits to follow it. */
+async function installOnly(version: string) {
+  await writeFile(join(application, 'current'), version);
+  await rm(join(application, 'waiting'), { force: true });
+}
 
 /** As a user starts it, on a computer without Node.js. */
 async function startApplication() {

@@ -59,7 +59,8 @@ export function createDesktop(options: DesktopOptions): Desktop {
       const current = browser();
       window = await openWindow(await current, {
         ...windowOptions,
-        onClosed: () => starting === current && windowOptions.onClosed(), // else it was we who ended it
+        // Else it was we who ended it.
+        onClosed: hasCrashed => starting === current && windowOptions.onClosed(hasCrashed),
       });
       return window;
     },

@@ -29,7 +29,7 @@ const server = createServer((request, response) => {
   else response.writeHead(404).end();
 });
 const blocked = vi.fn();
-const closed = Promise.withResolvers<void>();
+const closed = Promise.withResolvers<boolean>();
 let url: string;
 let browser: Browser;
 
@@ -219,7 +219,7 @@ test('the browser ends when the program that opened it is killed', async () => {
   await once(page, 'close');
 });
 
-test('a crash of the browser counts as closing the window', async () => {
+test('a crash of the browser closes the window, and is told as such', async () => {
   browser.send('Browser.crash').catch(() => {});
-  await closed.promise;
+  expect(await closed.promise).toBe(true);
 });

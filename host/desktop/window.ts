@@ -39,7 +39,7 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   browser.on('Inspector.targetCrashed', () => attempt(sendPage('Page.reload')));
   const closed = hasClosed(browser);
   if (process.platform === 'darwin') outliveWindow(browser, closed, options);
-  else closed.then(options.onClosed);
+  else closed.then(() => options.onClosed(browser.hasCrashed()));
 
   await prepare(browser, options);
   await sendPage('Page.navigate', { url: options.url });
@@ -128,8 +128,9 @@ function hasClosed({ on, ended, targetId }: Browser) {
 }
 
 /** There the browser stays without its window too, and a click on its icon opens another. */
-async function outliveWindow({ on, ended }: Browser, closed: Promise<void>, options: WindowOptions) {
-  ended.then(options.onClosed);
+async function outliveWindow(browser: Browser, closed: Promise<void>, options: WindowOptions) {
+  const { on, ended, hasCrashed } = browser;
+  ended.then(() => options.onClosed(hasCrashed()));
   await closed;
   options.onLeft();
   on<Target>('Target.targetCreated', ({ targetInfo: { type } }) => {

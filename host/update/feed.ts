@@ -11,7 +11,11 @@ export interface Release {
   size: number;
   /** In hex digits. */
   sha512: string;
+  /** The columns that it works with, by table. Only the newest of a platform tells them. */
+  columns?: Columns;
 }
+
+export type Columns = Record<string, string[]>;
 
 interface ReleaseList {
   /** When it was signed, as an ISO instant. The first installations refuse a list older than one already seen. */

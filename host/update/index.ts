@@ -2,14 +2,15 @@ import { spawn } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
 import { EventEmitter } from 'node:events';
 import { createReadStream, createWriteStream, readFileSync } from 'node:fs';
-import { access, mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
+import { access, mkdir, open, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { createZstdDecompress } from 'node:zlib';
-import { onceFree, readText, replaceFile } from '../files.ts';
+import { onceFree, readText, removeFile, replaceFile } from '../files.ts';
 import { LAUNCH_ENVIRONMENT } from '../launch.ts';
 import {
+  type Columns,
   compareVersions,
   PLATFORM,
   RELEASE_LIST,
@@ -18,12 +19,13 @@ import {
   UpdateError,
 } from './feed.ts';
 import { isInUse, takeTurn } from './in-use.ts';
-import { assertUntried, tryVersion } from './trial.ts';
+import { filesOf } from './succession.ts';
+import { assertFit, tryVersion } from './trial.ts';
 
 interface UpdaterOptions {
   /**
-   * The installation's folder. It holds the installed versions side by side in `versions`, and the file
-   * `current` with the name of the folder that the launcher starts.
+   * The installation's folder. It holds the installed versions side by side in `versions`, and the files
+   * `current` with the name of the folder that the launcher starts, and `waiting` with that of its successor.
    */
   installation: string;
   /** The running version. */
@@ -34,6 +36,8 @@ interface UpdaterOptions {
   feed: string;
   /** What the list of releases must be signed with, in PEM form. */
   publicKey: string;
+  /** Names those of the columns that the database lacks; rejects when it is out of reach. */
+  findMissing(columns: Columns): Promise<string[]>;
   /** Ends the application as its user would. */
   quit(): void;
 }
@@ -47,6 +51,8 @@ export interface Progress {
 
 interface UpdaterEvents {
   checking: [];
+  /** By the feed, whatever comes of it. */
+  answered: [];
   available: [Release];
   'not-available': [];
   progress: [Progress];
@@ -57,12 +63,15 @@ interface UpdaterEvents {
 /** In the streams' own small pieces, each of which waits its turn, a busy computer takes three times as long. */
 const PIECE = 1024 * 1024;
 
+/** In a row. Who can't work opens the application again and again. */
+const UNANSWERED_CHECKS = 5;
+
 /** The folder of the running version. */
 const RUNNING = basename(dirname(process.execPath));
 
 /**
  * Keeps an installation current from a folder of signed releases. Everything new lies beside the running version
- * until one rename makes it the one that starts next, so whatever breaks off before leaves the installation as it
+ * until one rename makes it the one that is to follow, so whatever breaks off before leaves the installation as it
  * was, and nothing after it is lost. Several users of a computer can share an installation, each with an updater.
  * What fails is told by the event `error`, with a code for its reason; no method rejects.
  */
@@ -86,6 +95,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
   /** Settles when the feed has answered; an automatic download then goes on by itself. */
   async check() {
     this.emit('checking');
+    this.#offered = null;
     try {
       this.#offered = await this.#findUpdate();
     } catch (error) {
@@ -122,8 +132,8 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     this.emit('error', reason);
   }
 
-  get #failedTrials() {
-    return join(this.#options.installation, 'failed-trial');
+  get #files() {
+    return filesOf(this.#options.installation);
   }
 
   async #findUpdate(): Promise<Release | null> {
@@ -133,8 +143,10 @@ export class Updater extends EventEmitter<UpdaterEvents> {
       .catch(cause => {
         throw new UpdateError('UPDATE_FEED_AWAY', 'The release feed cannot be reached', { cause });
       });
-    const [newest] = readReleaseList(list, publicKey)
-      .releases.filter(release => release.platform === PLATFORM)
+    const { releases } = readReleaseList(list, publicKey);
+    this.emit('answered');
+    const [newest] = releases
+      .filter(release => release.platform === PLATFORM)
       .sort((a, b) => compareVersions(b.version, a.version));
     if (!newest || compareVersions(newest.version, version) <= 0) return null;
 
@@ -144,35 +156,59 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     if (change < 0)
       throw new UpdateError('UPDATE_LIST_REFUSED', 'The list of releases is older than one seen before');
     if (change > 0) replaceFile(seenFile, newest.version);
+    if (!this.#isInstalled(newest)) await this.#assertWelcome(newest);
     return newest;
+  }
+
+  async #assertWelcome({ version, columns = {} }: Release) {
+    // Who asks for it by hand gets it: the reason may be gone.
+    if (this.autoDownload) assertFit(version, this.#files.failures);
+    const missing = await this.#findMissing(columns);
+    if (missing.length > 0)
+      throw new UpdateError('UPDATE_TABLES_BEHIND', `The database lacks ${missing.join(', ')}`);
+  }
+
+  /** Without a connection nothing is decided, until it may well be this version that can't connect. */
+  async #findMissing(columns: Columns) {
+    const countFile = join(this.#options.installation, 'unanswered');
+    try {
+      const missing = await this.#options.findMissing(columns);
+      removeFile(countFile);
+      return missing;
+    } catch (cause) {
+      const count = Number(readText(countFile)) + 1;
+      replaceFile(countFile, String(count));
+      if (count >= UNANSWERED_CHECKS) return [];
+      throw new UpdateError('CONNECTION_LOST', 'The database cannot be asked whether it is ready', { cause });
+    }
   }
 
   async #download() {
     const release = this.#offered;
     if (!release) return;
-    if (!(await this.#isInstalled(release))) {
+    if (!this.#isInstalled(release)) {
       using _turn = await takeTurn(this.#options.installation);
       // Another user of this computer may have been faster.
-      if (!(await this.#isInstalled(release))) await this.#install(release);
+      if (!this.#isInstalled(release)) await this.#install(release);
     }
     this.#ready = release;
     this.emit('downloaded', release);
   }
 
-  #current() {
-    return readFile(join(this.#options.installation, 'current'), 'utf8');
+  /** The folders of the version that starts, and of the one that waits to follow it. */
+  #installed() {
+    return [this.#files.current, this.#files.waiting].map(readText);
   }
 
-  async #isInstalled({ version }: Release) {
-    return (await this.#current()).startsWith(`${version}-`);
+  #isInstalled({ version }: Release) {
+    return this.#installed().some(folder => folder.startsWith(`${version}-`));
   }
 
   async #install(release: Release) {
-    // Who asks for it by hand gets it: the reason may be gone.
-    if (this.autoDownload) assertUntried(release, this.#failedTrials);
     const { installation, program } = this.#options;
+    const { waiting, failures } = this.#files;
     const versions = join(installation, 'versions');
-    const needed = [RUNNING, await this.#current()];
+    const needed = [RUNNING, ...this.#installed()];
     const others = (await readdir(versions)).filter(name => !needed.includes(name));
     const folder = join(versions, `${release.version}-${randomBytes(4).toString('hex')}`);
     await mkdir(folder); // first of all: not everyone may write here
@@ -184,8 +220,8 @@ export class Updater extends EventEmitter<UpdaterEvents> {
       await unpack(archive, release.version, folder);
       await onceFree(() => rm(archive));
       await access(join(folder, program));
-      await tryVersion(folder, program, release, this.#failedTrials);
-      await onceFree(async () => replaceFile(join(installation, 'current'), basename(folder)));
+      await tryVersion(folder, program, release.version, failures);
+      await onceFree(async () => replaceFile(waiting, basename(folder)));
     } catch (error) {
       await discard(folder);
       throw error;

@@ -23,9 +23,9 @@ const server = createServer((request, response) => {
   response.writeHead(content ? 200 : 404).end(content);
 });
 /** Its Node.js does what the script says when it is tried. */
-async function archive(name: string, script = '[ "$2" = --trial ]') {
+async function archive(name: string, { version = '1.10.0', script = '[ "$2" = --trial ]' } = {}) {
   const entry = (name: string, body: string) => ({ header: { name, mode: 0o755, size: body.length }, body });
-  const node = `application/versions/1.10.0/${basename(process.execPath)}`;
+  const node = `application/versions/${version}/${basename(process.execPath)}`;
   return zstdCompressSync(await packTar([entry(name, 'new'), entry(node, `#!/bin/sh\n${script}`)]));
 }
 
@@ -33,6 +33,7 @@ let installation: string;
 let good: Buffer;
 let options: ConstructorParameters<typeof Updater>[0];
 let updater: Updater;
+let findMissing: typeof options.findMissing = async () => [];
 
 beforeAll(async () => {
   good = await archive('application/versions/1.10.0/program');
@@ -46,6 +47,7 @@ beforeAll(async () => {
     program: 'program',
     feed: `http://127.0.0.1:${await listen(server)}`,
     publicKey: maker.publicKey.export({ type: 'spki', format: 'pem' }).toString(),
+    findMissing: columns => findMissing(columns),
     quit() {},
   };
   updater = new Updater(options);
@@ -117,7 +119,7 @@ test.each(Object.entries(refusals))('%s changes nothing', async (_, offer) => {
 });
 
 test('a version that does not run here gives way, and is fetched again only by hand', async () => {
-  const broken = await archive('application/versions/1.10.0/program', 'exit 1');
+  const broken = await archive('application/versions/1.10.0/program', { script: 'exit 1' });
   const list = signed([release(broken)]);
   expect(await outcome(list, broken)).toMatch(/does not run/);
   expect(await installed('current')).toBe('1.9.0');
@@ -143,7 +145,21 @@ test('an installation that takes no files says so', async () => {
   await rm(kept, { recursive: true });
 });
 
-test('a newer version is the one that starts next, and two users download it once', async () => {
+test('a release waits for its columns, and for a database that may only be out of reach for now', async () => {
+  const columns = { groups: ['colour'] };
+  const list = signed([{ ...release(good, '1.10.1'), columns }]);
+  const offer = () => outcome(list, Buffer.alloc(0));
+  const fetched = /^UPDATE_DAMAGED/;
+  findMissing = async ({ groups = [] }) => groups;
+  expect(await offer()).toBe('UPDATE_TABLES_BEHIND: The database lacks colour');
+  findMissing = () => Promise.reject(new Error('no connection'));
+  for (let check = 1; check < 5; check++) expect(await offer()).toMatch(/^CONNECTION_LOST/);
+  expect(await offer()).toMatch(fetched);
+  findMissing = async () => [];
+  expect(await offer()).toMatch(fetched);
+});
+
+test('a newer version is the one that follows, and two users download it once', async () => {
   for (const version of ['1.7.0', '1.8.0']) {
     await mkdir(join(installation, 'versions', version));
     await writeFile(join(installation, 'versions', version, 'in-use'), '');
@@ -152,18 +168,18 @@ test('a newer version is the one that starts next, and two users download it onc
 
   const fetched = vi.fn();
   server.on('request', ({ url }) => url === '/archive' && fetched());
+  const newest = await archive('application/versions/1.11.0/program', { version: '1.11.0' });
+  const list = signed([release(good), release(newest, '1.11.0')]);
   const other = new Updater(options);
-  const [told] = await Promise.all([
-    outcome(signed([release(good, '1.2.0'), release(good)])),
-    once(other, 'downloaded'),
-    other.check(),
-  ]);
-  expect(told).toBe('1.10.0');
+  const [told] = await Promise.all([outcome(list, newest), once(other, 'downloaded'), other.check()]);
+  expect(told).toBe('1.11.0');
   expect(fetched).toHaveBeenCalledOnce();
-  const current = await installed('current');
-  expect(await installed(`versions/${current}/program`)).toBe('new');
-  expect(await readdir(join(installation, 'versions'))).toEqual([current, '1.8.0', '1.9.0']);
+  expect(await installed('current')).toBe('1.9.0');
+  const waiting = await installed('waiting');
+  expect(await installed(`versions/${waiting}/program`)).toBe('new');
+  expect(await readdir(join(installation, 'versions'))).toEqual([waiting, '1.8.0', '1.9.0']);
 
-  files.delete('archive'); // what is there already is not asked for again
-  expect(await outcome(signed([release(good)]))).toBe('1.10.0');
+  // What is there already is not asked for again.
+  expect(await outcome(list, newest)).toBe('1.11.0');
+  expect(fetched).toHaveBeenCalledOnce();
 });

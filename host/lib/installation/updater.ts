@@ -1,6 +1,10 @@
-import { cp } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, relative } from 'node:path';
 import { now } from '../../../common/clock.ts';
+import { getDb } from '../../../db/client.ts';
+import { findMissingColumns } from '../../../db/columns.ts';
+import { readText, replaceFile } from '../../files.ts';
+import { PROGRAM } from '../../launch.ts';
 import { addressSetting } from '../../settings.ts';
 import { markInUse } from '../../update/in-use.ts';
 import { type Progress, Updater } from '../../update/index.ts';
@@ -68,16 +72,25 @@ export function startBackgroundChecks() {
   if (!desktop.packaged) return;
   const version = dirname(process.execPath);
   markInUse(version);
-  void addLaunchers(version);
+  addLaunchers(version);
   const check = () => void checkForUpdates({ forceDownload: true });
   setTimeout(check, FIRST_CHECK_MS);
   setInterval(check, CHECK_INTERVAL_MS);
 }
 
-/** Updates leave an installation's launchers alone, and Windows is dropping the language of its first one. */
-async function addLaunchers(version: string) {
+/**
+ * Updates leave an installation's launchers alone, and Windows is dropping the language of its first one. One that a
+ * power cut has left empty is no launcher.
+ */
+function addLaunchers(version: string) {
+  const launchers = join(version, 'launcher');
   try {
-    await cp(join(version, 'launcher'), dirname(desktop.resources), { recursive: true, force: false });
+    for (const entry of readdirSync(launchers, { recursive: true, withFileTypes: true })) {
+      const source = join(entry.parentPath, entry.name);
+      const copy = join(dirname(desktop.resources), relative(launchers, source));
+      if (entry.isDirectory()) mkdirSync(copy, { recursive: true });
+      else if (!readText(copy)) replaceFile(copy, readFileSync(source), 0o755);
+    }
   } catch (error) {
     console.warn('[updater] no launcher was added:', (error as Error).message);
   }
@@ -93,9 +106,10 @@ function prepareUpdater() {
     new Updater({
       installation: dirname(desktop.resources),
       version: desktop.version,
-      program: 'host/main.mjs',
+      program: PROGRAM,
       feed: addressSetting('UPDATE_FEED_URL'),
       publicKey: process.env.UPDATE_PUBLIC_KEY ?? '', // packaging puts the key in this place
+      findMissing: async columns => findMissingColumns(getDb(), columns),
       quit: () => process.emit('SIGTERM'),
     }),
   );
@@ -103,13 +117,13 @@ function prepareUpdater() {
 }
 
 function connect(updater: Updater) {
-  const checkedAt = () => now().toISOString();
   return updater
     .on('checking', () => change({ status: 'checking', error: null, errorCode: null }))
+    .on('answered', () => change({ checkedAt: now().toISOString() }))
     .on('available', ({ version, date }) =>
-      change({ status: 'available', available: { version, releaseDate: date }, checkedAt: checkedAt() }),
+      change({ status: 'available', available: { version, releaseDate: date } }),
     )
-    .on('not-available', () => change({ status: 'not-available', available: null, checkedAt: checkedAt() }))
+    .on('not-available', () => change({ status: 'not-available', available: null }))
     .on('progress', progress => change({ status: 'downloading', progress }))
     .on('downloaded', ({ version, date }) =>
       change({ status: 'downloaded', available: { version, releaseDate: date }, progress: null }),

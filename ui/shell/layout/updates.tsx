@@ -118,11 +118,13 @@ export function UpdateStatusLine({ state, t }: StatusLineProps) {
     case 'downloaded':
       return <p>{t('update.downloaded_inline', { version })}</p>;
     case 'error': {
-      const { error: message, errorCode: code } = state;
+      const { error, errorCode: code } = state;
+      const message = error || 'Unknown error.';
+      const text = errToMessage({ code, message }, t);
+      if (text !== message) return <p>{text}</p>; // it says what failed, which need not be the search
       return (
         <p>
-          {t('update.error_prefix')}{' '}
-          <bdi>{message ? errToMessage({ code, message }, t) : 'Unknown error.'}</bdi>
+          {t('update.error_prefix')} <bdi>{message}</bdi>
         </p>
       );
     }

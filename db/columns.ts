@@ -1,0 +1,15 @@
+import { sql } from 'drizzle-orm';
+import type { Database } from './handle.ts';
+
+/** Those of the columns, told by table, that the database lacks, as `table.column`. */
+export async function findMissingColumns(db: Database, columns: Record<string, string[]>) {
+  const names = Object.entries(columns).flatMap(([table, own]) => own.map(column => ({ table, column })));
+  const { rows } = await db.execute<{ name: string }>(sql`
+    select "table" || '.' || "column" as name
+    from json_to_recordset(${JSON.stringify(names)}) as known ("table" text, "column" text)
+    where not exists (
+      select from pg_attribute
+      where attrelid = to_regclass(quote_ident("table")) and attname = "column" and not attisdropped
+    )`);
+  return rows.map(({ name }) => name);
+}
