@@ -4,6 +4,7 @@ import { type ForeignKey, getTableConfig, type Index, type PgColumn } from 'driz
 import { Client, escapeIdentifier as quoted } from 'pg';
 import { asOneTransaction, connectionOptions } from './connection.ts';
 import { dialect } from './handle.ts';
+import { closePublicSchema } from './public-schema.ts';
 import * as schema from './schema/index.ts';
 
 const tables = Object.values(schema).map(getTableConfig);
@@ -11,10 +12,13 @@ const tables = Object.values(schema).map(getTableConfig);
 /** Creates every table in an empty database, or none at all. Says whether it was empty. */
 export function createSchema(connectionString: string) {
   return asOneTransaction(connectionString, async client => {
+    const isEmpty = async () => (await describe(client)).length === 0;
+    // Where there are tables there are centres, any of which could hold the lock for ever.
+    if (!(await isEmpty())) return false;
     await client.query('select pg_advisory_xact_lock(66)'); // two starts at the same moment take turns
-    const isEmpty = (await describe(client)).length === 0;
-    if (isEmpty) await client.query(definition());
-    return isEmpty;
+    if (!(await isEmpty())) return false;
+    await client.query(definition());
+    return true;
   });
 }
 
@@ -153,6 +157,7 @@ const literal = (expression: SQL) => dialect.sqlToQuery(expression.inlineParams(
 if (import.meta.main) {
   const { DATABASE_URL } = process.env;
   if (!DATABASE_URL) throw new Error('DATABASE_URL is not set');
+  await closePublicSchema(DATABASE_URL);
   if (await createSchema(DATABASE_URL)) console.log('Created the schema.');
   else {
     await buildMissingIndexes(DATABASE_URL);
