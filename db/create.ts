@@ -6,6 +6,7 @@ import { asOneTransaction, connectionOptions } from './connection.ts';
 import { dialect } from './handle.ts';
 import { closePublicSchema } from './public-schema.ts';
 import * as schema from './schema/index.ts';
+import { shareCatalogue } from './shared-catalogue.ts';
 
 const tables = Object.values(schema).map(getTableConfig);
 
@@ -18,6 +19,7 @@ export function createSchema(connectionString: string) {
     await client.query('select pg_advisory_xact_lock(66)'); // two starts at the same moment take turns
     if (!(await isEmpty())) return false;
     await client.query(definition());
+    await shareCatalogue(client);
     return true;
   });
 }
@@ -160,6 +162,7 @@ if (import.meta.main) {
   await closePublicSchema(DATABASE_URL);
   if (await createSchema(DATABASE_URL)) console.log('Created the schema.');
   else {
+    await asOneTransaction(DATABASE_URL, shareCatalogue);
     await buildMissingIndexes(DATABASE_URL);
     const { missing, unknown } = await compareWithSchema(DATABASE_URL);
     for (const { table, definition } of missing) console.log(`Missing in ${table}: ${definition}`);

@@ -1,11 +1,12 @@
 import { isDeepStrictEqual } from 'node:util';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { resetPool } from '../../../db/client.ts';
+import { PERMISSION_CATALOG, ROLE_BACKFILLS, ROLE_DEFAULTS } from '../../../db/permission-catalog.ts';
 import { ALPHA, BETA } from '../../../local/sample/index.ts';
 import { type Ground, startGround } from '../../../tests/support/ground.ts';
-import { PERMISSION_CATALOG, ROLE_BACKFILLS, ROLE_DEFAULTS } from './permission-catalog.ts';
 import {
   arePermissionsCurrent,
+  ensureTenantPermissions,
   migratePermissionsCatalog,
   reconcileStandingGrants,
   seedTenantRoleDefaultsIfEmpty,
@@ -30,7 +31,7 @@ let ground: Ground;
 let query: Ground['database']['query'];
 
 beforeAll(async () => {
-  ground = await startGround();
+  ground = await startGround({ ownLogins: true });
   query = ground.database.query;
 });
 afterAll(() => ground?.stop());
@@ -130,6 +131,28 @@ test('a start runs the passes whenever any of them has something to do', async (
     expect(await arePermissionsCurrent(), outdated).toBe(false);
     await upgrade();
   }
+  resetPool();
+});
+
+test('a version with newer keys than the database goes on without them', async () => {
+  process.env.DATABASE_URL = await fetchOwnLogin();
+  setActiveTenant(ALPHA, 'Alpha');
+  await startFrom(ALPHA, []);
+  await query(
+    'insert into permissions (key, label, category) select key, key, key from unnest($1::text[]) key',
+    [PERMISSION_CATALOG.slice(1).map(({ key }) => key)],
+  );
+  await query(
+    'create policy older on permissions as restrictive for insert with check (key <> $$page.dashboard.view$$)',
+  );
+  await ensureTenantPermissions();
+  expect(countByRole(await grantsOf(ALPHA))).toEqual({
+    admin: DEFAULTS.admin - 1,
+    moderator: DEFAULTS.moderator - 1,
+    teacher: DEFAULTS.teacher - 1,
+    staff: DEFAULTS.staff - 1,
+  });
+  await query('drop policy older on permissions');
   resetPool();
 });
 
