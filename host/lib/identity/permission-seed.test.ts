@@ -37,7 +37,8 @@ beforeAll(async () => {
 afterAll(() => ground?.stop());
 
 test('two installations that start together fill an empty database once', async () => {
-  const env = { TENANT_ID: ALPHA };
+  await query('truncate permissions cascade');
+  const env = { TENANT_ID: ALPHA, DATABASE_URL: ground.database.url };
   const hosts = await Promise.all([ground.startHost({ env }), ground.startHost({ env })]);
   for (const { log } of hosts) expect(log).not.toMatch(/failed|error/i);
   expect(await query('select count(*)::int as keys from permissions')).toEqual([
@@ -48,7 +49,10 @@ test('two installations that start together fill an empty database once', async 
 
 describe.each(['the shared login', "the centre's own login"])('through %s', login => {
   beforeAll(async () => {
-    process.env.DATABASE_URL = login === 'the shared login' ? ground.database.url : await fetchOwnLogin();
+    process.env.DATABASE_URL =
+      login === 'the shared login'
+        ? ground.database.url
+        : await ground.control.databaseUrlOf('owner@alpha.test');
     setActiveTenant(ALPHA, 'Alpha');
   });
   afterAll(resetPool);
@@ -135,7 +139,7 @@ test('a start runs the passes whenever any of them has something to do', async (
 });
 
 test('a version with newer keys than the database goes on without them', async () => {
-  process.env.DATABASE_URL = await fetchOwnLogin();
+  process.env.DATABASE_URL = await ground.control.databaseUrlOf('owner@alpha.test');
   setActiveTenant(ALPHA, 'Alpha');
   await startFrom(ALPHA, []);
   await query(
@@ -207,10 +211,4 @@ function countByRole(grants: string[]) {
   const counts: Record<string, number> = {};
   for (const [role = ''] of grants.map(grant => grant.split(' '))) counts[role] = (counts[role] ?? 0) + 1;
   return counts;
-}
-
-async function fetchOwnLogin() {
-  const body = JSON.stringify({ tenantId: ALPHA, machineFingerprint: 'test' });
-  const reply = await fetch(`${ground.control.url}/api/public/db-credentials`, { method: 'POST', body });
-  return (await reply.json()).url as string;
 }
