@@ -45,16 +45,23 @@ export function compareWithSchema(connectionString: string) {
   });
 }
 
+/** By which a build knows another one. */
+const BUILDER = 'morvelo_index_build';
+
 const INDEX = /^CREATE (UNIQUE )?INDEX/;
 
 /** Builds the indexes that an older database lacks, one by one, while the desks go on working with its tables. */
 export async function buildMissingIndexes(connectionString: string, tell = console.log) {
-  const client = new Client(connectionOptions(connectionString));
+  const client = new Client({ ...connectionOptions(connectionString), application_name: BUILDER });
   await client.connect();
   try {
-    // A second build would drop what the first has under way. Whoever waited for the lock would hold up the first.
-    const { rows } = await client.query('select pg_try_advisory_lock(67) as "isOurs"');
-    if (!rows[0].isOurs) throw new Error('The indexes are being built already');
+    // A second build would drop what the first has under way. A lock that told of it could be held by any centre.
+    const { rowCount } = await client.query(
+      `select from pg_stat_activity where application_name = $1 and usename = current_user
+       and datname = current_database() and pid <> pg_backend_pid()`,
+      [BUILDER],
+    );
+    if (rowCount) throw new Error('The indexes are being built already');
     await dropUnfinishedIndexes(client);
     const { missing } = await compareWithSchema(connectionString);
     for (const { definition } of missing.filter(part => INDEX.test(part.definition))) {
