@@ -38,9 +38,13 @@ const PLANTED = `
 test('what centres have put beside the tables is gone before it can run as the maker, and nothing follows', async () => {
   await asBefore15();
   const { rows } = await centre.query('select current_user as login');
-  await centre.query(PLANTED.replace('<login>', rows[0].login));
+  await centre.query(`begin; ${PLANTED.replace('<login>', rows[0].login)}`);
+  const created = runCreate(database.url);
+  const mayCreate = `select has_schema_privilege('public', 'public', 'create') as "may"`;
+  await expect.poll(async () => (await database.db.execute(mayCreate)).rows).toEqual([{ may: false }]);
+  await centre.query('commit'); // behind its back
 
-  expect((await runCreate(database.url)).stdout).toContain('The schema is there already.');
+  expect((await created).stdout).toContain('The schema is there already.');
   const left = `select from pg_shdepend join pg_roles on refobjid = pg_roles.oid
     where rolname = current_user and deptype = 'o' or rolname = current_user and rolsuper`;
   expect((await centre.query(left)).rowCount).toBe(0);

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { Client } from 'pg';
 import { connectionOptions } from './connection.ts';
 import { SHARED_LOGIN, TENANT_LOGIN_PREFIX, TENANT_ROLE } from './logins.ts';
@@ -19,6 +20,7 @@ export async function closePublicSchema(connectionString: string) {
       throw new Error(
         'Every login may create functions in the schema "public", and this one can\'t change that: use the login that owns the schema',
       );
+    await outlastTransactions(client);
     await dropPlanted(client);
   } finally {
     await client.end();
@@ -38,6 +40,24 @@ const DESKS = `select oid from pg_roles
     and not exists (
       select from pg_class
       where relname = 'tenants' and relnamespace = 'public'::regnamespace and relowner = pg_roles.oid)`;
+
+/** Longer than any import. */
+const LONGEST_SAVE_MS = 60_000;
+
+/** What a transaction has made shows only once it ends: one that is open could wait until we have passed. */
+async function outlastTransactions(client: Client) {
+  const { rows } = await client.query(`
+    select virtualtransaction as id, pid, usename from pg_locks join pg_stat_activity using (pid)
+    where locktype = 'transactionid' and granted and datname = current_database() and usesysid in (${DESKS})`);
+  const until = performance.now() + LONGEST_SAVE_MS;
+  for (const { id, pid, usename } of rows) {
+    while ((await client.query('select from pg_locks where virtualtransaction = $1', [id])).rowCount) {
+      if (performance.now() > until)
+        throw new Error(`${usename} keeps a transaction open: end its process ${pid}, and start again`);
+      await sleep(100);
+    }
+  }
+}
 
 /** One by one: thousands in one transaction would be more than the server can lock. */
 async function dropPlanted(client: Client) {

@@ -208,7 +208,8 @@ test('an approval of which nobody knows whether it was stored gives its code at 
 test('before a known child gets an address from a booking, the desk is asked whose it is', async () => {
   const group = await make.group();
   const child = { parentPhone: '+201212345670', requestedGroupId: group.id, subjectId: group.subjectId };
-  const known = await make.student({ fullName: 'جنى ماهر', phone: null, parentPhone: child.parentPhone });
+  const { parentPhone } = child;
+  const known = await make.student({ fullName: 'جنى ماهر', phone: null, parentPhone, email: null });
   const { id } = await make.row(schema.bookingRequests, {
     ...child,
     studentName: known.fullName,

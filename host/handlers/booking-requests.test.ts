@@ -309,7 +309,8 @@ test('an address that a stranger verified gets a known child’s lesson links on
     return id;
   };
   const salma = { studentName: 'سلمى عادل', parentPhone: '+201288880031' };
-  const known = await make.student({ fullName: salma.studentName, phone: null, parentPhone: '01288880031' });
+  const { studentName: fullName, parentPhone } = salma;
+  const known = await make.student({ fullName, phone: null, parentPhone, email: null });
   const emailOf = async () => (await rowOf('students', known)).email;
 
   const first = await request(salma);
