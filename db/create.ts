@@ -169,8 +169,8 @@ if (import.meta.main) {
   await closePublicSchema(DATABASE_URL);
   if (await createSchema(DATABASE_URL)) console.log('Created the schema.');
   else {
-    await asOneTransaction(DATABASE_URL, shareCatalogue);
     await buildMissingIndexes(DATABASE_URL);
+    await asOneTransaction(DATABASE_URL, shareCatalogue);
     const { missing, unknown } = await compareWithSchema(DATABASE_URL);
     for (const { table, definition } of missing) console.log(`Missing in ${table}: ${definition}`);
     for (const { table, definition } of unknown) console.log(`Unknown in ${table}: ${definition}`);
