@@ -4,9 +4,9 @@ import { type ForeignKey, getTableConfig, type Index, type PgColumn } from 'driz
 import { Client, escapeIdentifier as quoted } from 'pg';
 import { asOneTransaction, connectionOptions } from './connection.ts';
 import { dialect } from './handle.ts';
-import { closePublicSchema } from './public-schema.ts';
 import * as schema from './schema/index.ts';
 import { shareCatalogue } from './shared-catalogue.ts';
+import { closePublicSchema } from './shared-schema.ts';
 
 const tables = Object.values(schema).map(getTableConfig);
 
@@ -45,10 +45,10 @@ export function compareWithSchema(connectionString: string) {
   });
 }
 
+const INDEX = /^CREATE (UNIQUE )?INDEX/;
+
 /** By which a build knows another one. */
 const BUILDER = 'morvelo_index_build';
-
-const INDEX = /^CREATE (UNIQUE )?INDEX/;
 
 /** Builds the indexes that an older database lacks, one by one, while the desks go on working with its tables. */
 export async function buildMissingIndexes(connectionString: string, tell = console.log) {

@@ -3,8 +3,8 @@ import type { PgTable } from 'drizzle-orm/pg-core';
 import { type Client, escapeLiteral, escapeIdentifier as quoted } from 'pg';
 import { asOneTransaction } from './connection.ts';
 import { SHARED_LOGIN, TENANT_LOGIN_PREFIX, TENANT_ROLE } from './logins.ts';
-import { closePublicSchema } from './public-schema.ts';
 import * as schema from './schema/index.ts';
+import { closePublicSchema } from './shared-schema.ts';
 
 /** The centre of the login that asks; as a subquery it is worked out once a statement, not once a row. */
 const OWN_TENANT = `(select substr(current_user::text, ${TENANT_LOGIN_PREFIX.length + 1})::uuid)`;
