@@ -2,6 +2,7 @@ import type { TextKey } from './texts.ts';
 
 /** Codes that share another code's text. */
 const SHARED_TEXTS = {
+  SESSION_EXPIRED: 'errors.auth_required',
   USER_HAS_NO_TENANT: 'errors.no_tenant',
   RATE_LIMIT_EXCEEDED: 'errors.rate_limited',
   BOOKING_CODE_GROUP_MISMATCH: 'errors.code_group_mismatch',

@@ -6,16 +6,22 @@ import { asOneTransaction, connectionOptions } from './connection.ts';
 import { dialect } from './handle.ts';
 import { rightsIn } from './roles.ts';
 import * as schema from './schema/index.ts';
+import { shareCatalogue } from './shared-catalogue.ts';
+import { closePublicSchema } from './shared-schema.ts';
 
 const tables = Object.values(schema).map(getTableConfig);
 
 /** Creates every table in an empty database, or none at all. Says whether it was empty. */
 export function createSchema(connectionString: string) {
   return asOneTransaction(connectionString, async client => {
+    const isEmpty = async () => (await describe(client)).length === 0;
+    // Where there are tables there are centres, any of which could hold the lock for ever.
+    if (!(await isEmpty())) return false;
     await client.query('select pg_advisory_xact_lock(66)'); // two starts at the same moment take turns
-    const isEmpty = (await describe(client)).length === 0;
-    if (isEmpty) await client.query(definition());
-    return isEmpty;
+    if (!(await isEmpty())) return false;
+    await client.query(definition());
+    await shareCatalogue(client);
+    return true;
   });
 }
 
@@ -89,14 +95,21 @@ async function readColumns(client: Client) {
 
 const INDEX = /^CREATE (UNIQUE )?INDEX/;
 
+/** By which a build knows another one. */
+const BUILDER = 'morvelo_index_build';
+
 /** Builds the indexes that an older database lacks, one by one, while the desks go on working with its tables. */
 export async function buildMissingIndexes(connectionString: string, tell = console.log) {
-  const client = new Client(connectionOptions(connectionString));
+  const client = new Client({ ...connectionOptions(connectionString), application_name: BUILDER });
   await client.connect();
   try {
-    // A second build would drop what the first has under way. Whoever waited for the lock would hold up the first.
-    const { rows } = await client.query('select pg_try_advisory_lock(67) as "isOurs"');
-    if (!rows[0].isOurs) throw new Error('The indexes are being built already');
+    // A second build would drop what the first has under way. A lock that told of it could be held by any centre.
+    const { rowCount } = await client.query(
+      `select from pg_stat_activity where application_name = $1 and usename = current_user
+       and datname = current_database() and pid <> pg_backend_pid()`,
+      [BUILDER],
+    );
+    if (rowCount) throw new Error('The indexes are being built already');
     await dropUnfinishedIndexes(client);
     const { missing } = await compareWithSchema(connectionString);
     for (const { definition } of missing.filter(part => INDEX.test(part.definition))) {
@@ -208,10 +221,12 @@ const literal = (expression: SQL) => dialect.sqlToQuery(expression.inlineParams(
 if (import.meta.main) {
   const { DATABASE_URL } = process.env;
   if (!DATABASE_URL) throw new Error('DATABASE_URL is not set');
+  await closePublicSchema(DATABASE_URL);
   if (await createSchema(DATABASE_URL)) console.log('Created the schema.');
   else {
     await addMissingTables(DATABASE_URL);
     await buildMissingIndexes(DATABASE_URL);
+    await asOneTransaction(DATABASE_URL, shareCatalogue);
     const { missing, unknown } = await compareWithSchema(DATABASE_URL);
     for (const { table, definition } of missing) console.log(`Missing in ${table}: ${definition}`);
     for (const { table, definition } of unknown) console.log(`Unknown in ${table}: ${definition}`);

@@ -6,6 +6,7 @@ import { fillTables, type Row } from '../tests/support/fill.ts';
 import { schema } from './client.ts';
 import { openPool } from './connection.ts';
 import { Handle } from './handle.ts';
+import { PERMISSION_CATALOG } from './permission-catalog.ts';
 import type { Pool } from './pool.ts';
 import { createTenantLogin, tablesWithRights } from './roles.ts';
 
@@ -43,16 +44,19 @@ test("a centre's login reaches its own rows in every table, and no other centre'
   }
 });
 
-test('the catalogue that all centres share can be read and added to, but only the shared login removes from it', async () => {
-  const entry = { key: 'new.key', label: 'New', category: 'core' };
-  await db.insert(permissions).values([entry, entry]).onConflictDoNothing();
-  expect(await db.$count(permissions)).toBe(3);
+test('the catalogue that all centres share takes nothing from them but its own keys', async () => {
+  const headings = { key: 'a.heading', label: 'Call 0100 123 4567', category: 'core' };
+  const count = await db.$count(permissions);
+  await db.insert(permissions).values(PERMISSION_CATALOG).onConflictDoNothing();
+  await expect(db.insert(permissions).values(headings)).rejects.toMatchObject(refused);
   await expect(db.delete(permissions)).rejects.toMatchObject(refused);
+  expect(await db.$count(permissions)).toBe(count);
 
   // Taken on by the owner: its password belongs to all tests that run on this server.
   const sharedPool = openPool(`${database.url}?options=-c%20role%3Dmorvelo_app`);
   const sharedDb = new Handle(sharedPool);
-  await sharedDb.delete(permissions).where(eq(permissions.key, entry.key));
+  await sharedDb.insert(permissions).values(headings);
+  await sharedDb.delete(permissions).where(eq(permissions.key, headings.key));
   expect(await sharedDb.$count(schema.students)).toBe(2);
   await sharedPool.end();
 });

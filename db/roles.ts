@@ -2,18 +2,12 @@ import { getTableColumns, getTableName } from 'drizzle-orm';
 import type { PgTable } from 'drizzle-orm/pg-core';
 import { type Client, escapeLiteral, escapeIdentifier as quoted } from 'pg';
 import { asOneTransaction } from './connection.ts';
+import { SHARED_LOGIN, TENANT_LOGIN_PREFIX, TENANT_ROLE } from './logins.ts';
 import * as schema from './schema/index.ts';
-
-/** The login that all installations share: it reaches the rows of every centre. */
-const SHARED_LOGIN = 'morvelo_app';
-
-/** What the centres' own logins have in common: each reaches the rows of its centre only. */
-const TENANT_ROLE = 'morvelo_tenant';
-
-const TENANT_LOGIN_PREFIX = 'morvelo_t_';
+import { closePublicSchema } from './shared-schema.ts';
 
 /** The centre of the login that asks; as a subquery it is worked out once a statement, not once a row. */
-const OWN_TENANT = `(select substr(current_user, ${TENANT_LOGIN_PREFIX.length + 1})::uuid)`;
+const OWN_TENANT = `(select substr(current_user::text, ${TENANT_LOGIN_PREFIX.length + 1})::uuid)`;
 
 const ALL = 'select, insert, update, delete';
 
@@ -105,8 +99,9 @@ function ownRows(table: PgTable) {
 }
 
 /** Gives the shared login and the centres' own ones their rights in a database that has its tables. */
-export function createRoles(connectionString: string) {
-  return changeRoles(connectionString, async client => {
+export async function createRoles(connectionString: string) {
+  await closePublicSchema(connectionString);
+  await changeRoles(connectionString, async client => {
     await ensureRole(client, SHARED_LOGIN, 'login bypassrls');
     await ensureRole(client, TENANT_ROLE, 'nologin');
     await client.query(tablesWithRights.flatMap(confine).join(';'));

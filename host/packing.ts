@@ -23,7 +23,7 @@ export const PACKING = {
     list: {},
     get: (id: string, options?: { proof?: false }) => (options ? { id, ...options } : id),
     getByCancelToken: ['token'],
-    approve: ['id', 'note', 'resumes'],
+    approve: ['id', 'note', 'resumes', 'address'],
     reject: ['id', 'note', 'seen'],
     cancel: {},
     updatePayment: ['id', 'status', 'note', 'seen'],

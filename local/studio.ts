@@ -46,7 +46,8 @@ async function setUp(
   }
   await ground.database.query('update tenants set vertical = $1', [wording]);
   const host = await ground.startHost({ env: { TENANT_ID: ALPHA } });
-  if (user) await host.signIn(user);
+  await host.signIn(user || 'owner@alpha.test'); // by which this installation gets to the database
+  if (!user) await host.api.auth.signOut();
   takeNotes();
 
   return {

@@ -205,6 +205,31 @@ test('an approval of which nobody knows whether it was stored gives its code at 
   await page.getByText('تم القبول · كود الحضور').waitFor();
 });
 
+test('before a known child gets an address from a booking, the desk is asked whose it is', async () => {
+  const group = await make.group();
+  const child = { parentPhone: '+201212345670', requestedGroupId: group.id, subjectId: group.subjectId };
+  const { parentPhone } = child;
+  const known = await make.student({ fullName: 'جنى ماهر', phone: null, parentPhone, email: null });
+  const { id } = await make.row(schema.bookingRequests, {
+    ...child,
+    studentName: known.fullName,
+    parentEmail: 'gana.family@example.test',
+  });
+  await open('/booking-requests');
+  const request = page.getByRole('row').filter({ hasText: 'gana.family@example.test' });
+  const question = page.getByRole('alertdialog');
+  await request.getByRole('button', { name: 'قبول' }).click();
+  await question.getByText('gana.family@example.test').waitFor();
+  await page.keyboard.press('Enter'); // pressed twice, say
+  await question.waitFor({ state: 'detached' });
+  expect(await api.bookingRequests.get(id)).toMatchObject({ status: 'pending' });
+
+  await request.getByRole('button', { name: 'قبول' }).click();
+  await question.getByRole('button', { name: 'اقبل من غيره' }).click();
+  await page.getByText('تم القبول · كود الحضور').first().waitFor();
+  expect(await api.students.get(known.id)).toMatchObject({ email: null });
+});
+
 test('whoever rejects what a colleague has just approved hears of it, and the child keeps his seat', async () => {
   const group = await make.group();
   const wish = { subjectId: group.subjectId, requestedGroupId: group.id };

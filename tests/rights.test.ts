@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PermissionKey } from '../host/lib/identity/permission-catalog.ts';
+import type { PermissionKey } from '../db/permission-catalog.ts';
 import { ALPHA, startScreens } from './support/centre.ts';
 
 const { page, open, make, query, hostOf, button, dialog } = await startScreens({

@@ -1,7 +1,7 @@
 import { lazy, type ReactNode, useEffect, useState } from 'react';
 import { createHashRouter, Navigate, Route, RouterProvider, Routes, useNavigate } from 'react-router-dom';
 import { toast } from 'sonner';
-import type { PermissionKey } from '../host/lib/identity/permission-catalog.ts';
+import type { PermissionKey } from '../db/permission-catalog.ts';
 import { routes, slots } from './families.ts';
 import { namesOf } from './pages/permissions/matrix.ts';
 import { useVerticalT } from './shell/contexts/language.tsx';

@@ -24,6 +24,7 @@ import {
   type SessionContext,
   type SessionUser,
   setCurrentSession,
+  tokenOfSignIn,
 } from '../lib/identity/session.ts';
 import {
   findTenantName,
@@ -51,7 +52,7 @@ export const authOperations = {
     const { token, user } = (await appSignInRemote({ email, password })) ?? {};
     if (!token || !user) throw refused('service_failed', 'No session token returned');
     try {
-      await bindInstallation(user);
+      await tokenOfSignIn.run(token, () => bindInstallation(user));
     } catch (error) {
       await appSignOutRemote(token).catch(() => {});
       throw error;

@@ -8,6 +8,7 @@ import { requireTenant } from '../lib/identity/tenant.ts';
 import { OTP_VALID_MINUTES, sendOtpEmail } from '../lib/mail/booking-otp.ts';
 import { loadCenterName } from '../lib/notifications/audience.ts';
 import { refused } from '../lib/reasons.ts';
+import { takeTurn } from '../lib/turns.ts';
 
 const { bookingOtps: otps } = schema;
 const VERIFIED_TOKEN_VALID_MINUTES = 30;
@@ -65,11 +66,9 @@ export function registerBookingOtpHandlers() {
   register('bookingOtp', bookingOtpOperations, ['request', 'verify']);
 }
 
-/** Requests for one address take turns: each further code would be five further guesses. */
+/** Requests take turns: for one address, each further code would be five further guesses. */
 async function refuseEarlyResend(transaction: Database, tenantId: string, email: string) {
-  await transaction.execute(
-    sql`select pg_advisory_xact_lock(hashtext(${`booking_otp ${tenantId} ${email}`}))`,
-  );
+  await takeTurn(transaction, tenantId, 'booking_otp');
   const [last] = await transaction
     .select({ age: sql`extract(epoch from clock_timestamp() - ${otps.createdAt})`.mapWith(Number) })
     .from(otps)

@@ -300,6 +300,47 @@ describe('one child, one seat', () => {
   });
 });
 
+test('an address that a stranger verified gets a known child’s lesson links only if somebody says that it is hers', async () => {
+  const stranger = 'stranger@example.test';
+  const mailed = () => ground.mail.messages.filter(({ to }) => to === stranger).length;
+  const request = async (child: { studentName: string; parentPhone: string }) => {
+    const { id } = await ask(await make.group(), child);
+    await query('update booking_requests set parent_email = $1 where id = $2', [stranger, id]);
+    return id;
+  };
+  const salma = { studentName: 'سلمى عادل', parentPhone: '+201288880031' };
+  const { studentName: fullName, parentPhone } = salma;
+  const known = await make.student({ fullName, phone: null, parentPhone, email: null });
+  const emailOf = async () => (await rowOf('students', known)).email;
+
+  const first = await request(salma);
+  expect(await api.bookingRequests.list({ pending: true })).toContainEqual(
+    expect.objectContaining({ id: first, parentEmail: stranger }),
+  );
+  await expect(approve(first, null, false, 'ask')).rejects.toMatchObject({
+    code: 'ADDRESS_UNCONFIRMED',
+    details: { name: salma.studentName, email: stranger },
+  });
+  expect(await api.bookingRequests.get(first)).toMatchObject({ status: 'pending' });
+  expect(await approve(first, null, false, 'leave')).toMatchObject({
+    studentId: known.id,
+    attendanceCode: expect.any(String),
+    confirmationEmailSent: null,
+  });
+  expect([await emailOf(), mailed()]).toEqual([null, 0]);
+
+  expect(await approve(await request(salma), null, false, 'store')).toMatchObject({
+    confirmationEmailSent: true,
+  });
+  expect([await emailOf(), mailed()]).toEqual([stranger, 1]);
+  await approve(await request(salma), null, false, 'ask'); // hers by now
+  await approve(await request(family()), null, false, 'ask'); // nobody's record changes hands
+  await query('update students set email = null where id = $1', [known.id]);
+  await query(`update booking_requests set created_at = now() - interval '1 day'`);
+  await approve(await request(salma)); // other callers don't ask
+  expect(await emailOf()).toBe(stranger);
+});
+
 describe('a prepaid code', () => {
   test("enrols at once in the code's group, and closes the group that it fills", async () => {
     const group = await make.group({ capacity: 1 });

@@ -3,7 +3,7 @@ import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { PaymentStatus } from '../../db/schema/bookings.ts';
 import { recordActivity } from '../lib/activity.ts';
-import { approveRequest, type Decision, reviewBy } from '../lib/booking/approval.ts';
+import { type Approval, approveRequest, type Decision, reviewBy } from '../lib/booking/approval.ts';
 import { cancelRequest, summarizeRequest } from '../lib/booking/cancellation.ts';
 import {
   aboutRequest,
@@ -69,7 +69,7 @@ export const bookingRequestOperations = {
   },
 
   /** `resumes` the caller's own approval of which he never heard whether it was stored. */
-  approve: (ctx: SessionContext, decision: Decision & { resumes?: boolean }) => approveRequest(ctx, decision),
+  approve: (ctx: SessionContext, approval: Approval) => approveRequest(ctx, approval),
 
   async reject(ctx: SessionContext, { id, note, seen }: Decision & { seen?: SeenRequest }) {
     await requirePermission(ctx, 'booking_requests.reject');

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { ROLE_DEFAULTS } from '../../db/permission-catalog.ts';
 import { startCentre } from '../../tests/support/centre.ts';
-import { ROLE_DEFAULTS } from '../lib/identity/permission-catalog.ts';
 
 const { ground, host: owner } = await startCentre();
 const [teacher, betaAdmin] = await Promise.all([ground.startHost(), ground.startHost()]);

@@ -1,12 +1,12 @@
 import { and, eq } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
-import { register } from '../lib/handlers.ts';
 import {
   type GrantedRole,
   HIDING_NOTHING,
   type PermissionKey,
   STANDING_GRANTS,
-} from '../lib/identity/permission-catalog.ts';
+} from '../../db/permission-catalog.ts';
+import { register } from '../lib/handlers.ts';
 import { loadAccess } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';

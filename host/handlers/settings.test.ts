@@ -40,7 +40,9 @@ describe('the store', () => {
     await api.settings.save({ key: WHATSAPP, value: { token: 'secret' } });
     expect(await api.settings.get()).toEqual(main);
 
-    const signedOut = await ground.startHost({ env: { TENANT_ID: ALPHA } });
+    const signedOut = await ground.startHost({
+      env: { TENANT_ID: ALPHA, DATABASE_URL: ground.database.url },
+    });
     for (const reader of [teacher, signedOut]) {
       await expect.poll(() => reader.api.settings.get()).toEqual({ ...main, smtpPassword: REDACTED });
       expect(await reader.api.settings.get(WHATSAPP)).toEqual({ token: REDACTED });
@@ -78,7 +80,9 @@ describe('the store', () => {
     await api.settings.save({ value: { smtpHost: 'mail' } });
     await api.formConfig.save({ config: { version: 1 } });
     ground.database.cut();
-    const late = await ground.startHost({ env: { TENANT_ID: ALPHA } });
+    const late = await ground.startHost({
+      env: { TENANT_ID: ALPHA, DATABASE_URL: ground.database.url },
+    });
     ground.database.resume();
     await late.signIn('owner@alpha.test');
     expect([await late.api.settings.get(), await late.api.formConfig.get()]).toEqual([

@@ -74,15 +74,43 @@ test.each([
   expect(stored()).toEqual([teacher.imagePath]);
 });
 
-test("another centre's objects and shipped pictures are never deleted", async () => {
-  const foreign = `tenants/${BETA}/teachers/1/1.png`;
-  const climbing = `tenants/${ALPHA}/../${BETA}/teachers/1/1.png`;
-  for (const path of [foreign, climbing, 'bundled:teacher-avatars/Male 1.webp', `tenants/${ALPHA}`]) {
-    await ground.database.query('update teachers set image_path = $1 where id = $2', [path, teacherId]);
+test('who may edit one kind of rows deletes no other files through them', async () => {
+  const bankId = await insert('question_banks', { tenant_id: ALPHA, name: 'Algebra' });
+  const questionId = await insert('bank_questions', {
+    bank_id: bankId,
+    position: 1,
+    question_type: 'essay',
+  });
+  const anywhere = [
+    `tenants/${BETA}/teachers/${teacherId}/1.png`,
+    `tenants/${ALPHA}/../${BETA}/teachers/1/1.png`,
+    `tenants/${ALPHA}/teachers/${teacherId}/../../exam-questions/1/1.png`,
+    `tenants/${ALPHA}/teachers/${BETA}/1.png`,
+    'bundled:teacher-avatars/Male 1.webp',
+    `tenants/${ALPHA}`,
+  ];
+  for (const imagePath of [...anywhere, `tenants/${ALPHA}/exam-questions/${questionId}/1.png`]) {
+    await host.api.teachers.update(teacherId, { imagePath });
     await host.call('storage.deleteTeacherAvatar', teacherId);
     expect(await imageOf('teachers', teacherId)).toBeNull();
   }
+  for (const path of anywhere) {
+    await ground.database.query('update bank_questions set image_path = $1', [path]);
+    await host.call('storage.deleteQuestionImage', { source: 'bank', questionId });
+    expect(await imageOf('bank_questions', questionId)).toBeNull();
+  }
   expect(asked('storage-delete')).toEqual([]);
+});
+
+test('a page that came as a picture is stored as nothing that a browser would run', async () => {
+  const typeOf = async (contentType: string) => {
+    const file = { fileName: 'x.html', contentType, bytes };
+    const { url } = await host.call('storage.uploadTeacherAvatar', { teacherId, ...file });
+    return (await fetch(url)).headers.get('content-type');
+  };
+  expect(await typeOf('text/html')).toBe('application/octet-stream');
+  expect(await typeOf('image/svg+xml')).toBe('application/octet-stream');
+  expect(await typeOf('image/webp')).toBe('image/webp');
 });
 
 test('an image that copies of its question still show stays until the last is gone', async () => {

@@ -1,4 +1,5 @@
 import { now } from '../../common/clock.ts';
+import { IMAGE_TYPES } from '../../common/images.ts';
 import { getDb, schema } from '../../db/client.ts';
 import {
   buildPublicUrl,
@@ -11,7 +12,7 @@ import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
-import { deleteOrphanedImages } from '../lib/questions/images.ts';
+import { deleteOrphanedImages, QUESTION_FOLDERS } from '../lib/questions/images.ts';
 import { bankQuestionStore, examQuestionStore, type QuestionStore } from '../lib/questions/store.ts';
 import { refused } from '../lib/reasons.ts';
 import { ownedRows } from '../lib/rows.ts';
@@ -26,8 +27,16 @@ interface ImageFile {
 
 /** Where a question lies, by the screens' name for it. */
 const SOURCES = {
-  exam: { permission: 'exams.edit', folder: 'exam-questions', store: examQuestionStore as QuestionStore },
-  bank: { permission: 'banks.edit', folder: 'bank-questions', store: bankQuestionStore as QuestionStore },
+  exam: {
+    permission: 'exams.edit',
+    folder: QUESTION_FOLDERS.exam,
+    store: examQuestionStore as QuestionStore,
+  },
+  bank: {
+    permission: 'banks.edit',
+    folder: QUESTION_FOLDERS.bank,
+    store: bankQuestionStore as QuestionStore,
+  },
 } as const;
 
 interface QuestionRef {
@@ -52,18 +61,19 @@ export const storageOperations = {
     await requirePermission(ctx, 'teachers.edit');
     if (!teacherId) throw refused('invalid_value', 'teacherId is required');
     if (!(file.bytes instanceof Uint8Array)) throw refused('invalid_value', 'file bytes are required');
-    const { tenantId, imagePath: old } = await teachers.find(getDb(), ctx, teacherId);
-    const { key, url } = await storeImage(tenantId, `teachers/${teacherId}`, file);
+    const { id, tenantId, imagePath: old } = await teachers.find(getDb(), ctx, teacherId);
+    const folder = folderOf(id);
+    const { key, url } = await storeImage(tenantId, folder, file);
     const teacher = await teachers.update(getDb(), ctx, teacherId, { imagePath: key });
-    if (old !== key) await discard('old avatar', () => deleteObject(tenantId, old));
+    if (old !== key) await discard('old avatar', () => deleteObject(tenantId, [folder], old));
     return { teacher, url };
   },
 
   async deleteTeacherAvatar(ctx: SessionContext, teacherId: string) {
     await requirePermission(ctx, 'teachers.edit');
-    const { tenantId, imagePath } = await teachers.find(getDb(), ctx, teacherId);
+    const { id, tenantId, imagePath } = await teachers.find(getDb(), ctx, teacherId);
     const teacher = await teachers.update(getDb(), ctx, teacherId, { imagePath: null });
-    await discard('avatar', () => deleteObject(tenantId, imagePath));
+    await discard('avatar', () => deleteObject(tenantId, [folderOf(id)], imagePath));
     return teacher;
   },
 
@@ -96,10 +106,13 @@ export function registerStorageHandlers() {
   register('storage', storageOperations, ['getPublicBaseUrl']);
 }
 
+const folderOf = (teacherId: string) => `teachers/${teacherId}`;
+
 async function storeImage(tenantId: string, folder: string, { fileName, contentType, bytes }: ImageFile) {
   const key = `tenants/${tenantId}/${folder}/${+now()}.${extensionOf(fileName, contentType)}`;
   const url = buildPublicUrl(key); // fails before anything is stored when no address is configured
-  await putObject(key, bytes, contentType);
+  // Anyone can open the address: a page stored as such would run its scripts there.
+  await putObject(key, bytes, IMAGE_TYPES.includes(contentType) ? contentType : undefined);
   return { key, url };
 }
 

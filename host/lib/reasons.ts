@@ -9,6 +9,7 @@ export type Reason = keyof typeof texts;
 export type RefusalCode = Uppercase<Reason> | CodeWithSharedText | CodeOfOnePage;
 
 type CodeOfOnePage =
+  | 'ADDRESS_UNCONFIRMED'
   | 'EXAM_EMPTY'
   | 'EXAM_INCOMPLETE'
   | 'QUESTION_INCOMPLETE'

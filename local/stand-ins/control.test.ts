@@ -1,22 +1,51 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { schema } from '../../db/client.ts';
 import { type Ground, startGround } from '../../tests/support/ground.ts';
 import { ALPHA, NEW_CENTRE, PASSWORD } from '../sample/index.ts';
 
 let ground: Ground;
 beforeAll(async () => {
   ground = await startGround();
+  token = (await call('app-signin', { ...account, tenantId: undefined })).token;
 });
 afterAll(() => ground?.stop());
+
+let token = '';
 
 async function call(name: string, body: object) {
   const reply = await fetch(`${ground.control.url}/api/public/${name}`, {
     method: 'POST',
+    headers: { 'X-Session-Token': token },
     body: JSON.stringify({ tenantId: ALPHA, machineFingerprint: 'desk', ...body }),
   });
   return { status: reply.status, ...(await reply.json()) };
 }
 
 const account = { email: 'Owner@Alpha.test', password: PASSWORD };
+
+test('whoever merely knows a centre’s id gets nothing, unless it has no users yet', async () => {
+  const own = token;
+  const another = { email: 'owner@beta.test', password: PASSWORD, tenantId: undefined };
+  for (const strange of ['', 'guessed', (await call('app-signin', another)).token]) {
+    token = strange;
+    const key = `tenants/${ALPHA}/exam-questions/1/1.png`;
+    for (const name of [
+      'db-credentials',
+      'integration-key',
+      'tickets-list',
+      'storage-presign',
+      'storage-delete',
+    ])
+      expect(await call(name, { key }), name).toMatchObject({
+        status: 401,
+        error: { code: 'SESSION_EXPIRED' },
+      });
+  }
+  token = '';
+  await ground.database.db.insert(schema.tenants).values(NEW_CENTRE);
+  expect(await call('db-credentials', { tenantId: NEW_CENTRE.id })).toHaveProperty('url');
+  token = own;
+});
 
 test.each([
   ['app-create-user', account, 409, 'USER_EXISTS'],

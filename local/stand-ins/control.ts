@@ -18,6 +18,9 @@ const { attendanceSessions, inboxNotifications, session, tenants, user } = schem
 
 const SESSION_DAYS = 30;
 
+/** Calls for a centre that need nobody's session: each has a condition of its own. */
+const OPEN_CALLS = ['app-create-first-admin', 'attendance-session-code'];
+
 interface ControlOptions {
   /** The shared database, as its owner. */
   databaseUrl: string;
@@ -49,7 +52,7 @@ export async function startControlService(options: ControlOptions) {
     const intercepted = await options.intercept?.(name, body);
     if (intercepted) return intercepted;
     try {
-      return { body: await call(name, body) };
+      return { body: await call(name, body, String(request.headers['x-session-token'] ?? '')) };
     } catch (error) {
       if (!(error instanceof Refusal)) console.error('[control]', name, error);
       const { status, code, message } =
@@ -58,12 +61,23 @@ export async function startControlService(options: ControlOptions) {
     }
   }
 
-  async function call(name: string, body: Body) {
-    if (accounts[name]) return accounts[name](body);
-    if (!installations[name]) throw new Refusal(404, 'NOT_FOUND', `No such call: ${name}`);
-    const known = body.tenantId && (body.machineFingerprint || name === 'attendance-session-code');
-    if (!known) throw new Refusal(401, 'UNKNOWN_INSTALLATION', 'The request names no installation');
-    return installations[name](body);
+  async function call(name: string, body: Body, token: string) {
+    const { tenantId, machineFingerprint } = body;
+    const perform = accounts[name] ?? installations[name];
+    if (!perform) throw new Refusal(404, 'NOT_FOUND', `No such call: ${name}`);
+    const isKnown = tenantId && (machineFingerprint || name === 'attendance-session-code');
+    if (installations[name] && !isKnown)
+      throw new Refusal(401, 'UNKNOWN_INSTALLATION', 'The request names no installation');
+    if (tenantId && !OPEN_CALLS.includes(name) && !(await mayAskFor(tenantId, name, token)))
+      throw new Refusal(401, 'SESSION_EXPIRED', 'The session has ended');
+    return perform(body);
+  }
+
+  /** A centre without users gets its login by its id, or its first administrator could never be made. */
+  async function mayAskFor(tenantId: string, name: string, token: string) {
+    const found = await findSession(db, token);
+    if (found?.user.isActive && found.user.tenantId === tenantId) return true;
+    return name === 'db-credentials' && !(await db.$count(user, eq(user.tenantId, tenantId)));
   }
 
   const { url, stop } = await serveJson(async request => ({

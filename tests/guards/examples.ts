@@ -1,5 +1,5 @@
+import type { PermissionKey } from '../../db/permission-catalog.ts';
 import type { Api } from '../../host/bridge.ts';
-import type { PermissionKey } from '../../host/lib/identity/permission-catalog.ts';
 import { PASSWORD } from '../../local/sample/index.ts';
 import { MARCH, OTP_CODE, type Rows } from './rows.ts';
 

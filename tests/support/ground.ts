@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, Page } from 'playwright-core';
 import { openPool } from '../../db/connection.ts';
 import { Handle } from '../../db/handle.ts';
-import { ALPHA } from '../../local/sample/index.ts';
+import { ALPHA, PASSWORD } from '../../local/sample/index.ts';
 import { startControlService } from '../../local/stand-ins/control.ts';
 import { startStandIns } from '../../local/stand-ins/index.ts';
 import type { Reply } from '../../local/stand-ins/listen.ts';
@@ -113,6 +113,17 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
       answer(name: string, reply: Answerer | null) {
         if (reply) answers.set(name, reply);
         else answers.delete(name);
+      },
+      /** The database as the desk of that user reaches it. */
+      async databaseUrlOf(email: string) {
+        const ask = async (name: string, body: object, token = '') => {
+          const headers = { 'X-Session-Token': token };
+          const request = { method: 'POST', headers, body: JSON.stringify(body) };
+          return (await fetch(`${control.url}/api/public/${name}`, request)).json();
+        };
+        const { token, user } = await ask('app-signin', { email, password: PASSWORD });
+        const installation = { tenantId: user.tenantId, machineFingerprint: 'test' };
+        return (await ask('db-credentials', installation, token)).url as string;
       },
     },
     ...standIns.services,

@@ -3,6 +3,7 @@ import { now } from '../../../common/clock.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import { recordActivity } from '../activity.ts';
 import { lockGroups, seatedIn } from '../enrolment/seats.ts';
+import { codedError } from '../handlers.ts';
 import { requirePermission } from '../identity/permissions.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { assertTenantOwns } from '../identity/tenant.ts';
@@ -27,7 +28,14 @@ export interface Decision {
   note?: string | null;
 }
 
-type Approval = Decision & { resumes?: boolean };
+export interface Approval extends Decision {
+  resumes?: boolean;
+  /**
+   * Whoever knows a child's name and her mother's phone can book for her with an address of his own. Stored, it gets
+   * her lesson links: with `ask` the approval is refused until somebody has said whose it is.
+   */
+  address?: 'ask' | 'store' | 'leave';
+}
 
 /** What a decision of staff leaves on the request. */
 export const reviewBy = ({ user }: SessionContext, note?: string | null) => ({
@@ -69,7 +77,7 @@ export async function approveRequest(ctx: SessionContext, approval: Approval) {
   };
 }
 
-async function approve(transaction: Database, ctx: SessionContext, { id, note, resumes }: Approval) {
+async function approve(transaction: Database, ctx: SessionContext, { id, note, resumes, address }: Approval) {
   const [, request] = await together(
     () => requirePermission(ctx, 'booking_requests.approve', transaction),
     () => lockRequest(transaction, eq(requests.id, id)),
@@ -80,20 +88,26 @@ async function approve(transaction: Database, ctx: SessionContext, { id, note, r
   if (request.status !== 'pending' && !isResumed)
     throw refused('request_decided', 'Booking request already processed');
 
-  const { requestedGroupId: groupId, parentEmail: email } = request;
+  const { requestedGroupId: groupId } = request;
+  const email = address === 'leave' ? null : request.parentEmail;
   const [[group], child] = await together(
     () => (groupId ? lockGroups(transaction, ctx, [groupId]) : []),
     () => matchOrCreateStudent(transaction, ctx, { ...asStudent(request), email }),
   );
   const review = reviewBy(ctx, note);
   const enrolment = groupId ? await enrol(transaction, ctx, { groupId, child, at: review.reviewedAt }) : null;
+  if (address === 'ask' && child.gained.includes('email'))
+    throw codedError('ADDRESS_UNCONFIRMED', 'Nobody has said whose address this is', {
+      name: child.student.fullName,
+      email,
+    });
   const cancelToken = request.cancelToken || generateCancelToken();
   await together(
     () => groupId && disableGroupIfFull(transaction, ctx, groupId),
     // The seat is found again by the instant of its approval: one that is resumed keeps it.
     () => changeRequest(transaction, ctx, id, { status: 'approved', ...(!isResumed && review), cancelToken }),
   );
-  return { request, studentId: child.student.id, enrolment, cancelToken, groupName: group?.name };
+  return { request, email, studentId: child.student.id, enrolment, cancelToken, groupName: group?.name };
 }
 
 /** A child whom staff have enrolled meanwhile keeps that seat, even if it was the last. */
@@ -114,9 +128,9 @@ async function enrol(
 /** Whether the mail went out; null when none is due. It never fails the approval. */
 async function mailConfirmation(
   ctx: SessionContext,
-  { request, enrolment, cancelToken, groupName }: Approved,
+  { request, email, enrolment, cancelToken, groupName }: Approved,
 ) {
-  if (!request.parentEmail || !enrolment?.attendanceCode) return null;
+  if (!email || !enrolment?.attendanceCode) return null;
   try {
     const [names] = await getDb()
       .select({ centerName: tenants.name, slug: tenants.slug, subjectName: subjects.name })
@@ -125,7 +139,7 @@ async function mailConfirmation(
       .leftJoin(subjects, referredBy(ctx, subjects, requests.subjectId))
       .where(and(eq(requests.id, request.id), eq(requests.tenantId, request.tenantId)));
     await sendBookingConfirmationEmail({
-      to: request.parentEmail,
+      to: email,
       centerName: names?.centerName,
       studentName: request.studentName,
       subjectName: names?.subjectName,

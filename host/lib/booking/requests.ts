@@ -20,7 +20,6 @@ const COLUMNS = {
 /** What nobody reads in a list of forty thousand. */
 const {
   tenantId,
-  parentEmail,
   locale,
   reviewedBy,
   reviewedAt,

@@ -3,7 +3,7 @@ import { ROTATION } from '../../../common/attendance.ts';
 import { startClockComparison } from '../../../common/clock.ts';
 import { readText, replaceFile } from '../../files.ts';
 import { addressSetting } from '../../settings.ts';
-import type { SessionUser } from '../identity/session.ts';
+import { type SessionUser, sessionToken } from '../identity/session.ts';
 import { userFile } from '../installation/desktop.ts';
 import { exchange, parseJson } from '../outside.ts';
 import type { Reason } from '../reasons.ts';
@@ -31,6 +31,12 @@ interface PostOptions {
   unexplained?(status: number): { code: string; message: string };
 }
 
+/** A centre's id is no secret: the address of every picture has it. Older services pass the header over. */
+async function sessionHeader(): Promise<Record<string, string>> {
+  const token = await sessionToken();
+  return token ? { 'X-Session-Token': token } : {};
+}
+
 /** Asks the control service and answers what its reply holds; undefined when that is empty or no JSON. */
 export async function postJson<T>(
   name: string,
@@ -39,7 +45,7 @@ export async function postJson<T>(
 ) {
   const request = {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
+    headers: { 'Content-Type': 'application/json', ...('tenantId' in body && (await sessionHeader())) },
     body: JSON.stringify(body),
   };
   const compareClock = startClockComparison();

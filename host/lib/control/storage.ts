@@ -49,10 +49,14 @@ export async function putObject(key: string, body: Uint8Array<ArrayBuffer>, cont
   return key;
 }
 
-/** Deletes one of the tenant's own objects. Keys come from rows, and rows from the screens: others are refused. */
-export async function deleteObject(tenantId: string, key: string | null) {
+/**
+ * Deletes an object that lies in one of these folders of the tenant. Keys come from rows, and rows from the screens:
+ * whoever may edit one kind of them must not reach the files of another.
+ */
+export async function deleteObject(tenantId: string, folders: string[], key: string | null) {
   if (!key) return;
-  if (tenantIdFromKey(key) !== tenantId) throw new Error(`Storage key belongs to another tenant: ${key}`);
+  const isThere = folders.some(folder => key.startsWith(`tenants/${tenantId}/${folder}/`));
+  if (tenantIdFromKey(key) !== tenantId || !isThere) throw new Error(`Storage key of another owner: ${key}`);
   await postForTenant('storage-delete', tenantId, { key }, REQUEST);
 }
 

@@ -1,11 +1,12 @@
 import { isDeepStrictEqual } from 'node:util';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { resetPool } from '../../../db/client.ts';
+import { PERMISSION_CATALOG, ROLE_BACKFILLS, ROLE_DEFAULTS } from '../../../db/permission-catalog.ts';
 import { ALPHA, BETA } from '../../../local/sample/index.ts';
 import { type Ground, startGround } from '../../../tests/support/ground.ts';
-import { PERMISSION_CATALOG, ROLE_BACKFILLS, ROLE_DEFAULTS } from './permission-catalog.ts';
 import {
   arePermissionsCurrent,
+  ensureTenantPermissions,
   migratePermissionsCatalog,
   reconcileStandingGrants,
   seedTenantRoleDefaultsIfEmpty,
@@ -30,13 +31,14 @@ let ground: Ground;
 let query: Ground['database']['query'];
 
 beforeAll(async () => {
-  ground = await startGround();
+  ground = await startGround({ ownLogins: true });
   query = ground.database.query;
 });
 afterAll(() => ground?.stop());
 
 test('two installations that start together fill an empty database once', async () => {
-  const env = { TENANT_ID: ALPHA };
+  await query('truncate permissions cascade');
+  const env = { TENANT_ID: ALPHA, DATABASE_URL: ground.database.url };
   const hosts = await Promise.all([ground.startHost({ env }), ground.startHost({ env })]);
   for (const { log } of hosts) expect(log).not.toMatch(/failed|error/i);
   expect(await query('select count(*)::int as keys from permissions')).toEqual([
@@ -47,7 +49,10 @@ test('two installations that start together fill an empty database once', async 
 
 describe.each(['the shared login', "the centre's own login"])('through %s', login => {
   beforeAll(async () => {
-    process.env.DATABASE_URL = login === 'the shared login' ? ground.database.url : await fetchOwnLogin();
+    process.env.DATABASE_URL =
+      login === 'the shared login'
+        ? ground.database.url
+        : await ground.control.databaseUrlOf('owner@alpha.test');
     setActiveTenant(ALPHA, 'Alpha');
   });
   afterAll(resetPool);
@@ -133,6 +138,28 @@ test('a start runs the passes whenever any of them has something to do', async (
   resetPool();
 });
 
+test('a version with newer keys than the database goes on without them', async () => {
+  process.env.DATABASE_URL = await ground.control.databaseUrlOf('owner@alpha.test');
+  setActiveTenant(ALPHA, 'Alpha');
+  await startFrom(ALPHA, []);
+  await query(
+    'insert into permissions (key, label, category) select key, key, key from unnest($1::text[]) key',
+    [PERMISSION_CATALOG.slice(1).map(({ key }) => key)],
+  );
+  await query(
+    'create policy older on permissions as restrictive for insert with check (key <> $$page.dashboard.view$$)',
+  );
+  await ensureTenantPermissions();
+  expect(countByRole(await grantsOf(ALPHA))).toEqual({
+    admin: DEFAULTS.admin - 1,
+    moderator: DEFAULTS.moderator - 1,
+    teacher: DEFAULTS.teacher - 1,
+    staff: DEFAULTS.staff - 1,
+  });
+  await query('drop policy older on permissions');
+  resetPool();
+});
+
 test('the retired keys of all centres are replaced, each in its own', async () => {
   process.env.DATABASE_URL = ground.database.url;
   await startFrom(BETA, ['staff users.write']);
@@ -184,10 +211,4 @@ function countByRole(grants: string[]) {
   const counts: Record<string, number> = {};
   for (const [role = ''] of grants.map(grant => grant.split(' '))) counts[role] = (counts[role] ?? 0) + 1;
   return counts;
-}
-
-async function fetchOwnLogin() {
-  const body = JSON.stringify({ tenantId: ALPHA, machineFingerprint: 'test' });
-  const reply = await fetch(`${ground.control.url}/api/public/db-credentials`, { method: 'POST', body });
-  return (await reply.json()).url as string;
 }

@@ -9,7 +9,7 @@ import {
   ROLE_BACKFILLS,
   ROLE_DEFAULTS,
   STANDING_GRANTS,
-} from './permission-catalog.ts';
+} from '../../../db/permission-catalog.ts';
 import { resolveActiveTenant } from './tenant.ts';
 
 /*
@@ -164,18 +164,33 @@ function grantRows(tenantId: string, grants: Partial<Record<GrantedRole, Permiss
   );
 }
 
+/** Keys that are newer than the database come with its next update: a centre's own login can't add them. */
 async function insertCatalog(db: Database) {
-  await db.insert(permissions).values(PERMISSION_CATALOG).onConflictDoNothing();
+  try {
+    await db.insert(permissions).values(PERMISSION_CATALOG).onConflictDoNothing();
+  } catch (error) {
+    if ((error as StatementError).code !== '42501') throw error;
+    console.log('[seed] the database does not know all permission keys of this version yet; continuing');
+  }
 }
 
 async function insertGrants(db: Database, grants: Grant[]) {
-  const rows = inOrder(grants, ({ tenantId, role, permissionKey }) => [tenantId, role, permissionKey]);
+  const rows = inOrder(await knownOf(db, grants), ({ tenantId, role, permissionKey }) => [
+    tenantId,
+    role,
+    permissionKey,
+  ]);
   if (rows.length) await db.insert(rolePermissions).values(rows).onConflictDoNothing();
 }
 
 async function insertOverrides(db: Database, overrides: Override[]) {
-  const rows = inOrder(overrides, ({ userId, permissionKey }) => [userId, permissionKey]);
+  const rows = inOrder(await knownOf(db, overrides), ({ userId, permissionKey }) => [userId, permissionKey]);
   if (rows.length) await db.insert(userPermissions).values(rows).onConflictDoNothing();
+}
+
+async function knownOf<R extends { permissionKey: string }>(db: Database, rows: R[]) {
+  const known = new Set((await db.select({ key: permissions.key }).from(permissions)).map(({ key }) => key));
+  return rows.filter(row => known.has(row.permissionKey));
 }
 
 function inOrder<R>(rows: R[], key: (row: R) => string[]) {

@@ -1,8 +1,8 @@
 import { and, eq, sql } from 'drizzle-orm';
 import { type Database, getDb, schema } from '../../../db/client.ts';
+import type { PermissionKey } from '../../../db/permission-catalog.ts';
 import type { StaffRole } from '../../../db/schema/auth.ts';
 import { type Reason, refused } from '../reasons.ts';
-import type { PermissionKey } from './permission-catalog.ts';
 import { type SessionContext, windowWording } from './session.ts';
 import { tenantIdFor } from './tenant.ts';
 

@@ -53,6 +53,13 @@ export function watchSessionChanges() {
   return () => changes !== seen;
 }
 
+/** The token that a sign-in has just got: its session is the current one only once the installation serves it. */
+export const tokenOfSignIn = new AsyncLocalStorage<string>();
+
+/** By which the control service knows whom the installation works for; the last user's while he is being restored. */
+export const sessionToken = async () =>
+  tokenOfSignIn.getStore() ?? current?.token ?? (await loadPersistedSessionToken());
+
 export const {
   read: loadPersistedSessionToken,
   write: persistSessionToken,

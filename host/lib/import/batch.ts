@@ -1,4 +1,3 @@
-import { sql } from 'drizzle-orm';
 import {
   ConnectionLostError,
   type Database,
@@ -6,6 +5,7 @@ import {
   OutcomeUnknownError,
   StatementError,
 } from '../../../db/client.ts';
+import { takeTurn } from '../turns.ts';
 
 /** One row of a sheet: its cells by column key. */
 export type SheetRow = Record<string, unknown>;
@@ -79,7 +79,7 @@ export async function importRows<V>(
   try {
     await getDb().transaction(async db => {
       // Two desks with the same long list would block each other, portion by portion: one waits for the other.
-      await db.execute(sql`select pg_advisory_xact_lock(hashtext(${`import ${tenantId}`}))`);
+      await takeTurn(db, tenantId, 'import');
       await store(db, queue, PORTION);
     });
     return { successCount: rows.length - failures.length, failures };

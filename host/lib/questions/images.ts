@@ -5,6 +5,9 @@ import { type Caller, requireTenant } from '../identity/tenant.ts';
 
 const { bankQuestions, examQuestions } = schema;
 
+/** Where the pictures of questions lie. A copy shows that of its original, which may be in the other one. */
+export const QUESTION_FOLDERS = { exam: 'exam-questions', bank: 'bank-questions' };
+
 /** Copies of a question share its image: true while any question, of an exam or a bank, still shows it. */
 async function imageStillReferenced(db: Database, key: string) {
   const counts = await Promise.all(
@@ -21,7 +24,8 @@ export async function deleteOrphanedImages(
 ) {
   for (const key of new Set(former.flatMap(({ imagePath }) => imagePath || []))) {
     await discard(what, async () => {
-      if (!(await imageStillReferenced(getDb(), key))) await deleteObject(requireTenant(ctx), key);
+      if (await imageStillReferenced(getDb(), key)) return;
+      await deleteObject(requireTenant(ctx), Object.values(QUESTION_FOLDERS), key);
     });
   }
 }

@@ -96,6 +96,7 @@ test('a booking fills in what a known student lacks and overwrites nothing', asy
   expect(await matchOrCreateStudent(db, caller, again)).toEqual({
     student: { ...first, email: again.email },
     byName: false,
+    gained: ['email'],
   });
 });
 

@@ -21,24 +21,28 @@ const FILLED_IN = ['grade', 'gender', 'email'] as const;
 export type Phones = Partial<Pick<Student, 'phone' | 'parentPhone'>>;
 export type DuplicateMatch = Awaited<ReturnType<typeof findDuplicates>>[number];
 
-/** The student behind a family's booking. One whom the centre knows gains what he lacks and loses nothing. */
+/**
+ * The student behind a family's booking. One whom the centre knows gains what he lacks and loses nothing; `gained`
+ * names it.
+ */
 export async function matchOrCreateStudent(
   db: Database,
   ctx: Caller,
   applicant: Identity & Partial<Pick<Student, (typeof FILLED_IN)[number]>>,
-): Promise<KnownStudent> {
+): Promise<KnownStudent & { gained: (typeof FILLED_IN)[number][] }> {
   const [[known] = []] = await findKnownStudents(db, ctx, [applicant]);
   if (!known) {
-    return { student: await insertStudent(db, { ...applicant, tenantId: requireTenant(ctx) }), byName: true };
+    const student = await insertStudent(db, { ...applicant, tenantId: requireTenant(ctx) });
+    return { student, byName: true, gained: [] };
   }
   // Known by a phone alone he may have a sister, whose gender would part him from his own record.
   const isNamesake = shareFirstName(known.student.fullName, applicant.fullName);
   const gained = FILLED_IN.filter(
     field => applicant[field] && !known.student[field] && (isNamesake || field !== 'gender'),
   );
-  if (!gained.length) return known;
+  if (!gained.length) return { ...known, gained };
   const changes = Object.fromEntries(gained.map(field => [field, applicant[field]]));
-  return { ...known, student: await rows.update(db, ctx, known.student.id, changes) };
+  return { ...known, student: await rows.update(db, ctx, known.student.id, changes), gained };
 }
 
 /** A record that a new one would double may be hidden with the centre's other wording, where no search finds it. */

@@ -65,7 +65,7 @@ const LINES = 'flex flex-col items-start whitespace-normal py-1.5 [overflow-wrap
 
 function Applicant({ request, questions }: { request: ListedRequest; questions?: Questions }) {
   const { t, language } = useLanguage();
-  const { studentPhone, studentGrade, studentGender, reviewNote } = request;
+  const { studentPhone, parentEmail, studentGrade, studentGender, reviewNote } = request;
   const about = [studentGrade, studentGender && t(`booking_requests.row.gender_${studentGender}`)].filter(
     Boolean,
   );
@@ -77,6 +77,11 @@ function Applicant({ request, questions }: { request: ListedRequest; questions?:
       {studentPhone && (
         <p className="hint">
           <Ltr>{studentPhone}</Ltr>
+        </p>
+      )}
+      {parentEmail && (
+        <p className="hint">
+          <Ltr>{parentEmail}</Ltr>
         </p>
       )}
       {about.length > 0 && <p className="hint">{about.join(' · ')}</p>}

@@ -8,7 +8,7 @@ import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { cancelBookingUrl } from '../../shell/display/links.ts';
-import { useCopy } from '../../shell/kit/index.ts';
+import { useConfirm, useCopy } from '../../shell/kit/index.ts';
 import { refuseIfDecided } from './decided.ts';
 import { approvalBlockedByPayment } from './payment.ts';
 
@@ -16,6 +16,8 @@ import { approvalBlockedByPayment } from './payment.ts';
 const CODE_SHOWN = { duration: 12_000 };
 const LINK_SHOWN = { duration: 15_000 };
 
+/** What a refusal says of an address that nobody has vouched for. */
+type Address = Record<'name' | 'email', string>;
 type Answer = Awaited<ReturnType<typeof api.bookingRequests.approve>>;
 export type Approval = ReturnType<typeof useApproval>;
 
@@ -24,6 +26,7 @@ export function useApproval(reload: () => Promise<void>) {
   const { settings, loading } = useCenterSettings();
   const { data: tenant } = useOperation(api.tenants.getCurrent, [], { silent: true });
   const { copy } = useCopy({ silent: true });
+  const confirm = useConfirm();
   /** Perhaps stored: they stay in the list until the next try has got the family's code. */
   const unsure = useRef(new Set<string>());
   const isBlocked = (request: ListedRequest) => approvalBlockedByPayment(request, settings);
@@ -32,12 +35,19 @@ export function useApproval(reload: () => Promise<void>) {
     async (request: ListedRequest) => {
       if (isBlocked(request)) refuse('booking_requests.validation.payment_required');
       const { id } = request;
-      const attempt = () => api.bookingRequests.approve(id, null, unsure.current.has(id));
-      const approved = await attempt()
-        .catch((failure: CallFailure) => {
-          if (failure.code !== 'OUTCOME_UNKNOWN') throw failure;
-          unsure.current.add(id);
-          return attempt();
+      const attempt = (address: 'ask' | 'store' | 'leave') =>
+        api.bookingRequests
+          .approve(id, null, unsure.current.has(id), address)
+          .catch((failure: CallFailure) => {
+            if (failure.code !== 'OUTCOME_UNKNOWN') throw failure;
+            unsure.current.add(id);
+            return api.bookingRequests.approve(id, null, true, address);
+          });
+      const approved = await attempt('ask')
+        .catch(async (failure: CallFailure) => {
+          if (failure.code !== 'ADDRESS_UNCONFIRMED') throw failure;
+          const answer = await askWhoseAddress(failure.details as Address);
+          return answer && attempt(answer);
         })
         .catch(async failure => {
           if (unsure.current.has(id)) throw failure;
@@ -45,12 +55,32 @@ export function useApproval(reload: () => Promise<void>) {
           await refuseIfDecided(request).finally(reload);
           throw failure;
         });
+      if (!approved) return;
       unsure.current.delete(id);
       tell(approved, request);
       await reload();
     },
     { failed: 'booking_requests.toast.approve_failed' },
   );
+
+  /** Nothing when the person would rather look into it first. */
+  async function askWhoseAddress({ name, email }: Address) {
+    const say = { name: isolated(name), email: isolated(email) };
+    let answer: 'store' | 'leave' | undefined;
+    const isTheirs = await confirm({
+      title: t('booking_requests.address.title', say),
+      body: t('booking_requests.address.body', say),
+      confirmText: t('booking_requests.address.store'),
+      instead: {
+        text: t('booking_requests.address.leave'),
+        action: () => {
+          answer = 'leave';
+        },
+      },
+      careful: true,
+    });
+    return isTheirs ? 'store' : answer;
+  }
 
   /** Several families are approved one after the other, and each has a code and a link of its own. */
   function tell(approved: Answer, { studentName }: ListedRequest) {

@@ -1,4 +1,4 @@
-import { type BookType, type CellObject, utils, write } from '@e965/xlsx';
+import { type BookType, type CellObject, CFB, utils, write } from '@e965/xlsx';
 import { expect, test } from 'vitest';
 import { groupsImportConfig, studentsImportConfig, teachersImportConfig } from './configs.ts';
 import { parseImportFile } from './parse.ts';
@@ -155,6 +155,23 @@ test('a stray quotation mark swallows no rows, and a cell too long to send is na
     { errors: [expect.stringMatching(/^Internal notes is too long/)] },
     { errors: [] },
   ]);
+});
+
+test('a list with something in its last column is read like any other', async () => {
+  const cell = (ref: string, text: string) => `<c r="${ref}" t="inlineStr"><is><t>${text}</t></is></c>`;
+  const rows = Array.from(
+    { length: 10_001 },
+    (_, n) =>
+      `<row r="${n + 1}">${cell(`A${n + 1}`, n ? `طالب ${n}` : 'Full name')}${cell(`XFD${n + 1}`, '.')}</row>`,
+  );
+  const archive = CFB.read(new Uint8Array(workbook('xlsx')), { type: 'buffer' });
+  CFB.find(archive, '/xl/worksheets/sheet1.xml').content = Buffer.from(
+    `<worksheet><sheetData>${rows.join('')}</sheetData></worksheet>`,
+  );
+  const sheet = await parseSheet(CFB.write(archive, { fileType: 'zip', type: 'buffer', compression: true }));
+  expect(sheet.rows).toHaveLength(10_000);
+  expect(sheet.rows.at(-1)).toMatchObject({ rowNum: 10_001, values: { full_name: 'طالب 10000' } });
+  expect(sheet.ignored).toEqual(['.']);
 });
 
 test('a sheet without headers says so, and a column without one goes by its letter', async () => {

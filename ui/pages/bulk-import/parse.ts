@@ -42,26 +42,27 @@ export async function parseImportFile(
   const lines =
     readFirstSheet(new Uint8Array(await file.arrayBuffer()), countHeaders) ??
     refuse('bulk_import.err_no_sheets');
-  const counts = lines.slice(0, HEADED_ROWS).map(({ cells }) => countHeaders(cells.map(cell => cell.text)));
+  const counts = lines
+    .slice(0, HEADED_ROWS)
+    .map(({ cells }) => countHeaders([...cells.values()].map(cell => cell.text)));
   const most = Math.max(0, ...counts);
   const [head, ...rows] = lines.slice(counts.indexOf(most));
   if (!head || rows.length === 0) refuse('bulk_import.err_empty_sheet');
 
-  const headers = head.cells.map(cell => cell.text);
   const places = new Map<ImportColumn, number>();
-  for (const [place, header] of headers.entries()) {
-    const column = byHeader.get(keyOf(header));
-    if (column && headers.indexOf(header) === place) places.set(column, place);
+  const seen = new Set<string>();
+  for (const [place, { text }] of [...head.cells].sort(([one], [other]) => one - other)) {
+    const column = byHeader.get(keyOf(text));
+    if (column && !seen.has(text)) places.set(column, place);
+    seen.add(text);
   }
 
-  const filled = new Set(
-    rows.flatMap(({ cells }) => cells.flatMap(({ text }, place) => (text ? place : []))),
-  );
+  const filled = new Set(rows.flatMap(({ cells }) => [...cells.keys()]));
   for (const place of places.values()) filled.delete(place);
   return {
     rows: rows.map(line => parseRow(line, columns, places, language)),
     lacksHeaders: most === 0,
-    ignored: [...filled].sort((a, b) => a - b).map(place => headers[place] || letterOf(place)),
+    ignored: [...filled].sort((a, b) => a - b).map(place => head.cells.get(place)?.text ?? letterOf(place)),
   };
 }
 
@@ -74,7 +75,7 @@ function parseRow(
   const values: ParsedRow['values'] = {};
   const errors = columns.flatMap(column => {
     const place = places.get(column);
-    const { text, isDate }: SheetCell = cells[place ?? -1] ?? { text: '' };
+    const { text, isDate }: SheetCell = cells.get(place ?? -1) ?? { text: '' };
     const value = column.normalize?.(text) ?? text;
     if (place !== undefined) values[column.key] = value;
     const label = columnLabel(column, language);

@@ -11,10 +11,13 @@ export interface SheetCell {
   isDate?: boolean;
 }
 
+/** By their column's place, and only those that hold something: a row can have 16,384. */
+type Cells = Map<number, SheetCell>;
+
 export interface SheetLine {
   /** As the spreadsheet program shows it, blank rows counted. */
   rowNum: number;
-  cells: SheetCell[];
+  cells: Cells;
 }
 
 /**
@@ -27,7 +30,8 @@ export function readFirstSheet(
 ): SheetLine[] | null {
   const text = isWorkbook(bytes) ? undefined : decodeText(bytes);
   // Other programs save a web page as .xls.
-  if (text !== undefined && !/^\s*</.test(text)) return linesOf(splitText(text, countHeaders).map(readTexts));
+  if (text !== undefined && !/^\s*</.test(text))
+    return linesOf([...splitText(text, countHeaders).map(readTexts).entries()]);
 
   const book =
     text === undefined
@@ -38,8 +42,10 @@ export function readFirstSheet(
   return sheet ? linesOf(readSheet(sheet)) : null;
 }
 
-const linesOf = (rows: SheetCell[][]) =>
-  rows.flatMap((cells, index) => (cells.some(cell => cell.text) ? [{ rowNum: index + 1, cells }] : []));
+const linesOf = (rows: [index: number, Cells][]) =>
+  rows.flatMap(([index, cells]) => (cells.size ? [{ rowNum: index + 1, cells }] : []));
+
+const filled = (cells: [place: number, SheetCell][]): Cells => new Map(cells.filter(([, { text }]) => text));
 
 /** Mary and مارسيل are no months. */
 const MONTH = String.raw`(?:[A-Z][a-z]{2}|Sept|(?!مارس\p{L})\p{Script=Arabic}+)`;
@@ -51,20 +57,28 @@ const isDay = (text: string) =>
     : /\d{4}/.test(text) && parseDay(text) !== null;
 
 const readTexts = (texts: string[]) =>
-  texts.map(clean).map((text): SheetCell => ({ text, isDate: isDay(text) }));
+  filled(texts.map(clean).map((text, place) => [place, { text, isDate: isDay(text) }]));
 
 function readSheet(sheet: WorkSheet) {
-  const rows = Array.from(sheet['!data'] ?? [], row => Array.from(row ?? [], readCell));
+  const rows = present(sheet['!data'] ?? []).map(([index, row]): [number, Cells] => [
+    index,
+    filled(present(row).map(([place, cell]) => [place, readCell(cell)])),
+  ]);
+  const byIndex = new Map(rows);
   for (const { s: start, e: end } of sheet['!merges'] ?? []) {
-    const merged = rows[start.r]?.[start.c];
-    if (!merged?.text) continue;
+    const merged = byIndex.get(start.r)?.get(start.c);
+    if (!merged) continue;
     // It counts for all its rows, but makes no row of a blank one.
-    for (const row of rows.slice(start.r + 1, end.r + 1)) {
-      if (row.some(cell => cell.text)) row[start.c] = merged;
+    for (const [index, cells] of rows) {
+      if (index > start.r && index <= end.r && cells.size) cells.set(start.c, merged);
     }
   }
-  return rows.map(row => Array.from(row, cell => cell ?? { text: '' }));
+  return rows;
 }
+
+/** What a list with gaps has, without a step for each gap. */
+const present = <T>(list: T[]) =>
+  Object.entries(list).flatMap(([place, item]): [number, T][] => (item ? [[Number(place), item]] : []));
 
 /** Invisible, and pasted along with every phone number that is copied from a chat. */
 const DIRECTION_MARKS = /[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
@@ -94,8 +108,7 @@ function decodeText(bytes: Uint8Array) {
   return text;
 }
 
-function readCell(cell: CellObject | undefined): SheetCell {
-  if (!cell) return { text: '' };
+function readCell(cell: CellObject): SheetCell {
   const shown = utils.format_cell(cell);
   if (cell.t !== 'n') return { text: clean(shown), isDate: cell.t === 'd' };
   const format = String(cell.z ?? '');

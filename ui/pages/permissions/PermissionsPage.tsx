@@ -1,7 +1,7 @@
 import { Eye, RotateCcw, Save, ShieldCheck } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { toast } from 'sonner';
-import type { GrantedRole, PermissionKey } from '../../../host/lib/identity/permission-catalog.ts';
+import type { GrantedRole, PermissionKey } from '../../../db/permission-catalog.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { changesOf } from '../../shell/data/changes.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { isTextKey, translate } from '../../../common/texts.ts';
-import { PERMISSION_CATALOG } from '../../../host/lib/identity/permission-catalog.ts';
+import { PERMISSION_CATALOG } from '../../../db/permission-catalog.ts';
 import { buildMatrix } from './matrix.ts';
 
 const catalogue = [

@@ -47,6 +47,7 @@ test('a role that could not be loaded cannot be saved with the ticks of another'
 test('what was ticked outlasts a refusal and a colleague’s change, which stands too; leaving the page asks', async () => {
   await open('/permissions');
   await chooseRole('مدرس');
+  await expect.poll(() => box('الطلاب: حذف').isChecked()).toBe(false); // as it was for the admin
   await box('الطلاب: حذف').check();
   ground.database.cut();
   await save.click();

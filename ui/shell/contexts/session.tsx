@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
+import type { PermissionKey } from '../../../db/permission-catalog.ts';
 import type { Vertical } from '../../../db/schema/tenancy.ts';
-import type { PermissionKey } from '../../../host/lib/identity/permission-catalog.ts';
 import { api, leaveSession, speak } from '../data/api.ts';
 import { useOnceSaved } from '../data/drafts.tsx';
 import { REGULARLY, useOperation } from '../data/operations.ts';

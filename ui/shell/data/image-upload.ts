@@ -1,8 +1,8 @@
 import { toast } from 'sonner';
+import { IMAGE_TYPES } from '../../../common/images.ts';
 import { type Translate, useLanguage } from '../contexts/language.tsx';
 import { useAction } from './operations.ts';
 
-const IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/jpg', 'image/webp', 'image/gif'];
 const MOST_MB = 5;
 
 /** The file picker's filter. */

@@ -1,5 +1,5 @@
 import type { ComponentType, ReactNode } from 'react';
-import type { PermissionKey } from '../../../host/lib/identity/permission-catalog.ts';
+import type { PermissionKey } from '../../../db/permission-catalog.ts';
 
 /** One line of a family's `routes.ts`. */
 export interface PageRoute {

@@ -25,7 +25,7 @@ import {
   UsersRound,
 } from 'lucide-react';
 import type { TextKey } from '../../../common/texts.ts';
-import type { PermissionKey } from '../../../host/lib/identity/permission-catalog.ts';
+import type { PermissionKey } from '../../../db/permission-catalog.ts';
 import type { Tone } from '../kit/index.ts';
 
 export interface NavItem {

@@ -1,4 +1,4 @@
-import type { StaffRole } from '../../../db/schema/auth.ts';
+import type { StaffRole } from './schema/auth.ts';
 
 /**
  * Everything that a role can be allowed to do: category, label and description of each key. Keys end in their

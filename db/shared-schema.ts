@@ -1,0 +1,80 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { Client } from 'pg';
+import { connectionOptions } from './connection.ts';
+import { SHARED_LOGIN, TENANT_LOGIN_PREFIX, TENANT_ROLE } from './logins.ts';
+
+/**
+ * In a database that began before PostgreSQL 15 every login may create functions and operators in `public`, where
+ * they run as whoever calls them: another centre, or the maker. An upgrade of the server keeps that right. This
+ * takes it away, with all that centres have put there.
+ */
+export async function closePublicSchema(connectionString: string) {
+  const client = new Client(connectionOptions(connectionString));
+  await client.connect();
+  try {
+    // Until then a call of a built-in function could reach a planted one that fits its arguments better.
+    await client.query('set search_path = pg_catalog');
+    if (await isOpen(client)) await client.query('revoke create on schema public from public');
+    // Who may not revoke it is merely warned.
+    if (await isOpen(client))
+      throw new Error(
+        'Every login may create functions in the schema "public", and this one can\'t change that: use the login that owns the schema',
+      );
+    await outlastTransactions(client);
+    await dropPlanted(client);
+  } finally {
+    await client.end();
+  }
+}
+
+async function isOpen(client: Client) {
+  const { rows } = await client.query(
+    `select has_schema_privilege('public', 'public', 'create') as "isOpen"`,
+  );
+  return rows[0].isOpen;
+}
+
+/** The logins that desks work with. The shared one can be the maker's own too: then the tables are its. */
+const DESKS = `select oid from pg_roles
+  where rolname = '${TENANT_ROLE}' or rolname ^@ '${TENANT_LOGIN_PREFIX}' or rolname = '${SHARED_LOGIN}'
+    and not exists (
+      select from pg_class
+      where relname = 'tenants' and relnamespace = 'public'::regnamespace and relowner = pg_roles.oid)`;
+
+/** Longer than any import. */
+const LONGEST_SAVE_MS = 60_000;
+
+/** What a transaction has made shows only once it ends: one that is open could wait until we have passed. */
+async function outlastTransactions(client: Client) {
+  const { rows } = await client.query(`
+    select virtualtransaction as id, pid, usename from pg_locks join pg_stat_activity using (pid)
+    where locktype = 'transactionid' and granted and datname = current_database() and usesysid in (${DESKS})`);
+  const until = performance.now() + LONGEST_SAVE_MS;
+  for (const { id, pid, usename } of rows) {
+    while ((await client.query('select from pg_locks where virtualtransaction = $1', [id])).rowCount) {
+      if (performance.now() > until)
+        throw new Error(`${usename} keeps a transaction open: end its process ${pid}, and start again`);
+      await sleep(100);
+    }
+  }
+}
+
+/** One by one: thousands in one transaction would be more than the server can lock. */
+async function dropPlanted(client: Client) {
+  const { rows } = await client.query(`
+    select type, identity from pg_shdepend, pg_identify_object(classid, objid, 0)
+    where dbid = (select oid from pg_database where datname = current_database())
+      and refclassid = 'pg_authid'::regclass and deptype = 'o' and schema = 'public'
+      and refobjid in (${DESKS})`);
+  for (const { type, identity } of rows) {
+    try {
+      await client.query(`drop ${KINDS[type] ?? type} if exists ${identity} cascade`);
+    } catch (cause) {
+      const what = `the ${type} ${identity}`;
+      throw new Error(`A centre has put ${what} into the database, and this login can't drop it`, { cause });
+    }
+  }
+}
+
+/** Where a statement names a kind of object otherwise than the catalogue. */
+const KINDS: Record<string, string> = { 'composite type': 'type', 'statistics object': 'statistics' };
