@@ -1,9 +1,9 @@
 import type { SettingsRecord, WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
-import { isPostponed, type Line, type Outlook } from '../line.ts';
+import { CalledOffError, type Outlook, type Round } from '../line.ts';
 import { logged, type Reference, sendMail } from '../mail/send.ts';
 import { renderEmail } from './email-templates.ts';
 import type { ChannelNotice, ChannelResult, NotificationRecipient } from './notice.ts';
-import { dialledNumber, postChatMessage } from './whatsapp-gateway.ts';
+import { dialledNumber, sendChatMessage } from './whatsapp-gateway.ts';
 import { renderWhatsApp } from './whatsapp-templates.ts';
 
 export interface Delivery {
@@ -13,17 +13,17 @@ export interface Delivery {
   reference: Reference | null;
   /** The centre's gateway account, read once for all its families. */
   whatsApp: SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>;
-  line: Line;
+  round: Round;
 }
 
-export const EmailChannel = channel('email', async ({ tenantId, recipient, payload, reference, line }) => {
+export const EmailChannel = channel('email', async ({ tenantId, recipient, payload, reference, round }) => {
   const to = recipient.email?.trim();
   if (!to) return 'skipped';
   const content = renderEmail(payload, recipient.name, recipient.locale);
   await sendMail({
     ...content,
     to,
-    line,
+    round,
     tenantId,
     reference,
     logKind: payload.event,
@@ -33,7 +33,7 @@ export const EmailChannel = channel('email', async ({ tenantId, recipient, paylo
 });
 
 export const UltraMsgChannel = channel('whatsapp', async delivery => {
-  const { tenantId, recipient, payload, reference, whatsApp, line } = delivery;
+  const { tenantId, recipient, payload, reference, whatsApp, round } = delivery;
   if (!recipient.phone?.trim()) return 'skipped';
   const { provider, instanceId, token, events } = whatsApp;
   const switches: Record<string, unknown> = events ?? {};
@@ -44,13 +44,9 @@ export const UltraMsgChannel = channel('whatsapp', async delivery => {
 
   const phone = dialledNumber(recipient.phone);
   if (!phone) throw new Error('The phone number is not valid');
-  const text = renderWhatsApp(payload, recipient.name, recipient.locale);
-  const post = async () => {
-    const { sent, detail, isBusy } = await postChatMessage({ instanceId, token }, phone, text);
-    if (!sent) throw Object.assign(new Error(detail), { isUntaken: isBusy });
-  };
+  const body = renderWhatsApp(payload, recipient.name, recipient.locale);
   const entry = { tenantId, kind: payload.event, to: phone, subject: linkIn(payload), reference };
-  await logged(entry, () => line.carry(post));
+  await logged(entry, () => sendChatMessage({ instanceId, token }, { to: phone, body }, round));
   return 'sent';
 });
 
@@ -68,10 +64,10 @@ function channel(
       try {
         return { channel: kind, status: await attempt(delivery), recipient };
       } catch (error) {
+        if (error instanceof CalledOffError) return { channel: kind, status: 'dropped', recipient };
         const { message, isUnanswered } = error as Error & Outlook;
         console.warn(`[notifications] ${payload.event} by ${kind} failed:`, message);
-        const status = isPostponed(error) ? 'postponed' : 'failed';
-        return { channel: kind, status, recipient, error: message, isUnanswered };
+        return { channel: kind, status: 'failed', recipient, error: message, isUnanswered };
       }
     },
   };

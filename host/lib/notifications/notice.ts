@@ -50,9 +50,9 @@ export interface ChannelResult {
   channel: 'email' | 'whatsapp';
   /**
    * `skipped`: the recipient has no such address, or the centre doesn't send this event that way.
-   * `postponed`: the service didn't take the message for now; its turn comes again.
+   * `dropped`: what it tells was undone before its turn came.
    */
-  status: 'sent' | 'failed' | 'skipped' | 'postponed';
+  status: 'sent' | 'failed' | 'skipped' | 'dropped';
   recipient: NotificationRecipient;
   error?: string;
   /** It failed, but may have arrived: only the service's answer is missing. */
