@@ -1,9 +1,9 @@
 import { textOrNull } from '../../../common/input.ts';
+import { scheduledSlot } from '../../../common/occurrences.ts';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { type LessonChangeProps, SlotLine, showStored } from './lesson-change.tsx';
 import { NOTICE_DEFAULTS, NoticeDialog, noticeSummary } from './NoticeDialog.tsx';
-import { scheduledSlot } from './occurrences.ts';
 
 export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
   const form = useForm({

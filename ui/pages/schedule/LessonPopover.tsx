@@ -1,5 +1,6 @@
 import { Clock, MapPin, Presentation, Undo2 } from 'lucide-react';
 import { today } from '../../../common/day.ts';
+import type { Occurrence } from '../../../common/occurrences.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
@@ -9,7 +10,6 @@ import { isolated, listNames } from '../../shell/display/format.ts';
 import { Banner, Button, Fact, PointPopover, StatusBadge } from '../../shell/kit/index.ts';
 import type { PickedLesson } from './LessonCalendar.tsx';
 import { aboutLesson, type LessonChangeProps, SlotLine } from './lesson-change.tsx';
-import type { Occurrence } from './occurrences.ts';
 
 export type LessonDialog = 'cancel' | 'reschedule' | 'meeting';
 

@@ -6,6 +6,7 @@ import {
   type SettingsRecord,
   WHATSAPP_SETTINGS_KEY,
 } from '../../../common/centre-settings.ts';
+import type { Occurrence } from '../../../common/occurrences.ts';
 import type { SendResult } from '../../../host/lib/notifications/notice.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -15,7 +16,6 @@ import { useOperation } from '../../shell/data/operations.ts';
 import { listNames } from '../../shell/display/format.ts';
 import { Checkbox, Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
 import { aboutLesson } from './lesson-change.tsx';
-import type { Occurrence } from './occurrences.ts';
 import { TitleWithIcon } from './TitleWithIcon.tsx';
 
 export const NOTICE_DEFAULTS = { reason: '', notify: true };

@@ -1,5 +1,6 @@
 import { today } from '../../../common/day.ts';
 import { textOrNull } from '../../../common/input.ts';
+import { scheduledSlot } from '../../../common/occurrences.ts';
 import { isIsoDate, isTime } from '../../../common/schedule.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -7,7 +8,6 @@ import { useForm } from '../../shell/data/form.ts';
 import { Banner, DateInput, Field, TimeInput } from '../../shell/kit/index.ts';
 import { type LessonChangeProps, SlotLine, showStored } from './lesson-change.tsx';
 import { NOTICE_DEFAULTS, NoticeDialog, noticeSummary } from './NoticeDialog.tsx';
-import { scheduledSlot } from './occurrences.ts';
 
 export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
   const t = useVerticalT();

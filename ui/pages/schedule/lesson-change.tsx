@@ -1,6 +1,6 @@
+import { type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Ltr } from '../../shell/kit/index.ts';
-import { type Occurrence, scheduledSlot } from './occurrences.ts';
 
 /* What a lesson's popover and its dialogs share. */
 
