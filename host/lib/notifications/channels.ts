@@ -11,29 +11,34 @@ export interface Delivery {
   recipient: NotificationRecipient;
   payload: ChannelNotice;
   reference: Reference | null;
+  /** For the log, in place of the mail's. */
+  logSubject?: string;
   /** The centre's gateway account, read once for all its families. */
   whatsApp: SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>;
   round: Round;
 }
 
-export const EmailChannel = channel('email', async ({ tenantId, recipient, payload, reference, round }) => {
-  const to = recipient.email?.trim();
-  if (!to) return 'skipped';
-  const content = renderEmail(payload, recipient.name, recipient.locale);
-  await sendMail({
-    ...content,
-    to,
-    round,
-    tenantId,
-    reference,
-    logKind: payload.event,
-    logSubject: linkIn(payload),
-  });
-  return 'sent';
-});
+export const EmailChannel = channel(
+  'email',
+  async ({ tenantId, recipient, payload, reference, logSubject, round }) => {
+    const to = recipient.email?.trim();
+    if (!to) return 'skipped';
+    const content = renderEmail(payload, recipient.name, recipient.locale);
+    await sendMail({
+      ...content,
+      to,
+      round,
+      tenantId,
+      reference,
+      logKind: payload.event,
+      logSubject,
+    });
+    return 'sent';
+  },
+);
 
 export const UltraMsgChannel = channel('whatsapp', async delivery => {
-  const { tenantId, recipient, payload, reference, whatsApp, round } = delivery;
+  const { tenantId, recipient, payload, reference, logSubject, whatsApp, round } = delivery;
   if (!recipient.phone?.trim()) return 'skipped';
   const { provider, instanceId, token, events } = whatsApp;
   const switches: Record<string, unknown> = events ?? {};
@@ -45,13 +50,10 @@ export const UltraMsgChannel = channel('whatsapp', async delivery => {
   const phone = dialledNumber(recipient.phone);
   if (!phone) throw new Error('The phone number is not valid');
   const body = renderWhatsApp(payload, recipient.name, recipient.locale);
-  const entry = { tenantId, kind: payload.event, to: phone, subject: linkIn(payload), reference };
+  const entry = { tenantId, kind: payload.event, to: phone, subject: logSubject, reference };
   await logged(entry, () => sendChatMessage({ instanceId, token }, { to: phone, body }, round));
   return 'sent';
 });
-
-/** A link is logged in place of the subject: that tells later who has the one that holds. */
-const linkIn = (payload: ChannelNotice) => ('meetingUrl' in payload ? payload.meetingUrl : undefined);
 
 /** A channel reports what went wrong in its result; it never raises. */
 function channel(
@@ -60,9 +62,10 @@ function channel(
 ) {
   return {
     async send(delivery: Delivery): Promise<ChannelResult> {
-      const { recipient, payload } = delivery;
+      const { recipient } = delivery;
+      const payload = { ...delivery.payload, ...recipient.told };
       try {
-        return { channel: kind, status: await attempt(delivery), recipient };
+        return { channel: kind, status: await attempt({ ...delivery, payload }), recipient };
       } catch (error) {
         if (error instanceof CalledOffError) return { channel: kind, status: 'dropped', recipient };
         const { message, isUnanswered } = error as Error & Outlook;

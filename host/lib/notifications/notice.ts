@@ -7,14 +7,18 @@ export interface NotificationRecipient {
   /** As it was typed. */
   phone: string | null;
   locale: 'ar' | 'en';
+  told?: ToldSlot;
 }
 
-interface LessonChange {
+/** When a lesson would be by the last message about it that a family has had, if that isn't its scheduled time. */
+interface ToldSlot {
+  toldDate?: string;
+  toldTime?: string;
+}
+
+interface LessonChange extends ToldSlot {
   groupName: string;
   reason?: string | null;
-  /** When the lesson would be by the last message about it, if that isn't its scheduled time. */
-  toldDate?: string | null;
-  toldTime?: string | null;
 }
 
 interface Events {

@@ -13,6 +13,7 @@ interface Request {
   recipients?: NotificationRecipient[];
   payload: ChannelNotice;
   reference?: Reference | null;
+  logSubject?: string;
   /** Finds the row that the notice rests on, as long as it holds: once it's undone, nobody else is told. */
   findGround?: () => Promise<unknown[]>;
 }
@@ -26,6 +27,7 @@ export async function sendNotification({
   recipients = [],
   payload,
   reference = null,
+  logSubject,
   findGround = async () => [reference],
 }: Request): Promise<SendResult> {
   const [whatsApp, vertical] = await Promise.all([
@@ -38,6 +40,7 @@ export async function sendNotification({
     tenantId,
     payload: { ...payload, _vertical: vertical || 'school' },
     reference,
+    logSubject,
     whatsApp,
     round,
   };
