@@ -51,6 +51,17 @@ test('an outage costs the rounds that met it no more time, and ends with them or
   expect(sent).not.toContain('not tried');
 });
 
+test('a single message goes beside a service that leaves another without an answer', async () => {
+  const line = new Line();
+  const silence = Promise.withResolvers<string>();
+  const account = async () => ({ key: 'any server' });
+  const silent = line.carry(account, () => silence.promise);
+  expect(await line.carry(account, async () => 'the code')).toBe('the code');
+  silence.resolve('late');
+  expect(await silent).toBe('late');
+  expect(await line.carry(account, async () => 'the next')).toBe('the next');
+});
+
 test('whoever waits for a single message hears of a dead line at once', async () => {
   const { sent, send } = startLine();
   expect(await send('code', undefined, { isUntaken: true })).toBe('code');

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { withPatience } from './patience.ts';
 
 /** What a failure says about the service behind it. */
 export interface Outlook {
@@ -59,27 +60,35 @@ export class Line {
     const itself = {};
     for (let refusals = 0; ; refusals++) {
       // A single message that was refused takes turns too, or the rounds would sit through all its pauses.
-      await this.#turn(round ?? (refusals ? itself : undefined));
+      const hasTurn = await this.#takeTurn(round ?? (refusals ? itself : undefined));
       try {
         return await this.#attempt(findAccount, send, round);
       } catch (error) {
         if (!(error instanceof PostponedError)) throw error;
         if (refusals === PAUSES_MS.length) throw error.cause;
       } finally {
-        this.#passOn();
+        if (hasTurn) this.#passOn();
       }
     }
   }
 
-  async #turn(round?: object) {
+  /** False for a single message that goes beside the line: somebody waits for it, and the service keeps silent. */
+  async #takeTurn(round?: object) {
     if (!this.#isTaken) {
       this.#isTaken = true;
-      return;
+      return true;
     }
-    await new Promise<void>(go => {
-      if (round) this.#rounds.set(round, [...(this.#rounds.get(round) ?? []), go]);
-      else this.#singles.push(go);
-    });
+    const { promise: turn, resolve: go } = Promise.withResolvers<void>();
+    if (round) {
+      this.#rounds.set(round, [...(this.#rounds.get(round) ?? []), go]);
+      await turn;
+      return true;
+    }
+    this.#singles.push(go);
+    await withPatience(turn);
+    const place = this.#singles.indexOf(go);
+    if (place >= 0) this.#singles.splice(place, 1);
+    return place < 0;
   }
 
   #passOn() {
