@@ -115,8 +115,8 @@ test('who believes something else is known to every desk, whatever became of the
   const { takesPlace, misled } = await other.api.lessons.listMisled(lesson);
   expect([takesPlace, ...misled]).toEqual([
     null,
-    { name: 'not at all', told: 'nothing', by: 'message' },
     { name: 'joined later', told: 'nothing', by: 'message' },
+    { name: 'not at all', told: 'nothing', by: 'message' },
   ]);
 });
 
@@ -141,9 +141,9 @@ test('a family that expects the lesson where it had been moved to hears that thi
   const takenBack = /الثلاثاء 10\/3\/2026.*بتلغي آخر ميعاد بلغناك بيه: الجمعة 20\/3\/2026/s;
   const mails = ground.mail.messages.slice(before).map(({ text }) => takenBack.test(text));
   const chats = ground.whatsApp.messages.slice(-2).map(({ body }) => takenBack.test(body));
-  expect([mails, chats]).toEqual([
-    [true, false],
-    [true, false],
+  expect([mails.sort(), chats.sort()]).toEqual([
+    [false, true],
+    [false, true],
   ]);
 });
 

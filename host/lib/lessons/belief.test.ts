@@ -145,18 +145,18 @@ test('whoever believes something else than the calendar is named, whatever the d
   }
 
   const steps: [weight: number, name: string, act: () => unknown][] = [
-    [8, 'change', () => change(true)],
-    [2, 'change without notice', () => change(false)],
-    [2, 'change, nobody reached', changeInVain],
-    [1, 'change, unanswered', () => changeWhileServicesAre('hangs')],
-    [1, 'change, line dropped', () => changeWhileServicesAre('resets')],
-    [2, 'change, late message', changeTwiceOverSlowMessage],
-    [2, 'other weekday', () => api.groups.update(groupId, schedule(random.pick(HOURS), OTHER_DAYS))],
-    [3, 'other hours', () => api.groups.update(groupId, schedule(random.pick(HOURS)))],
-    [1, 'enrol', () => families.length < MOST_FAMILIES && enrol()],
-    [0.3, 'restart', () => host.restart()],
+    [24, 'change', () => change(true)],
+    [6, 'change without notice', () => change(false)],
+    [6, 'change, nobody reached', changeInVain],
+    [3, 'change, unanswered', () => changeWhileServicesAre('hangs')],
+    [3, 'change, line dropped', () => changeWhileServicesAre('resets')],
+    [6, 'change, late message', changeTwiceOverSlowMessage],
+    [6, 'other weekday', () => api.groups.update(groupId, schedule(random.pick(HOURS), OTHER_DAYS))],
+    [9, 'other hours', () => api.groups.update(groupId, schedule(random.pick(HOURS)))],
+    [3, 'enrol', () => families.length < MOST_FAMILIES && enrol()],
+    [1, 'restart', () => host.restart()],
   ];
-  const dice = steps.flatMap(step => Array<typeof step>(Math.ceil(step[0] * 3)).fill(step));
+  const dice = steps.flatMap(step => Array<typeof step>(step[0]).fill(step));
 
   for (let count = 0; count < 4; count++) await enrol();
   const done: string[] = [];

@@ -21,7 +21,8 @@ export async function loadEnrolledRecipients(db: Database, tenantId: string, gro
     })
     .from(subscriptions)
     .innerJoin(students, and(eq(students.id, subscriptions.studentId), eq(students.tenantId, tenantId)))
-    .where(seatedIn({ user: { tenantId } }, groupId));
+    .where(seatedIn({ user: { tenantId } }, groupId))
+    .orderBy(students.fullName, students.id);
   return enrolled.map(family => ({
     ...family,
     email: family.email || null,

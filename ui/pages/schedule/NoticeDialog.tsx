@@ -1,7 +1,7 @@
 import { CalendarClock, CalendarX } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import type { Occurrence } from '../../../common/occurrences.ts';
-import type { LessonNews } from '../../../host/lib/lessons/belief.ts';
+import type { LessonNews, Misled } from '../../../host/lib/lessons/belief.ts';
 import type { SendResult } from '../../../host/lib/notifications/notice.ts';
 import { useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -92,9 +92,10 @@ export function tellChange(
   notify: boolean,
   t: VerticalT,
 ): Message | undefined {
-  const misled = news?.misled.filter(({ told, by }) => notify || (told !== 'nothing' && by !== 'call')) ?? [];
-  const tell = (head: Message & object) => tellNews(head, occurrence, news && { ...news, misled }, t);
-  if (wasUndone) return misled.length ? tell({ key: 'schedule.notify.undone' }) : undefined;
+  const matters = ({ told, by }: Misled) => notify || (told !== 'nothing' && by !== 'call');
+  const ours = news && { ...news, misled: news.misled.filter(matters) };
+  const tell = (head: Message & object) => tellNews(head, occurrence, ours, t);
+  if (wasUndone) return ours?.misled.length === 0 ? undefined : tell({ key: 'schedule.notify.undone' });
   if (!notify) return tell({ key: 'schedule.notify.silent' });
   const byStudent = Map.groupBy(results, ({ recipient }) => recipient.studentId ?? recipient.email);
   const total = byStudent.size;

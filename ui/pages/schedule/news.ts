@@ -21,7 +21,7 @@ export function linesOn(misled: Misled[], students: number, t: VerticalT) {
   });
 }
 
-/** The toast of a change, with whom to call: until the lesson changes again. */
+/** The toast of a change, with whom to call: until the lesson changes again. Without news the database was away. */
 export function tellNews(
   head: Message & object,
   occurrence: Occurrence,
@@ -30,7 +30,9 @@ export function tellNews(
 ): Message {
   const { groupId, originalDate } = scheduledSlot(occurrence);
   const about = `${groupId} ${originalDate}`;
-  if (!news?.misled.length) return { ...head, about };
+  const urgent = { tone: 'warning', lasting: true, about } as const;
+  if (!news) return { ...head, ...urgent, lines: [t('schedule.news.unknown')] };
+  if (!news.misled.length) return { ...head, about };
 
   const { takesPlace, lastChange, students, misled } = news;
   const truth = t(`schedule.news.${takesPlace ? 'takes_place' : 'off'}`, {
@@ -42,14 +44,12 @@ export function tellNews(
   const toCall = misled.filter(({ by }) => by !== 'call');
   return {
     ...head,
+    ...urgent,
     lines: [
       toCall.length ? `${truth} ${t('schedule.news.call_them')}` : truth,
       ...linesOn(toCall, students, t),
       ...linesOn(called, students, t),
     ],
-    tone: 'warning',
-    lasting: true,
-    about,
     async holds() {
       const latest = await api.lessons.listMisled({ groupId, originalDate });
       return (
