@@ -49,6 +49,15 @@ test.each<[string, { limit?: number; manner?: Manner; chats?: number }]>([
   expect(await cancelOn(...desks)).toEqual({ mails: 2 * FAMILIES, chats: 2 * chats });
 });
 
+test('five cancellations at one desk starve neither each other nor the booking code that somebody waits for', async () => {
+  for (const service of [mail, whatsApp]) service.limit(1);
+  const cancelled = cancelOn(host, host, host, host, host);
+  await expect.poll(() => mail.messages.length).toBeGreaterThan(2);
+  await host.api.bookingOtp.request('waits@family.test', 'ar');
+  expect(mail.messages.findIndex(({ to }) => to === 'waits@family.test')).toBeLessThan(FAMILIES);
+  expect(await cancelled).toEqual({ mails: 5 * FAMILIES + 1, chats: 5 * FAMILIES });
+});
+
 test('a database that goes away in the middle of a round leaves no family untold, and none unlogged', async () => {
   const log = `select distinct to_address, reference_id from email_log where status = 'sent'`;
   const before = (await query(log)).length;

@@ -87,7 +87,7 @@ test("another centre's group cannot be reached, nor its teacher, subject or seme
 
 test('families hear of a switch to online teaching; a changed link only leaves its trace', async () => {
   const { id } = await make.group();
-  await enrol(id, { email: 'switch@family.test' });
+  await enrol(id, { fullName: 'سلمى', email: 'switch@family.test' });
   const notices = () => ground.mail.messages.filter(({ to }) => to.includes('switch@family.test'));
 
   await api.groups.update(id, { deliveryMode: 'hybrid', meetingUrl: LINK });
@@ -105,7 +105,12 @@ test('families hear of a switch to online teaching; a changed link only leaves i
   ]);
 
   ground.mail.refuse('login');
-  expect(await api.groups.update(id, { deliveryMode: 'online' })).toMatchObject({ deliveryMode: 'online' });
+  const byWhatsApp = await api.groups.update(id, { deliveryMode: 'online' });
+  expect(byWhatsApp).toMatchObject({ deliveryMode: 'online' });
+  expect(byWhatsApp).not.toHaveProperty('untold');
+  await api.groups.update(id, { deliveryMode: 'offline' });
+  ground.whatsApp.answer({ status: 500 });
+  expect(await api.groups.update(id, { deliveryMode: 'online' })).toMatchObject({ untold: ['سلمى'] });
 });
 
 test('the link is not sent for a group that meets in person, or has no link or no schedule', async () => {
@@ -174,6 +179,24 @@ test('a lesson that the calendar names is announced with its own link, and again
   expect(await send({ lessonDate: '2026-03-23', meetingUrl: 'javascript:alert(1)' })).toMatchObject({
     code: 'NO_MEETING_URL',
   });
+});
+
+test('a corrected passcode goes to all who have the wrong one, and the log keeps neither', async () => {
+  const { id } = await makeOnline({ meetingPassword: 'worng-one' });
+  await enrol(id, { email: 'passcode@family.test' });
+  const lesson = { lessonDate: '2026-03-20', lessonTime: '18:30', meetingUrl: LINK };
+  const send = (sentAt?: string) =>
+    api.groups.sendMeetingLinkNow(id, { ...lesson, sentAt }).catch(error => error);
+  await send();
+  expect((await send()).details).toMatchObject({ told: 1, untold: [] });
+
+  await api.groups.update(id, { meetingPassword: 'right-one' });
+  const { details } = await send();
+  expect(details).toMatchObject({ told: 0, untold: [expect.any(String)] });
+  expect(await send(details.sentAt)).toMatchObject({ reached: 1 });
+  expect(ground.mail.messages.at(-1)?.text).toContain('right-one');
+  expect(ground.whatsApp.messages.at(-1)?.body).toContain('right-one');
+  expect(await query(`select subject from email_log where subject like '%-one%'`)).toEqual([]);
 });
 
 test('a link that was being sent when the power went is sent to the others only', async () => {

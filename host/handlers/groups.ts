@@ -14,6 +14,7 @@ import { type GroupInput, type GroupPatch, groupChanges, groupValues } from '../
 import {
   announceSwitch,
   type ChosenLesson,
+  loadSwitchAudience,
   recordLinkChange,
   sendMeetingLink,
 } from '../lib/groups/meeting-link.ts';
@@ -90,6 +91,7 @@ export const groupOperations = {
     await assertOwnLinks(db, ctx, changes);
     const isArchived = before.status === 'inactive';
     const state = changes.status ? withStatus(changes.status, isArchived ? before.archivedAt : null) : {};
+    const audience = await loadSwitchAudience(db, before, changes.deliveryMode);
     const group = await db.transaction(async transaction => {
       const closed = 'capacity' in changes ? await lockClosedGroups(transaction, ctx, [id]) : [];
       const changed = await rows.update(transaction, ctx, id, { ...changes, ...state });
@@ -105,12 +107,9 @@ export const groupOperations = {
         console.error('[groups:update] meeting_url_history insert failed:', error.message),
       );
     }
-    if ('deliveryMode' in changes) {
-      await announceSwitch(db, before, group).catch(error =>
-        console.error('[groups:update] flip notice failed:', error.message),
-      );
-    }
-    return findWithRelations(ctx, id);
+    /** Whose families have yet to hear that it no longer meets in person. */
+    const untold = audience && (await announceSwitch(db, group, audience));
+    return { ...(await findWithRelations(ctx, id)), ...(untold?.length && { untold }) };
   },
 
   /** For the lesson that the caller names, else for the first by the weekly schedule. */

@@ -13,6 +13,12 @@ await ground.pointAtStandIns();
 const LINK = 'https://meet.example/revision';
 const MOVE = { newDate: '2026-03-20', newStartTime: '19:00' };
 
+/** Of a group that meets every day. */
+async function aComingLesson() {
+  const { id: groupId } = await make.group({ scheduleJson: weekly('16:00') });
+  return { groupId, originalDate: addDays(today(), 7), originalStartTime: '16:00' };
+}
+
 async function aLesson(values: Parameters<typeof make.group>[0] = { deliveryMode: 'online' }) {
   const { id: groupId } = await make.group(values);
   return { groupId, originalDate: '2026-03-10', originalStartTime: '16:00' };
@@ -69,7 +75,7 @@ test('a host that is ended in the middle of a round tells all families first', a
 });
 
 test('a change that is undone while families are being told reaches no further one', async () => {
-  const lesson = await aLesson();
+  const lesson = await aComingLesson();
   for (let families = 0; families < 8; families++) await make.enrolment({ groupId: lesson.groupId });
   const undos: ReturnType<typeof lessons.revertOverride>[] = [];
   let asked = 0;
@@ -82,14 +88,19 @@ test('a change that is undone while families are being told reaches no further o
     return undefined;
   });
 
-  const { notification } = await lessons.cancel(lesson);
+  const { notification, news } = await lessons.cancel(lesson);
   expect(asked).toBe(3);
   expect(notification).toMatchObject({ anySent: true, wasUndone: true });
-  expect(await undos[0]).toMatchObject({ action: 'reverted', familiesWereTold: true });
+  expect(await undos[0]).toMatchObject({ action: 'reverted' });
+  const told = notification.results
+    .filter(({ status }) => status === 'sent')
+    .map(({ recipient }) => recipient.name);
+  const toCall = news?.misled.filter(({ told, by }) => told === 'cancelled' && by === 'message');
+  expect(new Set(toCall?.map(({ name }) => name))).toEqual(new Set(told));
 });
 
-test('whom no message has reached is known to every desk, whatever became of the round', async () => {
-  const lesson = await aLesson();
+test('who believes something else is known to every desk, whatever became of the round', async () => {
+  const lesson = await aComingLesson();
   const { groupId } = lesson;
   const enrol = async (fullName: string, values: object) =>
     make.enrolment({ groupId, studentId: (await make.student({ fullName, ...values })).id });
@@ -98,20 +109,42 @@ test('whom no message has reached is known to every desk, whatever became of the
   await enrol('not at all', { email: 'refused@family.test', parentPhone: '123' });
   ground.mail.refuse('refused@family.test');
 
-  const { override } = await lessons.cancel(lesson);
+  await lessons.cancel(lesson);
+  await enrol('joined later', {});
   const other = await hostOf('owner@alpha.test');
-  expect(await other.api.lessons.listUntold(override.id)).toEqual({ untold: ['not at all'], told: 2 });
+  const { takesPlace, misled } = await other.api.lessons.listMisled(lesson);
+  expect([takesPlace, ...misled]).toEqual([
+    null,
+    { name: 'joined later', told: 'nothing', by: 'message' },
+    { name: 'not at all', told: 'nothing', by: 'message' },
+  ]);
 });
 
-test('families that expect the lesson where it had been moved to hear that this is off', async () => {
+test('a change that earlier versions stamped and did not log counts as told to those who were there', async () => {
+  const lesson = await aComingLesson();
+  const { groupId } = lesson;
+  const joined = (createdAt: Date) => make.enrolment({ groupId, createdAt });
+  await joined(new Date('2020-01-01'));
+  await make.earlier.overrideToldByWhatsApp({ ...lesson, notificationSentAt: new Date('2021-01-01') });
+  await joined(new Date('2022-01-01'));
+  expect((await lessons.listMisled(lesson)).misled).toHaveLength(1);
+});
+
+test('a family that expects the lesson where it had been moved to hears that this is off, and no other does', async () => {
   const lesson = await aLesson();
   await make.enrolment({ groupId: lesson.groupId });
   const { override } = await lessons.reschedule({ ...lesson, ...MOVE });
+  await make.enrolment({ groupId: lesson.groupId });
   await lessons.revertOverride(override.id);
+  const before = ground.mail.messages.length;
   await lessons.cancel(lesson);
-  for (const text of [ground.mail.messages.at(-1)?.text, ground.whatsApp.messages.at(-1)?.body]) {
-    expect(text).toMatch(/الثلاثاء 10\/3\/2026.*بتلغي آخر ميعاد بلغناك بيه: الجمعة 20\/3\/2026/s);
-  }
+  const takenBack = /الثلاثاء 10\/3\/2026.*بتلغي آخر ميعاد بلغناك بيه: الجمعة 20\/3\/2026/s;
+  const mails = ground.mail.messages.slice(before).map(({ text }) => takenBack.test(text));
+  const chats = ground.whatsApp.messages.slice(-2).map(({ body }) => takenBack.test(body));
+  expect([mails.sort(), chats.sort()]).toEqual([
+    [false, true],
+    [false, true],
+  ]);
 });
 
 test('of two desks only one changes a lesson, and only one undoes that', async () => {

@@ -1,6 +1,5 @@
-import { and, desc, eq, gte, isNull, lte, or } from 'drizzle-orm';
+import { and, desc, eq, gte, isNull, lte, or, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
-import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { LessonScheduleOverride as Override } from '../../db/schema/index.ts';
 import { type ActivityAction, recordActivity } from '../lib/activity.ts';
@@ -8,8 +7,9 @@ import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { findMisled, type Lesson } from '../lib/lessons/belief.ts';
 import { type MeetingFields, setMeetingFields } from '../lib/lessons/meeting.ts';
-import { findUntold, loadAudience, tellFamilies, wereFamiliesTold } from '../lib/lessons/notice.ts';
+import { findReach, type LessonEvent, loadAudience, tellFamilies } from '../lib/lessons/notice.ts';
 import {
   assertHHmm,
   assertIsoDate,
@@ -51,6 +51,11 @@ export const lessonOperations = {
       .orderBy(desc(overrides.originalDate));
   },
 
+  /** What its dialog may promise of a change's notice. */
+  async findReach(ctx: SessionContext, { groupId, event }: { groupId: string; event: LessonEvent }) {
+    return findReach(getDb(), { tenantId: requireTenant(ctx), groupId, event });
+  },
+
   async cancel(ctx: SessionContext, input: Change & { refundable?: boolean }) {
     const { override, recipients, ...names } = await putInForce(ctx, input, () => ({
       action: 'cancelled',
@@ -64,7 +69,7 @@ export const lessonOperations = {
       tellFamilies(getDb(), override, recipients, notice),
       record(ctx, 'lesson.cancel', description, override),
     ]);
-    return { override, notification };
+    return { override, notification, news: await findNews(override) };
   },
 
   async reschedule(ctx: SessionContext, input: Move) {
@@ -96,21 +101,26 @@ export const lessonOperations = {
       tellFamilies(getDb(), override, recipients, notice),
       record(ctx, 'lesson.reschedule', description, override),
     ]);
-    return { override, notification };
+    return { override, notification, news: await findNews(override) };
   },
 
-  async listUntold(ctx: SessionContext, overrideId: string) {
-    return findUntold(getDb(), await rows.find(getDb(), ctx, overrideId));
+  /** Whose family believes something else of the lesson than the calendar says. */
+  async listMisled(
+    ctx: SessionContext,
+    { groupId, originalDate }: Pick<LessonSlot, 'groupId' | 'originalDate'>,
+  ) {
+    assertIsoDate(originalDate, 'originalDate');
+    return findMisled(getDb(), { tenantId: requireTenant(ctx), groupId, originalDate });
   },
 
   /**
    * Nothing is deleted: the undone row and the row that undid it point at each other. The lesson keeps what it has of
-   * its own, a link or a lead time. Families that were told of the change have to hear that it's off.
+   * its own, a link or a lead time.
    */
   async revertOverride(ctx: SessionContext, input: { overrideId: string; reason?: string | null }) {
     await requirePermission(ctx, 'schedule.manage');
     if (!input.overrideId) throw refused('invalid_value', 'overrideId is required');
-    const { undone, reverted } = await getDb().transaction(async db => {
+    const reverted = await getDb().transaction(async db => {
       const undone = await rows.lock(db, ctx, input.overrideId);
       if (undone.supersedesId) throw refused('already_undone', 'This override has already been superseded');
       const { tenantId, groupId, originalDate, originalStartTime, originalEndTime } = undone;
@@ -126,13 +136,13 @@ export const lessonOperations = {
         const own = { meetingUrlOverride, leadTimeOverrideMinutes };
         await db.insert(overrides).values({ ...lesson, ...own, action: 'meta', cancelledBy });
       }
-      return { undone, reverted };
+      return reverted;
     });
-    const [familiesWereTold] = await Promise.all([
-      wereFamiliesTold(getDb(), undone),
+    const [news] = await Promise.all([
+      findNews(reverted),
       record(ctx, 'lesson.revert', 'Reverted lesson override', reverted),
     ]);
-    return { ...reverted, familiesWereTold };
+    return { ...reverted, news };
   },
 
   async setMeetingOverride(ctx: SessionContext, input: LessonSlot & MeetingFields) {
@@ -181,7 +191,7 @@ function putInForce(ctx: SessionContext, input: Change, readChange: () => NewOve
       .onConflictDoUpdate({
         target: [overrides.groupId, overrides.originalDate, overrides.originalStartTime],
         targetWhere: isNull(overrides.supersedesId),
-        set: { ...values, cancelledAt: now(), updatedAt: now() },
+        set: { ...values, cancelledAt: sql`now()` },
         setWhere: and(ofTenant(ctx, overrides), eq(overrides.action, 'meta')),
       })
       .returning();
@@ -189,6 +199,13 @@ function putInForce(ctx: SessionContext, input: Change, readChange: () => NewOve
     throw codedError('LESSON_OVERRIDE_EXISTS', 'This lesson has already been cancelled or rescheduled.');
   });
 }
+
+/** Worked out when the messages are out: other desks may have changed the lesson again. The change stands without it. */
+const findNews = (lesson: Lesson) =>
+  findMisled(getDb(), lesson).catch(error => {
+    console.error('[lessons] who believes otherwise is not known:', error.message);
+    return null;
+  });
 
 const record = (ctx: SessionContext, action: ActivityAction, description: string, { id }: Override) =>
   recordActivity(ctx, action, description, { resourceType: 'lesson_override', resourceId: id });

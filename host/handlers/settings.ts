@@ -15,7 +15,7 @@ import { findTenantName, requireTenant, tenantIdFor } from '../lib/identity/tena
 import { assertGiven } from '../lib/input.ts';
 import { sendMail } from '../lib/mail/send.ts';
 import { renderSmtpTest } from '../lib/mail/smtp-test.ts';
-import { dialledNumber, postChatMessage } from '../lib/notifications/whatsapp-gateway.ts';
+import { dialledNumber, GatewayRefusal, sendChatMessage } from '../lib/notifications/whatsapp-gateway.ts';
 import { refused } from '../lib/reasons.ts';
 
 type Stored = Record<string, unknown>;
@@ -70,8 +70,10 @@ export const settingsOperations = {
       throw codedError('WHATSAPP_CONFIG_INCOMPLETE', 'Instance ID and token are required');
 
     const body = `Morvelo test message ✅ — sent at ${now().toLocaleString()}`;
-    const { sent, id, detail } = await postChatMessage({ instanceId, token }, to, body);
-    if (!sent) throw codedError('WHATSAPP_TEST_FAILED', `WhatsApp test failed: ${detail}`);
+    const { id } = await sendChatMessage({ instanceId, token }, { to, body }).catch(error => {
+      if (!(error instanceof GatewayRefusal)) throw error;
+      throw codedError('WHATSAPP_TEST_FAILED', `WhatsApp test failed: ${error.message}`);
+    });
     return { ok: true, to, providerMessageId: id };
   },
 };

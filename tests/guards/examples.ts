@@ -247,7 +247,8 @@ export function examples(r: Rows): Examples {
     },
     lessons: {
       listOverrides: call({ groupId: r.group, ...span }),
-      listUntold: call(r.override),
+      listMisled: call({ groupId: r.group, originalDate: lesson.originalDate }),
+      findReach: call({ groupId: r.group, event: 'lesson_cancelled' }),
       cancel: needs('schedule.manage', { ...lesson, reason: 'Rain' }),
       reschedule: needs('schedule.manage', { ...lesson, newDate: '2025-03-12', newStartTime: '18:00' }),
       revertOverride: needs('schedule.manage', r.override, 'A mistake'),

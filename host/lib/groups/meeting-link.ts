@@ -5,9 +5,11 @@ import { findLink } from '../../../common/link.ts';
 import { scheduledWeekdays, weekdayOf } from '../../../common/schedule.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
+import { ensureIntegrationKey } from '../control/credential.ts';
 import { codedError } from '../handlers.ts';
 import { asText } from '../input.ts';
 import { assertHHmm, assertIsoDate } from '../lessons/slot.ts';
+import { fingerprint } from '../meetings/integration-tokens.ts';
 import { loadCenterName, loadEnrolledRecipients } from '../notifications/audience.ts';
 import type { ChannelResult, NotificationRecipient } from '../notifications/notice.ts';
 import { findUnreached } from '../notifications/reached.ts';
@@ -26,13 +28,23 @@ export function recordLinkChange(db: Database, group: Group, oldUrl: string | nu
     .values({ tenantId, groupId, source: 'group', oldUrl, newUrl, changedBy });
 }
 
-/** Tells the families when a group that met in person no longer does so always. The link comes with each reminder. */
-export async function announceSwitch(db: Database, before: Group, group: Group) {
-  const { id, tenantId, name: groupName, deliveryMode, meetingProvider } = group;
-  if (before.deliveryMode !== 'offline' || (deliveryMode !== 'online' && deliveryMode !== 'hybrid')) return;
-  const [recipients, centerName] = await loadAudience(db, group);
-  if (!recipients.length) return;
-  await sendNotification({
+const LEAVES_ROOM = ['online', 'hybrid'];
+
+/** Whom to tell when a group that met in person no longer does so always. Read before it is changed. */
+export const loadSwitchAudience = async (db: Database, before: Group, deliveryMode?: string) =>
+  before.deliveryMode === 'offline' && LEAVES_ROOM.includes(deliveryMode ?? '')
+    ? loadAudience(db, before)
+    : undefined;
+
+/** Answers whose families were not reached. The link comes with each reminder. Never fails. */
+export async function announceSwitch(
+  db: Database,
+  group: Group,
+  [recipients, centerName]: Awaited<ReturnType<typeof loadAudience>>,
+) {
+  const { id, tenantId, name: groupName, meetingProvider } = group;
+  const deliveryMode = group.deliveryMode as 'online' | 'hybrid';
+  const { results, wasUndone } = await sendNotification({
     tenantId,
     recipients,
     payload: { event: 'group_switched_online', groupName, centerName, deliveryMode, meetingProvider },
@@ -43,6 +55,12 @@ export async function announceSwitch(db: Database, before: Group, group: Group) 
         .from(groups)
         .where(and(eq(groups.id, id), eq(groups.tenantId, tenantId), eq(groups.deliveryMode, deliveryMode))),
   });
+  return wasUndone ? [] : missedBy(results, recipients);
+}
+
+function missedBy(results: ChannelResult[], recipients: NotificationRecipient[]) {
+  const { reached } = tally(results);
+  return recipients.filter(({ studentId }) => !reached.has(studentId)).map(({ name }) => name);
 }
 
 interface Lesson {
@@ -76,12 +94,14 @@ export async function sendMeetingLink(
   const lesson = chosen ? readLesson(chosen) : findAnchorOccurrence(group);
   if (!lesson) throw codedError('NO_SCHEDULE', 'Group has no schedule set');
   const isGroupMeeting = meetingUrl === groupLink;
+  const meetingPassword = (isGroupMeeting && group.meetingPassword) || null;
+  const access = await describeAccess(meetingUrl, meetingPassword);
 
   // Read before the claim: a failure here must not use up the lesson's one send.
   const [students, centerName] = await loadAudience(db, group);
   // Nor must a lost answer: of a transaction the outcome is known all the same.
   const { id, sentAt, recipients } = await db.transaction(transaction =>
-    claim(transaction, group, { ...lesson, meetingUrl }, students, chosen?.sentAt),
+    claim(transaction, group, { ...lesson, access }, students, chosen?.sentAt),
   );
   const row = and(eq(reminders.id, id), eq(reminders.tenantId, tenantId));
   const { results } = await sendNotification({
@@ -93,7 +113,7 @@ export async function sendMeetingLink(
       teacherName,
       ...lesson,
       meetingUrl,
-      meetingPassword: (isGroupMeeting && group.meetingPassword) || null,
+      meetingPassword,
       meetingProvider: isGroupMeeting ? group.meetingProvider : null,
       centerName,
       // The subject of the manual one says "today".
@@ -101,6 +121,7 @@ export async function sendMeetingLink(
       minutesUntil: null,
     },
     reference: { type: REFERENCE_TYPE, id },
+    logSubject: access,
     // Sent again meanwhile, it is the other desk's to send.
     findGround: async () =>
       db
@@ -110,7 +131,6 @@ export async function sendMeetingLink(
   });
 
   const { sent, failed, reached } = tally(results);
-  const missed = recipients.filter(({ studentId }) => !reached.has(studentId)).map(({ name }) => name);
   const statusSummary = students.length ? `sent:${sent} failed:${failed}` : 'no_recipients';
   await db
     .update(reminders)
@@ -123,8 +143,17 @@ export async function sendMeetingLink(
     failed,
     recipients: recipients.length,
     reached: reached.size,
-    ...(chosen && { missed }),
+    ...(chosen && { missed: missedBy(results, recipients) }),
   };
+}
+
+/**
+ * What the log has in place of the subject: it tells later who has the link and the passcode that hold. The passcode
+ * itself is not to be read there, nor guessed from it.
+ */
+async function describeAccess(meetingUrl: string, passcode: string | null) {
+  const isMarked = passcode && (await ensureIntegrationKey());
+  return isMarked ? `${meetingUrl} ${fingerprint(passcode)}` : meetingUrl;
 }
 
 const loadAudience = (db: Database, { id, tenantId }: Group) =>
@@ -148,7 +177,7 @@ function findAnchorOccurrence(group: Group): Lesson | null {
 interface Claim {
   id: string;
   sentAt: Date;
-  /** Those of the students who don't have this link yet. */
+  /** Those of the students who don't have this link yet, with its passcode. */
   recipients: NotificationRecipient[];
 }
 
@@ -159,14 +188,14 @@ interface Claim {
 async function claim(
   db: Database,
   group: Group,
-  lesson: Lesson & { meetingUrl: string },
+  lesson: Lesson & { access: string },
   students: NotificationRecipient[],
   lastSentAt?: string,
 ): Promise<Claim> {
   const { id: groupId, tenantId } = group;
-  const { lessonDate: occurrenceDate, lessonTime: occurrenceStartTime, meetingUrl } = lesson;
+  const { lessonDate: occurrenceDate, lessonTime: occurrenceStartTime, access } = lesson;
   const findUntold = (id: string) =>
-    findUnreached(db, tenantId, { type: REFERENCE_TYPE, id }, students, meetingUrl);
+    findUnreached(db, tenantId, { type: REFERENCE_TYPE, id }, students, access);
   const [last] = await db
     .select()
     .from(reminders)

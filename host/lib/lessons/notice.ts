@@ -1,46 +1,57 @@
-import { and, desc, eq, exists, isNotNull, isNull, or, sql } from 'drizzle-orm';
+import { and, eq, isNull } from 'drizzle-orm';
+import { isMailSetUp, isWhatsAppSetUp, WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
 import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
+import { readSettings } from '../centre-settings.ts';
 import { loadCenterName, loadEnrolledRecipients } from '../notifications/audience.ts';
 import type { ChannelNotice, NotificationRecipient, SendResult } from '../notifications/notice.ts';
-import { findUnreached, sentAbout } from '../notifications/reached.ts';
 import { sendNotification } from '../notifications/service.ts';
+import { dialledNumber } from '../notifications/whatsapp-gateway.ts';
+import { refused } from '../reasons.ts';
+import { together } from '../together.ts';
+import { loadBeliefs, REFERENCE_TYPE } from './belief.ts';
 import { type CheckedSlot, loadGroupForOverride } from './slot.ts';
 
 const { lessonScheduleOverrides: overrides } = schema;
 
-const REFERENCE_TYPE = 'lesson_override';
-const referenceTo = ({ id }: Override) => ({ type: REFERENCE_TYPE, id });
+const EVENTS = ['lesson_cancelled', 'lesson_rescheduled'] as const;
+export type LessonEvent = (typeof EVENTS)[number];
 
 /** Read before the lesson is changed: a failure after it would leave the change standing and nobody told. */
 export async function loadAudience(db: Database, slot: CheckedSlot, notify?: boolean) {
-  const { tenantId, groupId } = slot;
-  const [group, centerName, recipients, toldBefore] = await Promise.all([
-    loadGroupForOverride(db, tenantId, groupId),
-    loadCenterName(db, tenantId),
-    notify === false ? [] : loadEnrolledRecipients(db, tenantId, groupId),
-    findToldSlot(db, slot),
+  const [{ group, families }, centerName] = await Promise.all([
+    loadBeliefs(db, slot),
+    loadCenterName(db, slot.tenantId),
   ]);
-  return { groupName: group.name, centerName, ...toldBefore, recipients };
+  const recipients = families.map(({ heard, maybeHeard, maybeCalled, joinedAt, ...recipient }) => {
+    const { slot: told, isSchedule } = maybeHeard.at(-1) ?? heard;
+    return told && !isSchedule
+      ? { ...recipient, told: { toldDate: told.date, toldTime: told.time } }
+      : recipient;
+  });
+  return { groupName: group.name, centerName, recipients: notify === false ? [] : recipients };
 }
 
-/** Where families expect a lesson whose move was undone after they had heard of it. */
-async function findToldSlot(db: Database, { tenantId, groupId, originalDate }: CheckedSlot) {
-  const [last] = await db
-    .select()
-    .from(overrides)
-    .where(
-      and(
-        eq(overrides.tenantId, tenantId),
-        eq(overrides.groupId, groupId),
-        eq(overrides.originalDate, originalDate),
-        hasBeenTold(db),
-      ),
-    )
-    .orderBy(desc(overrides.cancelledAt))
-    .limit(1);
-  return last?.action === 'rescheduled' ? { toldDate: last.newDate, toldTime: last.newStartTime } : {};
+/** By which of the centre's channels a change of the group's lessons is told, and to how many students that gets. */
+export async function findReach(
+  db: Database,
+  { tenantId, groupId, event }: { tenantId: string; groupId: string; event: LessonEvent },
+) {
+  if (!EVENTS.includes(event)) throw refused('invalid_value', 'No such event');
+  const [, mail, whatsApp, families] = await together(
+    () => loadGroupForOverride(db, tenantId, groupId),
+    () => readSettings(db, tenantId),
+    () => readSettings(db, tenantId, WHATSAPP_SETTINGS_KEY),
+    () => loadEnrolledRecipients(db, tenantId, groupId),
+  );
+  const byMail = isMailSetUp(mail);
+  const byWhatsApp = isWhatsAppSetUp(whatsApp) && whatsApp.events?.[event] !== false;
+  const reached = families.filter(
+    ({ email, phone }) => (byMail && email?.trim()) || (byWhatsApp && dialledNumber(phone ?? '')),
+  );
+  const by = byMail ? (byWhatsApp ? 'both' : 'email') : byWhatsApp ? 'whatsapp' : 'nothing';
+  return { by, students: families.length, reached: reached.length } as const;
 }
 
 /** Never fails: the change stands whatever becomes of its notices. */
@@ -57,7 +68,7 @@ export async function tellFamilies(
     tenantId,
     recipients,
     payload,
-    reference: referenceTo(override),
+    reference: { type: REFERENCE_TYPE, id: override.id },
     findGround: async () =>
       db
         .select({ id: overrides.id })
@@ -72,33 +83,4 @@ export async function tellFamilies(
       .catch(error => console.error('[lessons] notice stamp failed:', error.message));
   }
   return notification;
-}
-
-export async function wereFamiliesTold(db: Database, { id, tenantId }: Override) {
-  const found = await db
-    .select({ id: overrides.id })
-    .from(overrides)
-    .where(and(eq(overrides.id, id), eq(overrides.tenantId, tenantId), hasBeenTold(db)))
-    .catch(() => [id]); // one call too many does less harm than none
-  return found.length > 0;
-}
-
-/** Families hear of a change one by one, and it is stamped only after the last. */
-const hasBeenTold = (db: Database) =>
-  or(
-    isNotNull(overrides.notificationSentAt),
-    exists(
-      db
-        .select()
-        .from(schema.emailLog)
-        .where(sentAbout(overrides.tenantId, REFERENCE_TYPE, sql`${overrides.id}::text`)),
-    ),
-  );
-
-/** Which students' families no message about the change has reached, and how many it has. */
-export async function findUntold(db: Database, override: Override) {
-  const { tenantId, groupId } = override;
-  const recipients = await loadEnrolledRecipients(db, tenantId, groupId);
-  const untold = await findUnreached(db, tenantId, referenceTo(override), recipients);
-  return { untold: untold.map(({ name }) => name), told: recipients.length - untold.length };
 }

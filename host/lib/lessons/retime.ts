@@ -1,6 +1,7 @@
 import { and, eq, gte, isNull, or } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { today } from '../../../common/day.ts';
+import { changeOf } from '../../../common/occurrences.ts';
 import { lessonOn } from '../../../common/schedule.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
@@ -27,10 +28,10 @@ export async function retimeOverrides(transaction: Database, before: Group, grou
     .for('update');
   for (const [day, changes] of Map.groupBy(coming, ({ originalDate }) => originalDate)) {
     const lesson = lessonOn(group, day);
-    const startsAt = (time?: string) => changes.find(change => change.originalStartTime === time);
     // One that was left from still earlier hours holds for no lesson, and must not come to hold for this one.
-    const change = startsAt(lessonOn(before, day)?.startTime);
-    if (!lesson || !change || startsAt(lesson.startTime)) continue;
+    const change = changeOf({ startTime: lessonOn(before, day)?.startTime ?? '' }, changes);
+    const isTaken = changes.some(({ originalStartTime }) => originalStartTime === lesson?.startTime);
+    if (!lesson || !change || isTaken) continue;
     await transaction
       .update(overrides)
       .set({

@@ -1,9 +1,9 @@
-import { eq } from 'drizzle-orm';
+import { and, eq, getTableColumns } from 'drizzle-orm';
 import { isIsoDate, isTime } from '../../../common/schedule.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import { refused } from '../reasons.ts';
 
-const { groups } = schema;
+const { groups, semesters } = schema;
 
 /** Lessons have no rows. One is named by its group and by where the weekly schedule puts it. */
 export interface LessonSlot {
@@ -17,11 +17,15 @@ export type CheckedSlot = ReturnType<typeof readSlot>;
 
 export function readSlot(tenantId: string, input: LessonSlot) {
   const { groupId, originalDate, originalStartTime, originalEndTime } = input;
-  if (!groupId) throw refused('invalid_value', 'groupId is required');
+  assertGroupId(groupId);
   assertIsoDate(originalDate, 'originalDate');
   assertHHmm(originalStartTime, 'originalStartTime');
   if (originalEndTime) assertHHmm(originalEndTime, 'originalEndTime');
   return { tenantId, groupId, originalDate, originalStartTime, originalEndTime: originalEndTime || null };
+}
+
+function assertGroupId(groupId: unknown) {
+  if (!groupId) throw refused('invalid_value', 'groupId is required');
 }
 
 export function assertIsoDate(value: unknown, field: string) {
@@ -35,9 +39,12 @@ export function assertHHmm(value: unknown, field: string) {
 }
 
 export async function loadGroupForOverride(db: Database, tenantId: string, groupId: string) {
+  assertGroupId(groupId);
+  const { startDate, endDate } = semesters;
   const [group] = await db
-    .select({ name: groups.name, tenantId: groups.tenantId, deliveryMode: groups.deliveryMode })
+    .select({ ...getTableColumns(groups), semester: { startDate, endDate } })
     .from(groups)
+    .leftJoin(semesters, and(eq(semesters.id, groups.semesterId), eq(semesters.tenantId, tenantId)))
     .where(eq(groups.id, groupId));
   if (!group) throw refused('gone', 'Group not found');
   if (group.tenantId !== tenantId) throw refused('gone', 'Group does not belong to this tenant');

@@ -28,6 +28,7 @@ export function mailFailure(error: MailError, settings: SettingsRecord, isHanded
   const ofHandshake = reasonOfHandshake(originalCode);
   const outlook: Outlook = {
     isOutage: Boolean(ofHandshake) || (responseCode >= 500 && (code === 'EAUTH' || code === 'ETLS')),
+    isBusy: isForNow,
     isUntaken: isForNow || (!isHandedOver && OF_THE_LINE.includes(code)),
     isUnanswered: isHandedOver && !responseCode,
     isSilence: code === 'ETIMEDOUT',

@@ -1,12 +1,15 @@
+import { sql } from 'drizzle-orm';
 import { ConnectionLostError, getDb, OutcomeUnknownError, schema } from '../../../db/client.ts';
-import type { Line } from '../line.ts';
+import { CalledOffError, Line, type Outlook, type Round } from '../line.ts';
 import { withPatience } from '../patience.ts';
 import { MAKER_NAME } from './brand.ts';
 import { mailFailure } from './failure.ts';
 import type { MailContent } from './layout.ts';
-import { getTransporter, mailTenantId, type WatchedMail } from './transport.ts';
+import { getTransporter, type MailServer, mailTenantId, type WatchedMail } from './transport.ts';
 
 const ERROR_LENGTH = 1000;
+/** Begins the log's error of a message that may have arrived: only the service's answer is missing. */
+export const UNANSWERED = 'No answer: ';
 const LOG_AGAIN_MS = 2000;
 
 /** The record that a message is about. */
@@ -24,21 +27,25 @@ interface Mail extends MailContent {
   /** For the log, in place of a subject that holds a secret. */
   logSubject?: string;
   reference?: Reference | null;
-  /** Of the round that the message belongs to. */
-  line?: Line;
+  round?: Round;
 }
+
+const line = new Line();
 
 /** Sends one message through the centre's mail server. Every failure is raised, after it was logged. */
 export async function sendMail(mail: Mail) {
-  const { to, logKind: kind, logSubject: subject = mail.subject, reference, line } = mail;
+  const { to, logKind: kind, logSubject: subject = mail.subject, reference, round } = mail;
   const { tenantId = mailTenantId() } = mail;
-  const attempt = () => deliver(tenantId, mail);
-  const send = () => (line ? line.carry(attempt) : attempt());
+  const send = () =>
+    line.carry(
+      () => getTransporter(tenantId),
+      server => deliver(server, mail),
+      round,
+    );
   return kind ? logged({ tenantId, kind, to, subject, reference }, send) : send();
 }
 
-async function deliver(tenantId: string | null, { to, subject, text, html }: Mail) {
-  const { transporter, settings } = await getTransporter(tenantId);
+async function deliver({ transporter, settings }: MailServer, { to, subject, text, html }: Mail) {
   const from = {
     name: settings.smtpFromName || MAKER_NAME,
     address: settings.smtpFromEmail || settings.smtpUsername || '',
@@ -74,7 +81,7 @@ export async function logged<T>(entry: Omit<LogEntry, 'status' | 'error'>, send:
     await logMail({ ...entry, status: 'sent' });
     return report;
   } catch (error) {
-    await logMail({ ...entry, status: 'failed', error });
+    if (!(error instanceof CalledOffError)) await logMail({ ...entry, status: 'failed', error });
     throw error;
   }
 }
@@ -90,26 +97,31 @@ export async function logMail({
   reference,
 }: LogEntry) {
   const message = error instanceof Error ? error.message : String(error ?? '');
+  const mark = (error as Outlook | undefined)?.isUnanswered ? UNANSWERED : '';
   const row = {
     tenantId,
     kind,
     toAddress: to ?? '',
     subject: subject ?? '',
     status,
-    errorMessage: message.slice(0, ERROR_LENGTH) || null,
+    errorMessage: (mark + message).slice(0, ERROR_LENGTH) || null,
     referenceType: reference?.type,
     referenceId: reference?.id,
   };
-  await withPatience(store(row)); // the next family waits for it
+  await withPatience(store(row, performance.now())); // the next family waits for it
 }
 
 /** Whom the log doesn't know would be told again: what the database was away for is added once it's back. */
-async function store(row: typeof schema.emailLog.$inferInsert) {
+async function store(row: typeof schema.emailLog.$inferInsert, endedAt: number) {
+  // By the database's clock, which all desks share: what a family heard last is told by it.
+  const sentAt = sql`now() - ${performance.now() - endedAt}::float8 * interval '1 millisecond'`;
   try {
-    await getDb().insert(schema.emailLog).values(row);
+    await getDb()
+      .insert(schema.emailLog)
+      .values({ ...row, sentAt });
   } catch (failure) {
     const isAway = failure instanceof ConnectionLostError || failure instanceof OutcomeUnknownError;
-    if (isAway) setTimeout(store, LOG_AGAIN_MS, row).unref();
+    if (isAway) setTimeout(store, LOG_AGAIN_MS, row, endedAt).unref();
     else console.error('[email] email_log insert failed:', (failure as Error).message);
   }
 }

@@ -26,11 +26,11 @@ async function currentSettings(tenantId: string | null) {
   return (await withPatience(reading.catch(() => undefined))) ?? known;
 }
 
-/** The client of the centre's own mail server, with its settings. */
+/** The client of the centre's own mail server, with its settings. Its key changes with the server or the login. */
 export async function getTransporter(tenantId = mailTenantId()) {
   const settings = await currentSettings(tenantId);
   const refusal = whyUnusable(settings);
-  if (refusal) throw Object.assign(refused('mail_not_set_up', refusal), { isOutage: true });
+  if (refusal) throw refused('mail_not_set_up', refusal);
 
   const { createTransport } = await import('nodemailer');
   const key = settingsKey(settings);
@@ -39,8 +39,10 @@ export async function getTransporter(tenantId = mailTenantId()) {
     transporter.use('stream', watchHandover);
     client = { key, transporter };
   }
-  return { transporter: client.transporter, settings };
+  return { ...client, settings };
 }
+
+export type MailServer = Awaited<ReturnType<typeof getTransporter>>;
 
 export async function isSmtpConfigured() {
   try {

@@ -1,4 +1,4 @@
-import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { createCipheriv, createDecipheriv, createHmac, randomBytes } from 'node:crypto';
 
 /* A stored secret is `v1.<iv>.<tag>.<ciphertext>` in hexadecimal. The control service reads and writes it too. */
 
@@ -38,6 +38,9 @@ export function decryptToken(wire?: string | null) {
   const decipher = createDecipheriv(CIPHER, key, iv).setAuthTag(tag);
   return Buffer.concat([decipher.update(ciphertext), decipher.final()]).toString('utf8');
 }
+
+/** The same for the same secret on all the centre's computers, and of no use to whoever lacks the key. */
+export const fingerprint = (secret: string) => createHmac('sha256', readKey()).update(secret).digest('hex');
 
 export function tryDecryptToken(wire?: string | null) {
   try {

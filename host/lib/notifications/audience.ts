@@ -2,33 +2,32 @@ import { and, eq } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import { seatedIn } from '../enrolment/seats.ts';
 import { MAKER_NAME } from '../mail/brand.ts';
-import type { NotificationRecipient } from './notice.ts';
 
 /* To whom a group's notices go, and in whose name. */
 
 const { students, subscriptions, tenants } = schema;
 
+export type Family = Awaited<ReturnType<typeof loadEnrolledRecipients>>[number];
+
 /** The families of the group's active students. */
-export async function loadEnrolledRecipients(
-  db: Database,
-  tenantId: string,
-  groupId: string,
-): Promise<NotificationRecipient[]> {
+export async function loadEnrolledRecipients(db: Database, tenantId: string, groupId: string) {
   const enrolled = await db
     .select({
       studentId: students.id,
       name: students.fullName,
       email: students.email,
       phone: students.parentPhone,
+      joinedAt: subscriptions.createdAt,
     })
     .from(subscriptions)
     .innerJoin(students, and(eq(students.id, subscriptions.studentId), eq(students.tenantId, tenantId)))
-    .where(seatedIn({ user: { tenantId } }, groupId));
+    .where(seatedIn({ user: { tenantId } }, groupId))
+    .orderBy(students.fullName, students.id);
   return enrolled.map(family => ({
     ...family,
     email: family.email || null,
     phone: family.phone || null,
-    locale: 'ar',
+    locale: 'ar' as const,
   }));
 }
 

@@ -1,9 +1,9 @@
 import type { SettingsRecord, WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
-import { isPostponed, type Line, type Outlook } from '../line.ts';
+import { CalledOffError, type Outlook, type Round } from '../line.ts';
 import { logged, type Reference, sendMail } from '../mail/send.ts';
 import { renderEmail } from './email-templates.ts';
 import type { ChannelNotice, ChannelResult, NotificationRecipient } from './notice.ts';
-import { dialledNumber, postChatMessage } from './whatsapp-gateway.ts';
+import { dialledNumber, sendChatMessage } from './whatsapp-gateway.ts';
 import { renderWhatsApp } from './whatsapp-templates.ts';
 
 export interface Delivery {
@@ -11,29 +11,34 @@ export interface Delivery {
   recipient: NotificationRecipient;
   payload: ChannelNotice;
   reference: Reference | null;
+  /** For the log, in place of the mail's. */
+  logSubject?: string;
   /** The centre's gateway account, read once for all its families. */
   whatsApp: SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>;
-  line: Line;
+  round: Round;
 }
 
-export const EmailChannel = channel('email', async ({ tenantId, recipient, payload, reference, line }) => {
-  const to = recipient.email?.trim();
-  if (!to) return 'skipped';
-  const content = renderEmail(payload, recipient.name, recipient.locale);
-  await sendMail({
-    ...content,
-    to,
-    line,
-    tenantId,
-    reference,
-    logKind: payload.event,
-    logSubject: linkIn(payload),
-  });
-  return 'sent';
-});
+export const EmailChannel = channel(
+  'email',
+  async ({ tenantId, recipient, payload, reference, logSubject, round }) => {
+    const to = recipient.email?.trim();
+    if (!to) return 'skipped';
+    const content = renderEmail(payload, recipient.name, recipient.locale);
+    await sendMail({
+      ...content,
+      to,
+      round,
+      tenantId,
+      reference,
+      logKind: payload.event,
+      logSubject,
+    });
+    return 'sent';
+  },
+);
 
 export const UltraMsgChannel = channel('whatsapp', async delivery => {
-  const { tenantId, recipient, payload, reference, whatsApp, line } = delivery;
+  const { tenantId, recipient, payload, reference, logSubject, whatsApp, round } = delivery;
   if (!recipient.phone?.trim()) return 'skipped';
   const { provider, instanceId, token, events } = whatsApp;
   const switches: Record<string, unknown> = events ?? {};
@@ -44,18 +49,11 @@ export const UltraMsgChannel = channel('whatsapp', async delivery => {
 
   const phone = dialledNumber(recipient.phone);
   if (!phone) throw new Error('The phone number is not valid');
-  const text = renderWhatsApp(payload, recipient.name, recipient.locale);
-  const post = async () => {
-    const { sent, detail, isBusy } = await postChatMessage({ instanceId, token }, phone, text);
-    if (!sent) throw Object.assign(new Error(detail), { isUntaken: isBusy });
-  };
-  const entry = { tenantId, kind: payload.event, to: phone, subject: linkIn(payload), reference };
-  await logged(entry, () => line.carry(post));
+  const body = renderWhatsApp(payload, recipient.name, recipient.locale);
+  const entry = { tenantId, kind: payload.event, to: phone, subject: logSubject, reference };
+  await logged(entry, () => sendChatMessage({ instanceId, token }, { to: phone, body }, round));
   return 'sent';
 });
-
-/** A link is logged in place of the subject: that tells later who has the one that holds. */
-const linkIn = (payload: ChannelNotice) => ('meetingUrl' in payload ? payload.meetingUrl : undefined);
 
 /** A channel reports what went wrong in its result; it never raises. */
 function channel(
@@ -64,14 +62,15 @@ function channel(
 ) {
   return {
     async send(delivery: Delivery): Promise<ChannelResult> {
-      const { recipient, payload } = delivery;
+      const { recipient } = delivery;
+      const payload = { ...delivery.payload, ...recipient.told };
       try {
-        return { channel: kind, status: await attempt(delivery), recipient };
+        return { channel: kind, status: await attempt({ ...delivery, payload }), recipient };
       } catch (error) {
+        if (error instanceof CalledOffError) return { channel: kind, status: 'dropped', recipient };
         const { message, isUnanswered } = error as Error & Outlook;
         console.warn(`[notifications] ${payload.event} by ${kind} failed:`, message);
-        const status = isPostponed(error) ? 'postponed' : 'failed';
-        return { channel: kind, status, recipient, error: message, isUnanswered };
+        return { channel: kind, status: 'failed', recipient, error: message, isUnanswered };
       }
     },
   };

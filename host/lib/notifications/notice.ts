@@ -7,14 +7,18 @@ export interface NotificationRecipient {
   /** As it was typed. */
   phone: string | null;
   locale: 'ar' | 'en';
+  told?: ToldSlot;
 }
 
-interface LessonChange {
+/** When a lesson would be by the last message about it that a family has had, if that isn't its scheduled time. */
+interface ToldSlot {
+  toldDate?: string;
+  toldTime?: string;
+}
+
+interface LessonChange extends ToldSlot {
   groupName: string;
   reason?: string | null;
-  /** When the lesson would be by the last message about it, if that isn't its scheduled time. */
-  toldDate?: string | null;
-  toldTime?: string | null;
 }
 
 interface Events {
@@ -50,9 +54,9 @@ export interface ChannelResult {
   channel: 'email' | 'whatsapp';
   /**
    * `skipped`: the recipient has no such address, or the centre doesn't send this event that way.
-   * `postponed`: the service didn't take the message for now; its turn comes again.
+   * `dropped`: what it tells was undone before its turn came.
    */
-  status: 'sent' | 'failed' | 'skipped' | 'postponed';
+  status: 'sent' | 'failed' | 'skipped' | 'dropped';
   recipient: NotificationRecipient;
   error?: string;
   /** It failed, but may have arrived: only the service's answer is missing. */

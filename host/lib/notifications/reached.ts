@@ -1,5 +1,4 @@
-import { and, eq, type SQL } from 'drizzle-orm';
-import type { PgColumn } from 'drizzle-orm/pg-core';
+import { and, eq } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Reference } from '../mail/send.ts';
 import type { NotificationRecipient } from './notice.ts';
@@ -7,29 +6,32 @@ import { dialledNumber } from './whatsapp-gateway.ts';
 
 const { emailLog } = schema;
 
-/** The log's rows of messages about a record that have gone out. Both ids may be another statement's columns. */
-export const sentAbout = (tenantId: string | PgColumn, type: string, id: string | SQL) =>
-  and(
-    eq(emailLog.tenantId, tenantId),
-    eq(emailLog.referenceType, type),
-    eq(emailLog.referenceId, id),
-    eq(emailLog.status, 'sent'),
-  );
+type Addressed = Pick<NotificationRecipient, 'email' | 'phone'>;
 
-/** Those of the recipients whom no message about the record has reached; with a `subject`, none under that one. */
+/** As the log has them. */
+export const addressesOf = ({ email, phone }: Addressed) =>
+  [email?.trim(), dialledNumber(phone ?? '')].filter(address => address);
+
+/** Those of the recipients whom no message about the record has reached under that subject. */
 export async function findUnreached(
   db: Database,
   tenantId: string,
   { type, id }: Reference,
   recipients: NotificationRecipient[],
-  subject?: string,
+  subject: string,
 ) {
   const sent = await db
     .selectDistinct({ address: emailLog.toAddress })
     .from(emailLog)
-    .where(and(sentAbout(tenantId, type, id), subject ? eq(emailLog.subject, subject) : undefined));
+    .where(
+      and(
+        eq(emailLog.tenantId, tenantId),
+        eq(emailLog.referenceType, type),
+        eq(emailLog.referenceId, id),
+        eq(emailLog.status, 'sent'),
+        eq(emailLog.subject, subject),
+      ),
+    );
   const reached = new Set(sent.map(({ address }) => address));
-  return recipients.filter(
-    ({ email, phone }) => !reached.has(email?.trim() ?? '') && !reached.has(dialledNumber(phone ?? '') ?? ''),
-  );
+  return recipients.filter(recipient => !addressesOf(recipient).some(address => reached.has(address ?? '')));
 }

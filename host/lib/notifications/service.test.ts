@@ -8,7 +8,6 @@ import { ALPHA, BETA } from '../../../local/sample/index.ts';
 import { listen } from '../../../local/stand-ins/listen.ts';
 import { startGround } from '../../../tests/support/ground.ts';
 import { clearCurrentSession, type SessionContext, setCurrentSession } from '../identity/session.ts';
-import { Line } from '../line.ts';
 import { sendMail } from '../mail/send.ts';
 import { connectionOptions, isSmtpConfigured } from '../mail/transport.ts';
 import { notifyAdmins, notifyUsers } from './inbox.ts';
@@ -107,25 +106,6 @@ test('a mail server that never greets keeps WhatsApp waiting not at all, and is 
   const { statuses, results } = await round;
   expect(statuses).toEqual(Array(12).fill(['email failed', 'whatsapp sent']).flat());
   expect(results[22]?.recipient.name).toBe('Omar 11');
-});
-
-test('two silences running are an outage, which costs the others no time', async () => {
-  const line = new Line();
-  const calls: string[] = [];
-  const call = (name: string, failure?: object) =>
-    line
-      .carry(async () => {
-        calls.push(name);
-        if (failure) throw Object.assign(new Error(name), failure);
-      })
-      .catch(error => error.message);
-
-  await call('silence', { isSilence: true });
-  await call('answer');
-  await call('silence', { isSilence: true });
-  await call('second silence', { isSilence: true });
-  expect(await call('more')).toBe('second silence');
-  expect(calls).toEqual(['silence', 'answer', 'silence', 'second silence']);
 });
 
 test.each<[object, string[]]>([

@@ -1,6 +1,7 @@
 import { isRecord } from '../../../common/centre-settings.ts';
 import { digitsOnly, normalizePhone } from '../../../common/phone.ts';
 import { addressSetting } from '../../settings.ts';
+import { Line, type Round } from '../line.ts';
 import { exchange, parseJson, withoutSecrets } from '../outside.ts';
 
 const TIMEOUT_MS = 15_000;
@@ -11,15 +12,30 @@ export function dialledNumber(phone: string) {
   return number && digitsOnly(number);
 }
 
-/**
- * Hands one message to the UltraMsg gateway. `to` is a `dialledNumber`. A refusal is answered,
- * with its reason as `detail`; only a gateway that can't be reached in time raises.
- */
-export async function postChatMessage(
-  { instanceId, token }: { instanceId: string; token: string },
-  to: string,
-  body: string,
-) {
+interface GatewayAccount {
+  instanceId: string;
+  token: string;
+}
+
+interface ChatMessage {
+  /** A `dialledNumber`. */
+  to: string;
+  body: string;
+}
+
+const line = new Line();
+
+/** Hands one message to the UltraMsg gateway. A refusal raises too, as a `GatewayRefusal`. */
+export const sendChatMessage = (account: GatewayAccount, message: ChatMessage, round?: Round) =>
+  line.carry(
+    async () => ({ ...account, key: account.instanceId + account.token }),
+    () => post(account, message),
+    round,
+  );
+
+export class GatewayRefusal extends Error {}
+
+async function post({ instanceId, token }: GatewayAccount, { to, body }: ChatMessage) {
   const url = `${addressSetting('WHATSAPP_GATEWAY_URL')}/${encodeURIComponent(instanceId)}/messages/chat`;
   const request = {
     method: 'POST',
@@ -30,12 +46,11 @@ export async function postChatMessage(
   const parsed = parseJson(text);
   const reply = isRecord(parsed) ? parsed : {};
   const reason = reply.error || reply.message || `HTTP ${status}`;
-  return {
-    sent: ok && (reply.sent === true || reply.sent === 'true'),
-    /** It took nothing, and asks to be tried again. */
-    isBusy: status === 429 || status === 503,
-    id: (reply.id ?? null) as string | number | null,
-    // The gateway names wrong fields in a list of records, and may quote the token that it refuses.
-    detail: withoutSecrets(typeof reason === 'string' ? reason : JSON.stringify(reason), [token]),
-  };
+  if (ok && (reply.sent === true || reply.sent === 'true')) {
+    return { id: (reply.id ?? null) as string | number | null };
+  }
+  // The gateway names wrong fields in a list of records, and may quote the token that it refuses.
+  const detail = withoutSecrets(typeof reason === 'string' ? reason : JSON.stringify(reason), [token]);
+  const isBusy = status === 429 || status === 503;
+  throw Object.assign(new GatewayRefusal(detail), { isBusy, isUntaken: isBusy });
 }

@@ -54,7 +54,11 @@ function bodyOf(notice: ChannelNotice, words: Wording) {
     case 'lesson_reminder':
       return [
         text('reminder.whatsapp', lesson(notice.lessonDate, notice.lessonTime)),
-        lines(text('reminder.whatsapp_link'), notice.meetingUrl),
+        lines(
+          text('reminder.whatsapp_link'),
+          notice.meetingUrl,
+          notice.meetingPassword && text('reminder.password', { meetingPassword: notice.meetingPassword }),
+        ),
       ];
     default:
       throw unknownEvent(notice);

@@ -1,24 +1,28 @@
+import { today } from '../../../common/day.ts';
 import { textOrNull } from '../../../common/input.ts';
+import { scheduledSlot } from '../../../common/occurrences.ts';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { type LessonChangeProps, SlotLine, showStored } from './lesson-change.tsx';
-import { NOTICE_DEFAULTS, NoticeDialog, noticeSummary } from './NoticeDialog.tsx';
-import { scheduledSlot } from './occurrences.ts';
+import { NOTICE_DEFAULTS, NoticeDialog, tellChange } from './NoticeDialog.tsx';
 
 export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
+  const t = useVerticalT();
+  const wantsNotice = ({ notify }: typeof NOTICE_DEFAULTS) => notify ?? occurrence.originalDate >= today();
   const form = useForm({
     initial: NOTICE_DEFAULTS,
-    save: ({ reason, notify }) =>
+    save: values =>
       showStored(
         api.lessons.cancel({
           ...scheduledSlot(occurrence),
-          reason: textOrNull(reason),
+          reason: textOrNull(values.reason),
           refundable: false,
-          notify,
+          notify: wantsNotice(values),
         }),
         onChanged,
       ),
-    done: answer => noticeSummary(answer.notification, occurrence),
+    done: (answer, values) => tellChange(answer, occurrence, wantsNotice(values), t),
     failed: 'schedule.cancel.err_generic',
     codes: { LESSON_OVERRIDE_EXISTS: 'schedule.cancel.err_already' },
     close: onClose,
@@ -29,7 +33,8 @@ export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonCha
     <NoticeDialog
       change="cancel"
       form={form}
-      groupName={occurrence.groupName}
+      occurrence={occurrence}
+      notify={wantsNotice(form.values)}
       summary={
         <>
           <SlotLine occurrence={occurrence} />

@@ -7,11 +7,12 @@ import timeGrid from '@fullcalendar/timegrid';
 import { memo, useCallback, useEffect, useRef, useState } from 'react';
 import { now } from '../../../common/clock.ts';
 import { addDays } from '../../../common/day.ts';
+import type { Occurrence } from '../../../common/occurrences.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { numberLocale } from '../../shell/display/format.ts';
 import { hoursFor, USUAL_HOURS } from './hours.ts';
+import { type LessonEvent, toDateOnly } from './lesson-events.ts';
 import { fitIntoMonth } from './month.ts';
-import { type LessonEvent, type Occurrence, toDateOnly } from './occurrences.ts';
 
 /** Both days included. */
 export interface DayRange {

@@ -1,15 +1,15 @@
 import { Clock, MapPin, Presentation, Undo2 } from 'lucide-react';
-import { today } from '../../../common/day.ts';
+import { type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
-import { isolated, listNames } from '../../shell/display/format.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { Banner, Button, Fact, PointPopover, StatusBadge } from '../../shell/kit/index.ts';
 import type { PickedLesson } from './LessonCalendar.tsx';
-import { aboutLesson, type LessonChangeProps, SlotLine } from './lesson-change.tsx';
-import type { Occurrence } from './occurrences.ts';
+import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
+import { linesOn, tellNews } from './news.ts';
 
 export type LessonDialog = 'cancel' | 'reschedule' | 'meeting';
 
@@ -33,7 +33,7 @@ export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps)
           {location && <Fact icon={MapPin}>{location}</Fact>}
         </ul>
         <Status occurrence={occurrence} />
-        <Untold occurrence={occurrence} />
+        <LastTold occurrence={occurrence} />
         {override?.reason && (
           <p className="wrap-anywhere text-ink-2" dir="auto">
             {override.reason}
@@ -45,21 +45,24 @@ export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps)
   );
 }
 
-/** Nobody asked for notices, some didn't get through, or the computer went off before they were out. */
-function Untold({ occurrence: { status, override, hasStudents, originalDate } }: { occurrence: Occurrence }) {
+/** What families heard last, where that isn't so. Calls are stored nowhere: who has been told by phone only staff know. */
+function LastTold({ occurrence }: { occurrence: Occurrence }) {
   const t = useVerticalT();
-  const id = status !== 'scheduled' && hasStudents && originalDate >= today() ? override?.id : undefined;
-  const { data } = useOperation(() => (id ? api.lessons.listUntold(id) : undefined), [id], {
-    silent: true,
-    pollMs: 3000, // they may be hearing of it just now
-  });
-  if (!data?.untold.length) return null;
-  if (data.told) {
-    return <Banner tone="warning">{t('schedule.status.untold', { names: listNames(data.untold) })}</Banner>;
-  }
-  // Earlier versions logged no WhatsApp messages, but stamped the change.
+  const { hasStudents } = occurrence;
+  const { groupId, originalDate } = scheduledSlot(occurrence);
+  const { data: news } = useOperation(
+    () => (hasStudents ? api.lessons.listMisled({ groupId, originalDate }) : undefined),
+    [groupId, originalDate, hasStudents],
+    { silent: true, pollMs: 3000 }, // they may be hearing of it just now
+  );
+  const misled = news?.misled.filter(({ by }) => by !== 'call');
+  if (!news || !misled?.length) return null;
   return (
-    !override?.notificationSentAt && <Banner tone="warning">{t('schedule.status.may_be_untold')}</Banner>
+    <Banner tone="warning">
+      {linesOn(misled, news.students, t).map(line => (
+        <p key={line}>{line}</p>
+      ))}
+    </Banner>
   );
 }
 
@@ -91,12 +94,8 @@ function Status({ occurrence }: { occurrence: Occurrence }) {
 function Actions({ occurrence, onOpen, onChanged, onClose }: ActionsProps) {
   const t = useVerticalT();
   const { status, override, deliveryMode } = occurrence;
-  const { about, params } = aboutLesson(occurrence);
   const undo = useAction(({ id }: Override) => api.lessons.revertOverride(id, null), {
-    done: ({ familiesWereTold }) =>
-      familiesWereTold
-        ? { key: 'schedule.revert.tell_families', params, tone: 'warning', lasting: true, about }
-        : { key: 'schedule.revert.success', about },
+    done: ({ news }) => tellNews({ key: 'schedule.revert.success' }, occurrence, news, t),
     failed: 'schedule.revert.err',
     close: onClose,
     after: onChanged,

@@ -1,6 +1,7 @@
 import { Video } from 'lucide-react';
 import { LEAD_TIME } from '../../../common/centre-settings.ts';
 import { textOrNull } from '../../../common/input.ts';
+import { scheduledSlot } from '../../../common/occurrences.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
@@ -8,7 +9,6 @@ import { useAction } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Button, Field, FormDialog, LinkInput, NumberInput } from '../../shell/kit/index.ts';
 import type { LessonChangeProps } from './lesson-change.tsx';
-import { scheduledSlot } from './occurrences.ts';
 import { TitleWithIcon } from './TitleWithIcon.tsx';
 
 export function MeetingOverrideDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {

@@ -1,24 +1,19 @@
 import { CalendarClock, CalendarX } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
-import {
-  isMailSetUp,
-  isWhatsAppSetUp,
-  type SettingsRecord,
-  WHATSAPP_SETTINGS_KEY,
-} from '../../../common/centre-settings.ts';
+import type { Occurrence } from '../../../common/occurrences.ts';
+import type { LessonNews, Misled } from '../../../host/lib/lessons/belief.ts';
 import type { SendResult } from '../../../host/lib/notifications/notice.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { type FormPart, fieldsOver } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { listNames } from '../../shell/display/format.ts';
 import { Checkbox, Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
-import { aboutLesson } from './lesson-change.tsx';
-import type { Occurrence } from './occurrences.ts';
+import { tellNews } from './news.ts';
 import { TitleWithIcon } from './TitleWithIcon.tsx';
 
-export const NOTICE_DEFAULTS = { reason: '', notify: true };
+/** Unless the person decides, the families are told of what is still to come. */
+export const NOTICE_DEFAULTS = { reason: '', notify: null as boolean | null };
 type Notice = typeof NOTICE_DEFAULTS;
 
 const LOOKS = {
@@ -29,7 +24,9 @@ const LOOKS = {
 interface NoticeDialogProps {
   change: keyof typeof LOOKS;
   form: ComponentProps<typeof FormDialog>['form'] & FormPart<Notice>;
-  groupName: string;
+  occurrence: Occurrence;
+  /** Whether the families will be told. */
+  notify: boolean;
   /** Which of the group's lessons it is. */
   summary: ReactNode;
   /** The fields above the reason. */
@@ -37,12 +34,15 @@ interface NoticeDialogProps {
 }
 
 /** The dialog of a change that the families hear of. */
-export function NoticeDialog({ change, form, groupName, summary, children }: NoticeDialogProps) {
+export function NoticeDialog({ change, form, occurrence, notify, summary, children }: NoticeDialogProps) {
   const t = useVerticalT();
-  const { bind, bindChecked } = fieldsOver(form.values, form.set, form);
+  const { bind } = fieldsOver(form.values, form.set, form);
   const texts = `schedule.${change}` as const;
   const { event, ...look } = LOOKS[change];
-  const { data: channels } = useOperation(() => loadChannels(event), [event], { silent: true });
+  const { groupId, groupName } = occurrence;
+  const { data: reach } = useOperation(() => api.lessons.findReach({ groupId, event }), [groupId, event], {
+    silent: true,
+  });
   return (
     <FormDialog
       form={form}
@@ -63,10 +63,13 @@ export function NoticeDialog({ change, form, groupName, summary, children }: Not
           <Textarea {...bind('reason')} rows={3} placeholder={t(`${texts}.reason_placeholder`)} />
         </Field>
         <Checkbox
-          {...bindChecked('notify')}
-          label={t(channels === 'whatsapp' ? 'schedule.notify.only_whatsapp' : `${texts}.notify`)}
+          checked={notify}
+          onChange={checked => form.set({ notify: checked })}
+          label={t(reach?.by === 'whatsapp' ? 'schedule.notify.only_whatsapp' : `${texts}.notify`)}
           hint={
-            channels && t(channels === 'email' ? `${texts}.notify_hint` : `schedule.notify.by_${channels}`)
+            reach?.students
+              ? t(`schedule.notify.by_${reach.by}`, { count: reach.reached, total: reach.students })
+              : undefined
           }
         />
       </fieldset>
@@ -74,44 +77,30 @@ export function NoticeDialog({ change, form, groupName, summary, children }: Not
   );
 }
 
-type Event = (typeof LOOKS)[keyof typeof LOOKS]['event'];
-
-/** Which of the centre's channels tell of it. */
-async function loadChannels(event: Event) {
-  const [mail, whatsApp]: [SettingsRecord, SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>] = await Promise.all([
-    api.settings.get(),
-    api.settings.get(WHATSAPP_SETTINGS_KEY),
-  ]);
-  const byWhatsApp = isWhatsAppSetUp(whatsApp) && whatsApp.events?.[event] !== false;
-  if (byWhatsApp) return isMailSetUp(mail) ? 'both' : 'whatsapp';
-  return isMailSetUp(mail) ? 'email' : 'nothing';
+interface Change {
+  notification: SendResult;
+  news: LessonNews | null;
 }
 
 /**
- * Counts students, not messages: one who got the mail and the WhatsApp message was reached once. Whoever may have heard
- * is called in any case: that it takes place, or that it doesn't.
+ * Counts students, not messages: one who got the mail and the WhatsApp message was reached once. Whoever wanted no
+ * notices isn't told to call everybody, but whom an earlier message misleads.
  */
-export function noticeSummary(
-  { results, wasUndone }: SendResult,
+export function tellChange(
+  { notification: { results, wasUndone }, news }: Change,
   occurrence: Occurrence,
+  notify: boolean,
+  t: VerticalT,
 ): Message | undefined {
+  const matters = ({ told, by }: Misled) => notify || (told !== 'nothing' && by !== 'call');
+  const ours = news && { ...news, misled: news.misled.filter(matters) };
+  const tell = (head: Message & object) => tellNews(head, occurrence, ours, t);
+  if (wasUndone) return ours?.misled.length === 0 ? undefined : tell({ key: 'schedule.notify.undone' });
+  if (!notify) return tell({ key: 'schedule.notify.silent' });
   const byStudent = Map.groupBy(results, ({ recipient }) => recipient.studentId ?? recipient.email);
-  const { told = [], missed = [] } = Object.groupBy(byStudent.values(), tried =>
-    tried.some(({ status, isUnanswered }) => status === 'sent' || (wasUndone && isUnanswered))
-      ? 'told'
-      : 'missed',
-  );
-  const namesOf = (students: typeof told) =>
-    listNames(students.map(([first]) => first?.recipient.name ?? ''));
-  const { about, params } = aboutLesson(occurrence);
-  if (wasUndone) {
-    const key = 'schedule.notify.undone';
-    const names = namesOf(told);
-    return names ? { key, params: { ...params, names }, tone: 'warning', lasting: true, about } : undefined;
-  }
   const total = byStudent.size;
-  if (!total) return { key: 'schedule.notify.no_recipients', about };
-  if (!missed.length) return { key: 'schedule.notify.all_sent', params: { count: total }, about };
-  const counts = { sent: told.length, total, names: namesOf(missed) };
-  return { key: 'schedule.notify.partial', params: counts, tone: 'warning', about };
+  const sent = [...byStudent.values()].filter(tried => tried.some(({ status }) => status === 'sent')).length;
+  if (!total) return tell({ key: 'schedule.notify.no_recipients' });
+  if (sent === total) return tell({ key: 'schedule.notify.all_sent', params: { count: total } });
+  return tell({ key: 'schedule.notify.partial', params: { sent, total }, tone: 'warning' });
 }

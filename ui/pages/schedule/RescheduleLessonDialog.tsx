@@ -1,17 +1,19 @@
 import { today } from '../../../common/day.ts';
 import { textOrNull } from '../../../common/input.ts';
+import { scheduledSlot } from '../../../common/occurrences.ts';
 import { isIsoDate, isTime } from '../../../common/schedule.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Banner, DateInput, Field, TimeInput } from '../../shell/kit/index.ts';
 import { type LessonChangeProps, SlotLine, showStored } from './lesson-change.tsx';
-import { NOTICE_DEFAULTS, NoticeDialog, noticeSummary } from './NoticeDialog.tsx';
-import { scheduledSlot } from './occurrences.ts';
+import { NOTICE_DEFAULTS, NoticeDialog, tellChange } from './NoticeDialog.tsx';
 
 export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
   const t = useVerticalT();
   const { originalDate, originalStartTime, originalEndTime } = occurrence;
+  const wantsNotice = ({ notify, newDate }: typeof NOTICE_DEFAULTS & { newDate: string }) =>
+    notify ?? [originalDate, newDate].some(day => day >= today());
   const form = useForm({
     initial: {
       ...NOTICE_DEFAULTS,
@@ -40,10 +42,11 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
           ...scheduledSlot(occurrence),
           ...values,
           reason: textOrNull(values.reason),
+          notify: wantsNotice(values),
         }),
         onChanged,
       ),
-    done: answer => noticeSummary(answer.notification, occurrence),
+    done: (answer, values) => tellChange(answer, occurrence, wantsNotice(values), t),
     failed: 'schedule.reschedule.err_generic',
     codes: { LESSON_OVERRIDE_EXISTS: 'schedule.reschedule.err_already' },
     close: onClose,
@@ -54,7 +57,8 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
     <NoticeDialog
       change="reschedule"
       form={form}
-      groupName={occurrence.groupName}
+      occurrence={occurrence}
+      notify={wantsNotice(form.values)}
       summary={
         <>
           {t('schedule.reschedule.from')}: <SlotLine occurrence={occurrence} />

@@ -11,8 +11,8 @@ import { Pending } from '../../shell/layout/Pending.tsx';
 import { CancelLessonDialog } from './CancelLessonDialog.tsx';
 import { type DayRange, LessonCalendar, type PickedLesson } from './LessonCalendar.tsx';
 import { type LessonDialog, LessonPopover } from './LessonPopover.tsx';
+import { expandLessonOccurrences } from './lesson-events.ts';
 import { MeetingOverrideDialog } from './MeetingOverrideDialog.tsx';
-import { expandLessonOccurrences } from './occurrences.ts';
 import { RescheduleLessonDialog } from './RescheduleLessonDialog.tsx';
 
 const ALL = 'all';

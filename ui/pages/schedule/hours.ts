@@ -1,5 +1,5 @@
 import { timeToMinutes } from '../../../common/schedule.ts';
-import type { LessonEvent } from './occurrences.ts';
+import type { LessonEvent } from './lesson-events.ts';
 
 export const USUAL_HOURS = { first: 8, last: 23 };
 

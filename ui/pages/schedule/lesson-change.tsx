@@ -1,6 +1,5 @@
-import { isolated } from '../../shell/display/format.ts';
+import type { Occurrence } from '../../../common/occurrences.ts';
 import { Ltr } from '../../shell/kit/index.ts';
-import { type Occurrence, scheduledSlot } from './occurrences.ts';
 
 /* What a lesson's popover and its dialogs share. */
 
@@ -13,13 +12,6 @@ export interface LessonChangeProps {
 export const SlotLine = ({ occurrence }: { occurrence: Occurrence }) => (
   <Ltr>{`${occurrence.originalDate} • ${occurrence.originalStartTime}–${occurrence.originalEndTime}`}</Ltr>
 );
-
-/** For a toast about the lesson, which goes with its next change. */
-export function aboutLesson(occurrence: Occurrence) {
-  const { groupId, originalDate: date, originalStartTime: time } = scheduledSlot(occurrence);
-  const params = { group: isolated(occurrence.groupName), date: isolated(date), time: isolated(time) };
-  return { about: `${groupId} ${date}`, params };
-}
 
 const STORED_MS = 2000;
 

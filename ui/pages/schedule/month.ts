@@ -1,4 +1,4 @@
-import type { LessonEvent } from './occurrences.ts';
+import type { LessonEvent } from './lesson-events.ts';
 
 const ROWS_PER_DAY = 10;
 

@@ -1,8 +1,9 @@
 import { now } from '../../../common/clock.ts';
 import { addDays, today } from '../../../common/day.ts';
+import type { CalendarGroup } from '../../../common/occurrences.ts';
 import { api } from '../../shell/data/api.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
-import { type CalendarGroup, expandLessonOccurrences } from './occurrences.ts';
+import { expandLessonOccurrences } from './lesson-events.ts';
 
 const DAYS_AHEAD = 366;
 

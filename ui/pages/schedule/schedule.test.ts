@@ -2,8 +2,8 @@ import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { WEEKDAYS } from '../../../common/schedule.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-// A Wednesday; groups meet on Saturday the 7th and Tuesday the 10th.
-const NOW = '2026-03-11T10:00:00Z';
+// A Monday; groups meet on Saturday the 7th and Tuesday the 10th.
+const NOW = '2026-03-09T10:00:00Z';
 const { ground, page, open, api, make, query, dialog } = await startScreens({
   clock: NOW,
   timeZone: 'Africa/Cairo',
@@ -36,9 +36,14 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await page.getByText('فيزياء — ❌').click();
   await dialog.getByText('المدرس مسافر').waitFor();
   await press('تراجع عن التعديل');
-  const toCall = page.getByText('لازم تبلّغهم إن حصة \u2068فيزياء\u2069 يوم \u20682026-03-10\u2069');
+  const toCall = page.getByText(
+    'حصة \u2068فيزياء\u2069 يوم \u20682026-03-10\u2069 الساعة \u206816:00\u2069. كلّمهم:',
+  );
   await toCall.waitFor();
   await page.getByText('فيزياء — ❌').waitFor({ state: 'detached' });
+  await lessonsOn('2026-03-10').click();
+  await dialog.getByText('آخر رسالة وصلتهم كانت بالإلغاء').waitFor();
+  await page.keyboard.press('Escape');
 
   await lessonsOn('2026-03-10').click();
   await press('إلغاء الحصة');
@@ -82,40 +87,60 @@ test('whom a cancellation did not reach is named, and it shows while the others 
   const sent = `select from email_log where status = 'sent' and to_address = $1`;
   await expect.poll(() => query(sent, ['omar@family.test'])).toHaveLength(1);
   await lessonsOn('2026-03-17').getByText('❌').click();
-  await dialog.getByText('كلّمهم: \u2068منى\u2069').waitFor();
+  await dialog.getByText('\u2068منى\u2069 — ما وصلتهمش رسالة').waitFor();
 
   gateway.resolve({ status: 500 });
   await page.getByText('تم الإرسال لـ 1 من 2 طالب').waitFor();
-  await page.getByText('اللي ما وصلهمش: \u2068منى\u2069').waitFor();
+  await page.locator('[data-sonner-toast]').getByText('كلّمهم:\n\u2068منى\u2069 — ما وصلتهمش رسالة').waitFor();
 });
 
 test.each([
-  ['who had heard', null],
-  ['who may have heard, though the answer is lost', 'hangs'],
-] as const)('undone while families are being told, a cancellation names those %s', async (_, manner) => {
-  ground.whatsApp.behave(manner);
+  ['who had heard', null, 'آخر رسالة وصلتهم كانت بالإلغاء'],
+  ['who may have heard, though the answer is lost', 'hangs', 'مش معروف آخر رسالة وصلتهم ولا لأ'],
+] as const)(
+  'undone while families are being told, a cancellation names those %s',
+  async (_, manner, told) => {
+    ground.whatsApp.behave(manner);
+    const { id: groupId } = await make.group();
+    for (const fullName of ['سلمى', 'كريم']) {
+      const student = await make.student({ fullName, email: null });
+      await make.enrolment({ groupId, studentId: student.id });
+    }
+    const gateway = Promise.withResolvers<undefined>();
+    let asked = 0;
+    ground.whatsApp.answer(() => {
+      asked++;
+      return gateway.promise;
+    });
+    await open('/schedule');
+    await lessonsOn('2026-03-10').click();
+    await press('إلغاء الحصة');
+    await press('تأكيد الإلغاء');
+    await dialog.getByRole('button', { name: 'Close' }).click();
+    await lessonsOn('2026-03-10').getByText('❌').click();
+    await press('تراجع عن التعديل');
+    await page.getByText('تم التراجع عن التعديل').waitFor();
+    gateway.resolve(undefined);
+    await page.getByText(new RegExp(`\u2068(سلمى|كريم)\u2069 — ${told}`)).waitFor();
+    expect(asked).toBe(1);
+  },
+);
+
+test('nobody is told of a lesson whose day is over, unless it moves to a coming one', async () => {
   const { id: groupId } = await make.group();
-  for (const fullName of ['سلمى', 'كريم']) {
-    const student = await make.student({ fullName, email: null });
-    await make.enrolment({ groupId, studentId: student.id });
-  }
-  const gateway = Promise.withResolvers<undefined>();
-  let asked = 0;
-  ground.whatsApp.answer(() => {
-    asked++;
-    return gateway.promise;
-  });
+  await make.enrolment({ groupId });
+  await make.enrolment({ groupId, studentId: (await make.student({ email: null, parentPhone: null })).id });
   await open('/schedule');
-  await lessonsOn('2026-03-10').click();
-  await press('إلغاء الحصة');
-  await press('تأكيد الإلغاء');
-  await dialog.getByRole('button', { name: 'Close' }).click();
-  await lessonsOn('2026-03-10').getByText('❌').click();
-  await press('تراجع عن التعديل');
-  await page.getByText('تم التراجع عن التعديل').waitFor();
-  gateway.resolve(undefined);
-  await page.getByText(/الخبر كان وصل لـ: \u2068(سلمى|كريم)\u2069\. بلّغهم/).waitFor();
-  expect(asked).toBe(1);
+  await lessonsOn('2026-03-07').click();
+  await press('تأجيل');
+  await dialog.getByText('لـ 1 من 2 طالب').waitFor();
+  const notice = dialog.getByRole('checkbox');
+  expect(await notice.isChecked()).toBe(false);
+  await dialog.getByLabel('التاريخ الجديد').fill('2026-03-08');
+  await dialog.getByText('اليوم ده عدّى خلاص').waitFor();
+  expect(await notice.isChecked()).toBe(false);
+  await dialog.getByLabel('التاريخ الجديد').fill('2026-03-12');
+  await expect.poll(() => notice.isChecked()).toBe(true);
 });
 
 test('no lesson shows before its changes are known, and one retry brings both', async () => {

@@ -35,10 +35,11 @@ export function errToMessage(
 }
 
 /** The toast of a message that may have a second line. A lasting one stays until it is closed. */
-export function toastMessage(message: string, tone: Tone = 'error', { lasting, next, about }: Look = {}) {
+export function toastMessage(message: string, tone: Tone = 'error', look: Look = {}) {
+  const { lasting, next, about, holds } = look;
   const [text, ...lines] = message.split('\n');
   const [first, second] = next ?? [];
-  toast[tone](text, {
+  const shown = toast[tone](text, {
     id: about,
     description: lines.join('\n') || undefined,
     action: first,
@@ -47,6 +48,25 @@ export function toastMessage(message: string, tone: Tone = 'error', { lasting, n
     ...(next && { duration: NEXT_SHOWN_MS }),
     ...(lasting && { duration: Number.POSITIVE_INFINITY }),
   });
+  watch(shown, holds);
+}
+
+const HOLDS_MS = 4000;
+const watched = new Map<string | number, number>();
+
+/** Takes a toast away once it is no longer so. The next one about the same has a question of its own. */
+function watch(id: string | number, holds?: () => Promise<boolean>) {
+  clearInterval(watched.get(id));
+  watched.delete(id);
+  if (!holds) return;
+  const timer = window.setInterval(async () => {
+    const isShown = toast.getToasts().some(shown => shown.id === id);
+    if (isShown && (!document.hasFocus() || (await holds().catch(() => true)))) return;
+    if (watched.get(id) !== timer) return; // another has taken its place meanwhile
+    watch(id);
+    toast.dismiss(id);
+  }, HOLDS_MS);
+  watched.set(id, timer);
 }
 
 /** Long enough to read what is offered, and to go there. */
@@ -57,6 +77,8 @@ interface Look {
   lasting?: boolean;
   /** What it is about: the next toast about the same takes its place. */
   about?: string;
+  /** Asked every few seconds while it stands: whether what it says is still so. */
+  holds?: () => Promise<boolean>;
   next?: { label: string; onClick: () => void }[];
 }
 
@@ -74,17 +96,25 @@ export type Message = TextKey | MessageWithLook;
 interface MessageWithLook {
   key: TextKey;
   params?: TextParams;
+  /** Below it, as they stand. */
+  lines?: string[];
   tone?: Tone;
   lasting?: boolean;
   about?: string;
+  holds?: () => Promise<boolean>;
   next?: NextStep[];
 }
 
 export function toNotice(message: Message, t: VerticalT) {
-  const { key, params, next, ...look }: MessageWithLook =
-    typeof message === 'string' ? { key: message } : message;
+  const {
+    key,
+    params,
+    lines = [],
+    next,
+    ...look
+  }: MessageWithLook = typeof message === 'string' ? { key: message } : message;
   return {
-    text: t(key, params),
+    text: [t(key, params), ...lines].join('\n'),
     ...look,
     next: next?.map(({ label, go }) => ({ label: t(label), onClick: go })),
   };

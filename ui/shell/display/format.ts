@@ -39,4 +39,10 @@ export function formatRelativeTime(instant: Date | string, t = english) {
 /** What `<bdi>` does, for a value inside a text: a phone, a time or a range keeps its order in an Arabic sentence. */
 export const isolated = (value: string) => `\u2068${value}\u2069`;
 
+/** More names than these say no more than "all". */
+const NAMES_OF_ALL = 5;
+
+export const listStudents = (names: string[], total: number, t: Translate) =>
+  names.length >= total && total > NAMES_OF_ALL ? t('common.all_students') : listNames(names);
+
 export const listNames = (names: string[]) => names.map(isolated).join(' • ');

@@ -3,7 +3,7 @@ import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import type { VerticalT } from '../../../shell/contexts/language.tsx';
 import type { api } from '../../../shell/data/api.ts';
 import { errToMessage, type Message } from '../../../shell/data/errors.ts';
-import { listNames } from '../../../shell/display/format.ts';
+import { listNames, listStudents } from '../../../shell/display/format.ts';
 
 type Created = Awaited<ReturnType<typeof api.groups.create>>;
 
@@ -19,10 +19,21 @@ export function tellCreated({ withoutMeeting }: Created, t: VerticalT, addStuden
   };
 }
 
-type Taught = ScheduledGroup & Pick<GroupWithRelations, 'occupancyCount'>;
+type Taught = ScheduledGroup &
+  Pick<GroupWithRelations, 'occupancyCount'> & {
+    /** Those whom the announcement did not reach. */
+    untold?: string[];
+  };
 
 /** Only a switch of the whole group from the room to online teaching is announced to the families. */
 export function tellUpdated(group: Taught, before: ScheduledGroup, t: VerticalT): Message {
+  if (group.untold) {
+    const params = {
+      mode: t(`groups.form.delivery_mode_${group.deliveryMode ?? 'online'}`),
+      names: listStudents(group.untold, group.occupancyCount, t),
+    };
+    return { key: 'groups.toast.updated_call', params, tone: 'warning', lasting: true };
+  }
   const modes = new Map(weeklyLessons(before).map(({ weekday, deliveryMode }) => [weekday, deliveryMode]));
   const changed = weeklyLessons(group).filter(
     ({ weekday, deliveryMode }) => (modes.get(weekday) ?? deliveryMode) !== deliveryMode,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import type { CalendarGroup } from '../../../common/occurrences.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
-import { type CalendarGroup, expandLessonOccurrences, teacherColorClass } from './occurrences.ts';
+import { expandLessonOccurrences, teacherColorClass } from './lesson-events.ts';
 
 const GROUP: CalendarGroup = {
   id: 'g',
@@ -57,13 +58,13 @@ test.each<[string, Partial<Override>, string[]]>([
     [TUESDAY, '12T16:00-12T17:30 rescheduled_target'],
   ],
   [
-    'moved in from a day without lessons',
-    { ...move('2026-03-12', '16:00'), originalDate: '2026-03-18' },
-    [TUESDAY],
+    'moved before its group got other hours',
+    { ...move('2026-03-12', '16:00'), originalStartTime: '15:00' },
+    [LEFT, '12T16:00-12T17:30 rescheduled_target'],
   ],
   [
-    'that families were told to await, though its own day has none any more',
-    { ...move('2026-03-12', '16:00'), originalDate: '2026-03-11', notificationSentAt: new Date() },
+    'moved before its group got another weekday',
+    { ...move('2026-03-12', '16:00'), originalDate: '2026-03-11' },
     [TUESDAY, '12T16:00-12T17:30 rescheduled_target'],
   ],
 ])('a lesson %s', (_, override, expected) => {

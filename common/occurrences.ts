@@ -1,0 +1,172 @@
+import type { DeliveryMode, LessonScheduleOverride as Override } from '../db/schema/index.ts';
+import { addDays, parseDay } from './day.ts';
+import {
+  type ScheduledGroup,
+  timeToMinutes,
+  type WeeklyLesson,
+  weekdayOf,
+  weeklyLessons,
+} from './schedule.ts';
+
+/* Lessons have no rows: they follow from the groups' weekly schedules and the overrides in force. */
+
+export interface CalendarGroup extends ScheduledGroup {
+  id: string;
+  name: string;
+  teacher?: { id: string; name: string } | null;
+  subject?: { name: string } | null;
+  semester?: { startDate: string | null; endDate: string | null } | null;
+  occupancyCount?: number;
+}
+
+interface Slot {
+  date: string;
+  startTime: string;
+  endTime: string;
+}
+
+export interface Occurrence {
+  groupId: string;
+  groupName: string;
+  teacherId: string | null;
+  teacherName: string | null;
+  subjectName: string | null;
+  location: string | null;
+  deliveryMode: DeliveryMode;
+  /** The lesson's own, else its weekday's or the group's. */
+  meetingUrl: string | null;
+  /** Where the calendar shows it: on a `rescheduled_target` that is the new slot. */
+  originalDate: string;
+  originalStartTime: string;
+  originalEndTime: string;
+  hasStudents: boolean;
+  status: 'scheduled' | 'cancelled' | 'rescheduled' | 'rescheduled_target';
+  override: Override | null;
+  rescheduledTo: Slot | null;
+}
+
+/** What the calendar shows on the days `from` to `to`, both included: by group, then by the day that it was due. */
+export function findOccurrences(
+  from: string,
+  to: string,
+  groups: CalendarGroup[],
+  overrides: Override[],
+): Occurrence[] {
+  if (parseDay(from) !== from || parseDay(to) !== to) return [];
+  const inRange = (day?: string | null) => !!day && from <= day && day <= to;
+  const days: string[] = [];
+  for (let day = from; day <= to; day = addDays(day, 1)) days.push(day);
+  const overridesOf = Map.groupBy(overrides, override => override.groupId);
+
+  return groups.flatMap(group => {
+    const own = overridesOf.get(group.id) ?? [];
+    const left = own.filter(({ newDate }) => inRange(newDate)).map(({ originalDate }) => originalDate);
+    return occurrencesDue(group, [...new Set([...days, ...left])].sort(), own).filter(({ originalDate }) =>
+      inRange(originalDate),
+    );
+  });
+}
+
+/**
+ * The lessons that a group's days have, wherever they went. One that was moved keeps its new time also when the group
+ * no longer meets on the day that it left.
+ */
+export function occurrencesDue(group: CalendarGroup, days: string[], overrides: Override[]): Occurrence[] {
+  const lessonOf = scheduleOf(group);
+  const changesOf = Map.groupBy(overrides, ({ originalDate }) => originalDate);
+  return days.flatMap(day => {
+    const changes = changesOf.get(day) ?? [];
+    const lesson = lessonOf(day);
+    const change = lesson && changeOf(lesson, changes);
+    const others = changes.filter(other => isMove(other) && other !== change);
+    return [
+      ...(lesson ? occurrencesOf(group, day, lesson, change ?? null) : []),
+      ...others.flatMap(move => occurrencesOf(group, day, formerLesson(group, move), move).slice(1)),
+    ];
+  });
+}
+
+function scheduleOf(group: CalendarGroup) {
+  const { scheduleJson, semester } = group;
+  const hasTimes = scheduleJson?.start_time && scheduleJson.end_time;
+  const weekly = new Map(hasTimes ? weeklyLessons(group).map(lesson => [lesson.weekday, lesson]) : []);
+  return (day: string) => {
+    const inSemester = (semester?.startDate ?? day) <= day && day <= (semester?.endDate ?? day);
+    return inSemester ? weekly.get(weekdayOf(day)) : undefined;
+  };
+}
+
+const isMove = ({ action }: Override) => action === 'rescheduled';
+
+/**
+ * Which of a day's overrides holds for its lesson. A cancellation, or a link, is tied to the hour too: one that is left
+ * from other hours holds no more. A moved lesson has left its day, whatever hours the group gets.
+ */
+export function changeOf({ startTime }: Pick<WeeklyLesson, 'startTime'>, changes: Override[]) {
+  const own = changes.findLast(({ originalStartTime }) => originalStartTime === startTime);
+  return own && own.action !== 'meta' ? own : (changes.find(isMove) ?? own);
+}
+
+function formerLesson(group: CalendarGroup, override: Override): WeeklyLesson {
+  const { scheduleJson, deliveryMode = 'offline', meetingUrl = null } = group;
+  const { originalDate, originalStartTime: startTime, originalEndTime } = override;
+  const endTime = originalEndTime ?? scheduleJson?.end_time ?? startTime;
+  const location = scheduleJson?.location ?? null;
+  return { weekday: weekdayOf(originalDate), startTime, endTime, deliveryMode, location, meetingUrl };
+}
+
+/** A moved lesson shows twice: where it was due, and where it takes place. */
+function occurrencesOf(
+  group: CalendarGroup,
+  day: string,
+  lesson: WeeklyLesson,
+  override: Override | null,
+): Occurrence[] {
+  const action = override?.action;
+  const moved = override && isMove(override) ? newSlot(override, lesson) : null;
+  const due: Occurrence = {
+    groupId: group.id,
+    groupName: group.name,
+    teacherId: group.teacher?.id ?? null,
+    teacherName: group.teacher?.name ?? null,
+    subjectName: group.subject?.name ?? null,
+    location: lesson.location,
+    deliveryMode: lesson.deliveryMode,
+    meetingUrl: override?.meetingUrlOverride || lesson.meetingUrl,
+    originalDate: day,
+    originalStartTime: lesson.startTime,
+    originalEndTime: lesson.endTime,
+    hasStudents: Boolean(group.occupancyCount),
+    status: action === 'cancelled' || action === 'rescheduled' ? action : 'scheduled',
+    override,
+    rescheduledTo: moved,
+  };
+  if (!moved) return [due];
+  return [
+    due,
+    {
+      ...due,
+      status: 'rescheduled_target',
+      originalDate: moved.date,
+      originalStartTime: moved.startTime,
+      originalEndTime: moved.endTime,
+    },
+  ];
+}
+
+/** Without an end of its own the lesson ends when it usually does, or keeps its length if that is too early. */
+function newSlot({ newDate, newStartTime, newEndTime }: Override, usual: WeeklyLesson): Slot | null {
+  if (!newDate || !newStartTime) return null;
+  const length = msOf(usual.endTime) - msOf(usual.startTime);
+  const usualEnd = usual.endTime > newStartTime ? usual.endTime : timeAt(msOf(newStartTime) + length);
+  return { date: newDate, startTime: newStartTime, endTime: newEndTime || usualEnd };
+}
+
+const msOf = (time: string) => timeToMinutes(time) * 60_000 || 0;
+const timeAt = (ms: number) => new Date(ms).toISOString().slice(11, 16);
+
+/** How the host knows the lesson: by its scheduled slot, also where it has been moved. */
+export function scheduledSlot(occurrence: Occurrence) {
+  const { groupId, originalDate, originalStartTime, originalEndTime } = occurrence.override ?? occurrence;
+  return { groupId, originalDate, originalStartTime, originalEndTime };
+}

@@ -1,0 +1,183 @@
+import { expect, test } from 'vitest';
+import { addDays, today } from '../../../common/day.ts';
+import { findOccurrences, scheduledSlot } from '../../../common/occurrences.ts';
+import { WEEKDAYS, weekdayOf } from '../../../common/schedule.ts';
+import { createRandom } from '../../../local/sample/random.ts';
+import { startCentre } from '../../../tests/support/centre.ts';
+
+const STEPS = 200;
+const MOST_FAMILIES = 7;
+
+const { ground, host, api, make } = await startCentre();
+const { mail, whatsApp } = ground;
+await ground.pointAtStandIns();
+
+const DAY = addDays(today(), 9);
+const OTHER_DAYS = WEEKDAYS.filter(day => day !== weekdayOf(DAY));
+const HOURS = ['10:00', '14:00', '18:00'];
+
+const schedule = (start_time: string, days = WEEKDAYS) => ({
+  scheduleJson: { days, start_time, end_time: '21:00', location: null },
+});
+
+interface Family {
+  name: string;
+  addresses: string[];
+  /** What the last message that arrived says, as `2026-03-20 19:00` or `off`; none goes by the weekly schedule. */
+  told?: string;
+  /** What has held since, when somebody may have called. */
+  since: Set<string>;
+  mayBeUnanswered: boolean;
+}
+
+const families: Family[] = [];
+
+/** `✅ *الجمعة 20/3/2026 — 19:00*`, or `إلى يوم الجمعة 20/3/2026 الساعة 19:00` in a mail. */
+const NEW_TIME = /(?:✅ \*|إلى يوم )\D+(\d+)\/(\d+)\/(\d+)\D+(\d\d:\d\d)/;
+
+function read(text: string) {
+  const [, date = '', month = '', year, time] = NEW_TIME.exec(text) ?? [];
+  return time ? `${year}-${month.padStart(2, '0')}-${date.padStart(2, '0')} ${time}` : 'off';
+}
+
+function deliver(to: string, text: string) {
+  const family = families.find(({ addresses }) => addresses.includes(to));
+  if (family) Object.assign(family, { told: read(text), since: new Set() });
+}
+
+/** The stand-ins keep what has arrived: each message is read at that moment. */
+function watch<Message>(messages: Message[], open: (message: Message) => void) {
+  messages.push = message => {
+    open(message as Message);
+    return Array.prototype.push.call(messages, message);
+  };
+}
+watch(mail.messages, ({ to, text }) => deliver(to, text));
+watch(whatsApp.messages, ({ to, body }) => deliver(to, body));
+
+test('whoever believes something else than the calendar is named, whatever the desk and the services do', {
+  timeout: 600_000,
+}, async () => {
+  const random = createRandom('believing');
+  const { id: groupId } = await make.group(schedule('14:00'));
+  const lesson = { groupId, originalDate: DAY };
+
+  async function enrol() {
+    const place = families.length;
+    const ways = [
+      { email: `f${place}@family.test`, parentPhone: null },
+      { email: null, parentPhone: `0122000000${place}` },
+      { email: `f${place}@family.test`, parentPhone: `0122000000${place}` },
+      { email: null, parentPhone: null },
+    ][place % 4];
+    const name = `طالب ${place}`;
+    const student = await make.student({ fullName: name, ...ways });
+    families.push({
+      name,
+      addresses: [`f${place}@family.test`, `20122000000${place}`],
+      since: new Set(),
+      mayBeUnanswered: false,
+    });
+    await make.enrolment({ groupId, studentId: student.id });
+  }
+
+  /** As the calendar has it: the lesson of that day by the schedule alone, and by all that was changed. */
+  async function look() {
+    const [groups, overrides] = await Promise.all([
+      api.groups.listAll(),
+      api.lessons.listOverrides({ groupId }),
+    ]);
+    const group = groups.filter(({ id }) => id === groupId);
+    const timeOf = (changes: typeof overrides) => {
+      const shown = findOccurrences(DAY, addDays(DAY, 30), group, changes);
+      return shown.filter(occurrence => scheduledSlot(occurrence).originalDate === DAY);
+    };
+    const held = (shown: ReturnType<typeof timeOf>) => {
+      const it = shown.find(({ status }) => status === 'scheduled' || status === 'rescheduled_target');
+      return it ? `${it.originalDate} ${it.originalStartTime}` : 'off';
+    };
+    const shown = timeOf(overrides);
+    return { shown, truth: held(shown), scheduled: held(timeOf([])) };
+  }
+
+  async function change(notify: boolean) {
+    const { shown } = await look();
+    const [occurrence] = shown;
+    if (!occurrence) return;
+    if (occurrence.status !== 'scheduled') return api.lessons.revertOverride(occurrence.override?.id ?? '');
+    const slot = { ...scheduledSlot(occurrence), notify };
+    if (random.chance(0.5)) return api.lessons.cancel(slot);
+    const newDate = addDays(DAY, random.int(0, 5));
+    return api.lessons.reschedule({ ...slot, newDate, newStartTime: random.pick(['09:00', '20:00']) });
+  }
+
+  async function changeWhileServicesAre(manner: 'resets' | 'hangs') {
+    mail.behave(manner);
+    whatsApp.behave(manner);
+    await change(true);
+    mail.behave(null);
+    whatsApp.behave(null);
+    for (const family of families) family.mayBeUnanswered = true;
+  }
+
+  async function changeInVain() {
+    mail.refuse('recipients');
+    whatsApp.answer({ status: 500 });
+    await change(true);
+    mail.refuse(null);
+    whatsApp.answer(null);
+  }
+
+  /** The first message of a change arrives when that is undone, and something else has come in its place. */
+  async function changeTwiceOverSlowMessage() {
+    const { shown } = await look();
+    if (shown[0]?.status !== 'scheduled') return;
+    const gateway = Promise.withResolvers<undefined>();
+    let asked = 0;
+    whatsApp.answer(() => (++asked === 1 ? gateway.promise : undefined));
+    const first = change(true);
+    await expect.poll(() => asked).toBe(1);
+    await change(true);
+    const second = random.chance(0.5) ? change(true) : undefined;
+    gateway.resolve(undefined);
+    await Promise.all([first, second]);
+    whatsApp.answer(null);
+  }
+
+  const steps: [weight: number, name: string, act: () => unknown][] = [
+    [24, 'change', () => change(true)],
+    [6, 'change without notice', () => change(false)],
+    [6, 'change, nobody reached', changeInVain],
+    [3, 'change, unanswered', () => changeWhileServicesAre('hangs')],
+    [3, 'change, line dropped', () => changeWhileServicesAre('resets')],
+    [6, 'change, late message', changeTwiceOverSlowMessage],
+    [6, 'other weekday', () => api.groups.update(groupId, schedule(random.pick(HOURS), OTHER_DAYS))],
+    [9, 'other hours', () => api.groups.update(groupId, schedule(random.pick(HOURS)))],
+    [3, 'enrol', () => families.length < MOST_FAMILIES && enrol()],
+    [1, 'restart', () => host.restart()],
+  ];
+  const dice = steps.flatMap(step => Array<typeof step>(step[0]).fill(step));
+
+  for (let count = 0; count < 4; count++) await enrol();
+  const done: string[] = [];
+  while (done.length < STEPS) {
+    const [, name, act] = random.pick(dice);
+    await act();
+    const { truth, scheduled } = await look();
+    done.push(`${name}: ${truth}`);
+    for (const { since } of families) since.add(truth);
+
+    const named = (await api.lessons.listMisled(lesson)).misled.map(misled => misled.name);
+    const mistaken = families.filter(({ told = scheduled }) => told !== truth);
+    const mayBeMistaken = families.filter(
+      ({ since, mayBeUnanswered }) => mayBeUnanswered || [...since].some(held => held !== truth),
+    );
+    const story = done.slice(-6).join('\n');
+    expect(named, story).toEqual(expect.arrayContaining(mistaken.map(family => family.name)));
+    const others = named.filter(name => !mistaken.some(family => family.name === name));
+    expect(
+      mayBeMistaken.map(family => family.name),
+      story,
+    ).toEqual(expect.arrayContaining(others));
+  }
+});

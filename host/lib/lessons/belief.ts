@@ -1,0 +1,163 @@
+import { and, asc, eq, gte, inArray, like, or } from 'drizzle-orm';
+import { today } from '../../../common/day.ts';
+import { occurrencesDue } from '../../../common/occurrences.ts';
+import { type Database, schema } from '../../../db/client.ts';
+import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
+import { UNANSWERED } from '../mail/send.ts';
+import { type Family, loadEnrolledRecipients } from '../notifications/audience.ts';
+import { addressesOf } from '../notifications/reached.ts';
+import { type CheckedSlot, loadGroupForOverride } from './slot.ts';
+
+/*
+ * What a family believes of a lesson is the last message about it that reached them, else the weekly schedule; what is
+ * true is the calendar. Whom to call is whoever believes something else. Nothing of it is stored: it is worked out anew
+ * whenever somebody asks.
+ */
+
+const { emailLog, lessonScheduleOverrides: overrides } = schema;
+
+/** Under which the log has the messages about a lesson's change. */
+export const REFERENCE_TYPE = 'lesson_override';
+
+/** The group's lesson of that day by the weekly schedule, wherever it went. */
+export type Lesson = Pick<CheckedSlot, 'tenantId' | 'groupId' | 'originalDate'>;
+
+interface Slot {
+  date: string;
+  time: string;
+}
+
+/** When the lesson takes place, if at all, by a message or by the weekly schedule. */
+interface Belief {
+  slot?: Slot;
+  isSchedule?: boolean;
+}
+
+/** A family that believes something else than the calendar says, or may. */
+export interface Misled {
+  name: string;
+  told: Slot | 'cancelled' | 'nothing';
+  /**
+   * `message`: so they were told last, or never anything.
+   * `unanswered`: the last message may have reached them or not.
+   * `call`: their messages are right, but they may have been called since, when it was otherwise.
+   */
+  by: 'message' | 'unanswered' | 'call';
+}
+
+export type LessonNews = Awaited<ReturnType<typeof findMisled>>;
+
+/** Whom to call about a lesson, as long as the day that they believe in or the true one is still to come. */
+export async function findMisled(db: Database, lesson: Lesson) {
+  const { truth, changes, families } = await loadBeliefs(db, lesson);
+  const isWrong = ({ slot }: Belief) =>
+    (slot?.date !== truth?.date || slot?.time !== truth?.time) &&
+    [slot, truth].some(day => day && day.date >= today());
+
+  function judge({ heard, maybeHeard, maybeCalled }: (typeof families)[number]) {
+    const possible = [heard, ...maybeHeard];
+    const wrong = possible.filter(isWrong);
+    if (!wrong.length) return { belief: maybeCalled.findLast(isWrong), by: 'call' } as const;
+    return { belief: wrong.at(-1), by: wrong.length === possible.length ? 'message' : 'unanswered' } as const;
+  }
+  const misled = families.flatMap((family): Misled[] => {
+    const { belief, by } = judge(family);
+    if (!belief) return [];
+    return [{ name: family.name, told: belief.isSchedule ? 'nothing' : (belief.slot ?? 'cancelled'), by }];
+  });
+  return {
+    takesPlace: truth ?? null,
+    lastChange: changes.at(-1)?.id ?? null,
+    students: families.length,
+    misled,
+  };
+}
+
+export async function loadBeliefs(db: Database, lesson: Lesson) {
+  const { tenantId, groupId, originalDate } = lesson;
+  const [group, changes, recipients] = await Promise.all([
+    loadGroupForOverride(db, tenantId, groupId),
+    db
+      .select()
+      .from(overrides)
+      .where(
+        and(
+          eq(overrides.tenantId, tenantId),
+          eq(overrides.groupId, groupId),
+          eq(overrides.originalDate, originalDate),
+        ),
+      )
+      .orderBy(asc(overrides.cancelledAt)),
+    loadEnrolledRecipients(db, tenantId, groupId),
+  ]);
+  const messages = await loadMessages(db, changes);
+
+  function slotBy(inForce: Override[]): Slot | undefined {
+    const held = occurrencesDue(group, [originalDate], inForce).find(
+      ({ status }) => status === 'scheduled' || status === 'rescheduled_target',
+    );
+    return held && { date: held.originalDate, time: held.originalStartTime };
+  }
+  const schedule: Belief = { slot: slotBy([]), isSchedule: true };
+
+  function toldBy({ action, newDate, newStartTime }: Override): Belief {
+    if (action === 'cancelled') return {};
+    return action === 'rescheduled' ? { slot: { date: newDate ?? '', time: newStartTime ?? '' } } : schedule;
+  }
+
+  const families = recipients.map(family => {
+    const own = messages.filter(({ reaches }) => reaches(family));
+    const last = own.findLastIndex(({ isSent }) => isSent);
+    const lastChange = own[last]?.change;
+    const since = changes.slice(lastChange ? changes.indexOf(lastChange) + 1 : 0);
+    return {
+      ...family,
+      heard: lastChange ? toldBy(lastChange) : schedule,
+      maybeHeard: own.slice(last + 1).map(({ change }) => toldBy(change)),
+      maybeCalled: since.filter(({ cancelledAt }) => cancelledAt > family.joinedAt).map(toldBy),
+    };
+  });
+  return { group, changes, families, truth: slotBy(changes.filter(({ supersedesId }) => !supersedesId)) };
+}
+
+interface Message {
+  change: Override;
+  at: Date;
+  isSent: boolean;
+  reaches: (family: Family) => boolean;
+}
+
+/** In the order in which they arrived. */
+async function loadMessages(db: Database, changes: Override[]): Promise<Message[]> {
+  const [first] = changes;
+  if (!first) return [];
+  const ids = changes.map(({ id }) => id);
+  const log = await db
+    .select()
+    .from(emailLog)
+    .where(
+      and(
+        eq(emailLog.tenantId, first.tenantId),
+        gte(emailLog.sentAt, first.createdAt), // the log is long, and has no index for the others
+        eq(emailLog.referenceType, REFERENCE_TYPE),
+        inArray(emailLog.referenceId, ids),
+        or(eq(emailLog.status, 'sent'), like(emailLog.errorMessage, `${UNANSWERED}%`)),
+      ),
+    );
+  return changes
+    .flatMap(change => {
+      const logged = log
+        .filter(({ referenceId }) => referenceId === change.id)
+        .map(({ toAddress, sentAt, status }) => ({
+          change,
+          at: sentAt,
+          isSent: status === 'sent',
+          reaches: (family: Family) => addressesOf(family).includes(toAddress),
+        }));
+      const { notificationSentAt: at } = change;
+      if (!at || logged.some(({ isSent }) => isSent)) return logged;
+      // Earlier versions logged no WhatsApp messages, but stamped the change.
+      return [...logged, { change, at, isSent: true, reaches: ({ joinedAt }: Family) => joinedAt < at }];
+    })
+    .sort((a, b) => Number(a.at) - Number(b.at));
+}

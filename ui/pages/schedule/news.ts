@@ -1,0 +1,60 @@
+import { type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
+import type { LessonNews, Misled } from '../../../host/lib/lessons/belief.ts';
+import type { VerticalT } from '../../shell/contexts/language.tsx';
+import { api } from '../../shell/data/api.ts';
+import type { Message } from '../../shell/data/errors.ts';
+import { isolated, listStudents } from '../../shell/display/format.ts';
+
+/** What the families that believe something else heard last: a line for all that heard the same. */
+export function linesOn(misled: Misled[], students: number, t: VerticalT) {
+  const alike = Map.groupBy(misled, ({ by, told }) => (by === 'message' ? JSON.stringify(told) : by));
+  return [...alike.values()].map(families => {
+    const names = listStudents(
+      families.map(({ name }) => name),
+      students,
+      t,
+    );
+    const [{ by, told }] = families as [Misled];
+    if (by !== 'message') return t(`schedule.news.${by}`, { names });
+    if (typeof told === 'string') return t(`schedule.news.told_${told}`, { names });
+    return t('schedule.news.told_moved', { names, date: isolated(told.date), time: isolated(told.time) });
+  });
+}
+
+/** The toast of a change, with whom to call: until the lesson changes again. Without news the database was away. */
+export function tellNews(
+  head: Message & object,
+  occurrence: Occurrence,
+  news: LessonNews | null,
+  t: VerticalT,
+): Message {
+  const { groupId, originalDate } = scheduledSlot(occurrence);
+  const about = `${groupId} ${originalDate}`;
+  const urgent = { tone: 'warning', lasting: true, about } as const;
+  if (!news) return { ...head, ...urgent, lines: [t('schedule.news.unknown')] };
+  if (!news.misled.length) return { ...head, about };
+
+  const { takesPlace, lastChange, students, misled } = news;
+  const truth = t(`schedule.news.${takesPlace ? 'takes_place' : 'off'}`, {
+    group: isolated(occurrence.groupName),
+    date: isolated(takesPlace?.date ?? originalDate),
+    time: isolated(takesPlace?.time ?? ''),
+  });
+  const called = misled.filter(({ by }) => by === 'call');
+  const toCall = misled.filter(({ by }) => by !== 'call');
+  return {
+    ...head,
+    ...urgent,
+    lines: [
+      toCall.length ? `${truth} ${t('schedule.news.call_them')}` : truth,
+      ...linesOn(toCall, students, t),
+      ...linesOn(called, students, t),
+    ],
+    async holds() {
+      const latest = await api.lessons.listMisled({ groupId, originalDate });
+      return (
+        latest.lastChange === lastChange && JSON.stringify(latest.takesPlace) === JSON.stringify(takesPlace)
+      );
+    },
+  };
+}
