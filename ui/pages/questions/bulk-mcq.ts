@@ -25,10 +25,13 @@ export function parseBulkMcq(text: string) {
   const accepted = blocks.filter(
     ({ options, answer }) => options.size >= 2 && (!answer || options.has(answer)),
   );
+  const isGuessed = accepted.map(({ answer }) => !answer);
   return {
     questions: accepted.map(toQuestion),
     skipped: blocks.length - accepted.length,
-    unmarked: accepted.filter(({ answer }) => !answer).length,
+    unmarked: isGuessed.filter(Boolean).length,
+    /** Of each question, whether the first option only stands in for an answer that wasn't marked. */
+    isGuessed,
   };
 }
 
@@ -62,6 +65,8 @@ function setOption({ options }: Block, key: string, text: string) {
   const option = options.get(key) ?? { key, text: '', textAr: null };
   options.set(key, { ...option, [isArabic(text) ? 'textAr' : 'text']: text });
 }
+
+export type PastedQuestion = ReturnType<typeof toQuestion>;
 
 const toQuestion = ({ texts, options, answer, marks }: Block) =>
   ({
