@@ -3,7 +3,7 @@ import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { downloadedCsv } from '../../../tests/support/download.ts';
 
-const { ground, api, make, page, open, button, dialog, row, choose } = await startScreens();
+const { ground, api, make, query, page, open, button, dialog, row, choose } = await startScreens();
 
 const tab = (name: string) => page.getByRole('tab', { name }).click();
 const card = (place: number) => page.locator('[data-q-id]').nth(place - 1);
@@ -110,6 +110,41 @@ test('three equal papers get the same mark everywhere, whatever changes while th
     await page.getByText(/متوسط \W*75%/).waitFor();
   }
   expect(await api.exams.listForGroup(group.id)).toMatchObject([{ avgScore: 3, avgTotal: 4 }]);
+});
+
+test('a typo mended in a window of before leaves a key that a colleague has corrected', async () => {
+  const { exam, choice } = await handIn('ندى');
+  const stored = async () => (await api.exams.get(exam.id))?.questions[0];
+  await open(`/exams/${exam.id}`);
+  await tab('الأسئلة');
+  await card(1).getByLabel('اختيار A').waitFor();
+  await api.exams.updateQuestion(choice.id, { correctAnswer: 'a' });
+  await card(1).getByLabel('اختيار A').fill('أول');
+  await expect.poll(async () => (await stored())?.options?.[0]?.text).toBe('أول');
+  expect(await stored()).toMatchObject({
+    correctAnswer: 'a',
+    options: [{ key: 'a' }, { key: 'b', text: 'b' }],
+  });
+
+  // Marks that were typed as the window closes are stored too.
+  await card(1).getByLabel('الدرجة').fill('8');
+  await open('/exams');
+  await expect.poll(async () => (await stored())?.marks).toBe(8);
+});
+
+test('an exam that is over gives no second try, and what was never handed in can be marked', async () => {
+  const { exam, papers } = await handIn('عمر', 'سلمى');
+  const unfinished = `update exam_attempts set status = 'in_progress', submitted_at = null, score = null where id = $1`;
+  await query(unfinished, [papers.get('عمر')?.id]);
+  await api.exams.close(exam.id);
+  await open(`/exams/${exam.id}`);
+  await tab('النتايج');
+  await markEssay('عمر', '2', '8 / 10');
+  await row('سلمى').getByRole('button', { name: 'إعادة' }).click();
+  await question.getByText('هتضيع للأبد').waitFor();
+  await question.getByRole('button', { name: 'حذف' }).click();
+  await row('سلمى').waitFor({ state: 'detached' });
+  await row('عمر').waitFor();
 });
 
 test('neither marks nor a paper that came since are wiped from the screen of before', async () => {

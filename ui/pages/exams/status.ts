@@ -42,6 +42,7 @@ export function useEnding(how: 'close' | 'archive', after: (ended: Exam) => unkn
         body: [t('exams.ending.body'), n > 0 && t('exams.ending.running', { n })].filter(Boolean).join(' '),
         confirmText: t(`exams.actions.${how}`),
         dangerous: true,
+        careful: true, // the press that comes while the attempts are counted was meant for the button
       });
       return isSure && api.exams[how](exam.id);
     },

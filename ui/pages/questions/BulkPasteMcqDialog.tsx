@@ -45,7 +45,7 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
         readOnly={insert.busy}
         autoFocus
         dir="ltr"
-        className="code shrink-0 text-start [unicode-bidi:plaintext]"
+        className="code min-h-44 shrink-0 text-start [unicode-bidi:plaintext]"
         aria-label={t('question_banks.bulk.title')}
         placeholder={t('question_banks.bulk.placeholder')}
       />
