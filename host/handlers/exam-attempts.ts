@@ -5,7 +5,7 @@ import { type Database, getDb, schema } from '../../db/client.ts';
 import type { ExamAttempt } from '../../db/schema/index.ts';
 import { keepShares, readGrades } from '../lib/exams/grading.ts';
 import { attemptsAtExam, attemptsOfStudent, examsOfGroup } from '../lib/exams/lists.ts';
-import { ATTEMPT, awaitsMarks, followQuestions, markPapers } from '../lib/exams/papers.ts';
+import { ATTEMPT, awaitsMarks, markAnew, markPapers } from '../lib/exams/papers.ts';
 import { examRows } from '../lib/exams/record.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
@@ -31,7 +31,7 @@ export const examAttemptOperations = {
     if (attempts.every(({ score, totalMarks }) => (score ?? 0) <= totalMarks)) return attempts;
     return getDb().transaction(async db => {
       await examRows.lock(db, ctx, examId);
-      await followQuestions(db, examId, []);
+      await markAnew(db, examId);
       return attemptsAtExam(db, ctx, examId);
     });
   },

@@ -4,7 +4,7 @@ import type { QuestionInput, QuestionPatch } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { ExamQuestion } from '../../db/schema/index.ts';
 import { syncTotalMarks } from '../lib/exams/marks.ts';
-import { assertPapersSeen, followQuestions, type SeenPapers } from '../lib/exams/papers.ts';
+import { assertPapersSeen, markAnew, type SeenPapers } from '../lib/exams/papers.ts';
 import { examRows } from '../lib/exams/record.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
@@ -37,7 +37,7 @@ export const examQuestionOperations = {
       const question = await store.update(db, stored, toChanges(stored, patch));
       if (isMarkedOtherwise(stored, question)) {
         await assertPapersSeen(db, stored.examId, seen);
-        await followQuestions(db, stored.examId, [stored]);
+        await markAnew(db, stored.examId, [stored]);
       }
       return question;
     }),
@@ -52,7 +52,7 @@ export const examQuestionOperations = {
       if (!question) return [];
       await assertPapersSeen(db, question.examId, seen);
       await store.remove(db, question);
-      await followQuestions(db, question.examId, [question]);
+      await markAnew(db, question.examId, [question]);
       await syncTotalMarks(db, ctx, question.examId);
       return [question];
     });

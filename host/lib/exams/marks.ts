@@ -4,7 +4,7 @@ import type { Caller } from '../identity/tenant.ts';
 import { examQuestionStore } from '../questions/store.ts';
 import { refused } from '../reasons.ts';
 import { ofTenant } from '../rows.ts';
-import { followQuestions } from './papers.ts';
+import { markAnew } from './papers.ts';
 import { examRows } from './record.ts';
 
 const { examAttempts, examQuestions, exams } = schema;
@@ -40,7 +40,7 @@ export async function distributeMarksEvenly(db: Database, ctx: Caller, examId: s
     .set({ marks: sql`${base} + (${examQuestions.position} > ${lastPlain?.position})::int` })
     .where(eq(examQuestions.examId, examId));
   await syncTotalMarks(db, ctx, examId);
-  await followQuestions(db, examId, questions);
+  await markAnew(db, examId, questions);
 }
 
 /** Essays keep their share of their questions' marks, and a share of none could never be given back. */

@@ -46,8 +46,8 @@ export async function assertPapersSeen(db: Database, examId: string, { papers }:
 }
 
 /**
- * Marks all papers of an exam anew, by its questions as they are now. The caller holds the exam's lock. `gradesOf`
- * gives the marks of a paper's essays: the stored ones, unless it says otherwise.
+ * Marks all papers of an exam by its questions as they are now, and by the marks that `gradesOf` gives for a paper's
+ * essays. The caller holds the exam's lock.
  */
 export async function markPapers(
   db: Database,
@@ -67,8 +67,8 @@ export async function markPapers(
   return marked;
 }
 
-/** After a change of questions: `former` are those that were changed or deleted, as they stood before. */
-export const followQuestions = (db: Database, examId: string, former: ExamQuestion[]) =>
+/** The same with the essays' marks as they are. `former` are questions that were changed or deleted, as they were. */
+export const markAnew = (db: Database, examId: string, former: ExamQuestion[] = []) =>
   markPapers(db, examId, ({ manualGrades }, questions) => keepShares(manualGrades, former, questions));
 
 const store = (db: Database, papers: Attempt[]) =>

@@ -47,7 +47,7 @@ export function toDraft(question: Question) {
   };
 }
 
-/** What a question is marked by, as the card first showed it. */
+/** What a question is marked by, as it is stored. */
 export function toMarking(question: Question) {
   const { questionType, marks, selectedKey, trueFalse, fillAnswer, extras } = toDraft(question);
   return { questionType, marks, selectedKey, trueFalse, fillAnswer, extras };
