@@ -27,7 +27,7 @@ import { isOver, mean, type OpenExam, round1 } from './exam.ts';
 
 type Attempt = Awaited<ReturnType<typeof api.exams.listAttempts>>[number];
 
-export function ResultsTab({ exam }: { exam: OpenExam }) {
+export function ResultsTab({ exam, onReset }: { exam: OpenExam; onReset: () => Promise<void> }) {
   const { t } = useLanguage();
   const { isAcademic } = useVertical();
   const { ladder } = useGradeLadder();
@@ -40,7 +40,7 @@ export function ResultsTab({ exam }: { exam: OpenExam }) {
       onFailed: () => review(undefined),
     },
   );
-  const reset = useReset(exam, attempts.reload);
+  const reset = useReset(exam, () => Promise.all([attempts.reload(), onReset()]));
 
   if (!attempts.data) return <Pending operation={attempts} />;
   return (
