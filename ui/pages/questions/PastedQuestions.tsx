@@ -38,7 +38,7 @@ export const PastedQuestions = memo(({ questions, unmarked }: PastedQuestionsPro
                       key={key}
                       aria-current={isRight || undefined}
                       className={cx(
-                        'flex items-center gap-1',
+                        'flex items-baseline gap-1',
                         isRight ? 'font-medium text-success-ink' : 'text-ink-2',
                       )}
                     >
