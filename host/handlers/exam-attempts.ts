@@ -52,14 +52,14 @@ export const examAttemptOperations = {
     if (!grades || typeof grades !== 'object') throw refused('invalid_value', 'grades object is required');
     return getDb().transaction(async db => {
       const attempt = (await lockAttempt(db, ctx, attemptId)) ?? attemptMissing();
-      const papers = await markPapers(db, attempt.examId, (paper, questions) => {
+      const marked = await markPapers(db, attempt.examId, (paper, questions, papers) => {
         if (paper.id !== attempt.id) return keepShares(paper.manualGrades, [], questions);
-        const manualGrades = readGrades(paper, questions, grades);
+        const manualGrades = readGrades(paper, questions, grades, papers);
         // Sent once more because the answer was lost, the same marks stand there already.
         if (!isDeepStrictEqual(paper.manualGrades, manualGrades)) assertUnchanged(paper, seen);
         return manualGrades;
       });
-      return papers.find(({ id }) => id === attempt.id) ?? attemptMissing();
+      return marked.find(({ id }) => id === attempt.id) ?? attemptMissing();
     });
   },
 

@@ -221,6 +221,17 @@ test('papers that earlier versions marked are marked anew together, at a look on
   expect(await outcomes()).toEqual(['9/10', '9/10']);
 });
 
+test('essays that show the same mark keep the same share of their question', async () => {
+  const { a, b, early, late, outcomes } = await equalPapers();
+  await api.exams.updateQuestion(a, { marks: 3 });
+  await api.exams.gradeEssays(early, { [a]: 1, [b]: 0 });
+  await api.exams.updateQuestion(a, { marks: 10 });
+  await api.exams.gradeEssays(late, { [a]: 3.33, [b]: 0 });
+  expect(await outcomes()).toEqual(['7.33/16', '7.33/16']);
+  await api.exams.updateQuestion(a, { marks: 30 });
+  expect(await outcomes()).toEqual(['14/36', '14/36']);
+});
+
 test('with papers, a total leaves every question a mark, and who changes their marking has seen how many there are', async () => {
   const { examId, mcq, outcomes } = await equalPapers();
   expect(await refusal(api.exams.update(examId, { totalMarks: 3 }))).toMatch('carries a mark');

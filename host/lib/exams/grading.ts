@@ -1,3 +1,4 @@
+import { round2 } from '../../../common/money.ts';
 import { type EssayMarks, isEssay, markPaper, questionsOnPaper } from '../../../common/papers.ts';
 import type { ExamAttempt, ExamQuestion } from '../../../db/schema/index.ts';
 import { refused } from '../reasons.ts';
@@ -25,11 +26,21 @@ export function outcomeOf(paper: Paper, questions: ExamQuestion[], manualGrades:
  * A teacher's marks for the essays of a paper, in place of all earlier ones. Those of a question that is no essay for
  * now stay: its kind may be put back.
  */
-export function readGrades(paper: Paper, questions: ExamQuestion[], given: EssayMarks): Grades {
+export function readGrades(
+  paper: Paper,
+  questions: ExamQuestion[],
+  given: EssayMarks,
+  papers: Pick<Paper, 'manualGrades'>[],
+): Grades {
   const own = questionsOnPaper(paper, questions);
   const isAsleep = (id: string) => own.some(question => question.id === id && !isEssay(question));
   const asleep = Object.entries(paper.manualGrades ?? {}).filter(([id]) => isAsleep(id));
-  const grades = Object.entries(given).map(([id, marks]) => [id, readMarks(own, id, Number(marks))]);
+  const grades = Object.entries(given).map(([id, typed]) => {
+    const marks = readMarks(own, id, Number(typed));
+    // What looks alike is the same mark: the 3.33 that another paper shows may be a third of 10.
+    const known = papers.flatMap(({ manualGrades }) => manualGrades?.[id] ?? []);
+    return [id, known.includes(marks) ? marks : (known.find(other => round2(other) === marks) ?? marks)];
+  });
   return Object.fromEntries([...asleep, ...grades]);
 }
 

@@ -52,7 +52,7 @@ export async function assertPapersSeen(db: Database, examId: string, { papers }:
 export async function markPapers(
   db: Database,
   examId: string,
-  gradesOf: (paper: Attempt, questions: ExamQuestion[]) => ExamAttempt['manualGrades'],
+  gradesOf: (paper: Attempt, questions: ExamQuestion[], papers: Attempt[]) => ExamAttempt['manualGrades'],
 ) {
   const [questions, papers] = await Promise.all([
     examQuestionStore.list(db, examId),
@@ -60,7 +60,7 @@ export async function markPapers(
   ]);
   const marked = papers.map(paper => ({
     ...paper,
-    ...outcomeOf(paper, questions, gradesOf(paper, questions)),
+    ...outcomeOf(paper, questions, gradesOf(paper, questions, papers)),
   }));
   const changed = marked.filter((paper, i) => !isDeepStrictEqual(paper, papers[i]));
   if (changed.length > 0) await store(db, changed);
