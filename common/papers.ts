@@ -2,33 +2,45 @@ import type { ExamAttempt, ExamQuestion } from '../db/schema/index.ts';
 import { round2 } from './money.ts';
 import { isAnswerCorrect, type QuestionContent, sumOfMarks } from './questions.ts';
 
-type Grades = Record<string, number | null>;
+/** What teachers gave for essays, by the questions' ids. */
+export type EssayMarks = Record<string, number | null>;
 
-export const sumOfGrades = (grades: Grades | null) =>
-  Object.values(grades ?? {}).reduce<number>((sum, marks) => sum + Number(marks), 0);
+export const isEssay = ({ questionType }: Pick<ExamQuestion, 'questionType'>) => questionType === 'essay';
 
 /** By its student, or by the clock. */
 export const isHandedIn = ({ status }: Pick<ExamAttempt, 'status'>) =>
   status === 'submitted' || status === 'expired';
 
-/** Nobody is marked for a question that was added after he handed in. */
-export const isOnPaper = (
-  { submittedAt }: Pick<ExamAttempt, 'submittedAt'>,
-  { createdAt }: Pick<ExamQuestion, 'createdAt'>,
-) => !submittedAt || createdAt <= submittedAt;
+/** Those that it was sat with: nobody is marked for a question that was added after he had begun. */
+export const questionsOnPaper = <Question extends Pick<ExamQuestion, 'createdAt'>>(
+  { startedAt }: Pick<ExamAttempt, 'startedAt'>,
+  questions: Question[],
+) => questions.filter(({ createdAt }) => createdAt <= startedAt);
 
 /**
- * What a student's paper gets with these marks for its essays. The rest stays as it was marked when the paper was
- * handed in, by the exam of that day: what has been changed there since must not part equal papers.
+ * A paper's outcome follows from its questions as they are now, its answers and its essays' marks, and from nothing
+ * that was stored of earlier markings: so equal papers are equal, whenever each was marked.
  */
-export function scoreWith(
-  grades: Grades | null,
-  { score, manualGrades, answers }: Pick<ExamAttempt, 'score' | 'manualGrades' | 'answers'>,
-  questions: (QuestionContent & { id: string })[],
+export function markPaper(
+  { answers }: Pick<ExamAttempt, 'answers'>,
+  questions: ExamQuestion[],
+  essayMarks: EssayMarks | null,
 ) {
-  const rest =
-    score === null
-      ? sumOfMarks(questions.filter(question => isAnswerCorrect(question, answers[question.id])))
-      : score - sumOfGrades(manualGrades);
-  return round2(Math.max(0, rest + sumOfGrades(grades)));
+  const essays = questions.filter(isEssay);
+  const right = questions.filter(question => isAnswerCorrect(question, answers[question.id]));
+  const awarded = essays.reduce((sum, { id }) => sum + (essayMarks?.[id] ?? 0), 0);
+  return {
+    score: round2(sumOfMarks(right) + awarded),
+    totalMarks: sumOfMarks(questions),
+    needsManualGrading: essays.some(({ id }) => essayMarks?.[id] == null),
+  };
+}
+
+/** Whether a change of a question marks its papers otherwise. An essay's model answer is for its teacher only. */
+export function isMarkedOtherwise(before: QuestionContent, after: QuestionContent) {
+  const keyOf = (question: QuestionContent) => {
+    const { questionType, marks, correctAnswer, acceptableAnswers } = question;
+    return JSON.stringify([questionType, marks, !isEssay(question) && [correctAnswer, acceptableAnswers]]);
+  };
+  return keyOf(before) !== keyOf(after);
 }

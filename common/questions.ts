@@ -1,4 +1,4 @@
-import type { ExamQuestion } from '../db/schema/index.ts';
+import type { ExamQuestion, QuestionOption } from '../db/schema/index.ts';
 import { sumOf } from './sum.ts';
 
 export const VALID_QUESTION_TYPES = ['mcq', 'true_false', 'fill_blank', 'essay'] as const;
@@ -19,6 +19,14 @@ export type QuestionContent = Pick<
 /** Half-written questions are stored too: only the kind is needed. */
 export type QuestionInput = Pick<QuestionContent, 'questionType'> &
   Partial<QuestionContent> & { tags?: string[] };
+
+/** What a card sends: only what its author has changed, or a typo mended in it would undo a colleague's key. */
+export type QuestionPatch = Partial<QuestionInput> & {
+  /** Of the options those that were typed in, for the stored list; an emptied one leaves it. */
+  typedOptions?: QuestionOption[];
+  /** The kind of question that the answers and options were meant for. */
+  answersKind?: QuestionContent['questionType'];
+};
 
 export const nonEmpty = (text: unknown): text is string => typeof text === 'string' && text.trim() !== '';
 

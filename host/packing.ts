@@ -32,9 +32,10 @@ export const PACKING = {
   commissions: { listAudit: {} },
   exams: {
     list: {},
-    update: ['id', 'patch'],
+    update: ['id', 'patch', 'seen'],
     addQuestion: ['examId', 'question'],
-    updateQuestion: ['questionId', 'patch'],
+    updateQuestion: ['questionId', 'patch', 'seen'],
+    deleteQuestion: (id: string, seen?: object) => (seen ? { id, seen } : id),
     reorderQuestions: ['examId', 'orderedIds'],
     gradeEssays: ['attemptId', 'grades', 'seen'],
     resetAttempt: (id: string, seen?: object) => (seen ? { id, seen } : id),

@@ -3,14 +3,15 @@ import { and, eq } from 'drizzle-orm';
 import { nonEmpty } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { ExamAttempt } from '../../db/schema/index.ts';
-import { gradeEssays } from '../lib/exams/grading.ts';
+import { keepShares, readGrades } from '../lib/exams/grading.ts';
 import { attemptsAtExam, attemptsOfStudent, examsOfGroup } from '../lib/exams/lists.ts';
-import { ATTEMPT, awaitsMarks, questionsOf } from '../lib/exams/papers.ts';
+import { ATTEMPT, awaitsMarks, markAnew, markPapers } from '../lib/exams/papers.ts';
 import { examRows } from '../lib/exams/record.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { assertTenantOwns } from '../lib/identity/tenant.ts';
+import { examQuestionStore as store } from '../lib/questions/store.ts';
 import { refused } from '../lib/reasons.ts';
 import { ownedRows, referredBy } from '../lib/rows.ts';
 
@@ -26,14 +27,20 @@ export const examAttemptOperations = {
       examRows.find(getDb(), ctx, examId),
       attemptsAtExam(getDb(), ctx, examId),
     ]);
-    return attempts;
+    // Earlier versions could leave a score above its total. Short of that, a mere look moves no marks.
+    if (attempts.every(({ score, totalMarks }) => (score ?? 0) <= totalMarks)) return attempts;
+    return getDb().transaction(async db => {
+      await examRows.lock(db, ctx, examId);
+      await markAnew(db, examId);
+      return attemptsAtExam(db, ctx, examId);
+    });
   },
 
   async getAttempt(ctx: SessionContext, id: string) {
     const found = await findAttempt(getDb(), ctx, id);
     if (!found) return null;
     const { attempt, student } = found;
-    return { ...attempt, student, questions: await questionsOf(getDb(), attempt) };
+    return { ...attempt, student, questions: await store.list(getDb(), attempt.examId) };
   },
 
   async gradeEssays(
@@ -45,11 +52,14 @@ export const examAttemptOperations = {
     if (!grades || typeof grades !== 'object') throw refused('invalid_value', 'grades object is required');
     return getDb().transaction(async db => {
       const attempt = (await lockAttempt(db, ctx, attemptId)) ?? attemptMissing();
-      const marked = gradeEssays(attempt, await questionsOf(db, attempt), grades);
-      // Sent once more because the answer was lost, the same marks stand there already.
-      if (!isDeepStrictEqual(attempt.manualGrades, marked.manualGrades)) assertUnchanged(attempt, seen);
-      const [stored] = await db.update(examAttempts).set(marked).where(isAttempt(attempt)).returning(ATTEMPT);
-      return stored ?? attemptMissing();
+      const marked = await markPapers(db, attempt.examId, (paper, questions, papers) => {
+        if (paper.id !== attempt.id) return keepShares(paper.manualGrades, [], questions);
+        const manualGrades = readGrades(paper, questions, grades, papers);
+        // Sent once more because the answer was lost, the same marks stand there already.
+        if (!isDeepStrictEqual(paper.manualGrades, manualGrades)) assertUnchanged(paper, seen);
+        return manualGrades;
+      });
+      return marked.find(({ id }) => id === attempt.id) ?? attemptMissing();
     });
   },
 

@@ -1,9 +1,10 @@
 import { eq, getTableColumns, inArray } from 'drizzle-orm';
-import type { QuestionInput } from '../../common/questions.ts';
+import { isMarkedOtherwise } from '../../common/papers.ts';
+import type { QuestionInput, QuestionPatch } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { ExamQuestion } from '../../db/schema/index.ts';
 import { syncTotalMarks } from '../lib/exams/marks.ts';
-import { followQuestion } from '../lib/exams/papers.ts';
+import { assertPapersSeen, markAnew, type SeenPapers } from '../lib/exams/papers.ts';
 import { examRows } from '../lib/exams/record.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
@@ -30,23 +31,28 @@ export const examQuestionOperations = {
 
   updateQuestion: (
     ctx: SessionContext,
-    { questionId, patch }: { questionId: string; patch: Partial<QuestionInput> },
+    { questionId, patch, seen }: { questionId: string; patch: QuestionPatch; seen?: SeenPapers },
   ) =>
     changeQuestion(ctx, questionId, async (db, stored) => {
       const question = await store.update(db, stored, toChanges(stored, patch));
-      await followQuestion(db, stored, question);
+      if (isMarkedOtherwise(stored, question)) {
+        await assertPapersSeen(db, stored.examId, seen);
+        await markAnew(db, stored.examId, [stored]);
+      }
       return question;
     }),
 
   duplicateQuestion: (ctx: SessionContext, id: string) => changeQuestion(ctx, id, store.duplicate),
 
-  async deleteQuestion(ctx: SessionContext, id: string) {
+  async deleteQuestion(ctx: SessionContext, input: string | { id: string; seen?: SeenPapers }) {
     await requirePermission(ctx, 'exams.edit');
+    const { id, seen } = typeof input === 'string' ? { id: input } : input;
     const former = await getDb().transaction(async db => {
       const question = await store.lock(db, ctx, id);
       if (!question) return [];
+      await assertPapersSeen(db, question.examId, seen);
       await store.remove(db, question);
-      await followQuestion(db, question);
+      await markAnew(db, question.examId, [question]);
       await syncTotalMarks(db, ctx, question.examId);
       return [question];
     });

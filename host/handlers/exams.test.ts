@@ -205,85 +205,65 @@ async function equalPapers() {
   return { examId, groupId, mcq, claim, a, b, early, late, outcomes, grades: { [a]: 3, [b]: 2 } };
 }
 
-type Papers = Awaited<ReturnType<typeof equalPapers>>;
-const withoutB = ({ a }: Papers) => ({ [a]: 3 });
+test('papers that earlier versions marked are marked anew together, at a look only if one is above its total', async () => {
+  const { examId, mcq, a, b, early, late, outcomes } = await equalPapers();
+  const store = (id: string, score: number, grades: object) =>
+    query('update exam_attempts set score = $2, manual_grades = $3 where id = $1', [id, score, grades]);
+  await store(late, 6, { [a]: 3, [b]: 2 });
+  expect((await outcomes()).sort()).toEqual(['4/10 waits', '6/10']);
+  await store(early, 18, { [a]: 9, [b]: 2 });
+  expect((await outcomes()).sort()).toEqual(['10/10', '9/10']);
 
-test.each<[string, (papers: Papers) => Promise<unknown>, score: number, typeof withoutB?]>([
-  ['a question carries more', ({ mcq }) => api.exams.updateQuestion(mcq, { marks: 30 }), 9],
-  ['the total is spread anew', ({ examId }) => api.exams.update(examId, { totalMarks: 80 }), 9],
-  ['an essay carries less', ({ a }) => api.exams.updateQuestion(a, { marks: 1 }), 9],
-  ['a question is deleted', ({ mcq }) => api.exams.deleteQuestion(mcq), 9],
-  ['a key is corrected', ({ mcq }) => api.exams.updateQuestion(mcq, { correctAnswer: 'a', marks: 8 }), 6],
-  [
-    'a key is corrected in an exam of 80 by now',
-    async ({ examId, mcq }) => {
-      await api.exams.update(examId, { totalMarks: 80 });
-      await api.exams.updateQuestion(mcq, { correctAnswer: 'a' });
-    },
-    6,
-  ],
-  [
-    'a key is corrected whose question carries more by now',
-    async ({ mcq }) => {
-      await api.exams.updateQuestion(mcq, { marks: 30 });
-      await api.exams.updateQuestion(mcq, { correctAnswer: 'a' });
-    },
-    6,
-  ],
-  [
-    'a key is corrected after a question was added',
-    async ({ examId, mcq }) => {
-      await api.exams.addQuestion(examId, essay('C', 30));
-      await api.exams.updateQuestion(mcq, { correctAnswer: 'a' });
-    },
-    6,
-  ],
-  ['an essay is deleted', ({ b }) => api.exams.deleteQuestion(b), 7, withoutB],
-  [
-    'an essay becomes a blank to fill',
-    ({ b }) => api.exams.updateQuestion(b, { questionType: 'fill_blank' }),
-    7,
-    withoutB,
-  ],
-])('equal papers get equal marks when %s after the first was marked', async (_, change, score, left) => {
-  const papers = await equalPapers();
-  await api.exams.gradeEssays(papers.early, papers.grades);
-  await change(papers);
-  await api.exams.gradeEssays(papers.late, left?.(papers) ?? papers.grades);
-  expect(await papers.outcomes()).toEqual([`${score}/10`, `${score}/10`]);
-  expect(await api.exams.listForGroup(papers.groupId)).toMatchObject([{ avgScore: score, avgTotal: 10 }]);
+  await query('update exam_attempts set score = 1 where exam_id = $1', [examId]);
+  await api.exams.updateQuestion(mcq, { questionText: 'Which?' });
+  expect(await outcomes()).toEqual(['1/10', '1/10']);
+  await api.exams.gradeEssays(early, { [a]: 3, [b]: 2 });
+  expect(await outcomes()).toEqual(['9/10', '9/10']);
 });
 
-test('a corrected key gives and takes, and no paper waits for an essay that is gone', async () => {
-  const { examId, groupId, mcq, claim, a, b, early, outcomes } = await equalPapers();
-  await query('update exam_attempts set answers = $2, score = 1 where id = $1', [
-    early,
-    { [mcq]: 'A', [claim]: 't' },
-  ]);
-  await api.exams.updateQuestion(mcq, { correctAnswer: 'a' });
-  expect((await outcomes()).sort()).toEqual(['1/10 waits', '4/10 waits']);
-  expect(await api.exams.listForGroup(groupId)).toMatchObject([{ submitted: 2, avgScore: null }]);
-
-  await api.exams.deleteQuestion(a);
-  await api.exams.gradeEssays(early, { [b]: 2 });
-  expect((await outcomes()).sort()).toEqual(['1/10 waits', '6/10']);
-  await api.exams.deleteQuestion(b);
-  expect((await outcomes()).sort()).toEqual(['1/10', '4/10']);
-  await api.exams.updateQuestion(claim, { questionType: 'essay' });
-  expect((await outcomes()).sort()).toEqual(['0/10 waits', '3/10 waits']);
-  await api.exams.deleteQuestion(claim);
-  const waiting = 'select from exam_attempts where exam_id = $1 and needs_manual_grading';
-  expect(await query(waiting, [examId])).toEqual([]);
-});
-
-test('a paper never gets more than its total, and what it got by mistake can be lowered', async () => {
+test('essays that show the same mark keep the same share of their question', async () => {
   const { a, b, early, late, outcomes } = await equalPapers();
-  const markWith = (id: string, marks: number) => refusal(api.exams.gradeEssays(id, { [a]: marks, [b]: 0 }));
-  await query('update exam_attempts set score = 18, manual_grades = $2 where id = $1', [late, { [a]: 4 }]);
-  await api.exams.updateQuestion(a, { marks: 20 });
-  expect(await markWith(early, 7)).toBe('The paper cannot exceed its total (10)');
-  expect([await markWith(early, 6), await markWith(late, 3)]).toEqual(['accepted', 'accepted']);
-  expect((await outcomes()).sort()).toEqual(['10/10', '17/10']);
+  await api.exams.updateQuestion(a, { marks: 3 });
+  await api.exams.gradeEssays(early, { [a]: 1, [b]: 0 });
+  await api.exams.updateQuestion(a, { marks: 10 });
+  await api.exams.gradeEssays(late, { [a]: 3.33, [b]: 0 });
+  expect(await outcomes()).toEqual(['7.33/16', '7.33/16']);
+  await api.exams.updateQuestion(a, { marks: 30 });
+  expect(await outcomes()).toEqual(['14/36', '14/36']);
+});
+
+test('with papers, a total leaves every question a mark, and who changes their marking has seen how many there are', async () => {
+  const { examId, mcq, outcomes } = await equalPapers();
+  expect(await refusal(api.exams.update(examId, { totalMarks: 3 }))).toMatch('carries a mark');
+  const unseen = 'Papers have been handed in meanwhile';
+  expect(await refusal(api.exams.update(examId, { totalMarks: 8 }, { papers: 1 }))).toBe(unseen);
+  expect(await refusal(api.exams.updateQuestion(mcq, { marks: 4 }, { papers: 1 }))).toBe(unseen);
+  expect(await refusal(api.exams.deleteQuestion(mcq, { papers: 1 }))).toBe(unseen);
+  expect(await outcomes()).toEqual(['4/10 waits', '4/10 waits']);
+  await api.exams.updateQuestion(mcq, { questionText: 'Which?' }, { papers: 0 });
+  await api.exams.deleteQuestion(mcq, { papers: 2 });
+  expect(await outcomes()).toEqual(['1/7 waits', '1/7 waits']);
+});
+
+test('what a card sends of an option or an answer leaves the rest as colleagues have stored it', async () => {
+  const [first] = (
+    await examOf([{ questionType: 'mcq', options: options('one', 'two', 'three'), correctAnswer: 'b' }])
+  ).ids;
+  const typed = (key: string, text: string) => ({ key, text, textAr: null });
+  const patch = {
+    typedOptions: [typed('d', 'four'), typed('a', ''), typed('b', '2')],
+    answersKind: 'mcq' as const,
+  };
+  const { options: stored, correctAnswer } = await api.exams.updateQuestion(first, patch);
+  expect(stored).toEqual([typed('b', '2'), typed('c', 'three'), typed('d', 'four')]);
+  expect(correctAnswer).toBe('b');
+
+  await api.exams.updateQuestion(first, { questionType: 'essay', options: null, correctAnswer: 'Because' });
+  expect(await api.exams.updateQuestion(first, { ...patch, correctAnswer: 'c', marks: 3 })).toMatchObject({
+    correctAnswer: 'Because',
+    options: null,
+    marks: 3,
+  });
 });
 
 test('a paper that changed since it was read is neither marked nor cleared', async () => {

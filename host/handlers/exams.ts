@@ -4,6 +4,7 @@ import { getDb, schema } from '../../db/client.ts';
 import type { Exam } from '../../db/schema/index.ts';
 import { selectExams } from '../lib/exams/lists.ts';
 import { distributeMarksEvenly, repairTotalMarks } from '../lib/exams/marks.ts';
+import { assertPapersSeen, countPapers, type SeenPapers } from '../lib/exams/papers.ts';
 import { assertPublishable } from '../lib/exams/publishing.ts';
 import {
   assertOwnScope,
@@ -40,15 +41,16 @@ export const examOperations = {
   },
 
   async get(ctx: SessionContext, id: string) {
-    const [[exam], questions] = await Promise.all([
+    const [[exam], questions, papers] = await Promise.all([
       selectExams(getDb(), ctx, eq(exams.id, id)),
       store.list(getDb(), id),
+      countPapers(getDb(), id),
     ]);
     if (!exam) return null;
     assertTenantOwns(ctx, exam, 'Exam');
     const totalMarks = sumOfMarks(questions);
     if (totalMarks !== exam.totalMarks) await getDb().transaction(db => repairTotalMarks(db, ctx, id));
-    return { ...exam, totalMarks, questions };
+    return { ...exam, totalMarks, questions, papers };
   },
 
   async create(ctx: SessionContext, input: ExamInput) {
@@ -67,7 +69,10 @@ export const examOperations = {
     return exam as Exam;
   },
 
-  async update(ctx: SessionContext, { id, patch }: { id: string; patch: ExamPatch }) {
+  async update(
+    ctx: SessionContext,
+    { id, patch, seen }: { id: string; patch: ExamPatch; seen?: SeenPapers },
+  ) {
     await requirePermission(ctx, 'exams.edit');
     const changes = toExamChanges(patch);
     return getDb().transaction(async db => {
@@ -75,6 +80,7 @@ export const examOperations = {
       assertValidExam({ ...exam, ...changes });
       await assertOwnScope(db, ctx, changes);
       if (patch.totalMarks != null && Number(patch.totalMarks) !== exam.totalMarks) {
+        await assertPapersSeen(db, id, seen);
         await distributeMarksEvenly(db, ctx, id, patch.totalMarks);
       }
       return examRows.update(db, ctx, id, changes);

@@ -1,6 +1,6 @@
 import { and, desc, getTableColumns, isNull } from 'drizzle-orm';
 import { now } from '../../common/clock.ts';
-import type { QuestionInput } from '../../common/questions.ts';
+import type { QuestionInput, QuestionPatch } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { BankQuestion, QuestionBank } from '../../db/schema/index.ts';
 import { register } from '../lib/handlers.ts';
@@ -87,7 +87,7 @@ export const bankQuestionOperations = {
     return { inserted: added.length, ids: added.map(({ id }) => id) };
   },
 
-  update: (ctx: SessionContext, { id, patch }: { id: string; patch: Partial<QuestionInput> }) =>
+  update: (ctx: SessionContext, { id, patch }: { id: string; patch: QuestionPatch }) =>
     editing(ctx, async db => {
       const stored = await store.lockExisting(db, ctx, id);
       // A bank keeps edited texts exactly as they are sent.

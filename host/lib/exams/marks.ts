@@ -2,10 +2,12 @@ import { and, eq, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { examQuestionStore } from '../questions/store.ts';
+import { refused } from '../reasons.ts';
 import { ofTenant } from '../rows.ts';
+import { markAnew } from './papers.ts';
 import { examRows } from './record.ts';
 
-const { examQuestions, exams } = schema;
+const { examAttempts, examQuestions, exams } = schema;
 
 const recomputeTotalMarks = (examId: string) =>
   sql`(select coalesce(sum(${examQuestions.marks}), 0) from ${examQuestions}
@@ -29,6 +31,7 @@ export async function distributeMarksEvenly(db: Database, ctx: Caller, examId: s
   const target = Math.floor(Number(total));
   const questions = target > 0 ? await examQuestionStore.list(db, examId) : [];
   if (questions.length === 0) return;
+  if (target < questions.length) await assertNoPapers(db, examId, questions.length);
 
   const base = Math.floor(target / questions.length);
   const lastPlain = questions[questions.length - (target % questions.length) - 1];
@@ -37,4 +40,13 @@ export async function distributeMarksEvenly(db: Database, ctx: Caller, examId: s
     .set({ marks: sql`${base} + (${examQuestions.position} > ${lastPlain?.position})::int` })
     .where(eq(examQuestions.examId, examId));
   await syncTotalMarks(db, ctx, examId);
+  await markAnew(db, examId, questions);
+}
+
+/** Essays keep their share of their questions' marks, and a share of none could never be given back. */
+async function assertNoPapers(db: Database, examId: string, least: number) {
+  if ((await db.$count(examAttempts, eq(examAttempts.examId, examId))) > 0)
+    throw refused('total_below_questions', 'Every question of an exam with attempts carries a mark', {
+      least,
+    });
 }

@@ -1,8 +1,10 @@
-import { and, eq, getTableColumns, isNotNull, or, sql } from 'drizzle-orm';
+import { isDeepStrictEqual } from 'node:util';
+import { and, eq, getTableColumns, inArray, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { ExamAttempt, ExamQuestion } from '../../../db/schema/index.ts';
 import { examQuestionStore } from '../questions/store.ts';
-import { hasOtherKey, markAnew } from './grading.ts';
+import { refused } from '../reasons.ts';
+import { keepShares, outcomeOf } from './grading.ts';
 
 const { examAttempts, examQuestions } = schema;
 
@@ -15,68 +17,71 @@ export const ATTEMPT = {
   answers: sql<ExamAttempt['answers']>`coalesce(nullif(${examAttempts.answers}, 'null'), '{}')`,
 };
 
+type Attempt = Omit<ExamAttempt, 'sessionToken'>;
+
 /** A paper can't wait for the marks of an essay that is gone, or that it never had. */
 export const awaitsMarks = sql<boolean>`(${examAttempts.needsManualGrading} and exists (
   select from ${examQuestions}
   where ${examQuestions.examId} = ${examAttempts.examId} and ${examQuestions.questionType} = 'essay'
-    and (${examAttempts.submittedAt} is null or ${examQuestions.createdAt} <= ${examAttempts.submittedAt})
+    and date_trunc('milliseconds', ${examQuestions.createdAt}) <= ${examAttempts.startedAt}
     and (${examAttempts.manualGrades} -> ${examQuestions.id}::text) is null
 ))`;
 
-/**
- * The questions that a paper is marked by. An essay that carries less by now still gives what it gave to another paper
- * of this total.
- */
-export async function questionsOf(
-  db: Database,
-  { examId, totalMarks }: Pick<ExamAttempt, 'examId' | 'totalMarks'>,
-) {
-  const grades = sql`jsonb_each_text(case jsonb_typeof(${examAttempts.manualGrades})
-    when 'object' then ${examAttempts.manualGrades} end)`;
-  const [questions, given] = await Promise.all([
-    examQuestionStore.list(db, examId),
-    db
-      .select({ id: sql<string>`grade.key`, marks: sql`ceil(max(grade.value::numeric))`.mapWith(Number) })
-      .from(examAttempts)
-      .crossJoin(sql`${grades} as grade`)
-      .where(and(eq(examAttempts.examId, examId), eq(examAttempts.totalMarks, totalMarks)))
-      .groupBy(sql`grade.key`),
-  ]);
-  const most = new Map(given.map(({ id, marks }) => [id, marks]));
-  return questions.map(row => ({ ...row, marks: Math.max(row.marks, most.get(row.id) ?? 0) }));
+/** What a screen knew of an exam when it changed what papers are marked by. */
+export interface SeenPapers {
+  papers?: number;
+}
+
+export const countPapers = (db: Database, examId: string) =>
+  db.$count(
+    examAttempts,
+    and(eq(examAttempts.examId, examId), inArray(examAttempts.status, ['submitted', 'expired'])),
+  );
+
+/** Whoever changes what papers are marked by has been told how many there are. */
+export async function assertPapersSeen(db: Database, examId: string, { papers }: SeenPapers = {}) {
+  if (papers === undefined) return;
+  const count = await countPapers(db, examId);
+  if (count > papers) throw refused('papers_came', 'Papers have been handed in meanwhile', { count });
 }
 
 /**
- * The papers that were handed in before a question got another key, or was deleted, get the difference that it makes
- * to them. The caller holds the exam's lock.
+ * Marks all papers of an exam by its questions as they are now, and by the marks that `gradesOf` gives for a paper's
+ * essays. The caller holds the exam's lock.
  */
-export async function followQuestion(db: Database, before: ExamQuestion, after?: ExamQuestion) {
-  if (!hasOtherKey(before, after)) return;
+export async function markPapers(
+  db: Database,
+  examId: string,
+  gradesOf: (paper: Attempt, questions: ExamQuestion[], papers: Attempt[]) => ExamAttempt['manualGrades'],
+) {
   const [questions, papers] = await Promise.all([
-    examQuestionStore.list(db, before.examId),
-    db
-      .select(ATTEMPT)
-      .from(examAttempts)
-      .where(
-        and(
-          eq(examAttempts.examId, before.examId),
-          or(isNotNull(examAttempts.score), examAttempts.needsManualGrading),
-        ),
-      )
-      .for('update'),
+    examQuestionStore.list(db, examId),
+    db.select(ATTEMPT).from(examAttempts).where(eq(examAttempts.examId, examId)).for('update'),
   ]);
-  if (papers.length === 0) return;
-  const marked = papers.map(paper => ({ id: paper.id, ...markAnew(paper, questions, before, after) }));
-  await db
+  const marked = papers.map(paper => ({
+    ...paper,
+    ...outcomeOf(paper, questions, gradesOf(paper, questions, papers)),
+  }));
+  const changed = marked.filter((paper, i) => !isDeepStrictEqual(paper, papers[i]));
+  if (changed.length > 0) await store(db, changed);
+  return marked;
+}
+
+/** The same with the essays' marks as they are. `former` are questions that were changed or deleted, as they were. */
+export const markAnew = (db: Database, examId: string, former: ExamQuestion[] = []) =>
+  markPapers(db, examId, ({ manualGrades }, questions) => keepShares(manualGrades, former, questions));
+
+const store = (db: Database, papers: Attempt[]) =>
+  db
     .update(examAttempts)
     .set({
       score: sql`paper.score`,
+      totalMarks: sql`paper."totalMarks"`,
       manualGrades: sql`paper."manualGrades"`,
       needsManualGrading: sql`paper."needsManualGrading"`,
     })
     .from(
-      sql`jsonb_to_recordset(${JSON.stringify(marked)}) as paper
-        (id uuid, score numeric, "manualGrades" jsonb, "needsManualGrading" boolean)`,
+      sql`jsonb_to_recordset(${JSON.stringify(papers.map(({ answers, ...paper }) => paper))}) as paper
+        (id uuid, score numeric, "totalMarks" int, "manualGrades" jsonb, "needsManualGrading" boolean)`,
     )
     .where(eq(examAttempts.id, sql`paper.id`));
-}

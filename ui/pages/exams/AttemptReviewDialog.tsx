@@ -1,6 +1,6 @@
 import { CircleCheck, CircleX } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { isOnPaper, scoreWith } from '../../../common/papers.ts';
+import { type EssayMarks, isEssay, markPaper, questionsOnPaper } from '../../../common/papers.ts';
 import { isAnswerCorrect } from '../../../common/questions.ts';
 import type { ExamQuestion } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
@@ -25,27 +25,28 @@ import { MathText, QuestionImage } from '../questions/index.ts';
 import { NeedsReviewBadge } from './badges.tsx';
 
 type ReviewedAttempt = NonNullable<Awaited<ReturnType<typeof api.exams.getAttempt>>>;
-type Grades = Record<string, number | null>;
 
 interface AttemptReviewDialogProps {
   attempt: ReviewedAttempt;
+  isExamOver: boolean;
   onGraded: () => void;
   onClose: () => void;
 }
 
-export function AttemptReviewDialog({ attempt, onGraded, onClose }: AttemptReviewDialogProps) {
+export function AttemptReviewDialog({ attempt, isExamOver, onGraded, onClose }: AttemptReviewDialogProps) {
   const { t } = useLanguage();
   // Numbered as the builder shows them: stored positions have gaps.
-  const questions = attempt.questions
-    .map((question, i) => ({ ...question, position: i + 1 }))
-    .filter(question => isOnPaper(attempt, question));
-  const essays = questions.filter(question => question.questionType === 'essay');
-  const hasEssays = essays.length > 0;
-  // On handing in, the portal marks the paper anew.
-  const isRunning = attempt.status === 'in_progress';
+  const numbered = attempt.questions.map((question, i) => ({ ...question, position: i + 1 }));
+  const questions = questionsOnPaper(attempt, numbered);
+  const essays = questions.filter(isEssay);
+  // On handing in, the portal marks the paper anew. One that was left lying has nobody else to mark it.
+  const isRunning = attempt.status === 'in_progress' && !isExamOver;
+  const canMark = !isRunning && (essays.length > 0 || attempt.score === null);
 
   const form = useForm({
-    initial: Object.fromEntries(essays.map(({ id }) => [id, attempt.manualGrades?.[id] ?? null])) as Grades,
+    initial: Object.fromEntries(
+      essays.map(({ id }) => [id, attempt.manualGrades?.[id] ?? null]),
+    ) as EssayMarks,
     rules: grades => Object.fromEntries(essays.map(essay => [essay.id, gradeFault(essay, grades[essay.id])])),
     save: grades =>
       api.exams.gradeEssays(attempt.id, grades as Record<string, number>, {
@@ -56,7 +57,7 @@ export function AttemptReviewDialog({ attempt, onGraded, onClose }: AttemptRevie
     close: onClose,
     after: onGraded,
   });
-  const score = hasEssays && !isRunning ? scoreWith(form.values, attempt, questions) : (attempt.score ?? '—');
+  const { score, totalMarks } = form.isChanged ? markPaper(attempt, questions, form.values) : attempt;
 
   return (
     <Dialog open onOpenChange={onClose}>
@@ -64,14 +65,14 @@ export function AttemptReviewDialog({ attempt, onGraded, onClose }: AttemptRevie
         <DialogHeader>
           <DialogTitle>{attempt.student?.fullName ?? t('exams.results.unknown_student')}</DialogTitle>
           <DialogDescription>
-            {t('exams.results.col.score')}: <Ltr>{`${score} / ${attempt.totalMarks}`}</Ltr>{' '}
-            {hasEssays && attempt.needsManualGrading && <NeedsReviewBadge />}
+            {t('exams.results.col.score')}: <Ltr>{`${score ?? '—'} / ${totalMarks}`}</Ltr>{' '}
+            {essays.length > 0 && attempt.needsManualGrading && <NeedsReviewBadge />}
           </DialogDescription>
         </DialogHeader>
         <DialogBody>
           {questions.map(question => {
             const shown = { question, answer: String(attempt.answers[question.id] ?? '') };
-            return question.questionType === 'essay' ? (
+            return isEssay(question) ? (
               <EssayAnswer key={question.id} {...shown}>
                 <NumberInput
                   {...form.bind(question.id)}
@@ -91,7 +92,7 @@ export function AttemptReviewDialog({ attempt, onGraded, onClose }: AttemptRevie
           <DialogClose>
             <Button>{t('common.close')}</Button>
           </DialogClose>
-          {hasEssays && !isRunning && (
+          {canMark && (
             <Button type="submit" variant="primary" busy={form.busy}>
               {t(form.busy ? 'common.saving' : 'exams.results.save_grades')}
             </Button>

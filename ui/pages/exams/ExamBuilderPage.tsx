@@ -88,7 +88,7 @@ function ExamBuilder({ exam, setQuestions, onStatus, reload }: ExamBuilderProps)
           <ExamSettingsTab exam={exam} form={settings} />
         </div>
         {tab === 'questions' && <ExamQuestionsTab exam={exam} setQuestions={setQuestions} />}
-        {tab === 'results' && <ResultsTab exam={exam} />}
+        {tab === 'results' && <ResultsTab exam={exam} onReset={reload} />}
       </Tabs>
     </>
   );

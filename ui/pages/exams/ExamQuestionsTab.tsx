@@ -49,6 +49,7 @@ export function ExamQuestionsTab({ exam, setQuestions }: { exam: OpenExam; setQu
         parentId={id}
         questions={questions}
         setQuestions={setQuestions}
+        papers={exam.papers}
         onPaste={addPasted}
       >
         <Button icon={Layers} onClick={() => setPicking(true)}>

@@ -56,21 +56,31 @@ interface ExamSettingsOptions {
 /** The page holds the form: what is typed outlasts a visit to the questions, and is saved before publishing. */
 export function useExamSettings(exam: OpenExam, { isShown, show, after }: ExamSettingsOptions) {
   const drafts = useDrafts();
-  const papers = usePapers(exam.id);
+  const papers = usePapers(exam.papers);
   const form = useForm({
     initial: useMemo(() => toValues(exam), [exam]),
     follows: true,
-    rules: examRules,
+    rules: values => ({
+      ...examRules(values),
+      totalMarks: Boolean(values.totalMarks) &&
+        exam.attemptCount > 0 &&
+        Number(values.totalMarks) < exam.questions.length && {
+          key: 'errors.total_below_questions',
+          params: { least: exam.questions.length },
+        },
+    }),
     record: ({ freeNavigation, ...values }) => ({
       ...toExamInput(values),
       description: values.description.trim(),
       navigationMode: freeNavigation ? ('free' as const) : ('locked' as const),
     }),
     together: [['subjectId', 'groupId']],
-    save: async (_, changes) =>
-      (changes.totalMarks == null || (await papers.mayChange('marks'))) &&
-      (await drafts.send(exam.id)) &&
-      api.exams.update(exam.id, changes),
+    async save(_, changes) {
+      if (!(await drafts.send(exam.id))) return false;
+      return changes.totalMarks == null
+        ? api.exams.update(exam.id, changes)
+        : papers.change(seen => api.exams.update(exam.id, changes, seen));
+    },
     done: 'exams.toast.saved',
     show,
     after,

@@ -4,7 +4,8 @@ import { toast } from 'sonner';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
-import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { useDelete } from '../../shell/data/delete.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import { downloadCsv } from '../../shell/display/csv.ts';
 import { sheetOf } from '../../shell/display/csv-text.ts';
 import { formatInstant, formatSheetDateTime } from '../../shell/display/instants.ts';
@@ -22,11 +23,11 @@ import { Pending } from '../../shell/layout/Pending.tsx';
 import { cumulativeGrade, GradeBadge, gradeLabel, useGradeLadder } from '../grade-ladder/index.ts';
 import { AttemptReviewDialog } from './AttemptReviewDialog.tsx';
 import { AttemptGrade, AttemptStatusBadge, isFullyMarked, Score, tierOf } from './badges.tsx';
-import { mean, type OpenExam, round1 } from './exam.ts';
+import { isOver, mean, type OpenExam, round1 } from './exam.ts';
 
 type Attempt = Awaited<ReturnType<typeof api.exams.listAttempts>>[number];
 
-export function ResultsTab({ exam }: { exam: OpenExam }) {
+export function ResultsTab({ exam, onReset }: { exam: OpenExam; onReset: () => Promise<void> }) {
   const { t } = useLanguage();
   const { isAcademic } = useVertical();
   const { ladder } = useGradeLadder();
@@ -39,10 +40,7 @@ export function ResultsTab({ exam }: { exam: OpenExam }) {
       onFailed: () => review(undefined),
     },
   );
-  const reset = useAction(({ id, status, score }: Attempt) => api.exams.resetAttempt(id, { status, score }), {
-    done: 'exams.toast.attempt_reset',
-    after: attempts.reload,
-  });
+  const reset = useReset(exam, () => Promise.all([attempts.reload(), onReset()]));
 
   if (!attempts.data) return <Pending operation={attempts} />;
   return (
@@ -112,12 +110,29 @@ export function ResultsTab({ exam }: { exam: OpenExam }) {
           // A colleague's marks are shown before anybody replaces them.
           key={JSON.stringify([reviewedId, reviewed.data.manualGrades])}
           attempt={reviewed.data}
+          isExamOver={isOver(exam)}
           onGraded={attempts.reload}
           onClose={() => review(undefined)}
         />
       )}
     </div>
   );
+}
+
+/** Deletes a paper, by which its student can sit the exam again for as long as anybody can. */
+function useReset(exam: OpenExam, after: () => unknown) {
+  const { t } = useLanguage();
+  const isLost = isOver(exam);
+  return useDelete({
+    remove: ({ id, status, score }: Attempt) => api.exams.resetAttempt(id, { status, score }),
+    question: ({ studentName }) => ({
+      title: t('exams.results.reset_title', { name: studentName ?? t('exams.results.unknown_student') }),
+      body: t(`exams.results.reset_${isLost ? 'lost' : 'body'}`),
+      confirmText: t(isLost ? 'common.delete' : 'exams.results.reset'),
+    }),
+    done: `exams.toast.attempt_${isLost ? 'deleted' : 'reset'}`,
+    after,
+  });
 }
 
 function Figures({ attempts }: { attempts: Attempt[] }) {
@@ -127,7 +142,7 @@ function Figures({ attempts }: { attempts: Attempt[] }) {
   const marked = submitted.filter(isFullyMarked);
   const cohort = cumulativeGrade(marked, useGradeLadder().ladder);
   const average = mean(marked.map(({ score }) => score ?? 0));
-  // Papers keep their totals when the exam's changes.
+  // Papers may have been sat before a question was added.
   const total = mean(marked.map(({ totalMarks }) => totalMarks)) ?? 0;
   return (
     <FigureGrid>

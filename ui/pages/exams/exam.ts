@@ -5,7 +5,7 @@ import { settings } from '../../shell/data/settings.ts';
 import type { Question } from '../questions/index.ts';
 
 export type ListedExam = Awaited<ReturnType<typeof api.exams.list>>[number];
-export type OpenExam = ListedExam & { questions: Question[] };
+export type OpenExam = ListedExam & { questions: Question[]; papers: number };
 
 export const examLink = ({ slug }: Pick<Exam, 'slug'>) => `${settings.EXAM_PORTAL_URL}/${slug}`;
 
@@ -13,6 +13,10 @@ export const examTitle = ({ title, titleAr }: Pick<Exam, 'title' | 'titleAr'>) =
 
 /** Nobody can sit it any more, published or not: a copy has the dates of last term. */
 export const hasClosed = ({ closeAt }: Pick<Exam, 'closeAt'>) => closeAt <= now();
+
+/** For good, or at least until somebody sets another closing time. */
+export const isOver = (exam: Pick<Exam, 'status' | 'closeAt'>) =>
+  exam.status === 'closed' || exam.status === 'archived' || hasClosed(exam);
 
 /** Halves upward. */
 export const round1 = (value: number) => Math.round(value * 10) / 10;

@@ -250,5 +250,6 @@ test('an essay is graded within its marks, exported, and the attempt cleared for
   expect(name).toBe(`exam-${exam.slug}-results.csv`);
   expect(lines[1]?.replaceAll('"', '')).toMatch(/^منى علي,2\.5,مقبول,5,تم التسليم,[^,]+,$/);
   await button('إعادة').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'إعادة' }).click();
   await page.getByText('لسه مفيش محاولات').waitFor();
 });

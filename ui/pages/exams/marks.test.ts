@@ -3,7 +3,7 @@ import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { downloadedCsv } from '../../../tests/support/download.ts';
 
-const { ground, api, make, page, open, button, dialog, row, choose } = await startScreens();
+const { ground, api, make, query, page, open, button, dialog, row, choose } = await startScreens();
 
 const tab = (name: string) => page.getByRole('tab', { name }).click();
 const card = (place: number) => page.locator('[data-q-id]').nth(place - 1);
@@ -71,40 +71,80 @@ test('three equal papers get the same mark everywhere, whatever changes while th
   await markEssay('منى', '3', '9 / 10');
 
   await tab('الأسئلة');
-  await card(1).getByLabel('الدرجة').fill('30');
+  const marks = card(1).getByLabel('الدرجة');
+  await marks.fill('30');
+  await page.keyboard.press('Tab');
   await question.getByText('عدد اللي سلّموا: 3').waitFor();
   await page.keyboard.press('Enter'); // which keeps everything
-  await expect.poll(() => card(1).getByLabel('الدرجة').inputValue()).toBe('6');
-  await card(1).getByLabel('الدرجة').fill('30');
+  await expect.poll(() => marks.inputValue()).toBe('6');
+  await card(1).getByRole('button', { name: 'A', exact: true }).click();
+  await question.getByRole('button', { name: 'إلغاء' }).click();
+  await marks.fill('12');
+  await page.keyboard.press('Tab');
   await question.getByRole('button', { name: 'غيّر' }).click();
-  await expect.poll(async () => (await api.exams.get(exam.id))?.totalMarks).toBe(34);
+  await expect.poll(async () => (await api.exams.get(exam.id))?.totalMarks).toBe(16);
+  expect((await api.exams.get(exam.id))?.questions[0]?.correctAnswer).toBe('b');
   await tab('النتايج');
-  await page.getByText('محتاج مراجعة').first().waitFor();
+  await row('منى').getByText('15 / 16').waitFor();
   const { lines: early } = await downloadedCsv(page.getByRole('button', { name: 'CSV' }));
   expect(early.filter(line => line.includes('محتاج مراجعة'))).toHaveLength(2);
-  await markEssay('هدى', '3', '9 / 10');
+  await markEssay('هدى', '3', '15 / 16');
 
   await tab('الأسئلة');
   await card(1).getByRole('button', { name: 'حذف' }).click();
-  await question.getByText('عدد اللي سلّموا: 3').waitFor();
+  await question.getByText('عدد اللي سلّموا: 3. الدرجات اللي أخدوها فيه هتروح منهم').waitFor();
   await question.getByRole('button', { name: 'حذف' }).click();
   await expect
     .poll(async () => (await api.exams.get(exam.id))?.questions.some(({ id }) => id === choice.id))
     .toBe(false);
   await tab('النتايج');
-  await markEssay('سارة', '3', '9 / 10');
+  await markEssay('سارة', '3', '3 / 4');
 
-  await page.locator('.card').filter({ hasText: 'متوسط الدرجة' }).getByText('9 / 10').waitFor();
-  expect(await page.getByRole('cell', { name: '9 / 10' }).count()).toBe(3);
+  await page.locator('.card').filter({ hasText: 'متوسط الدرجة' }).getByText('3 / 4').waitFor();
+  expect(await page.getByRole('cell', { name: '3 / 4' }).count()).toBe(3);
   const { lines } = await downloadedCsv(page.getByRole('button', { name: 'CSV' }));
-  for (const line of lines.slice(1))
-    expect(line.replaceAll('"', '')).toMatch(/^[^,]+,9,ممتاز,10,تم التسليم,/);
+  for (const line of lines.slice(1)) expect(line.replaceAll('"', '')).toMatch(/^[^,]+,3,[^,]+,4,تم التسليم,/);
   for (const { studentId } of papers.values()) {
     await open(`/students/${studentId}?tab=exams`);
-    await page.getByRole('cell', { name: '9 / 10' }).waitFor();
-    await page.getByText(/متوسط \W*90%/).waitFor();
+    await page.getByRole('cell', { name: '3 / 4' }).waitFor();
+    await page.getByText(/متوسط \W*75%/).waitFor();
   }
-  expect(await api.exams.listForGroup(group.id)).toMatchObject([{ avgScore: 9, avgTotal: 10 }]);
+  expect(await api.exams.listForGroup(group.id)).toMatchObject([{ avgScore: 3, avgTotal: 4 }]);
+});
+
+test('a typo mended in a window of before leaves a key that a colleague has corrected', async () => {
+  const { exam, choice } = await handIn('ندى');
+  const stored = async () => (await api.exams.get(exam.id))?.questions[0];
+  await open(`/exams/${exam.id}`);
+  await tab('الأسئلة');
+  await card(1).getByLabel('اختيار A').waitFor();
+  await api.exams.updateQuestion(choice.id, { correctAnswer: 'a' });
+  await card(1).getByLabel('اختيار A').fill('أول');
+  await expect.poll(async () => (await stored())?.options?.[0]?.text).toBe('أول');
+  expect(await stored()).toMatchObject({
+    correctAnswer: 'a',
+    options: [{ key: 'a' }, { key: 'b', text: 'b' }],
+  });
+
+  // Marks that were typed as the window closes are stored too.
+  await card(1).getByLabel('الدرجة').fill('8');
+  await open('/exams');
+  await expect.poll(async () => (await stored())?.marks).toBe(8);
+});
+
+test('an exam that is over gives no second try, and what was never handed in can be marked', async () => {
+  const { exam, papers } = await handIn('عمر', 'سلمى');
+  const unfinished = `update exam_attempts set status = 'in_progress', submitted_at = null, score = null where id = $1`;
+  await query(unfinished, [papers.get('عمر')?.id]);
+  await api.exams.close(exam.id);
+  await open(`/exams/${exam.id}`);
+  await tab('النتايج');
+  await markEssay('عمر', '2', '8 / 10');
+  await row('سلمى').getByRole('button', { name: 'إعادة' }).click();
+  await question.getByText('هتضيع للأبد').waitFor();
+  await question.getByRole('button', { name: 'حذف' }).click();
+  await row('سلمى').waitFor({ state: 'detached' });
+  await row('عمر').waitFor();
 });
 
 test('neither marks nor a paper that came since are wiped from the screen of before', async () => {
@@ -124,9 +164,14 @@ test('neither marks nor a paper that came since are wiped from the screen of bef
   await row('نادية').getByText('9 / 10').waitFor();
 
   await api.exams.gradeEssays(id, { [essay.id]: 2 });
-  await button('إعادة').click();
+  const clear = async () => {
+    await button('إعادة').click();
+    await question.getByText('تمسح ورقة نادية؟').waitFor();
+    await question.getByRole('button', { name: 'إعادة' }).click();
+  };
+  await clear();
   await row('نادية').getByText('8 / 10').waitFor();
-  await button('إعادة').click();
+  await clear();
   await page.getByText('لسه مفيش محاولات').waitFor();
 });
 
@@ -143,6 +188,7 @@ test('a total is spread only by whoever means it, and one that was left spares t
 
   await tab('الأسئلة');
   await card(1).getByLabel('الدرجة').fill('5');
+  await page.keyboard.press('Tab');
   await question.getByRole('button', { name: 'غيّر' }).click();
   await expect.poll(marks).toEqual([5, 4]);
   await tab('الإعدادات');

@@ -4,7 +4,7 @@ import { api } from '../../shell/data/api.ts';
 import { useDrafts } from '../../shell/data/drafts.tsx';
 import { refuse, useAction } from '../../shell/data/operations.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
-import { hasClosed } from './exam.ts';
+import { examTitle, hasClosed } from './exam.ts';
 import { publishRefusals } from './refusals.ts';
 
 interface PublishingOptions {
@@ -29,21 +29,22 @@ export function usePublishing({ after, saveSettings = async () => true, leadToCl
   );
 }
 
-/** Takes an exam from its students for good. Whoever does so while some are sitting it is asked first. */
+/** Takes an exam from its students for good: no screen opens it again. */
 export function useEnding(how: 'close' | 'archive', after: (ended: Exam) => unknown) {
   const { t } = useLanguage();
   const confirm = useConfirm();
   return useAction(
-    async ({ id }: Pick<Exam, 'id'>) => {
-      const attempts = await api.exams.listAttempts(id);
+    async (exam: Pick<Exam, 'id' | 'title' | 'titleAr'>) => {
+      const attempts = await api.exams.listAttempts(exam.id);
       const n = attempts.filter(({ status }) => status === 'in_progress').length;
-      const question = {
-        title: t(`exams.ending.${how}`),
-        body: t('exams.ending.body', { n }),
+      const isSure = await confirm({
+        title: t(`exams.ending.${how}`, { name: examTitle(exam) }),
+        body: [t('exams.ending.body'), n > 0 && t('exams.ending.running', { n })].filter(Boolean).join(' '),
         confirmText: t(`exams.actions.${how}`),
         dangerous: true,
-      };
-      return (n === 0 || (await confirm(question))) && api.exams[how](id);
+        careful: true, // the press that comes while the attempts are counted was meant for the button
+      });
+      return isSure && api.exams[how](exam.id);
     },
     { done: `exams.toast.${how}d`, after },
   );

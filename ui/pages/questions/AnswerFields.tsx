@@ -4,7 +4,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import type { fieldsOver } from '../../shell/data/form.ts';
 import { Button, Field, FieldRow, Input, Textarea } from '../../shell/kit/index.ts';
 import { MathPreview } from './MathText.tsx';
-import type { QuestionDraft } from './question-draft.ts';
+import { type QuestionDraft, readExtras } from './question-draft.ts';
 
 type Props = { fields: ReturnType<typeof fieldsOver<QuestionDraft>> };
 
@@ -29,17 +29,22 @@ export function AnswerFields({ fields }: Props) {
           </Button>
         </div>
       );
-    case 'fill_blank':
+    case 'fill_blank': {
+      const accepted = readExtras(values.extras);
       return (
         <FieldRow>
           <Field label={t('exams.questions.correct_answer')}>
             <Input {...bind('fillAnswer')} dir="auto" />
           </Field>
-          <Field label={t('exams.questions.acceptable_extras')}>
+          <Field
+            label={t('exams.questions.acceptable_extras')}
+            hint={accepted.length > 0 && <Accepted answers={accepted} />}
+          >
             <Input {...bind('extras')} placeholder={t('exams.questions.acceptable_extras_hint')} />
           </Field>
         </FieldRow>
       );
+    }
     case 'essay':
       return (
         <div>
@@ -54,6 +59,22 @@ export function AnswerFields({ fields }: Props) {
         </div>
       );
   }
+}
+
+/** "4,5" is one number, "4, 5" are two: only who sees how it was read notices the difference. */
+function Accepted({ answers }: { answers: string[] }) {
+  const { t } = useLanguage();
+  return (
+    <span className="flex flex-wrap items-center gap-1">
+      {t('exams.questions.accepted_as')}
+      {answers.map((answer, i) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the same answer may be typed twice
+        <bdi key={i} className="rounded bg-hover px-2 text-ink">
+          {answer}
+        </bdi>
+      ))}
+    </span>
+  );
 }
 
 /** The Tab key goes from text to text. The letters are one stop behind the last, within which the arrow keys move. */

@@ -1,9 +1,10 @@
-import { useMemo, useState } from 'react';
+import { useDeferredValue, useMemo, useState } from 'react';
 import type { QuestionInput } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { refuse, useAction } from '../../shell/data/operations.ts';
 import { Banner, FormDialog, Textarea } from '../../shell/kit/index.ts';
 import { parseBulkMcq } from './bulk-mcq.ts';
+import { PastedQuestions } from './PastedQuestions.tsx';
 import { plainSheet } from './sheet.ts';
 
 interface BulkPasteMcqDialogProps {
@@ -15,8 +16,10 @@ interface BulkPasteMcqDialogProps {
 export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProps) {
   const { t } = useLanguage();
   const [text, setText] = useState('');
-  const { questions, skipped, unmarked } = useMemo(() => readPaste(text), [text]);
+  const pasted = useMemo(() => readPaste(text), [text]);
+  const { questions, skipped, unmarked } = pasted;
   const n = questions.length;
+  const listed = useDeferredValue(pasted); // a long sheet must not slow down the typing
 
   const insert = useAction(
     async () => (n ? onInsert(questions) : refuse('question_banks.bulk.nothing_parsed')),
@@ -42,7 +45,7 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
         readOnly={insert.busy}
         autoFocus
         dir="ltr"
-        className="code shrink-0 text-start [unicode-bidi:plaintext]"
+        className="code min-h-44 shrink-0 text-start [unicode-bidi:plaintext]"
         aria-label={t('question_banks.bulk.title')}
         placeholder={t('question_banks.bulk.placeholder')}
       />
@@ -52,6 +55,7 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
       {unmarked > 0 && (
         <Banner tone="warning">{t('question_banks.bulk.unmarked_warning', { n: unmarked })}</Banner>
       )}
+      <PastedQuestions questions={listed.questions} unmarked={listed.guessed} />
     </FormDialog>
   );
 }
@@ -63,5 +67,6 @@ function readPaste(text: string) {
     ...question,
     options: question.options.map(option => ({ ...option, text: option.text || (option.textAr ?? '') })),
   }));
-  return { ...parsed, questions };
+  const guessed = new Set(questions.filter((_, i) => parsed.isGuessed[i]));
+  return { ...parsed, questions, guessed };
 }

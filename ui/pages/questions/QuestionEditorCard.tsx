@@ -1,5 +1,6 @@
 import { Check, Copy, Plus, Trash2, TriangleAlert } from 'lucide-react';
 import { memo } from 'react';
+import { isMarkedOtherwise } from '../../../common/papers.ts';
 import { findGap } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useAutoSave } from '../../shell/data/auto-save.ts';
@@ -24,7 +25,7 @@ import { AnswerFields } from './AnswerFields.tsx';
 import { MathPreview } from './MathText.tsx';
 import { usePapers } from './papers.ts';
 import { QuestionImageField } from './QuestionImageField.tsx';
-import { kindOptions, toDraft, toPatch } from './question-draft.ts';
+import { kindOptions, toDraft, toFields, toMarking, toPatch, toQuestionPatch } from './question-draft.ts';
 import { CALLS, type Question, type SetQuestions, type Source } from './sources.ts';
 import './questions.css';
 
@@ -36,6 +37,8 @@ export interface CardProps {
   position: number;
   question: Question;
   setQuestions: SetQuestions;
+  /** How many students have handed the exam in. */
+  papers: number;
   /** Adds the texts anew, where somebody has deleted the question while they were typed. */
   restore?: () => Promise<boolean>;
 }
@@ -48,7 +51,7 @@ export const QuestionEditorCard = memo((props: CardProps) => {
   const { values, bind, controls, discard } = card.draft;
 
   return (
-    <Card className="question-card">
+    <Card className="question-card" onBlur={card.draft.sendSoon}>
       {restore ? (
         <DeletedNote restore={restore} discard={discard} />
       ) : (
@@ -163,11 +166,11 @@ function DeletedNote({ restore, discard }: { restore: () => Promise<boolean>; di
 }
 
 /** What a card does to its question, in the store and in the page's list. */
-function useQuestionCard({ source, parentId, position, question, setQuestions }: CardProps) {
+function useQuestionCard({ source, parentId, position, question, setQuestions, papers: known }: CardProps) {
   const { t } = useLanguage();
-  const { id, questionType, marks } = question;
+  const { id } = question;
   const calls = CALLS[source];
-  const papers = usePapers(parentId, source);
+  const papers = usePapers(known);
   const show = (changes: Partial<Question>) =>
     setQuestions(list => list.map(row => (row.id === id ? { ...row, ...changes } : row)));
 
@@ -177,19 +180,29 @@ function useQuestionCard({ source, parentId, position, question, setQuestions }:
     place: position,
     stored: toDraft(question),
     delayMs: AUTO_SAVE_DELAY_MS,
-    record: toPatch,
-    together: [['questionType', 'options', 'correctAnswer', 'acceptableAnswers']],
-    async save(changes) {
-      const change = changes.questionType && changes.questionType !== questionType ? 'kind' : 'marks';
-      if ((change === 'kind' || 'marks' in changes) && !(await papers.mayChange(change))) {
-        draft.set({ questionType, marks });
-        return false;
-      }
+    record: toFields,
+    async save(changes, values, isLast) {
+      const patch = toQuestionPatch(changes, values);
+      const send = (seen?: { papers: number }) => calls.update(id, patch, seen);
+      const saved = isMarkedOtherwise(question, { ...question, ...patch })
+        ? await changeMarking(send, isLast)
+        : await send();
+      if (!saved) return false;
       // The image has its own operations, whose answer may be the newer one.
-      const { imagePath, ...saved } = await calls.update(id, changes);
-      show(saved);
+      const { imagePath, ...shown } = saved;
+      show(shown);
     },
   });
+
+  async function changeMarking(send: (seen: { papers: number }) => Promise<Question>, isLast?: boolean) {
+    if (isLast) return papers.changeAtOnce(send);
+    // A question in the middle of a word would take the keys that were meant for the field.
+    const isTyping = document.activeElement?.matches(`[data-q-id="${id}"] input`);
+    if (known > 0 && isTyping) return false;
+    const saved = await papers.change(send);
+    if (!saved) draft.set(toMarking(question));
+    return saved;
+  }
 
   const duplicate = useAction(async () => (await draft.send()) && calls.duplicate(id), {
     done: 'common.duplicated',
@@ -198,14 +211,14 @@ function useQuestionCard({ source, parentId, position, question, setQuestions }:
   });
 
   const remove = useDelete({
-    remove: (row: Question) => calls.remove(row.id),
+    remove: (row: Question) => calls.remove(row.id, papers.seen),
     question:
       source === 'exam'
-        ? async () => ({
+        ? () => ({
             title: t('exams.questions.delete_title'),
-            body: `${t('exams.questions.delete_body')} ${await papers.effectOf(
-              questionType === 'essay' ? 'essay_deletion' : 'deletion',
-            )}`,
+            body: [t('exams.questions.delete_body'), known > 0 && t('exams.papers.deletion', { n: known })]
+              .filter(Boolean)
+              .join(' '),
           })
         : 'question_banks.q.delete_confirm',
     done: source === 'exam' ? 'exams.toast.question_deleted' : undefined,

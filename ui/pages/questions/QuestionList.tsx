@@ -15,6 +15,8 @@ interface QuestionListProps {
   parentId: string;
   questions: Question[];
   setQuestions: SetQuestions;
+  /** How many students have handed them in. */
+  papers?: number;
   /** Stores pasted questions, and shows them. */
   onPaste: (questions: QuestionInput[]) => Promise<unknown>;
   /** Further ways to add questions. */
@@ -27,6 +29,7 @@ export function QuestionList({
   parentId,
   questions,
   setQuestions,
+  papers = 0,
   onPaste,
   children,
 }: QuestionListProps) {
@@ -90,6 +93,7 @@ export function QuestionList({
             position={questions.indexOf(question) + 1 || i + 1}
             question={question}
             setQuestions={setQuestions}
+            papers={papers}
             restore={restoreOf(question)}
             isNew={question.id === addedId}
           />

@@ -2,10 +2,14 @@ import type { QuestionInput } from '../../../common/questions.ts';
 import type { QuestionOption } from '../../../db/schema/index.ts';
 
 const ARABIC_SCRIPT_RE = /[\u0600-\u06FF\u0750-\u077F\uFB50-\uFDFF\uFE70-\uFEFF]/;
-export const OPTION_LINE = /^([a-f])[).:-]\s*(.+)$/i;
+const OPTION_LINE = /^([a-f])[).:-]\s*(.+)$/i;
 const ANSWER_LINE = /^(?:\*|answer)\s*:\s*([a-f])$/i;
 const MARKS_LINE = /^marks?\s*:\s*(\d+)$/i;
 export const BARE_KEYS = 'abcdefghij';
+/** Those of them that a line can name. */
+export const LETTERED = 'abcdef';
+/** Before a line that is part of the question, whatever it looks like. Nobody types it. */
+export const TEXT_SIGN = '\u2060';
 
 export const isArabic = (text: string) => ARABIC_SCRIPT_RE.test(text);
 
@@ -25,10 +29,13 @@ export function parseBulkMcq(text: string) {
   const accepted = blocks.filter(
     ({ options, answer }) => options.size >= 2 && (!answer || options.has(answer)),
   );
+  const isGuessed = accepted.map(({ answer }) => !answer);
   return {
     questions: accepted.map(toQuestion),
     skipped: blocks.length - accepted.length,
-    unmarked: accepted.filter(({ answer }) => !answer).length,
+    unmarked: isGuessed.filter(Boolean).length,
+    /** Of each question, whether the first option only stands in for an answer that wasn't marked. */
+    isGuessed,
   };
 }
 
@@ -41,7 +48,7 @@ function readBlock(source: string) {
     if (key && optionText) setOption(block, key.toLowerCase(), optionText);
     else if (answer) block.answer = answer.toLowerCase();
     else if (marks) block.marks = Math.max(1, Number(marks));
-    else block.texts.push(line);
+    else block.texts.push(line.replace(TEXT_SIGN, ''));
   }
   if (block.options.size === 0 && block.texts.length >= 3) readBareOptions(block);
   return block;
@@ -62,6 +69,8 @@ function setOption({ options }: Block, key: string, text: string) {
   const option = options.get(key) ?? { key, text: '', textAr: null };
   options.set(key, { ...option, [isArabic(text) ? 'textAr' : 'text']: text });
 }
+
+export type PastedQuestion = ReturnType<typeof toQuestion>;
 
 const toQuestion = ({ texts, options, answer, marks }: Block) =>
   ({

@@ -1,25 +1,48 @@
+import { useRef } from 'react';
+import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useConfirm } from '../../shell/kit/index.ts';
-import { CALLS, type Source } from './sources.ts';
 
-type Change = 'marks' | 'kind' | 'deletion' | 'essay_deletion';
+/** What the page knows of an exam's papers, for the host to refuse a change if more have come since. */
+interface Seen {
+  papers: number;
+}
 
-/** The papers that students have handed in: whoever changes what they were marked by is asked first. */
-export function usePapers(parentId: string, source: Source = 'exam') {
+/** Whoever changes what papers are marked by is asked first. `known` is how many have been handed in. */
+export function usePapers(known: number) {
   const { t } = useLanguage();
   const confirm = useConfirm();
+  const asking = useRef(false);
 
-  /** What a change does to them; nothing where there are none. */
-  async function effectOf(change: Change) {
-    const n = await CALLS[source].papers(parentId);
-    return n > 0 ? t(`exams.papers.${change}`, { n }) : '';
+  async function ask(n: number) {
+    asking.current = true;
+    const isSure = await confirm({
+      title: t('exams.papers.title'),
+      body: t('exams.papers.body', { n }),
+      confirmText: t('exams.papers.change'),
+      dangerous: true,
+      careful: true,
+    });
+    asking.current = false;
+    return isSure;
   }
 
-  async function mayChange(change: Change) {
-    const body = await effectOf(change);
-    const asked = { title: t('exams.papers.title'), body, confirmText: t('exams.papers.change') };
-    return !body || confirm({ ...asked, dangerous: true, careful: true });
+  /** Answers false when nothing was changed. */
+  async function change<R>(send: (seen: Seen) => Promise<R>, papers = known): Promise<R | false> {
+    if (papers > 0 && !(await ask(papers))) return false;
+    try {
+      return await send({ papers });
+    } catch (failure) {
+      const { reason, details } = failure as CallFailure;
+      if (reason !== 'papers_came') throw failure;
+      return change(send, (details as { count: number }).count);
+    }
   }
 
-  return { effectOf, mayChange };
+  return {
+    seen: { papers: known },
+    change,
+    /** As the window closes there is no time to ask. What is being asked stays undone. */
+    changeAtOnce: async <R>(send: (seen: Seen) => Promise<R>) => !asking.current && send({ papers: known }),
+  };
 }

@@ -1,5 +1,5 @@
 import { textOrNull } from '../../../common/input.ts';
-import { type QuestionContent, VALID_QUESTION_TYPES } from '../../../common/questions.ts';
+import { type QuestionContent, type QuestionPatch, VALID_QUESTION_TYPES } from '../../../common/questions.ts';
 import { isTextKey } from '../../../common/texts.ts';
 import type { QuestionOption } from '../../../db/schema/index.ts';
 import type { Translate } from '../../shell/contexts/language.tsx';
@@ -47,11 +47,16 @@ export function toDraft(question: Question) {
   };
 }
 
+/** What a question is marked by, as it is stored. */
+export function toMarking(question: Question) {
+  const { questionType, marks, selectedKey, trueFalse, fillAnswer, extras } = toDraft(question);
+  return { questionType, marks, selectedKey, trueFalse, fillAnswer, extras };
+}
+
 /** A row has one field. An option written only in Arabic is shown in it, and `mirrored` into both texts. */
 function toRows(options: QuestionOption[]) {
   const missing = BLANK_OPTIONS.filter(blank => !options.some(({ key }) => key === blank.key));
-  const rows =
-    options.length >= 2 ? options : [...options, ...missing].sort((a, b) => a.key.localeCompare(b.key));
+  const rows = [...options, ...missing].sort((one, other) => one.key.localeCompare(other.key));
   return rows.map(({ key, text, textAr }) => {
     const shown = textOrNull(text) ?? textAr ?? '';
     return { key, text: shown, textAr, mirrored: shown === textAr };
@@ -73,13 +78,6 @@ export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[
     fill_blank: draft.fillAnswer,
     essay: draft.modelAnswer,
   };
-  const options = draft.options
-    .filter(({ text }) => text.trim())
-    .map(({ key, text, textAr, mirrored }) => ({
-      key,
-      text: text.trim(),
-      textAr: textOrNull(mirrored ? text : textAr),
-    }));
   return {
     questionType,
     questionText: textOrNull(draft.questionText),
@@ -87,8 +85,41 @@ export function toPatch(draft: QuestionDraft): QuestionContent & { tags: string[
     marks: draft.marks || 1,
     explanation: textOrNull(draft.explanation),
     tags: split(draft.tags, COMMA),
-    options: questionType === 'mcq' ? options : null,
+    options: questionType === 'mcq' ? draft.options.map(toOption).filter(({ text }) => text) : null,
     correctAnswer: answers[questionType]?.trim() ?? '',
-    acceptableAnswers: questionType === 'fill_blank' ? split(draft.extras, COMMA_OF_LIST) : null,
+    acceptableAnswers: questionType === 'fill_blank' ? readExtras(draft.extras) : null,
   };
+}
+
+export const readExtras = (extras: string) => split(extras, COMMA_OF_LIST);
+
+const toOption = ({ key, text, textAr, mirrored }: QuestionDraft['options'][number]): QuestionOption => ({
+  key,
+  text: text.trim(),
+  textAr: textOrNull(mirrored ? text : textAr),
+});
+
+type OptionField = `option ${string}`;
+
+/** For finding out what was changed: each option is a field of its own, or a typo in one would send them all. */
+export function toFields(draft: QuestionDraft) {
+  const { options: _, ...fields } = toPatch(draft);
+  const options = draft.options.map(option => [`option ${option.key}`, toOption(option)]);
+  return { ...fields, ...(Object.fromEntries(options) as Record<OptionField, QuestionOption>) };
+}
+
+/** What a card sends of these changes. Another kind has other answers, and takes them all along. */
+export function toQuestionPatch(
+  changes: Partial<ReturnType<typeof toFields>>,
+  draft: QuestionDraft,
+): QuestionPatch {
+  const isOption = ([name]: [string, unknown]) => name.startsWith('option ');
+  const entries = Object.entries<unknown>(changes);
+  const patch: QuestionPatch = Object.fromEntries(entries.filter(entry => !isOption(entry)));
+  if (changes.questionType) {
+    const { options, correctAnswer, acceptableAnswers } = toPatch(draft);
+    return { ...patch, options, correctAnswer, acceptableAnswers };
+  }
+  const typedOptions = entries.filter(isOption).map(([, option]) => option as QuestionOption);
+  return { ...patch, typedOptions, answersKind: draft.questionType };
 }

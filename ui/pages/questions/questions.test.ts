@@ -48,8 +48,8 @@ test.each<[string, string, (string | number)[]]>([
   ],
   [
     'an Arabic answer',
-    'س\nا. 3\nب - 4\nالإجابة: ب\n\nص\nأ) 3\nهـ) 4\nالاجابه الصحيحة : هـ) 4',
-    ['|س|a=3/,b=4/|b|1', '|ص|a=3/,e=4/|e|1', 0, 0],
+    'س\nا. 3\nب - 4\nالإجابة: ب\n\nص\nأ) 3\nب) 4\nالاجابه الصحيحة : ب) 4',
+    ['|س|a=3/,b=4/|b|1', '|ص|a=3/,b=4/|b|1', 0, 0],
   ],
   ['words for an answer', 'س\nأ) بنها\nب) قنا\nالإجابة: بنها', ['|س|a=/بنها,b=/قنا|a|1', 0, 0]],
   [
@@ -177,6 +177,30 @@ test.each<[string, string, (string | number)[]]>([
     'س\nأ- نعم *\nب- لا\nالدرجة: ٢\n(من الكتاب)',
     ['|س\n(من الكتاب)|a=/نعم,b=/لا|a|2', 0, 0],
   ],
+  [
+    'a heading above numbered questions',
+    'اختر الإجابة الصحيحة:\n1- س\nنعم *\nلا\n2- ص\nنعم\nلا *\n\nChoose:\n1) Q\na) 1 *\nb) 2\n2) R\na) 3\nb) 4 *',
+    [
+      ...['|1- س|a=/نعم,b=/لا|a|1', '|2- ص|a=/نعم,b=/لا|b|1', '1) Q||a=1/,b=2/|a|1', '2) R||a=3/,b=4/|b|1'],
+      ...[2, 0],
+    ],
+  ],
+  [
+    'a translation whose options are numbers, and another question that shares them',
+    'What is 2+2?\na) 3\nb) 4 *\nكم 2+2؟\nأ) ٣\nب) ٤ *\n\nWhat is 2+2?\na) 3\nb) 4 *\nكم 2+1؟\na) 3 *\nb) 4',
+    ['What is 2+2?|كم 2+2؟|a=3/٣,b=4/٤|b|1', 'What is 2+2?||a=3/,b=4/|b|1', '|كم 2+1؟|a=3/,b=4/|a|1', 0, 0],
+  ],
+  [
+    'a dialogue above its options',
+    'A: Where did you go?\nB: I went …\na) to school *\nb) blue\n\nA. Einstein was\na) German *\nb) French',
+    [
+      'A: Where did you go?\nB: I went …||a=to school/,b=blue/|a|1',
+      'A. Einstein was||a=German/,b=French/|a|1',
+      0,
+      0,
+    ],
+  ],
+  ['a stroke behind its letters', 'س\nأ/ نعم\nب / لا *', ['|س|a=/نعم,b=/لا|b|1', 0, 0]],
 ])('a sheet with %s', (_, sheet, expected) => {
   expect(told(parseBulkMcq(plainSheet(sheet)))).toEqual(expected);
 });
@@ -218,11 +242,14 @@ const stored = {
   explanation: null,
 };
 
-test('a card keeps Arabic options, and offers four rows to a question with fewer than two', () => {
-  const options = [{ key: 'c', text: '', textAr: 'نعم' }];
+test('a card keeps Arabic options, and has a row for each letter from a to d', () => {
+  const options = [
+    { key: 'c', text: '', textAr: 'نعم' },
+    { key: 'e', text: 'No', textAr: 'لا' },
+  ];
   const draft = toDraft({ ...stored, questionType: 'mcq', options, correctAnswer: 'c', marks: 1 });
-  expect(draft.options.map(({ key, text }) => key + text)).toEqual(['a', 'b', 'cنعم', 'd']);
-  expect(toPatch(draft).options).toEqual([{ key: 'c', text: 'نعم', textAr: 'نعم' }]);
+  expect(draft.options.map(({ key, text }) => key + text)).toEqual(['a', 'b', 'cنعم', 'd', 'eNo']);
+  expect(toPatch(draft).options).toEqual([{ key: 'c', text: 'نعم', textAr: 'نعم' }, options[1]]);
 });
 
 test('further answers are parted by the comma of either keyboard', () => {

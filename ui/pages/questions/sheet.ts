@@ -1,87 +1,80 @@
 import { latinDigits } from '../../../common/digits.ts';
 import { fold } from '../../../common/search.ts';
-import { BARE_KEYS, blocksOf, isArabic, linesOf, OPTION_LINE } from './bulk-mcq.ts';
+import { BARE_KEYS, blocksOf, isArabic, LETTERED, linesOf, TEXT_SIGN } from './bulk-mcq.ts';
+import { headOf, LETTER, type Line, latin, type Option, readLetters } from './sheet-letters.ts';
+import { answerIn, isOfMarks, isRemark, keyMeant, marksIn, namesLetter } from './sheet-remarks.ts';
 
-const KEYS: Record<string, string> = { أ: 'a', ا: 'a', ب: 'b', ج: 'c', د: 'd', ه: 'e', و: 'f' };
-const LETTER = String.raw`\(?([${Object.keys(KEYS).join('')}]|[a-f])[\u0640\u200C\u200D]*`;
-/** A colon follows Latin letters only: "ج:" begins an answer. In a table the letter has a cell of its own. */
-const SIGN = String.raw`(?:\s*[).–—\u0640-]\s*|(?<=[a-f]):\s*|\t+)`;
-const OPTION = new RegExp(String.raw`^(\*?\s*)${LETTER}${SIGN}(?=\S)`, 'iu');
-/** A star between two options belongs to the nearer one, and to the first where both are as near. */
-const NEXT_OPTION = new RegExp(String.raw`(\s+)(?=(?:\*|(?<=\t| {2})\* )?${LETTER}${SIGN}(?!\*$)\S)`, 'giu');
-/** "ب) …" and "ب- …" are always an option's letter; "د. أحمد" and "a - b" may be the option itself. */
-const CLEAR_LETTER = /^\*?\s*(?:.\u0640*[)-]|\(.\u0640*\))/u;
-/** An option "a - b" is a sum, "a - Cairo" and "a - 5" have a letter. */
-const SPACED_DASH = /^\*?\s*.\s+[–—-]\s/u;
-const WORD_OR_NUMBER = /\p{L}{3}|\p{Script=Arabic}{2}|^\P{L}+$/u;
+/*
+ * What is taken for granted about a teacher's sheet, in the order in which it is read:
+ *
+ * 1. Unseen marks of direction mean nothing. Arabic letters and digits stand for Latin ones.
+ * 2. Answers listed at its end are as many as its questions, and in their order.
+ * 3. An empty line parts two questions, and so do numbers that count on. A table has a question in each row.
+ * 4. Options have letters in order, from a on, or none at all. They share a line where their letters look alike.
+ * 5. Letters that begin anew belong to another question, unless it is the same one in the other language.
+ * 6. A question comes first, then its options. A line without a letter belongs to the option above it, and below the
+ *    last one to the question.
+ * 7. One option is right: the one that an answer names, by its letter or its words, or else the only one with a star.
+ *
+ * What is written otherwise may be read wrongly: the dialog shows the questions before they are stored.
+ */
 
-const ANSWER_WORDS = [
-  String.raw`(?:the\s+)?(?:(?:correct|right)\s+)?ans(?:wer)?(?:\s+is)?`,
-  String.raw`(?:ال)?(?:حل|جواب|[إا]جاب[ةه](?:\s+(?:ال)?صح\S*)?)(?:\s+ه[يىو])?`,
-  String.raw`\*(?=\s*:)`,
-  String.raw`ج(?=\s*:\s*${LETTER}$)`,
-].join('|');
-/** "الإجابة الصحيحة هي ب", "Correct answer: B) Force", "Ans: Force". */
-const ANSWER = new RegExp(
-  String.raw`^\(?(?:${ANSWER_WORDS})(?:\s*(?<colon>[:=])\s*|[\s.–-]+)(?<answer>.+?)\)?$`,
-  'iu',
-);
-const ANSWER_LETTER = new RegExp(String.raw`^${LETTER}(?:\s*[).–-].*)?$`, 'iu');
-const ONE_LETTER = new RegExp(`^${LETTER}$`, 'iu');
-const DIGITS = String.raw`(\p{Nd}+)`;
-const MARK = String.raw`\s*(?:marks?|(?:ال)?درج(?:[ةه]|ات))\s*`;
-const MARKS = new RegExp(String.raw`^${MARK}:\s*${DIGITS}(?:${MARK})?$`, 'iu');
-/** "(2 marks)", "(3 درجات)"; more of them are an angle or a temperature. */
-const BRACKETED_MARKS = new RegExp(String.raw`[([]\s*(\p{Nd})${MARK}[)\]]$`, 'iu');
-const NUMBER = new RegExp(String.raw`^\(?${DIGITS}\s*[).–-](?=\s|\P{Nd})`, 'u');
+interface Question {
+  lines: Line[];
+  texts: string[];
+  options: Option[];
+  answer?: string;
+  marks?: string;
+}
 
-const LISTED = String.raw`${DIGITS}[\s).:–-]*${LETTER}`;
+/** Word processors put them around letters, and around lines of mixed direction. */
+const DIRECTION_MARKS = /[\u061C\u200B\u200E\u200F\u202A-\u202E\u2060\u2066-\u2069\uFEFF]/g;
+
+const LISTED = String.raw`(\p{Nd}+)[\s).:–-]*${LETTER}`;
 /** "الإجابات: 1- أ 2- ب" below the last question. */
 const ANSWER_LIST = new RegExp(
   String.raw`\n\s*(?:answers?(?:\s+key)?|(?:نموذج\s+)?(?:ال)?[إا]جاب(?:ات|[ةه]))[\s:]*(?:${LISTED}(?:\)[^\n\p{Nd}]*\n*|[\s,،]*)){2,}$`,
   'iu',
 );
 
-/** Word processors put them around letters, and around lines of mixed direction. */
-const DIRECTION_MARKS = /[\u061C\u200B\u200E\u200F\u202A-\u202E\u2060\u2066-\u2069\uFEFF]/g;
-
 /** A teacher's sheet as `parseBulkMcq` reads it: with Latin letters, each on a line of its own, and an answer line. */
 export function plainSheet(sheet: string) {
   const text = sheet.replace(DIRECTION_MARKS, '').trimEnd();
   const [list = ''] = ANSWER_LIST.exec(text) ?? [];
-  const questions = blocksOf(text.slice(0, text.length - list.length))
-    .flatMap(block => questionsIn(linesOf(block)))
-    .map(plainQuestion);
-  return withListed(list, questions)
-    .map(lines => lines.join('\n'))
-    .join('\n\n');
+  const blocks = blocksOf(text.slice(0, text.length - list.length));
+  const questions = blocks.flatMap(block => questionsIn(linesOf(block)));
+  return withListed(questions, list).map(written).join('\n\n');
 }
 
-/** A list that counts other questions marks none, and none that is marked. What has no number or options is a heading. */
-function withListed(list: string, sheets: string[][]) {
+function withListed(questions: Question[], list: string) {
   const listed = [...list.matchAll(new RegExp(LISTED, 'giu'))];
-  const numbered = sheets.filter(([first = '']) => NUMBER.test(first));
-  const questions = numbered.length ? numbered : sheets.filter(lines => lines.length > 1);
+  const asked = questions.filter(({ options }) => options.length > 1);
   const isWhole =
-    listed.length === questions.length &&
+    listed.length === asked.length &&
     listed.every(([, number = ''], i) => Number(latinDigits(number)) === i + 1);
-  if (!isWhole) return sheets;
-  return sheets.map(lines => {
-    const letter = listed[questions.indexOf(lines)]?.[2];
-    const isMarked = lines.some(line => line.startsWith('*: '));
-    return letter && !isMarked ? [...lines, `*: ${latin(letter)}`] : lines;
+  if (!isWhole) return questions;
+  return questions.map(question => {
+    const letter = listed[asked.indexOf(question)]?.[2];
+    return { ...question, answer: question.answer ?? (letter && latin(letter)) };
   });
 }
 
-/** Many sheets have no empty line between two questions. */
 function questionsIn(lines: string[]) {
   const rows = lines.map(cellsOf);
-  if (rows.every(([first = '', ...cells]) => cells.length > 1 && !OPTION.test(first))) return rows;
-  const starts = startsByNumber(lines) ?? startsByLetter(lines);
-  return starts.map((start, i) => lines.slice(start, starts[i + 1]));
+  if (rows.every(([first, ...cells]) => cells.length > 1 && !headOf(first)))
+    return rows.map(cells => readBare(cells.map(text => ({ text, options: [] }))));
+  return partsOf(lines, startsByNumber(lines)).flatMap(part => {
+    const read = readLetters(part);
+    return joined(partsOf(read, startsByLetter(read)).map(readQuestion));
+  });
 }
 
-/** A question as a row of a table, perhaps with its number before it and the right letter behind. */
+const partsOf = <Part>(lines: Part[], starts: number[]) =>
+  starts.map((start, i) => lines.slice(start, starts[i + 1])).filter(part => part.length > 0);
+
+const ONE_LETTER = new RegExp(`^${LETTER}$`, 'iu');
+
+/** A row's question without its number, its options, and perhaps the right letter behind. */
 function cellsOf(line: string) {
   const cells = line.replace(/^\p{Nd}+[).–-]?\t+/u, '').split(/\s*\t\s*/);
   const last = cells.pop() ?? '';
@@ -89,178 +82,127 @@ function cellsOf(line: string) {
   return [...cells, isAnswer ? `*: ${last}` : last];
 }
 
-/** The numbered lines, if they count on and leave each other room for two options. */
+const NUMBER = /^\(?(\p{Nd}+)\s*[).–-](?=\s|\P{Nd})/u;
+
+/** Numbers that leave no room for options between them are those of the options. */
 function startsByNumber(lines: string[]) {
   const found = lines.flatMap((line, at) => {
     const number = NUMBER.exec(line)?.[1];
     return number ? { at, number: Number(latinDigits(number)) } : [];
   });
-  const countsOn = found.every(({ at, number }, i) => {
+  const countOn = found.every(({ at, number }, i) => {
     const last = found[i - 1];
-    const hasRoom = (from: number) => at > from + 2 || optionIn(lines[at - 1] ?? '');
-    return last ? number === last.number + 1 && hasRoom(last.at) : at === 0;
+    return !last || (number === last.number + 1 && (at > last.at + 2 || headOf(lines[at - 1])));
   });
-  return found.length > 1 && countsOn ? found.map(({ at }) => at) : undefined;
+  return found.length > 1 && countOn ? [0, ...found.map(({ at }) => at)] : [0];
 }
 
-/** The texts behind which the letters begin anew in the same language: in another one they are the translation. */
-function startsByLetter(lines: string[]) {
+/** With the text above them. The letters of both languages may also take turns. */
+function startsByLetter(lines: Line[]) {
   const starts = [0];
   const seen = new Set<string>();
   let textAt = 0;
-  for (const [i, line] of lines.entries()) {
-    const option = optionIn(line);
-    const hasOptions = seen.size > 1 || splitOptions(lines.slice(0, textAt).slice(-1)).length > 1;
-    if (option?.key === 'a' && seen.has(option.slot) && hasOptions && textAt < i) {
+  for (const [i, { text, options }] of lines.entries()) {
+    const slots = options.map(option => option.key + isArabic(option.text));
+    const isAnew = slots.some(slot => seen.has(slot)) || (seen.size > 0 && textAt < i);
+    if (options[0]?.key === 'a' && isAnew) {
       starts.push(textAt);
       seen.clear();
     }
-    if (option) seen.add(option.slot);
-    if (option || isRemark(line)) textAt = i + 1;
+    for (const slot of slots) seen.add(slot);
+    if (options.length > 0 || isRemark(text)) textAt = i + 1;
   }
   return starts;
 }
 
-function plainQuestion(sheet: string[]) {
-  // The question comes first, unless it is a picture that is added later.
-  const [first, second] = sheet.map(line => optionIn(line)?.key);
-  const question = first === 'a' && second === 'b' ? [] : sheet.slice(0, 1);
-  const lines = joinWrapped(splitOptions(sheet.slice(question.length)));
-  // Above the options "الحل: س = 3" belongs to the question.
-  const firstOption = lines.findIndex(line => optionIn(line)?.key === 'a');
-  const isAsked = (line: string, i: number) => i < firstOption && !ANSWER_LETTER.test(answerIn(line) ?? 'a');
-  const choices = withLatinLetters(lines.filter((line, i) => !isRemark(line) || isAsked(line, i)));
-  const remarks = [...question, ...lines].flatMap(marksIn).map(n => `marks: ${latinDigits(n)}`);
-  const answers = lines.flatMap((line, i) => (isAsked(line, i) ? [] : (answerIn(line) ?? [])));
-  if (answers.length) {
-    const key = answers.map(answer => keyMeant(answer, choices)).at(-1);
-    return [...question, ...choices, ...remarks, ...(key ? [`*: ${key}`] : [])];
-  }
-  const isBare = !choices.some(line => OPTION_LINE.test(line));
-  const read = choices.map((line, place) => readStar(line, isBare ? BARE_KEYS[place] : undefined));
-  const [key, another] = new Set(read.flatMap(({ starred }) => starred ?? []));
-  return [
-    ...question,
-    ...read.map(({ line }) => line),
-    ...remarks,
-    ...(key && !another ? [`*: ${key}`] : []),
-  ];
-}
+function readQuestion(lines: Line[]): Question {
+  const firstAt = lines.findIndex(({ options }) => options.length > 0);
+  const lastAt = lines.findLastIndex(({ options }) => options.length > 0);
+  if (new Set(lines.flatMap(({ options }) => options.map(({ key }) => key))).size < 2) return readBare(lines);
 
-function optionIn(line: string) {
-  const [found, star = '', letter] = OPTION.exec(line) ?? [];
-  if (!found || !letter) return undefined;
-  const text = line.slice(found.length);
-  const key = latin(letter);
-  return {
-    key,
-    text,
-    star,
-    slot: key + isArabic(text),
-    /** "(أ)" and "(ب)" share one, "ب." has another. */
-    shape: found
-      .slice(star.length)
-      .replace(/\p{L}[\u0640\u200C\u200D]*/u, String(isArabic(letter)))
-      .replace(/\s/g, ''),
-    isClear: CLEAR_LETTER.test(line),
-    mayBeSum: SPACED_DASH.test(line) && !WORD_OR_NUMBER.test(text),
-  };
-}
-
-const latin = (letter: string) => KEYS[letter] ?? letter.toLowerCase();
-
-const follows = (key: string, last: string) => key.charCodeAt(0) === last.charCodeAt(0) + 1;
-
-/**
- * Printed sheets have two options and more on a line, whose letters look alike. A letter that begins a line of its own
- * is text elsewhere, and so is "د." in "العالم د. أحمد زويل" where the first line has fewer options.
- */
-function splitOptions(lines: string[]) {
-  const heads = new Set(lines.map(line => optionIn(line)?.key));
-  const split = (line: string, most = Infinity): string[] => {
-    const option = optionIn(line);
-    if (!option) return [line];
-    const { key, text, shape } = option;
-    const next = [...text.matchAll(NEXT_OPTION)].find(({ index, 1: gap = '' }) => {
-      const other = optionIn(text.slice(index).trim());
-      if (other?.shape !== shape || heads.has(other.key)) return false;
-      if (most <= 1 && (!shape.endsWith(')') || text.includes('('))) return false;
-      return follows(other.key, key) || (other.key > key && /\t| {2}/.test(gap));
-    });
-    if (!next) return [line];
-    const end = line.length - text.length + next.index;
-    return [line.slice(0, end), ...split(line.slice(end).trim(), most - 1)];
-  };
-  const columns = split(lines.find(line => optionIn(line)?.key === 'a') ?? '').length;
-  const found = lines.flatMap(line => split(line, columns));
-  // Two columns may run downwards.
-  const keyOf = (line: string) => optionIn(line)?.key ?? '';
-  return found.length > lines.length ? found.sort((a, b) => keyOf(a).localeCompare(keyOf(b))) : found;
-}
-
-/** What stands between two letters that follow each other belongs to the first, and then the last goes on as well. */
-function joinWrapped(lines: string[]) {
-  const options = lines.map(optionIn);
-  if (areSums(options.flatMap(option => option ?? []))) return lines;
-  const joined: string[] = [];
-  let last = '';
+  const texts: string[] = [];
+  const options: Option[] = [];
   for (const [i, line] of lines.entries()) {
-    const next = options.slice(i).find(Boolean)?.key;
-    const goesOn = next ? follows(next, last) : joined.length < i;
-    if (last && goesOn && !options[i] && !isRemark(line)) {
-      // Its star may stand at the end of either line.
-      joined.push(`${joined.pop()?.replace(/^(.+\S)\s*\*$/, '*$1')} ${line}`);
-    } else {
-      joined.push(line);
-      last = options[i]?.key ?? '';
-    }
+    const last = options.at(-1);
+    options.push(...line.options);
+    // Above the options "الحل: س = 3" belongs to the question.
+    const isText = i < firstAt ? !isOfMarks(line.text) && !namesLetter(line.text) : !isRemark(line.text);
+    if (line.options.length > 0 || !isText) continue;
+    if (last && i < lastAt) options.splice(-1, 1, wrapped(last, line.text));
+    else texts.push(line.text);
   }
-  return joined;
+  options.sort((one, other) => one.key.localeCompare(other.key));
+  return withAnswer({ lines, texts, options });
 }
 
-/** "a - b" and "b - a", among others without a letter. */
-const areSums = (options: { mayBeSum: boolean }[]) =>
-  options.length < 3 && options.length > 0 && options.every(({ mayBeSum }) => mayBeSum);
-
-/** What only looks like a letter is one where all options have one, and they run a, b, c. */
-function withLatinLetters(lines: string[]) {
-  const all = lines.map(optionIn);
-  const options = all.flatMap(option => option ?? []);
-  const isWhole = all.findLastIndex(option => !option) < all.findIndex(Boolean);
-  const runs = 'abcdef'.startsWith([...new Set(options.map(({ key }) => key))].join(''));
-  const isOnce = new Set(options.map(({ slot }) => slot)).size === options.length;
-  const areLetters = options.every(({ isClear }) => isClear) || (runs && (isWhole || !areSums(options)));
-  if (options.length < 2 || !isOnce || !areLetters) return lines;
-  return lines.map((line, i) => (all[i] ? `${all[i].star}${all[i].key}) ${all[i].text}` : line));
+/** An option over two lines. Its star may stand at the end of either. */
+function wrapped(option: Option, text: string): Option {
+  const start = withoutStar(option.text);
+  return { ...option, text: `${start} ${text}`, isStarred: option.isStarred || start !== option.text };
 }
 
-const isRemark = (line: string) =>
-  MARKS.test(line) || BRACKETED_MARKS.exec(line)?.index === 0 || answerIn(line) !== undefined;
-
-const marksIn = (line: string) =>
-  (MARKS.exec(line) ?? (optionIn(line) ? null : BRACKETED_MARKS.exec(line)))?.[1] ?? [];
-
-/** A letter, or the words of an option; an answer in words is introduced by a colon. */
-function answerIn(line: string) {
-  const { colon, answer = '' } = ANSWER.exec(line)?.groups ?? {};
-  return ANSWER_LETTER.test(answer) || colon ? answer : undefined;
+function readBare(lines: Line[]): Question {
+  const [question, ...others] = lines.map(({ text }) => text);
+  const options = others
+    .filter(text => !isRemark(text))
+    .map((text, i) => ({ key: BARE_KEYS.charAt(i), text, shape: '', isStarred: false }));
+  return withAnswer({ lines, texts: question ? [question] : [], options });
 }
 
-function keyMeant(answer: string, choices: string[]) {
-  const letter = ANSWER_LETTER.exec(answer)?.[1];
-  if (letter) return latin(letter);
-  const place = choices.findIndex(line => fold(line.replace(OPTION_LINE, '$2')) === fold(answer));
-  return OPTION_LINE.exec(choices[place] ?? '')?.[1] ?? BARE_KEYS[place];
+/** Parts that turn out to be one question. */
+function joined(parts: Question[]) {
+  const questions: Question[] = [];
+  for (const part of parts) {
+    const last = questions.at(-1);
+    if (last && isTranslation(last, part)) {
+      const [texts, options] = [last.texts.concat(part.texts), last.options.concat(part.options)];
+      questions.splice(-1, 1, { ...last, texts, options, answer: last.answer ?? part.answer });
+    } else if (last && part.texts.length === 0 && last.options[0]?.shape !== part.options[0]?.shape) {
+      // "A: Where did you go?" above "a) To school" is what is asked.
+      questions.splice(-1, 1, { ...part, texts: last.lines.map(({ text }) => text) });
+    } else questions.push(part);
+  }
+  return questions;
 }
 
-/** An option without its star; a star that is all its text stays. */
-function readStar(line: string, bareKey?: string) {
-  const unstarred = line.replace(/^\*\s*/, '');
-  const [, key = bareKey, text = unstarred] = OPTION_LINE.exec(unstarred) ?? [];
-  const plain = text.replace(/^\*\s*|\s*\*$/, '');
-  if (!key || !plain) return { line };
-  return {
-    line: bareKey ? plain : `${key}) ${plain}`,
-    starred: unstarred !== line || plain !== text ? key : undefined,
-  };
+function isTranslation(one: Question, other: Question) {
+  const isForeign = (text: string, translated: string) => isArabic(text) !== isArabic(translated);
+  const meansSame = (text: string, translated = '') =>
+    isForeign(text, translated) || fold(latinDigits(text)) === fold(latinDigits(translated));
+  return (
+    isForeign(one.texts.join(), other.texts.join()) &&
+    (one.answer ?? other.answer) === (other.answer ?? one.answer) &&
+    one.options.length === other.options.length &&
+    one.options.every(
+      ({ key, text }, i) => key === other.options[i]?.key && meansSame(text, other.options[i]?.text),
+    )
+  );
+}
+
+/** A star that is all its text stays. */
+const withoutStar = (text: string) => text.replace(/^\*\s*(?=\S)|(?<=\S)\s*\*$/, '');
+
+function withAnswer(question: Question): Question {
+  const { texts, options } = question;
+  const remarks = question.lines.flatMap(line => (line.options.length > 0 ? [] : line.text));
+  const marks = remarks.flatMap(line => marksIn(line) ?? []).at(-1);
+  const answer = remarks.flatMap(line => (texts.includes(line) ? [] : (answerIn(line) ?? []))).at(-1);
+  if (answer) return { ...question, marks, answer: keyMeant(answer, options) };
+
+  const plain = options.map(option => ({ ...option, text: withoutStar(option.text) }));
+  const starred = options.filter(({ text, isStarred }, i) => isStarred || text !== plain[i]?.text);
+  const [key, another] = new Set(starred.map(option => option.key));
+  return { ...question, marks, options: plain, answer: another ? undefined : key };
+}
+
+function written({ texts, options, marks, answer }: Question) {
+  const areLettered = options.every(({ key }) => LETTERED.includes(key));
+  const optionLine = ({ key, text }: Option) =>
+    areLettered ? `${key}) ${text}` : `${key === answer ? '*' : ''}${text}`;
+  return [
+    ...texts.map(text => TEXT_SIGN + text),
+    ...options.map(optionLine),
+    ...(marks ? [`marks: ${marks}`] : []),
+    ...(answer && areLettered ? [`*: ${answer}`] : []),
+  ].join('\n');
 }

@@ -1,5 +1,4 @@
-import { isHandedIn } from '../../../common/papers.ts';
-import type { QuestionContent, QuestionInput } from '../../../common/questions.ts';
+import type { QuestionContent, QuestionInput, QuestionPatch } from '../../../common/questions.ts';
 import { api } from '../../shell/data/api.ts';
 import { useAction } from '../../shell/data/operations.ts';
 
@@ -18,12 +17,10 @@ export type SetQuestions = (change: (questions: Question[]) => Question[]) => vo
 interface Calls {
   list: (parentId: string) => Promise<Question[]>;
   add: (parentId: string, question: QuestionInput) => Promise<Question>;
-  update: (id: string, patch: Partial<QuestionInput>) => Promise<Question>;
+  update: (id: string, patch: QuestionPatch, seen?: { papers: number }) => Promise<Question>;
   duplicate: (id: string) => Promise<Question>;
-  remove: (id: string) => Promise<unknown>;
+  remove: (id: string, seen: { papers: number }) => Promise<unknown>;
   reorder: (parentId: string, orderedIds: string[]) => Promise<unknown>;
-  /** How many students have handed them in. */
-  papers: (parentId: string) => Promise<number>;
 }
 
 export const CALLS: Record<Source, Calls> = {
@@ -34,16 +31,14 @@ export const CALLS: Record<Source, Calls> = {
     duplicate: api.exams.duplicateQuestion,
     remove: api.exams.deleteQuestion,
     reorder: api.exams.reorderQuestions,
-    papers: async examId => (await api.exams.listAttempts(examId)).filter(isHandedIn).length,
   },
   bank: {
     list: api.bankQuestions.list,
     add: api.bankQuestions.create,
-    update: api.bankQuestions.update,
+    update: (id, patch) => api.bankQuestions.update(id, patch),
     duplicate: api.bankQuestions.duplicate,
-    remove: api.bankQuestions.delete,
+    remove: id => api.bankQuestions.delete(id),
     reorder: api.bankQuestions.reorder,
-    papers: async () => 0,
   },
 };
 

@@ -17,8 +17,11 @@ interface AutoSaveOptions<V, S> extends Sending<V, S> {
   /** As it is stored. What changes there is shown, once nothing is typed that is not stored. */
   stored: V;
   delayMs: number;
-  /** With what was changed: the rest may be older than what colleagues have saved since. */
-  save: (changes: Partial<S>) => Promise<unknown>;
+  /**
+   * With what was changed: the rest may be older than what colleagues have saved since. Answers false when it has sent
+   * nothing. `isLast` as the window closes, when nobody can be asked.
+   */
+  save: (changes: Partial<S>, values: V, isLast?: boolean) => Promise<unknown>;
 }
 
 /** Fields that save themselves after a pause in typing, and when they are left. */
@@ -36,11 +39,11 @@ export function useAutoSave<V extends object, S extends object = V>({
   const { values, controls, saving, savedAt, isChanged, send, discard } = draft;
 
   draft.at = { id, parentId, place };
-  draft.save = () =>
+  draft.save = isLast =>
     draft
-      .store((_: S, changes) => save(changes), sending)
+      .store((_: S, changes, sent) => save(changes, sent, isLast), sending)
       .then(
-        () => true,
+        answer => answer !== false || !draft.isChanged,
         (error: CallFailure) => {
           if (error.reason === 'gone' && place) draft.lose();
           refreshAfter(error);
@@ -79,5 +82,6 @@ export function useAutoSave<V extends object, S extends object = V>({
     },
     { controls },
   );
-  return { ...fields, controls, saving, savedAt, isChanged, send, discard };
+  const sendSoon = () => draft.sendIn(delayMs);
+  return { ...fields, controls, saving, savedAt, isChanged, send, sendSoon, discard };
 }

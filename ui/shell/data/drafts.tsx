@@ -27,8 +27,11 @@ export class RecordDraft<V extends object> extends Draft<V> {
   lost = false;
   running?: Promise<boolean>;
   override guarded = false;
-  /** Answers whether it was stored. The card that shows the draft, or showed it last, provides it. */
-  save = async () => false;
+  /**
+   * Answers whether it was stored. The card that shows the draft, or showed it last, provides it. `isLast` as the
+   * window closes, when nobody can be asked.
+   */
+  save = async (_isLast?: boolean) => false;
   readonly #drafts: Drafts;
   #timer?: ReturnType<typeof setTimeout>;
 
@@ -58,7 +61,7 @@ export class RecordDraft<V extends object> extends Draft<V> {
   };
 
   /** As the window closes: a save under way would send what was typed since only after its answer. */
-  sendAtOnce = () => void (this.running ? this.save() : this.send());
+  sendAtOnce = () => void (this.isChanged && !this.lost && this.save(true));
 
   lose() {
     this.lost = true;

@@ -35,7 +35,8 @@ export function NumberInput({
     ref,
     value,
     onChange,
-    show: number => String(number ?? ''),
+    // A share of something may have no end; it stays whole until another number is typed.
+    show: number => String((decimals && number !== null ? nearest(number, { decimals }) : number) ?? ''),
     read: text => readNumber(text, rules),
   });
 

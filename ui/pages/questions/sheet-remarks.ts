@@ -1,0 +1,45 @@
+import { latinDigits } from '../../../common/digits.ts';
+import { fold } from '../../../common/search.ts';
+import { LETTER, latin, type Option } from './sheet-letters.ts';
+
+const ANSWER_WORDS = [
+  String.raw`(?:the\s+)?(?:(?:correct|right)\s+)?ans(?:wer)?(?:\s+is)?`,
+  String.raw`(?:ال)?(?:حل|جواب|[إا]جاب[ةه](?:\s+(?:ال)?صح[^\s:=]*)?)(?:\s+ه[يىو])?`,
+  String.raw`\*(?=\s*:)`,
+  String.raw`ج(?=\s*:\s*${LETTER}$)`,
+].join('|');
+/** "الإجابة الصحيحة هي ب", "Correct answer: B) Force", "Ans: Force". */
+const ANSWER = new RegExp(
+  String.raw`^\(?(?:${ANSWER_WORDS})(?:\s*(?<colon>[:=])\s*|[\s.–-]+)(?<answer>.+?)\)?$`,
+  'iu',
+);
+const ANSWER_LETTER = new RegExp(String.raw`^${LETTER}(?:\s*[).–-].*)?$`, 'iu');
+
+const MARK = String.raw`\s*(?:marks?|(?:ال)?درج(?:[ةه]|ات))\s*`;
+const MARKS = new RegExp(String.raw`^${MARK}:\s*(\p{Nd}+)(?:${MARK})?$`, 'iu');
+/** "(2 marks)", "(3 درجات)"; more of them are an angle or a temperature. */
+const BRACKETED_MARKS = new RegExp(String.raw`[([]\s*(\p{Nd})${MARK}[)\]]$`, 'iu');
+
+/** A letter, or the words of an option; an answer in words is introduced by a colon. */
+export function answerIn(line: string) {
+  const { colon, answer = '' } = ANSWER.exec(line)?.groups ?? {};
+  return ANSWER_LETTER.test(answer) || colon ? answer : undefined;
+}
+
+export const namesLetter = (line: string) => ANSWER_LETTER.test(answerIn(line) ?? '');
+
+export function keyMeant(answer: string, options: Option[]) {
+  const letter = ANSWER_LETTER.exec(answer)?.[1];
+  return letter ? latin(letter) : options.find(({ text }) => fold(text) === fold(answer))?.key;
+}
+
+export function marksIn(line: string) {
+  const marks = (MARKS.exec(line) ?? BRACKETED_MARKS.exec(line))?.[1];
+  return marks && latinDigits(marks);
+}
+
+/** All that the line says is how many marks there are. */
+export const isOfMarks = (line: string) => MARKS.test(line) || BRACKETED_MARKS.exec(line)?.index === 0;
+
+/** Says something about the question, and is no part of it. */
+export const isRemark = (line: string) => isOfMarks(line) || answerIn(line) !== undefined;
