@@ -56,7 +56,6 @@ export const bookingCodeOperations = {
 
   async delete(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'booking_codes.delete');
-    await rows.find(getDb(), ctx, id);
     await rows.remove(getDb(), ctx, id);
     return { ok: true };
   },

@@ -47,7 +47,6 @@ export const gradeOperations = {
 
   async delete(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'grades.delete');
-    await rows.find(getDb(), ctx, id);
     await rows.remove(getDb(), ctx, id);
     return { ok: true };
   },

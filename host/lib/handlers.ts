@@ -29,7 +29,10 @@ export class ForbiddenError extends Error {
   }
 }
 
-/** A refusal that the screens tell apart by its code; `details` reach them too, as plain data. */
+/**
+ * A refusal by whose code a caller goes on: a screen asks a question, another program tries again. `details` reach it
+ * as plain data. Where a person only has to read why, it is `refused`.
+ */
 export const codedError = (code: RefusalCode, message: string, details?: unknown) =>
   Object.assign(new Error(message), { code }, details === undefined ? {} : { details });
 

@@ -17,7 +17,10 @@ type CodeOfOnePage =
   | SlugFault
   | 'UNKNOWN_OPERATION'; // which no page can meet
 
-/** A refusal that a person can meet. `details` fill the text of its reason. */
+/**
+ * A refusal that a person can meet: every screen tells it by the text of its reason, which `details` fill. This is the
+ * usual way. `codedError` is for what a caller must tell apart, to ask a question or to go on otherwise.
+ */
 export const refused = (reason: Reason, message: string, details?: Record<string, string | number>) =>
   Object.assign(new Error(message), { reason }, details && { details });
 

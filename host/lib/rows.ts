@@ -71,10 +71,9 @@ export function ownedRows<T extends TenantTable>(table: T, label: string, missin
     return row ?? find(db, ctx, id); // which says why there was none to change
   }
 
-  /** Deletes the row if it is the centre's, and says whether there was one. `find` or `lock` refuse the others. */
   async function remove(db: Database, ctx: Caller, id: string) {
     const { rowCount } = await db.delete(table).where(and(eq(table.id, id), ofTenant(ctx, table)));
-    return Boolean(rowCount);
+    if (!rowCount) await find(db, ctx, id); // which says why there was none to delete
   }
 
   return { get, find, lock, update, remove };

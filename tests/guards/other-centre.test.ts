@@ -44,11 +44,17 @@ test.each(byGroup([...operations, unpaidBooking]))(
   },
 );
 
+/** These delete what there is of the rows that they are given, and answer alike. */
+const PASSED_OVER = ['bookingCodes.deleteMany', 'attendance.removeCheckin'];
+
 async function check(name: Operation['name'], how: string, value: unknown) {
   const sent = JSON.stringify(value) ?? '';
   const { changes, ...answer } = await attempt({ name, value });
   const told = JSON.stringify(answer);
   const written = changes.map(({ row }) => row).join();
+  if (how === 'with all their ids' && /\.(delete|remove)/.test(name) && !PASSED_OVER.includes(name)) {
+    expect.soft(answer.failure, `${name} of their row`).toBeDefined();
+  }
   const signs = [BETA, ...theirIds, 'beta-', '@beta.test'];
 
   expect

@@ -1,3 +1,4 @@
+import { and, eq } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { priceSale } from '../../../common/money.ts';
 import { type Database, schema } from '../../../db/client.ts';
@@ -10,7 +11,7 @@ import { optionalText } from '../input.ts';
 import { readActiveMembership, unlessOverdue } from '../memberships/active.ts';
 import { checkAndApplyAutoPromotion } from '../memberships/promotion.ts';
 import { type RefusalCode, refused } from '../reasons.ts';
-import { assertOwnReferences, ownedRows } from '../rows.ts';
+import { assertOwnReferences, ofTenant, ownedRows } from '../rows.ts';
 import { together } from '../together.ts';
 import { type Amount, isAbsent, toNumeric, toQuantity } from './amounts.ts';
 import { ownProducts } from './products.ts';
@@ -121,8 +122,9 @@ export async function voidSale(db: Database, ctx: SessionContext, id: string) {
 
   await db.transaction(async transaction => {
     // Of two voids at once, only one deletes the row.
-    const deleted = await ownSales.remove(transaction, ctx, id);
-    if (!deleted || !product.trackStock) return;
+    const isIt = and(eq(productSales.id, id), ofTenant(ctx, productSales));
+    const { rowCount } = await transaction.delete(productSales).where(isIt);
+    if (!rowCount || !product.trackStock) return;
     await moveStock(transaction, ctx, {
       productId: product.id,
       type: 'adjustment',
