@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createRandom } from '../../../local/sample/random.ts';
 import { Draft } from './draft.ts';
 
 const STORED = { name: 'a', seats: 8, price: 5 };
@@ -24,4 +25,75 @@ test('a save sends what was changed, also what a failed one may have stored', as
   await draft.store(save, {});
   expect(sent).toEqual([{ seats: 8, price: 6 }]);
   expect(draft.isChanged).toBe(false);
+});
+
+/** One field, typed by a person and by a colleague, on a line that loses saves or their answers. */
+test('typed, saved, reloaded, failed and changed by a colleague in any order, nothing typed is lost and nothing old comes back', async () => {
+  for (let seed = 1; seed <= 2000; seed++) {
+    const random = createRandom(`${seed}`);
+    const stored = { name: 'a' };
+    const draft = new Draft({ ...stored });
+    const steps: string[] = [];
+    let typed: string | undefined;
+    /** What a colleague has stored that the person hadn't seen when he typed last: either may stand in the end. */
+    let colleagues: string | undefined;
+    let isSeen = true;
+    let saving:
+      | { changes: Partial<typeof stored>; answer: PromiseWithResolvers<void>; done: Promise<unknown> }
+      | undefined;
+
+    const save = () => {
+      const answer = Promise.withResolvers<void>();
+      let changes = {};
+      const send = (_: object, sent: object) => {
+        changes = sent;
+        return answer.promise;
+      };
+      const done = draft.store(send, {}).catch(() => {});
+      saving = { changes, answer, done };
+    };
+    const end = async (arrives: boolean, isTold: boolean) => {
+      if (!saving) return;
+      if (arrives) Object.assign(stored, saving.changes);
+      if (arrives && isTold) saving.answer.resolve();
+      else saving.answer.reject(new Error('lost'));
+      await saving.done;
+      saving = undefined;
+    };
+    const acts = {
+      types() {
+        typed = random.pick([...'abc']);
+        if (isSeen) colleagues = undefined;
+        draft.change({ name: typed });
+      },
+      saves: () => void (!saving && draft.isChanged && save()),
+      arrives: () => void (saving && Object.assign(stored, saving.changes)),
+      answered: () => end(true, true),
+      unanswered: () => end(true, false),
+      lost: () => end(false, false),
+      reloads() {
+        draft.follow({ ...stored });
+        isSeen ||= draft.values.name === stored.name;
+      },
+      colleague() {
+        colleagues = stored.name = random.pick([...'xyz']);
+        isSeen = false;
+      },
+    };
+    for (let step = 0; step < 15; step++) {
+      const act = random.pick(Object.keys(acts) as (keyof typeof acts)[]);
+      steps.push(act);
+      await acts[act]();
+      if (act === 'types') steps.push(typed ?? '');
+    }
+    await end(true, true);
+    while (draft.isChanged) {
+      save();
+      await end(true, true);
+    }
+    draft.follow({ ...stored });
+    const how = `${seed}: ${steps.join(' ')}`;
+    expect(draft.values, how).toEqual(stored);
+    if (typed) expect([typed, colleagues], how).toContain(stored.name);
+  }
 });

@@ -23,6 +23,8 @@ export class Draft<V extends object> {
   /** Half-filled, it outlasts its tab or view under this name, for as long as the page is open. */
   keptAs?: string;
   version = 0;
+  /** The saves under way, each with what was known as it was sent. */
+  readonly #underWay = new Map<V, V[]>();
   #listeners = new Set<() => void>();
 
   constructor(values: V) {
@@ -61,22 +63,22 @@ export class Draft<V extends object> {
 
   /** Shows what is stored now, but for what was typed. */
   follow(stored: V, together?: PropertyKey[][]) {
-    const typed = changesOf([this.found], this.values, together as (keyof V)[][]);
-    // What is stored as it was typed is no change any more, whoever has saved it.
-    const found = Object.keys(changesOf([stored], typed as V)).map(name => [
-      name,
-      this.found[name as keyof V],
-    ]);
+    const known = [this.found, ...this.sent, ...this.#underWay.values().toArray().flat()];
+    const typed = changesOf(known, this.values, together as (keyof V)[][]);
+    // What is stored as it was typed or sent is no colleague's change.
+    const isOwn = (name: keyof V) =>
+      [this.values, ...this.sent].some(own => !differ(own[name], stored[name]));
+    const found = Object.keys(typed).filter(name => !isOwn(name as keyof V));
     const last = [this.values, this.found];
     this.values = { ...stored, ...typed };
-    this.found = { ...stored, ...Object.fromEntries(found) };
-    this.sent = [];
+    this.found = { ...stored, ...Object.fromEntries(found.map(name => [name, this.found[name as keyof V]])) };
+    this.sent = this.sent.filter(sent => this.#underWay.has(sent));
     if (differ(last, [this.values, this.found])) this.tell();
   }
 
   /** Gives up what was typed. */
   restart = () => {
-    this.found = this.values;
+    [this.found, this.sent] = [this.values, []];
     this.follow(this.initial);
   };
 
@@ -85,18 +87,21 @@ export class Draft<V extends object> {
     save: (record: S, changes: Partial<S>, values: V) => Promise<R | false>,
     sending: Sending<V, S>,
   ) {
-    const { values, found } = this;
-    const sendable = recordAndChanges([found, ...this.sent], values, sending);
+    const { values } = this;
+    const known = [this.found, ...this.sent];
+    const sendable = recordAndChanges(known, values, sending);
     this.sent = [...this.sent, values];
     const storing = save(...sendable, values);
     this.storing = storing;
+    this.#underWay.set(values, known);
     try {
       const answer = await storing;
       if (answer === false) this.sent = this.sent.filter(sent => sent !== values);
-      else [this.found, this.sent] = [{ ...this.found, ...changesOf([found], values) }, []];
+      else [this.found, this.sent] = [{ ...this.found, ...changesOf(known, values) }, []];
       this.tell();
       return answer;
     } finally {
+      this.#underWay.delete(values);
       this.storing = undefined;
     }
   }
