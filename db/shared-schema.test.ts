@@ -65,3 +65,19 @@ test('a login that can’t take the right away says so, and does nothing else', 
   });
   await database.db.execute(`drop role ${maker}`);
 });
+
+test('what the login that desks share has put there is the maker’s to judge, and his tables stay', async () => {
+  const { db, url } = database;
+  await db.execute('create table pages (id int)');
+  await db.execute(`create function touch() returns trigger language plpgsql as 'begin return new; end'`);
+  await db.execute('create trigger touched before update on students for each row execute function touch()');
+  await db.execute('alter table pages owner to morvelo_app');
+  await db.execute('alter function touch owner to morvelo_app');
+  await expect(runCreate(url)).rejects.toMatchObject({
+    stdout: '',
+    stderr: expect.stringContaining('function public.touch()'),
+  });
+  await db.execute('alter function touch owner to current_user');
+  expect((await runCreate(url)).stdout).toContain('The schema is there already.');
+  await db.execute('drop trigger touched on students; drop table pages');
+});

@@ -22,6 +22,7 @@ export async function closePublicSchema(connectionString: string) {
       );
     await outlastTransactions(client);
     await dropPlanted(client);
+    await assertNothingDoubtful(client);
   } finally {
     await client.end();
   }
@@ -34,12 +35,12 @@ async function isOpen(client: Client) {
   return rows[0].isOpen;
 }
 
-/** The logins that desks work with. The shared one can be the maker's own too: then the tables are its. */
-const DESKS = `select oid from pg_roles
-  where rolname = '${TENANT_ROLE}' or rolname ^@ '${TENANT_LOGIN_PREFIX}' or rolname = '${SHARED_LOGIN}'
-    and not exists (
-      select from pg_class
-      where relname = 'tenants' and relnamespace = 'public'::regnamespace and relowner = pg_roles.oid)`;
+const CENTRES = `select oid from pg_roles where rolname = '${TENANT_ROLE}' or rolname ^@ '${TENANT_LOGIN_PREFIX}'`;
+
+/** It can be the maker's own too: then the tables are its. */
+const SHARED = `select oid from pg_roles where rolname = '${SHARED_LOGIN}' and not exists (
+  select from pg_class
+  where relname = 'tenants' and relnamespace = 'public'::regnamespace and relowner = pg_roles.oid)`;
 
 /** Longer than any import. */
 const LONGEST_SAVE_MS = 60_000;
@@ -48,7 +49,7 @@ const LONGEST_SAVE_MS = 60_000;
 async function outlastTransactions(client: Client) {
   const { rows } = await client.query(`
     select virtualtransaction as id, pid, usename from pg_locks join pg_stat_activity using (pid)
-    where locktype = 'transactionid' and granted and datname = current_database() and usesysid in (${DESKS})`);
+    where locktype = 'transactionid' and granted and datname = current_database() and usesysid in (${CENTRES} union ${SHARED})`);
   const until = performance.now() + LONGEST_SAVE_MS;
   for (const { id, pid, usename } of rows) {
     while ((await client.query('select from pg_locks where virtualtransaction = $1', [id])).rowCount) {
@@ -61,12 +62,7 @@ async function outlastTransactions(client: Client) {
 
 /** One by one: thousands in one transaction would be more than the server can lock. */
 async function dropPlanted(client: Client) {
-  const { rows } = await client.query(`
-    select type, identity from pg_shdepend, pg_identify_object(classid, objid, 0)
-    where dbid = (select oid from pg_database where datname = current_database())
-      and refclassid = 'pg_authid'::regclass and deptype = 'o' and schema = 'public'
-      and refobjid in (${DESKS})`);
-  for (const { type, identity } of rows) {
+  for (const { type, identity } of await findOwn(client, CENTRES)) {
     try {
       await client.query(`drop ${KINDS[type] ?? type} if exists ${identity} cascade`);
     } catch (cause) {
@@ -74,6 +70,31 @@ async function dropPlanted(client: Client) {
       throw new Error(`A centre has put ${what} into the database, and this login can't drop it`, { cause });
     }
   }
+}
+
+/**
+ * Many desks know the password of the shared login, but the web applications may work with it too. Only the maker can
+ * tell their functions from planted ones.
+ */
+async function assertNothingDoubtful(client: Client) {
+  const callable = (await findOwn(client, SHARED)).filter(({ type }) => CALLABLE.includes(type));
+  if (!callable.length) return;
+  const list = callable.map(({ type, identity }) => `${type} ${identity}`).join(', ');
+  throw new Error(
+    `Desks could have put this into the database, as it belongs to their login ${SHARED_LOGIN}: ${list}. Drop what you don't know, give the rest to the login that owns the tables, and start again`,
+  );
+}
+
+const CALLABLE = ['function', 'procedure', 'aggregate', 'operator'];
+
+/** What these logins own in `public`. */
+async function findOwn(client: Client, logins: string) {
+  const { rows } = await client.query<{ type: string; identity: string }>(`
+    select type, identity from pg_shdepend, pg_identify_object(classid, objid, 0)
+    where dbid = (select oid from pg_database where datname = current_database())
+      and refclassid = 'pg_authid'::regclass and deptype = 'o' and schema = 'public'
+      and refobjid in (${logins})`);
+  return rows;
 }
 
 /** Where a statement names a kind of object otherwise than the catalogue. */
