@@ -61,17 +61,13 @@ export async function addMissingTables(connectionString: string, tell = console.
     // Everybody would wait behind a change that waits for a long report.
     await client.query(`set lock_timeout = '3s'`);
     const present = await readColumns(client);
-    const added = new Set<PgColumn>();
+    const added = tables.filter(table => !present.has(table.name));
+    const rights = await rightsIn(client, added);
+    if (added.length) await run([...createTables(added), ...rights].join(';\n'));
     for (const table of tables) {
       const known = present.get(table.name);
-      const columns = known ? table.columns.filter(column => isAddition(column, known)) : table.columns;
-      if (known) for (const column of columns) await run(addColumn(table, column));
-      else await run([createTable(table), ...(await rightsIn(client, table.name))].join(';\n'));
-      for (const column of columns) added.add(column);
-    }
-    for (const table of tables) {
-      const keys = table.foreignKeys.filter(key => key.reference().columns.some(column => added.has(column)));
-      for (const key of keys) await run(addForeignKey(table, key));
+      const columns = table.columns.filter(column => known && isAddition(column, known));
+      for (const column of columns) await run(addColumn(table, column));
     }
   } finally {
     await client.end();
@@ -105,8 +101,8 @@ export async function buildMissingIndexes(connectionString: string, tell = conso
   try {
     // A second build would drop what the first has under way. A lock that told of it could be held by any centre.
     const { rowCount } = await client.query(
-      `select from pg_stat_activity where application_name = $1 and usename = current_user
-       and datname = current_database() and pid <> pg_backend_pid()`,
+      `select from pg_stat_activity as other join pg_stat_activity as own using (datname, usename, application_name)
+       where application_name = $1 and own.pid = pg_backend_pid() and other.backend_start < own.backend_start`,
       [BUILDER],
     );
     if (rowCount) throw new Error('The indexes are being built already');
@@ -165,13 +161,19 @@ async function describe(client: Client): Promise<Part[]> {
 
 type Table = (typeof tables)[number];
 
-/** Foreign keys come last, since tables refer to each other in no particular order. */
 const definition = () =>
   [
-    ...tables.map(createTable),
+    ...createTables(tables),
     ...tables.flatMap(table => table.indexes.map(index => createIndex(table, index))),
-    ...tables.flatMap(table => table.foreignKeys.map(key => addForeignKey(table, key))),
   ].join(';\n');
+
+/** Foreign keys come last, since tables refer to each other in no particular order. */
+const createTables = (tables: Table[]) => [
+  ...tables.map(createTable),
+  ...tables.flatMap(({ name, foreignKeys }) =>
+    foreignKeys.map(key => `alter table ${quoted(name)} add ${defineForeignKey(key)}`),
+  ),
+];
 
 function createTable({ name, columns, primaryKeys, uniqueConstraints, checks }: Table) {
   const parts = [
@@ -183,8 +185,12 @@ function createTable({ name, columns, primaryKeys, uniqueConstraints, checks }: 
   return `create table ${quoted(name)} (${parts.join(', ')})`;
 }
 
-const addColumn = ({ name }: Table, column: PgColumn) =>
-  `alter table ${quoted(name)} add column ${defineColumn(column)}`;
+/** With its foreign key, or without either: a later run would take the column for complete. */
+function addColumn({ name, foreignKeys }: Table, column: PgColumn) {
+  const keys = foreignKeys.filter(key => key.reference().columns.includes(column));
+  const parts = [`column ${defineColumn(column)}`, ...keys.map(defineForeignKey)];
+  return `alter table ${quoted(name)} ${parts.map(part => `add ${part}`).join(', ')}`;
+}
 
 function defineColumn(column: PgColumn) {
   const { default: value } = column;
@@ -207,10 +213,10 @@ function createIndex(table: Table, { config }: Index) {
   return `create ${kind} ${quoted(config.name ?? '')} on ${quoted(table.name)} (${keys.join(', ')}) ${condition}`;
 }
 
-function addForeignKey(table: Table, key: ForeignKey) {
+function defineForeignKey(key: ForeignKey) {
   const { columns, foreignTable, foreignColumns } = key.reference();
   const target = quoted(getTableConfig(foreignTable).name);
-  return `alter table ${quoted(table.name)} add foreign key ${columnList(columns)}
+  return `foreign key ${columnList(columns)}
     references ${target} ${columnList(foreignColumns)} on delete ${key.onDelete ?? 'no action'}`;
 }
 

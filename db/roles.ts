@@ -125,12 +125,13 @@ function confine({ table, rights }: (typeof tablesWithRights)[number]) {
   ];
 }
 
-/** What gives a table that came later its rights, once the logins are there. */
-export async function rightsIn(client: Client, name: string) {
+/** What gives tables that came later their rights, once the logins are there. */
+export async function rightsIn(client: Client, added: { name: string }[]) {
   const roles = [SHARED_LOGIN, TENANT_ROLE];
   const { rowCount } = await client.query('select from pg_roles where rolname = any ($1)', [roles]);
   if (rowCount !== roles.length) return [];
-  return tablesWithRights.filter(({ table }) => getTableName(table) === name).flatMap(confine);
+  const names = added.map(({ name }) => name);
+  return tablesWithRights.filter(({ table }) => names.includes(getTableName(table))).flatMap(confine);
 }
 
 /** Answers the connection string with which installations share the database. */

@@ -73,7 +73,11 @@ test('columns that a newer version would miss are told', async () => {
 test('an older database gets the tables and columns that it lacks, with their rights', async () => {
   const { db, url } = database;
   await db.execute(sql`drop table lesson_reminders_sent`);
-  await db.execute(sql`alter table groups drop column branch_id, drop column capacity, drop column name`);
+  await db.execute(sql`alter table groups drop column teacher_id, drop column capacity, drop column name`);
+  await db.transaction(async busy => {
+    await busy.update(schema.tenants).set({ name: 'busy' }); // the new table refers to it
+    await addMissingTables(url, () => {});
+  });
   await addMissingTables(url, () => {});
   await buildMissingIndexes(url, () => {});
   const { missing, unknown } = await compareWithSchema(url);
