@@ -65,12 +65,14 @@ function readSheet(sheet: WorkSheet) {
     filled(present(row).map(([place, cell]) => [place, readCell(cell)])),
   ]);
   const byIndex = new Map(rows);
+  const last = rows.at(-1)?.[0] ?? 0;
   for (const { s: start, e: end } of sheet['!merges'] ?? []) {
     const merged = byIndex.get(start.r)?.get(start.c);
     if (!merged) continue;
     // It counts for all its rows, but makes no row of a blank one.
-    for (const [index, cells] of rows) {
-      if (index > start.r && index <= end.r && cells.size) cells.set(start.c, merged);
+    for (let index = start.r + 1; index <= Math.min(end.r, last); index++) {
+      const cells = byIndex.get(index);
+      if (cells?.size) cells.set(start.c, merged);
     }
   }
   return rows;
