@@ -52,14 +52,11 @@ export async function run(port: Port, { windowless }: { windowless: boolean }) {
   void pruneOldActivity();
   startBackgroundWork(server);
   process.once('SIGTERM', () => quit(server));
-  // Whoever started the host has ended. The version before this one does so in time.
-  if (!isSuccessor) process.once('disconnect', () => quit(server));
-  if (process.connected)
-    process.send?.({
-      ready: true,
-      origin: server.origin,
-      url: windowless ? server.createOneTimeUrl() : null,
-    });
+  const news = { ready: true, origin: server.origin, url: windowless ? server.createOneTimeUrl() : null };
+  // The version before this one waits for the parting: one that knows nothing of it would end with its parent.
+  if (isSuccessor) return void process.send?.(news, () => process.connected && process.disconnect());
+  process.once('disconnect', () => quit(server)); // whoever started the host has ended
+  if (process.connected) process.send?.(news);
 }
 
 async function showWindow(server: Server, booted: Promise<void>) {

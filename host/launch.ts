@@ -11,8 +11,8 @@ export const TRIAL = '--trial';
 export const SUCCESSION = '--succeed';
 export const isSuccessor = process.argv.includes(SUCCESSION);
 
-/** What a successor ends with when another copy runs already: that says nothing about it. */
-export const ANOTHER_RUNS = 10;
+/** What a successor ends with when another copy runs already: that says nothing about it. No code of Node.js's own. */
+export const ANOTHER_RUNS = 75;
 
 /** The program of a version, seen from its folder. */
 export const PROGRAM = 'host/main.mjs';

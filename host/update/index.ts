@@ -63,7 +63,7 @@ interface UpdaterEvents {
 /** In the streams' own small pieces, each of which waits its turn, a busy computer takes three times as long. */
 const PIECE = 1024 * 1024;
 
-/** In a row. Who can't work opens the application again and again. */
+/** Of the timed ones, in a row. Who can't work opens the application again and again. */
 const UNANSWERED_CHECKS = 5;
 
 /** The folder of the running version. */
@@ -177,7 +177,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
       return missing;
     } catch (cause) {
       const count = Number(readText(countFile)) + 1;
-      replaceFile(countFile, String(count));
+      if (this.autoDownload) replaceFile(countFile, String(count)); // impatient presses are no proof
       if (count >= UNANSWERED_CHECKS) return [];
       throw new UpdateError('CONNECTION_LOST', 'The database cannot be asked whether it is ready', { cause });
     }

@@ -1,15 +1,26 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { ANOTHER_RUNS } from '../launch.ts';
 import { UpdateError } from './feed.ts';
 import { dismissSuccessor, filesOf, findSuccessor, runSuccessor } from './succession.ts';
 import { assertFit } from './trial.ts';
 
 const NEW = '1.10.0-new';
-const OPENS = `process.send('opened');`;
+const OPENS = `process.send('opened', () => process.disconnect());`;
 /** As long as the test does. */
-const STAYS = `process.once('disconnect', () => process.exit());`;
+const STAYS = `
+  import { existsSync } from 'node:fs';
+  setInterval(() => existsSync(import.meta.filename) || process.exit(), 100);`;
 
 /** An installation of 1.9.0 in which a newer version waits, whose program is the script. */
 function install(script: string) {
@@ -33,6 +44,29 @@ test('a version that has worked becomes the current one', async () => {
   expect(findSuccessor(installation)).toBeNull();
 });
 
+test('a version that has worked stays although it has fetched the next one meanwhile', async () => {
+  const installation = install(OPENS + STAYS);
+  const next = '1.11.0-next';
+  writeFileSync(filesOf(installation).waiting, next);
+  expect(await runSuccessor(installation, NEW, { ...patience, withWindow: 0 })).toBeNull();
+  expect(readFileSync(filesOf(installation).current, 'utf8')).toBe(NEW);
+  expect(findSuccessor(installation)).toBe(next);
+});
+
+test('a version from before all this, which ends with its parent, is not left alone', async () => {
+  const installation = install(`
+    import { writeFileSync } from 'node:fs';
+    process.once('disconnect', () => process.exit());
+    process.send('opened');
+    setTimeout(() => {
+      writeFileSync(import.meta.dirname + '/closed', '');
+      process.exit();
+    }, 1000);`);
+  await runSuccessor(installation, NEW, { ...patience, withWindow: 0 });
+  expect(readFileSync(filesOf(installation).current, 'utf8')).toBe(NEW);
+  expect(existsSync(join(installation, 'versions', NEW, 'host/closed'))).toBe(true);
+});
+
 test('a version that has failed for another user of the computer does not become the current one', async () => {
   const installation = install(OPENS + STAYS);
   dismissSuccessor(installation, { folder: NEW, cause: new Error('It ended') });
@@ -42,7 +76,7 @@ test('a version that has failed for another user of the computer does not become
 
 test.each([
   ['was closed soon', OPENS],
-  ['found another copy running', 'process.exit(10)'],
+  ['found another copy running', `process.exit(${ANOTHER_RUNS})`],
 ])('a version that %s is tried again at the next start', async (_, script) => {
   const installation = install(script);
   expect(await runSuccessor(installation, NEW, patience)).toBeNull();

@@ -38,8 +38,12 @@ export function findSuccessor(installation: string) {
 /** Ends when the successor works in this version's place, or its user has closed it; or tells how it failed. */
 export async function runSuccessor(installation: string, folder: string, patience = PATIENCE) {
   try {
-    const hasWorked = await watch(start(join(installation, 'versions', folder)), patience);
-    if (hasWorked) makeCurrent(installation, folder);
+    const successor = start(join(installation, 'versions', folder));
+    if (await watch(successor, patience)) {
+      makeCurrent(installation, folder);
+      // A release made from earlier code, to take a bad one back, ends with whoever started it.
+      if (successor.connected) await once(successor, 'disconnect');
+    }
     return null;
   } catch (cause) {
     console.error('[updater] the new version failed:', cause);
@@ -51,10 +55,10 @@ export async function runSuccessor(installation: string, folder: string, patienc
 export function dismissSuccessor(installation: string, { folder, cause }: Failure) {
   const { waiting, failures } = filesOf(installation);
   try {
+    if (readText(waiting) === folder) removeFile(waiting); // first, as it needs no space on a full disk
     setAside(versionOf(folder), failures, cause);
-    if (readText(waiting) === folder) removeFile(waiting);
   } catch (error) {
-    console.warn('[updater] the next start tries it again:', (error as Error).message);
+    console.warn('[updater] it may be tried again:', (error as Error).message);
   }
 }
 
@@ -93,9 +97,11 @@ async function awake(seconds: number) {
 }
 
 function makeCurrent(installation: string, folder: string) {
+  const { current, waiting } = filesOf(installation);
   try {
-    // Another user of this computer may be further by now, or have seen it fail.
-    if (findSuccessor(installation) === folder) replaceFile(filesOf(installation).current, folder);
+    // Another user of this computer may be further by now, or have seen it fail: then neither it nor a newer one waits.
+    const hasFailed = isNewer(folder, readText(waiting));
+    if (!hasFailed && isNewer(folder, readText(current))) replaceFile(current, folder);
   } catch (error) {
     console.warn('[updater] the next start tries it again:', (error as Error).message);
   }

@@ -153,7 +153,10 @@ test('a release waits for its columns, and for a database that may only be out o
   findMissing = async ({ groups = [] }) => groups;
   expect(await offer()).toBe('UPDATE_TABLES_BEHIND: The database lacks colour');
   findMissing = () => Promise.reject(new Error('no connection'));
-  for (let check = 1; check < 5; check++) expect(await offer()).toMatch(/^CONNECTION_LOST/);
+  for (const autoDownload of [false, true]) {
+    updater.autoDownload = autoDownload; // looking by hand counts for nothing
+    for (let check = 1; check < 5; check++) expect(await offer()).toMatch(/^CONNECTION_LOST/);
+  }
   expect(await offer()).toMatch(fetched);
   findMissing = async () => [];
   expect(await offer()).toMatch(fetched);
