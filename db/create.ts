@@ -6,7 +6,7 @@ import { asOneTransaction, connectionOptions } from './connection.ts';
 import { dialect } from './handle.ts';
 import { rightsIn } from './roles.ts';
 import * as schema from './schema/index.ts';
-import { shareCatalogue } from './shared-catalogue.ts';
+import { findUnknownPermissions, shareCatalogue } from './shared-catalogue.ts';
 import { closePublicSchema } from './shared-schema.ts';
 
 const tables = Object.values(schema).map(getTableConfig);
@@ -236,6 +236,10 @@ if (import.meta.main) {
     const { missing, unknown } = await compareWithSchema(DATABASE_URL);
     for (const { table, definition } of missing) console.log(`Missing in ${table}: ${definition}`);
     for (const { table, definition } of unknown) console.log(`Unknown in ${table}: ${definition}`);
+    const keys = await asOneTransaction(DATABASE_URL, findUnknownPermissions);
+    const some = JSON.stringify(keys.slice(0, 9));
+    if (keys.length)
+      console.log(`Unknown in permissions, for every owner to see: ${keys.length}, such as ${some}`);
     if (missing.length) process.exitCode = 1;
     else console.log('The schema is there already.');
   }

@@ -1,6 +1,6 @@
 import { type Client, escapeLiteral } from 'pg';
 import { TENANT_LOGIN_PREFIX } from './logins.ts';
-import { PERMISSION_CATALOG } from './permission-catalog.ts';
+import { LEGACY_KEY_MAP, PERMISSION_CATALOG } from './permission-catalog.ts';
 
 const list = (texts: string[]) => texts.map(escapeLiteral).join(', ');
 
@@ -24,4 +24,13 @@ const SHARED = `
 export async function shareCatalogue(client: Client) {
   // Every desk that asks for a right would wait behind this one.
   await client.query(`set local lock_timeout = '5s'; ${SHARED}`);
+}
+
+/** Rows that are neither ours nor from earlier versions: other programs', or what a centre once put there for all. */
+export async function findUnknownPermissions(client: Client) {
+  const known = [...PERMISSION_CATALOG.map(({ key }) => key), ...Object.keys(LEGACY_KEY_MAP)];
+  const { rows } = await client.query<{ key: string }>('select key from permissions where key <> all ($1)', [
+    known,
+  ]);
+  return rows.map(({ key }) => key);
 }

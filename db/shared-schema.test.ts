@@ -78,6 +78,9 @@ test('what the login that desks share has put there is the maker’s to judge, a
     stderr: expect.stringContaining('function public.touch()'),
   });
   await db.execute('alter function touch owner to current_user');
-  expect((await runCreate(url)).stdout).toContain('The schema is there already.');
+  await db.execute(`insert into permissions (key, label, category) values ('x.y', 'Call me', 'core')`);
+  const { stdout } = await runCreate(url);
+  expect(stdout).toContain('such as ["x.y"]');
+  expect(stdout).toContain('The schema is there already.');
   await db.execute('drop trigger touched on students; drop table pages');
 });
