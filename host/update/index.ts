@@ -63,8 +63,8 @@ interface UpdaterEvents {
 /** In the streams' own small pieces, each of which waits its turn, a busy computer takes three times as long. */
 const PIECE = 1024 * 1024;
 
-/** Of the timed ones, in a row. Who can't work opens the application again and again. */
-const UNANSWERED_CHECKS = 5;
+/** In a row. Who can't work opens the application again and again. */
+const UNANSWERED_STARTS = 5;
 
 /** The folder of the running version. */
 const RUNNING = basename(dirname(process.execPath));
@@ -84,6 +84,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
   #ready: Release | null = null;
   #downloading: Promise<void> | null = null;
   #restart = false;
+  #isUnanswered = false;
 
   constructor(options: UpdaterOptions) {
     super();
@@ -176,9 +177,10 @@ export class Updater extends EventEmitter<UpdaterEvents> {
       removeFile(countFile);
       return missing;
     } catch (cause) {
-      const count = Number(readText(countFile)) + 1;
-      if (this.autoDownload) replaceFile(countFile, String(count)); // impatient presses are no proof
-      if (count >= UNANSWERED_CHECKS) return [];
+      const count = Number(readText(countFile)) + Number(!this.#isUnanswered);
+      this.#isUnanswered = true;
+      replaceFile(countFile, String(count));
+      if (count >= UNANSWERED_STARTS) return [];
       throw new UpdateError('CONNECTION_LOST', 'The database cannot be asked whether it is ready', { cause });
     }
   }

@@ -153,10 +153,11 @@ test('a release waits for its columns, and for a database that may only be out o
   findMissing = async ({ groups = [] }) => groups;
   expect(await offer()).toBe('UPDATE_TABLES_BEHIND: The database lacks colour');
   findMissing = () => Promise.reject(new Error('no connection'));
-  for (const autoDownload of [false, true]) {
-    updater.autoDownload = autoDownload; // looking by hand counts for nothing
+  for (let start = 1; start < 5; start++) {
+    updater = new Updater(options);
     for (let check = 1; check < 5; check++) expect(await offer()).toMatch(/^CONNECTION_LOST/);
   }
+  updater = new Updater(options);
   expect(await offer()).toMatch(fetched);
   findMissing = async () => [];
   expect(await offer()).toMatch(fetched);

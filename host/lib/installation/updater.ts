@@ -12,6 +12,7 @@ import { desktop } from './desktop.ts';
 
 const FIRST_CHECK_MS = 5000;
 const CHECK_INTERVAL_MS = 6 * 60 * 60 * 1000;
+const UNANSWERED_INTERVAL_MS = 10 * 60 * 1000;
 
 export interface UpdateState {
   status: 'idle' | 'checking' | 'available' | 'not-available' | 'downloading' | 'downloaded' | 'error';
@@ -73,7 +74,13 @@ export function startBackgroundChecks() {
   const version = dirname(process.execPath);
   markInUse(version);
   addLaunchers(version);
-  const check = () => void checkForUpdates({ forceDownload: true });
+  let again: NodeJS.Timeout | undefined;
+  const check = async () => {
+    clearTimeout(again);
+    const { errorCode } = await checkForUpdates({ forceDownload: true });
+    // Where users sign in at every start, there is no database to ask before they have.
+    if (errorCode === 'CONNECTION_LOST') again = setTimeout(check, UNANSWERED_INTERVAL_MS);
+  };
   setTimeout(check, FIRST_CHECK_MS);
   setInterval(check, CHECK_INTERVAL_MS);
 }
