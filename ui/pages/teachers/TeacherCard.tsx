@@ -35,13 +35,13 @@ export function TeacherCard({ teacher, place, children }: TeacherCardProps) {
       </Link>
       <div className="grid min-w-0 flex-1 grid-cols-1 gap-1 text-ink-2 text-sm">
         <header className="flex items-center justify-between gap-2">
-          <h2 className="truncate font-semibold text-base text-ink" title={name}>
+          <h2 className="lines font-semibold text-base text-ink" title={name}>
             <TeacherNameLine teacher={teacher} />
           </h2>
           <Menu>{children}</Menu>
         </header>
         <p className="flex items-center justify-between gap-2">
-          <bdi className="truncate">{teacher.specialization || '—'}</bdi>
+          <bdi className="lines">{teacher.specialization || '—'}</bdi>
           <StatusBadge variant={teacher.active ? 'success' : 'neutral'}>
             {t(teacher.active ? 'common.active' : 'common.inactive')}
           </StatusBadge>
@@ -56,7 +56,7 @@ export function TeacherCard({ teacher, place, children }: TeacherCardProps) {
 export const Contact = ({ icon: Icon, value }: { icon: LucideIcon; value: string | null }) => (
   <p className="flex items-center gap-2">
     <Icon className="text-ink-3" />
-    <span className="truncate" dir="ltr">
+    <span className="lines" dir="ltr">
       <Ltr>{value || '—'}</Ltr>
     </span>
   </p>

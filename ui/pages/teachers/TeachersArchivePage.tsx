@@ -46,10 +46,10 @@ export default function TeachersArchivePage() {
           <article key={teacher.id} className="card flex items-center gap-3 p-4">
             <TeacherAvatar teacher={teacher} size="lg" />
             <div className="min-w-0 flex-1">
-              <h2 className="truncate font-semibold">
+              <h2 className="lines font-semibold">
                 <TeacherNameLine teacher={{ name: teacher.name, title: teacher.title }} />
               </h2>
-              <p className="truncate text-ink-2 text-sm">
+              <p className="lines text-ink-2 text-sm">
                 <bdi>{teacher.specialization}</bdi>
               </p>
             </div>

@@ -135,11 +135,11 @@ export function GlobalSearch({ field, onChosen }: GlobalSearchProps) {
                   >
                     <result.icon />
                     <span className="lines">
-                      <span className="truncate" dir="auto">
+                      <span className="lines" dir="auto">
                         {result.label}
                       </span>
                       {result.detail && (
-                        <small className="truncate" dir="auto">
+                        <small className="lines" dir="auto">
                           {result.detail}
                         </small>
                       )}

@@ -5,9 +5,8 @@ import { cx } from '../cx.ts';
 /** What a column needs at least, in pixels. Texts share what the others leave, in this proportion. */
 const WIDTHS = {
   text: 112,
-  name: 160,
-  /** «ياسمين البنهاوي الشرقاوي» is whole: an address can be guessed from its beginning, a family can't. */
-  person: 184,
+  name: 192,
+  person: 152,
   box: 44,
   menu: 64,
   number: 84,
@@ -22,7 +21,9 @@ type Kind = keyof typeof WIDTHS;
 
 /** The classes of a column's cells. */
 const CELLS: { [K in Kind]?: string } = {
-  name: 'name',
+  text: 'lines',
+  name: 'name lines',
+  person: 'lines',
   box: 'tight',
   menu: 'tight end',
   number: 'num end',
@@ -36,7 +37,7 @@ interface ColumnShape {
   kind: Kind;
   /** In pixels. A text with a width of its own neither grows nor shrinks. */
   width?: number;
-  /** Of its cells: `lines` lets texts take two lines. */
+  /** Of its cells: `lines` lets dates and figures wrap as names do. */
   className?: string;
 }
 

@@ -1,0 +1,85 @@
+import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import type { Row } from './option-list.tsx';
+
+/** Only so many rows are drawn: those in view, and enough around them for a quick turn of the wheel. */
+const ROWS_DRAWN = 40;
+const ROWS_ABOVE = 15;
+
+const LINE_HEIGHT = 20;
+const SPACE_AROUND = 14;
+const MOST_LINES = 3;
+/** What stands beside the text: the row's padding, its check mark and, at times, a scroll bar. */
+const BESIDE_TEXT = 56;
+const GAP = 10;
+
+/**
+ * Which rows are drawn, and how high: a name that doesn't fit goes on to the next line. The list opens on the active
+ * row, and every search begins at the top.
+ */
+export function useRowWindow(rows: readonly Row[], activeIndex: number, search: string) {
+  const ref = useRef<HTMLDivElement>(null);
+  const [countLines, setCountLines] = useState<(row: Row) => number>();
+  const [first, setFirst] = useState(0);
+  useLayoutEffect(() => {
+    const list = ref.current;
+    if (!list) return;
+    // It gets its width once it is placed. Sync, or for a moment long names would lie over each other.
+    const observer = new ResizeObserver(() => flushSync(() => setCountLines(() => lineCounter(list))));
+    observer.observe(list);
+    return () => observer.disconnect();
+  }, []);
+
+  /** Where each row begins, and the last one ends. */
+  const tops = useMemo(() => {
+    const all = [0];
+    for (const row of rows)
+      all.push((all.at(-1) ?? 0) + (countLines?.(row) ?? 1) * LINE_HEIGHT + SPACE_AROUND);
+    return all;
+  }, [rows, countLines]);
+  const topOf = (index: number) => tops[Math.max(0, Math.min(index, rows.length))] ?? 0;
+
+  function onScroll() {
+    const scrolled = ref.current?.scrollTop ?? 0;
+    setFirst(Math.max(0, tops.findLastIndex(top => top <= scrolled) - ROWS_ABOVE));
+  }
+
+  function scrollTo(top: number) {
+    ref.current?.scrollTo({ top });
+    onScroll();
+  }
+
+  /** With the row above it, which may be its heading. */
+  function reveal(index: number) {
+    const { scrollTop = 0, clientHeight = 0 } = ref.current ?? {};
+    scrollTo(Math.max(Math.min(scrollTop, topOf(index - 1)), topOf(index + 1) - clientHeight));
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a row that the pointer makes active must not scroll
+  useLayoutEffect(() => scrollTo(topOf(activeIndex - 3)), [search, countLines]);
+
+  const drawn = rows.slice(first, first + ROWS_DRAWN).map((row, offset) => {
+    const index = first + offset;
+    return { row, height: topOf(index + 1) - topOf(index) };
+  });
+  const content = { height: topOf(rows.length), paddingTop: topOf(first) };
+  return { scroller: { ref, onScroll }, content, first, drawn, reveal };
+}
+
+/** Rows out of view have no height to ask for, so their texts are measured as the list would set them. */
+function lineCounter(list: HTMLElement) {
+  const context = document.createElement('canvas').getContext('2d');
+  if (context) context.font = getComputedStyle(list).font;
+  const room = list.clientWidth - BESIDE_TEXT;
+  const widthOf = (text: string) => context?.measureText(text).width ?? 0;
+
+  return (row: Row) => {
+    if (typeof row === 'string') return 1;
+    const { label, hint = '' } = row;
+    const width = widthOf(label);
+    const hintWidth = hint && widthOf(hint) + GAP;
+    if (width + Number(hintWidth) <= room) return 1;
+    const lines = width <= room ? 1 : Math.ceil(width / (room * 0.9)); // lines end at a word, not at the edge
+    return Math.min(lines, MOST_LINES) + (hint ? 1 : 0);
+  };
+}
