@@ -5,7 +5,7 @@ import type { Teacher } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Ltr, Menu, StatusBadge } from '../../shell/kit/index.ts';
 import { teacherDisplayName } from './names.ts';
-import { TeacherNameLine } from './TeacherName.tsx';
+import { TeacherName } from './TeacherName.tsx';
 import { TeacherPhoto } from './TeacherPhoto.tsx';
 import './teachers.css';
 
@@ -36,7 +36,7 @@ export function TeacherCard({ teacher, place, children }: TeacherCardProps) {
       <div className="grid min-w-0 flex-1 grid-cols-1 gap-1 text-ink-2 text-sm">
         <header className="flex items-center justify-between gap-2">
           <h2 className="lines font-semibold text-base text-ink" title={name}>
-            <TeacherNameLine teacher={teacher} />
+            <TeacherName teacher={teacher} />
           </h2>
           <Menu>{children}</Menu>
         </header>
@@ -56,7 +56,7 @@ export function TeacherCard({ teacher, place, children }: TeacherCardProps) {
 export const Contact = ({ icon: Icon, value }: { icon: LucideIcon; value: string | null }) => (
   <p className="flex items-center gap-2">
     <Icon className="text-ink-3" />
-    <span className="lines" dir="ltr">
+    <span className="truncate" dir="ltr">
       <Ltr>{value || '—'}</Ltr>
     </span>
   </p>

@@ -10,7 +10,7 @@ import { CardGrid, Menu, MenuItem } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { TeacherAvatar } from './TeacherAvatar.tsx';
-import { TeacherNameLine } from './TeacherName.tsx';
+import { TeacherName } from './TeacherName.tsx';
 import { useRemovalQuestion } from './useRemovalQuestion.ts';
 
 export default function TeachersArchivePage() {
@@ -47,7 +47,7 @@ export default function TeachersArchivePage() {
             <TeacherAvatar teacher={teacher} size="lg" />
             <div className="min-w-0 flex-1">
               <h2 className="lines font-semibold">
-                <TeacherNameLine teacher={{ name: teacher.name, title: teacher.title }} />
+                <TeacherName teacher={{ name: teacher.name, title: teacher.title }} />
               </h2>
               <p className="lines text-ink-2 text-sm">
                 <bdi>{teacher.specialization}</bdi>

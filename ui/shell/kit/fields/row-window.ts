@@ -66,20 +66,22 @@ export function useRowWindow(rows: readonly Row[], activeIndex: number, search: 
   return { scroller: { ref, onScroll }, content, first, drawn, reveal };
 }
 
-/** Rows out of view have no height to ask for, so their texts are measured as the list would set them. */
+/** Rows out of view have no height to ask for, and thousands of names can't be measured while somebody waits. */
 function lineCounter(list: HTMLElement) {
-  const context = document.createElement('canvas').getContext('2d');
-  if (context) context.font = getComputedStyle(list).font;
   const room = list.clientWidth - BESIDE_TEXT;
-  const widthOf = (text: string) => context?.measureText(text).width ?? 0;
-
   return (row: Row) => {
     if (typeof row === 'string') return 1;
     const { label, hint = '' } = row;
     const width = widthOf(label);
-    const hintWidth = hint && widthOf(hint) + GAP;
-    if (width + Number(hintWidth) <= room) return 1;
+    if (width + (hint ? GAP + widthOf(hint) : 0) <= room) return 1;
     const lines = width <= room ? 1 : Math.ceil(width / (room * 0.9)); // lines end at a word, not at the edge
     return Math.min(lines, MOST_LINES) + (hint ? 1 : 0);
   };
+}
+
+/** About as wide as our letters are, rather too wide than too narrow. */
+function widthOf(text: string) {
+  let width = 0;
+  for (const letter of text) width += letter === ' ' ? 4 : letter >= '\u0600' ? 6.2 : letter >= 'a' ? 7.5 : 9;
+  return width;
 }

@@ -5,6 +5,8 @@ import { cx } from '../cx.ts';
 /** What a column needs at least, in pixels. Texts share what the others leave, in this proportion. */
 const WIDTHS = {
   text: 112,
+  /** Of mail. It stays on one line, for it can be guessed from its beginning. */
+  address: 112,
   name: 192,
   person: 152,
   box: 44,
@@ -83,7 +85,7 @@ export function Table<Name extends string, Row extends { id: string }>({
   const shapes = Object.entries<Column | undefined>(columns ?? {}).flatMap(([name, column]) => {
     if (!column) return [];
     const { kind, width, className }: ColumnShape = typeof column === 'string' ? { kind: column } : column;
-    const grows = !width && ['text', 'name', 'person'].includes(kind);
+    const grows = !width && ['text', 'address', 'name', 'person'].includes(kind);
     const classes = cx(CELLS[kind], className);
     return [{ name: name as Name, kind, width: width ?? WIDTHS[kind], grows, classes }];
   });
