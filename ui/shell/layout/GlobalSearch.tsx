@@ -134,7 +134,7 @@ export function GlobalSearch({ field, onChosen }: GlobalSearchProps) {
                     onClick={() => choose(result)}
                   >
                     <result.icon />
-                    <span className="lines">
+                    <span className="result-text">
                       <span className="lines" dir="auto">
                         {result.label}
                       </span>
