@@ -82,6 +82,13 @@ function lineCounter(list: HTMLElement) {
 /** About as wide as our letters are, rather too wide than too narrow. */
 function widthOf(text: string) {
   let width = 0;
-  for (const letter of text) width += letter === ' ' ? 4 : letter >= '\u0600' ? 6.2 : letter >= 'a' ? 7.5 : 9;
+  for (let place = 0; place < text.length; place++) width += widthOfLetter(text.charCodeAt(place));
   return width;
+}
+
+function widthOfLetter(code: number) {
+  if (code === 32) return 4;
+  const isArabic = code >= 0x600;
+  const isSmall = code >= 97;
+  return isArabic ? 6.2 : isSmall ? 7.5 : 9;
 }
