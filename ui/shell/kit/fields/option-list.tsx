@@ -3,7 +3,7 @@ import { type KeyboardEvent, type Ref, useId, useMemo, useState } from 'react';
 import { searcher } from '../../../../common/search.ts';
 import { useLanguage } from '../../contexts/language.tsx';
 import type { Parts } from '../../display/tell-apart.ts';
-import { useRowWindow } from './row-window.ts';
+import { hintOf, useRowWindow } from './row-window.ts';
 
 export interface SearchOption {
   value: string;
@@ -140,14 +140,14 @@ export function OptionList({
   );
 }
 
-const OptionText = ({ option: { label, color, hint } }: { option: SearchOption }) => (
+const OptionText = ({ option }: { option: SearchOption }) => (
   <>
-    {color && <i className="dot" style={{ background: color }} />}
+    {option.color && <i className="dot" style={{ background: option.color }} />}
     <span className="option-text">
       <span className="line-clamp-3" dir="auto">
-        {label}
+        {option.label}
       </span>
-      {hint && !label.includes(hint) && <bdi className="end num">{hint}</bdi>}
+      {hintOf(option) && <bdi className="end num">{hintOf(option)}</bdi>}
     </span>
   </>
 );

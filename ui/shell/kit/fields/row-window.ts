@@ -1,6 +1,6 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import type { Row } from './option-list.tsx';
+import type { Row, SearchOption } from './option-list.tsx';
 
 /** Only so many rows are drawn: those in view, and enough around them for a quick turn of the wheel. */
 const ROWS_DRAWN = 40;
@@ -71,13 +71,16 @@ function lineCounter(list: HTMLElement) {
   const room = list.clientWidth - BESIDE_TEXT;
   return (row: Row) => {
     if (typeof row === 'string') return 1;
-    const { label, hint = '' } = row;
-    const width = widthOf(label);
+    const hint = hintOf(row);
+    const width = widthOf(row.label);
     if (width + (hint ? GAP + widthOf(hint) : 0) <= room) return 1;
     const lines = width <= room ? 1 : Math.ceil(width / (room * 0.9)); // lines end at a word, not at the edge
     return Math.min(lines, MOST_LINES) + (hint ? 1 : 0);
   };
 }
+
+/** A teacher, say, whom the label names already where another group reads alike. */
+export const hintOf = ({ label, hint = '' }: SearchOption) => (label.includes(hint) ? '' : hint);
 
 /** About as wide as our letters are, rather too wide than too narrow. */
 function widthOf(text: string) {
