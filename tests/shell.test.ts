@@ -252,6 +252,16 @@ test.each([
   expect(Math.max(...(await seen.jsonValue()))).toBe(pagesAtOnce);
 });
 
+test('without the database, an entry that is pressed anew says from when its page is', async () => {
+  await host.signIn('owner@alpha.test');
+  const page = await openWindow(host, { path: '/groups' });
+  await sees(page, 'لسه مفيش مجموعات');
+  ground.database.cut();
+  onTestFinished(ground.database.resume);
+  await link(page, 'المجموعات').click();
+  await page.getByText(/مفيش اتصال. اللي قدامك ده من \u2068\d\d:\d\d/).waitFor();
+});
+
 test('the owner of a new centre creates his account', async () => {
   const [centre] = await ground.database.query(
     `insert into tenants (name, slug, owner_email) values ('سنتر النور', 'el-nour', 'owner@el-nour.test') returning id`,

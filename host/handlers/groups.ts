@@ -181,7 +181,7 @@ async function listGroups(ctx: SessionContext, { branchId, subjectId }: Filter =
   return db
     .select({
       ...getTableColumns(groups),
-      subject: { id: subjects.id, name: subjects.name },
+      subject: { id: subjects.id, name: subjects.name, level: subjects.level },
       teacher: { id: teachers.id, name: teachers.name },
       semester: { id, name, startDate, endDate },
       occupancyCount: countSeated(db, ctx, groups.id),

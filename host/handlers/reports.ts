@@ -8,7 +8,7 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { countWhere, ofTenant, referredBy } from '../lib/rows.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions: sessions, bookingRequests, groups } = schema;
-const { students, subjects, subjectTeachers, subscriptions, teachers } = schema;
+const { semesters, students, subjects, subjectTeachers, subscriptions, teachers } = schema;
 
 /** What is left out stands for every semester, or the whole centre. */
 export interface ReportScope {
@@ -43,7 +43,7 @@ export const reportOperations = {
   async bySubject(ctx: SessionContext, scope: ReportScope) {
     const [active, teachersOf, withLoad] = await Promise.all([
       getDb()
-        .select({ id: subjects.id, name: subjects.name })
+        .select({ id: subjects.id, name: subjects.name, level: subjects.level })
         .from(subjects)
         .where(and(ofTenant(ctx, subjects), eq(subjects.status, 'active')))
         .orderBy(subjects.name),
@@ -242,14 +242,17 @@ function readGroups(ctx: SessionContext, scope: ReportScope) {
       ...{ id, name, status, capacity, deliveryMode, meetingProvider },
       running: sql<boolean>`${runningGroups(db, ctx)}`,
       subject: subjects.name,
+      level: subjects.level,
+      semester: semesters.name,
       teacher: teachers.name,
       enrolled: count(subscriptions.id),
     })
     .from(groups)
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
     .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
+    .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
     .leftJoin(subscriptions, and(eq(subscriptions.groupId, id), activeEnrolments(ctx)))
     .where(groupsIn(ctx, scope))
-    .groupBy(id, subjects.id, teachers.id)
+    .groupBy(id, subjects.id, teachers.id, semesters.id)
     .orderBy(name);
 }

@@ -72,6 +72,15 @@ test('families are offered the active groups of active subjects, under their tea
     { teacher: { name: 'Basma' }, subjects: [{ groups: named('A', 'C') }] },
   ]);
 
+  const [[plain], [told]] = await Promise.all([
+    api.subjects.listPublicTree(),
+    api.subjects.listPublicTree({ apart: true }),
+  ]);
+  expect(told?.subjects).toMatchObject([
+    { subject: { level: null }, groups: [{ semester: expect.any(String) }] },
+  ]);
+  expect(JSON.stringify(plain)).not.toMatch(/level|semester/);
+
   await query('update groups set archived_for_vertical_switch_at = now() where teacher_id = $1', [basma.id]);
   expect(await api.subjects.listPublicTree()).toHaveLength(2);
   expect(await api.subjects.listPublicTree({ parked: false })).toMatchObject([{ teacher: { name: 'Adel' } }]);

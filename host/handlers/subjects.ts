@@ -6,7 +6,12 @@ import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { assertGiven } from '../lib/input.ts';
-import { listOfferedGroups, listOfferedSubjects, loadOfferTree } from '../lib/public-offer.ts';
+import {
+  listOfferedGroups,
+  listOfferedSubjects,
+  loadOfferTree,
+  type OfferOptions,
+} from '../lib/public-offer.ts';
 import { refused } from '../lib/reasons.ts';
 import {
   assertOwnReferences,
@@ -31,7 +36,7 @@ export type SubjectWithRelations = Subject & {
 
 export const subjectOperations = {
   listPublic: (only?: Without) => listOfferedSubjects(getDb(), only),
-  listPublicTree: (only?: Without & { seats?: true }) => loadOfferTree(getDb(), only),
+  listPublicTree: (only?: OfferOptions) => loadOfferTree(getDb(), only),
   listGroupsPublic: (subjectId: string) => listOfferedGroups(getDb(), subjectId),
 
   list: (ctx: SessionContext) =>

@@ -7,11 +7,25 @@ import { ofTenant, referredBy, type Without, withoutParked } from './rows.ts';
 
 /* What the installation's centre offers to families. Nobody needs to be signed in to see it. */
 
-const { groups, subjects, teachers } = schema;
+const { groups, semesters, subjects, teachers } = schema;
 
 type Named = { id: string; name: string };
-type OfferedGroup = Pick<Group, keyof typeof OFFERED_GROUP> & { membersOnly?: true };
-export type PublicOfferTree = { teacher: Named; subjects: { subject: Named; groups: OfferedGroup[] }[] }[];
+type OfferedSubject = Named & { level?: string | null };
+type OfferedGroup = Pick<Group, keyof typeof OFFERED_GROUP> & {
+  semester?: string | null;
+  membersOnly?: true;
+};
+export type PublicOfferTree = {
+  teacher: Named;
+  subjects: { subject: OfferedSubject; groups: OfferedGroup[] }[];
+}[];
+
+export interface OfferOptions extends Without {
+  /** Only groups in which somebody can get a seat; where it takes a membership, they say so. */
+  seats?: true;
+  /** Subjects with their grade and groups with their term, by which those of one name are told apart. */
+  apart?: true;
+}
 
 const OFFERED_GROUP = {
   id: groups.id,
@@ -38,21 +52,20 @@ export async function listOfferedGroups(db: Database, subjectId: string) {
     .orderBy(groups.name);
 }
 
-/** With `seats`, only groups in which somebody can get one; where it takes a membership, they say so. */
-export async function loadOfferTree(
-  db: Database,
-  only?: Without & { seats?: true },
-): Promise<PublicOfferTree> {
+export async function loadOfferTree(db: Database, only?: OfferOptions): Promise<PublicOfferTree> {
   const offered = await db
     .select({
       teacher: { id: teachers.id, name: teachers.name },
       subject: { id: subjects.id, name: subjects.name },
+      level: subjects.level,
       group: OFFERED_GROUP,
+      semester: semesters.name,
       isFull: only?.seats ? sql<boolean>`not ${hasFreeSeat(db, null)}` : sql<boolean>`false`,
     })
     .from(groups)
     .innerJoin(subjects, referredBy(null, subjects, groups.subjectId))
     .innerJoin(teachers, referredBy(null, teachers, groups.teacherId))
+    .leftJoin(semesters, referredBy(null, semesters, groups.semesterId))
     .where(
       and(
         ofTenant(null, groups),
@@ -67,8 +80,12 @@ export async function loadOfferTree(
   return gather(offered, row => row.teacher.id).map(ofTeacher => ({
     teacher: ofTeacher[0].teacher,
     subjects: gather(ofTeacher, row => row.subject.id).map(ofSubject => ({
-      subject: ofSubject[0].subject,
-      groups: ofSubject.map(({ group, isFull }) => (isFull ? { ...group, membersOnly: true } : group)),
+      subject: { ...ofSubject[0].subject, ...(only?.apart && { level: ofSubject[0].level }) },
+      groups: ofSubject.map(({ group, semester, isFull }) => ({
+        ...group,
+        ...(only?.apart && { semester }),
+        ...(isFull && { membersOnly: true }),
+      })),
     })),
   }));
 }

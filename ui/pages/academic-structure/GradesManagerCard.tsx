@@ -68,7 +68,7 @@ export function GradesManagerCard() {
               <RenameForm grade={grade} onSaved={grades.reload} onClose={() => setRenamedId(undefined)} />
             ) : (
               <>
-                <span className="flex-1 truncate font-medium">
+                <span className="flex-1 lines font-medium">
                   <bdi>{grade.name}</bdi>
                 </span>
                 <Button size="sm" variant="ghost" icon={Pencil} onClick={() => setRenamedId(grade.id)}>

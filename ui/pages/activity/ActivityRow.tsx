@@ -18,7 +18,7 @@ export function ActivityRow({ entry }: { entry: ActivityEntry }) {
       <IconTile {...activityActionStyle(action)} />
       <div className="min-w-0 flex-1">
         <p className="flex flex-wrap items-center gap-x-2">
-          <bdi className="truncate font-medium">{actor}</bdi>
+          <bdi className="lines font-medium">{actor}</bdi>
           <code className="badge code tone-neutral" dir="ltr">
             {action}
           </code>

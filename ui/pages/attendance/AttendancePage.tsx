@@ -1,5 +1,5 @@
 import { Archive, ClipboardCheck, Play, RotateCw } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -22,6 +22,7 @@ export default function AttendancePage() {
   const [chosen, setChosen] = useState<SessionWithGroup>();
   const [filter, setFilter] = useState<SessionFilter>('open');
   const [starting, setStarting] = useState(false);
+  const rollSearch = useRef<HTMLInputElement>(null);
 
   const slug = useOperation(api.tenants.getCurrent, [], { silent: true }).data?.slug;
   /** The open ones are there at once. All others are fetched when somebody wants to see them. */
@@ -109,7 +110,7 @@ export default function AttendancePage() {
           <div key={selected.id} className="@container grid grid-cols-1 gap-4">
             <SelectedSession session={selected} teacher={teacherOf(selected)} slug={slug} onChanged={show} />
             <div className="grid grid-cols-1 items-start gap-4 @2xl:grid-cols-[minmax(0,6fr)_minmax(0,5fr)]">
-              <RosterCard rollCall={rollCall} isOpen={selected.status === 'open'} />
+              <RosterCard rollCall={rollCall} isOpen={selected.status === 'open'} searchField={rollSearch} />
               <LiveCard rollCall={rollCall} session={selected} />
             </div>
           </div>
@@ -124,7 +125,13 @@ export default function AttendancePage() {
         )}
       </div>
 
-      <StartSessionForm open={starting} groups={groups} onClose={() => setStarting(false)} onStarted={show} />
+      <StartSessionForm
+        open={starting}
+        groups={groups}
+        rollSearch={rollSearch}
+        onClose={() => setStarting(false)}
+        onStarted={show}
+      />
     </>
   );
 }

@@ -1,4 +1,5 @@
 import { Check, X } from 'lucide-react';
+import type { Ref } from 'react';
 import type { RosterEntry } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { orderBy, useList } from '../../shell/data/list.ts';
@@ -16,7 +17,13 @@ import type { RollCall } from './useRollCall.ts';
 
 const byName = orderBy((student: RosterEntry) => student.fullName);
 
-export function RosterCard({ rollCall, isOpen }: { rollCall: RollCall; isOpen: boolean }) {
+interface RosterCardProps {
+  rollCall: RollCall;
+  isOpen: boolean;
+  searchField: Ref<HTMLInputElement>;
+}
+
+export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
   const t = useVerticalT();
   const { roster, checkins, loading, error, markPresent, markAbsent } = rollCall;
   const present = new Set(checkins.map(({ studentId }) => studentId));
@@ -32,7 +39,7 @@ export function RosterCard({ rollCall, isOpen }: { rollCall: RollCall; isOpen: b
     return (
       <li key={student.id} className="flex items-center gap-3 border-line border-t px-4 py-1">
         <p className="flex min-w-0 flex-1 flex-wrap items-baseline gap-x-2">
-          <span className="truncate font-medium" dir="auto">
+          <span className="lines font-medium" dir="auto">
             {student.fullName}
           </span>
           <span className="text-ink-2 text-xs">
@@ -68,7 +75,11 @@ export function RosterCard({ rollCall, isOpen }: { rollCall: RollCall; isOpen: b
       actions={<StatusBadge variant="info">{roster.length}</StatusBadge>}
     >
       <div className="px-4 pt-0.5 pb-3">
-        <SearchField {...list.search} placeholder={t('attendance.roster.search_placeholder')} />
+        <SearchField
+          ref={searchField}
+          {...list.search}
+          placeholder={t('attendance.roster.search_placeholder')}
+        />
       </div>
       {list.found.length === 0 &&
         (loading || error ? (

@@ -1,3 +1,4 @@
+import { type RefObject, useRef } from 'react';
 import { heldRotation, ROTATION } from '../../../common/attendance.ts';
 import { startOfToday } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
@@ -8,6 +9,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useAction } from '../../shell/data/operations.ts';
+import { optionOf } from '../../shell/data/options.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { Field, FormDialog, NumberInput, SearchSelect, Select, useConfirm } from '../../shell/kit/index.ts';
@@ -29,11 +31,18 @@ interface StartSessionFormProps {
   /** Also when an earlier session of the group goes on in place of a new one. */
   onStarted: (session: SessionWithGroup) => void;
   onClose: () => void;
+  /** The first student is at the door by then. */
+  rollSearch: RefObject<HTMLInputElement | null>;
 }
 
 /** Stays on the page while it is closed: a desk starts session after session in the same way. */
-export function StartSessionForm({ open, groups, onStarted, onClose }: StartSessionFormProps) {
+export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch }: StartSessionFormProps) {
   const t = useVerticalT();
+  const hasStarted = useRef(false);
+  function begin(session: SessionWithGroup) {
+    hasStarted.current = true;
+    onStarted(session);
+  }
   const running = groups.data?.filter(isRunning) ?? [];
   const meetsOnline = ({ groupId }: Values) =>
     running.some(({ id, deliveryMode }) => id === groupId && deliveryMode !== 'offline');
@@ -44,7 +53,7 @@ export function StartSessionForm({ open, groups, onStarted, onClose }: StartSess
       session.status === 'open'
         ? session
         : { ...session, ...(await api.attendance.reopenSession(session.id)) },
-    { failed: 'attendance.toast.reopen_failed', close: onClose, after: onStarted },
+    { failed: 'attendance.toast.reopen_failed', close: onClose, after: begin },
   );
   const confirm = useConfirm();
   function confirmSecond(earlier: SessionWithGroup) {
@@ -80,8 +89,13 @@ export function StartSessionForm({ open, groups, onStarted, onClose }: StartSess
     done: 'attendance.toast.session_started',
     failed: 'attendance.toast.start_failed',
     close: onClose,
-    after: onStarted,
+    after: begin,
   });
+  function leadOn() {
+    const place = hasStarted.current ? rollSearch.current : null;
+    hasStarted.current = false;
+    return place;
+  }
   if (!open) return null;
 
   const isOnline = meetsOnline(form.values);
@@ -92,6 +106,7 @@ export function StartSessionForm({ open, groups, onStarted, onClose }: StartSess
       title={t('attendance.create_dialog.title')}
       description={t('attendance.create_dialog.subtitle')}
       submitLabel={t('attendance.create_dialog.submit')}
+      leadsTo={leadOn}
       busyLabel={t('attendance.create_dialog.submitting')}
     >
       {groups.error && <Pending operation={groups} />}
@@ -104,7 +119,7 @@ export function StartSessionForm({ open, groups, onStarted, onClose }: StartSess
           {...form.bind('groupId')}
           pending={groups.loading && t('attendance.create_dialog.loading_groups')}
           placeholder={t('attendance.create_dialog.select_group')}
-          options={running.map(({ id, name, teacher }) => ({ value: id, label: name, hint: teacher?.name }))}
+          options={running.map(group => ({ ...optionOf(group), hint: group.teacher?.name }))}
         />
       </Field>
       <Field label={t('attendance.create_dialog.method_label')}>

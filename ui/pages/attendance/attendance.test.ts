@@ -37,6 +37,7 @@ test('the roll of a full hybrid group is called by hand, closed, archived and re
   await page.getByRole('option', { name: 'كيمياء' }).click();
   await button('ابدأ').click();
   await page.getByText('تسجيل حضور يدوي').waitFor();
+  await page.getByPlaceholder('ابحث عن طالب...').and(page.locator(':focus')).waitFor();
 
   for (const name of ['سلمى', 'عمر', 'يوسف']) await row(name).getByRole('button', { name: 'حاضر' }).click();
   await row('عمر').getByRole('button', { name: 'غائب' }).click();

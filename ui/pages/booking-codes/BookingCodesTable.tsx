@@ -20,9 +20,9 @@ const TONES = { active: 'success', expired: 'destructive', used: 'neutral', disa
 const COLUMNS = {
   box: 'box',
   code: { kind: 'text', width: 176 },
-  subject: { kind: 'text', className: 'lines' },
+  subject: 'text',
   teacher: 'person',
-  group: { kind: 'text', className: 'lines' },
+  group: 'text',
   uses: 'number',
   created: { kind: 'date', className: 'lines text-sm' },
   expiry: { kind: 'date', className: 'lines text-sm' },

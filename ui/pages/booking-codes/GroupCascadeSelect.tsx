@@ -1,6 +1,7 @@
 import { hasSeat } from '../../../common/group-state.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { optionsByName } from '../../shell/data/options.ts';
+import { optionsByName, partsOf } from '../../shell/data/options.ts';
+import { namesApart } from '../../shell/display/tell-apart.ts';
 import { Field, SearchSelect } from '../../shell/kit/index.ts';
 import type { PaidGroup } from './codes.ts';
 
@@ -18,14 +19,15 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
   const t = useVerticalT();
   const { teacherId, subjectId, groupId } = choice;
   const ofTeacher = groups.filter(({ teacher }) => teacher?.id === teacherId);
-  const offered = ofTeacher
-    .filter(({ subject }) => subject?.id === subjectId)
-    .map(({ id, name, capacity, occupancyCount, membersOnly }) => {
+  const ofSubject = ofTeacher.filter(({ subject }) => subject?.id === subjectId);
+  const offered = namesApart(ofSubject, partsOf).map(
+    ({ id, name, capacity, occupancyCount, membersOnly }) => {
       const label = t('booking_codes.form.group_with_capacity', { name, capacity });
       if (hasSeat(capacity, occupancyCount)) return { id, name: label };
       const mark = t(membersOnly ? 'booking_codes.form.members_only' : 'transfer.full_marker');
       return { id, name: `${label} · ${mark}` };
-    });
+    },
+  );
 
   return (
     <>

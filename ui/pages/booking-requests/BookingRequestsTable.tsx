@@ -13,9 +13,9 @@ import type { Approval } from './useApproval.ts';
 const COLUMNS = {
   student: 'person',
   parent_phone: 'phone',
-  subject: { kind: 'text', width: 104, className: 'lines' },
-  group: { kind: 'text', className: 'lines' },
-  payment: 'text',
+  subject: { kind: 'text', width: 104 },
+  group: 'text',
+  payment: { kind: 'text', width: 148 },
   created: 'date',
   status: 'status',
 } as const;

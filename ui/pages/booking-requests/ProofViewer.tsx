@@ -39,7 +39,7 @@ export function ProofViewer({ requestId, onClose }: { requestId: string; onClose
               <img
                 src={proof}
                 alt={t('booking_requests.proof_alt')}
-                className="max-h-[calc(60vh-var(--end))] max-w-full rounded-md bg-white object-contain"
+                className="w-full rounded-md bg-white"
                 onError={() => setUnreadable(proof.startsWith('data:'))}
               />
               {/* An https address can't be saved from here, and must not take the application's window. */}

@@ -42,14 +42,16 @@ function BranchOption({ id, label, isDefault }: { id: string | null; label: stri
   const { activeBranchId, setActiveBranchId } = useBranch();
   return (
     <MenuItem selected={id === activeBranchId} onSelect={() => setActiveBranchId(id)}>
-      <BranchName>{label}</BranchName>
+      <span className="lines max-w-72" dir="auto">
+        {label}
+      </span>
       {isDefault && <StatusBadge>{t('branches.badge.default')}</StatusBadge>}
     </MenuItem>
   );
 }
 
 const BranchName = ({ children }: { children: string }) => (
-  <span className="truncate max-w-40" dir="auto">
+  <span className="line-clamp-2 max-w-40 whitespace-normal leading-4" dir="auto">
     {children}
   </span>
 );

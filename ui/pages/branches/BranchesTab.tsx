@@ -12,7 +12,7 @@ import { BranchMenu } from './BranchMenu.tsx';
 
 const COLUMNS = {
   name: 'name',
-  address: { kind: 'text', className: 'lines' },
+  address: 'text',
   phone: 'phone',
   actions: 'menu',
 } as const;
@@ -78,7 +78,7 @@ function BranchName({ name, isDefault, isArchived }: Branch) {
   const { t } = useLanguage();
   return (
     <span className="flex items-center gap-2">
-      <bdi className={cx('truncate', isArchived && 'muted')}>{name}</bdi>
+      <bdi className={cx('lines', isArchived && 'muted')}>{name}</bdi>
       {isDefault && (
         <StatusBadge variant="info" icon={Star}>
           {t('branches.badge.default')}

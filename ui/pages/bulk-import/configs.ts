@@ -32,6 +32,8 @@ export interface ImportColumn extends ColumnRules {
   key: string;
   label: string;
   labelAr: string;
+  /** What universities and many a sheet call it. */
+  alsoHeaded?: string[];
   hint?: string;
   hintAr?: string;
 }

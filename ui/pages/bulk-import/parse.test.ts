@@ -68,6 +68,9 @@ test('cells are put into the words of the host, and each column names at most on
       ],
     },
   ]);
+  expect(await parse('الاسم,السعة,المقرر,الدكتور,الترم\nA,5,جبر,منى,خريف', groupsImportConfig)).toMatchObject(
+    [{ values: { subject: 'جبر', teacher: 'منى', semester: 'خريف' }, errors: [] }],
+  );
   expect(await parse('name,capacity,subject,status\nA,0,جبر,متوقفة', groupsImportConfig)).toMatchObject([
     { values: { status: 'inactive' }, errors: ['Must be a positive integer', 'Semester is required'] },
   ]);

@@ -32,7 +32,9 @@ export async function parseImportFile(
 ): Promise<ParsedSheet> {
   const byHeader = new Map(
     columns.flatMap(column =>
-      [column.key, column.label, column.labelAr].map(name => [keyOf(name), column] as const),
+      [column.key, column.label, column.labelAr, ...(column.alsoHeaded ?? [])].map(
+        name => [keyOf(name), column] as const,
+      ),
     ),
   );
   const countHeaders = (cells: string[]) =>

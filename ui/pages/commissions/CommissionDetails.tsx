@@ -7,7 +7,7 @@ import { CommissionHistory } from './CommissionHistory.tsx';
 import { useReportMoney } from './money.ts';
 
 const COLUMNS = {
-  group: { kind: 'name', className: 'lines py-1' },
+  group: 'name',
   when: 'date',
   qty: 'money',
   rate: 'number',

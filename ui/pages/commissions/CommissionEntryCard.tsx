@@ -83,7 +83,7 @@ function Earner({ teacherName, warnings, commissionType, commissionValue }: Comm
   return (
     <div className="min-w-52 flex-1">
       <div className="flex items-center gap-2">
-        <h2 className="truncate text-base">
+        <h2 className="lines text-base">
           <bdi>{teacherName}</bdi>
         </h2>
         {!!warnings?.length && (

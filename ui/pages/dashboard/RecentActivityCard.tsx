@@ -54,7 +54,7 @@ function ActivityLine({ entry }: { entry: ActivityEntry }) {
     <li className="flex items-center gap-3">
       <IconTile {...activityActionStyle(entry.action)} />
       <div className="min-w-0 flex-1">
-        <p className="truncate">
+        <p className="lines">
           <bdi className="font-medium">{user || t('dashboard.recent_activity.unknown_user')}</bdi>
           {deed && <span className="muted"> · {deed}</span>}
         </p>

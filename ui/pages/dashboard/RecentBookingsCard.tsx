@@ -22,7 +22,7 @@ export function RecentBookingsCard({ recentBookings }: Pick<DashboardSummary, 'r
             <li key={position}>
               <b>{studentName}</b>
               <small>
-                <bdi>{subject}</bdi> · <bdi>{group}</bdi>
+                <bdi>{subject || '—'}</bdi> · <bdi>{group || '—'}</bdi>
               </small>
             </li>
           ))}

@@ -17,7 +17,7 @@ export function SemesterComparisonCard({ semesterStats }: Pick<DashboardSummary,
           ({ semester, count, changePct }, position) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: only names, and those may repeat
             <li key={position}>
-              <bdi className="muted max-w-full justify-self-start truncate text-xs" title={semester}>
+              <bdi className="muted max-w-full justify-self-start lines text-xs" title={semester}>
                 {semester}
               </bdi>
               <p className="num flex items-baseline gap-2">

@@ -35,7 +35,7 @@ export function TeacherPerformanceTable({ teacherPerf }: Pick<DashboardSummary, 
                   </p>
                 </td>
                 <td className="muted @max-lg:hidden max-w-36">
-                  <p className="truncate" dir="auto">
+                  <p className="lines" dir="auto">
                     {row.subject}
                   </p>
                 </td>

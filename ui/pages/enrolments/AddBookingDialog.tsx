@@ -4,6 +4,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { optionOf } from '../../shell/data/options.ts';
 import { Field, FieldRow, FormDialog, SearchSelect, Select } from '../../shell/kit/index.ts';
 import { toStoredStatus, UI_STATUSES, type UiStatus } from './status.ts';
 
@@ -21,8 +22,6 @@ const loadChoices = () =>
     api.groups.list({ full: true }),
   ]);
 
-const optionOf = ({ id, name }: { id: string; name: string }) => ({ value: id, label: name });
-
 export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
   const t = useVerticalT();
   const choices = useOperation(loadChoices, [], { failed: 'bookings.toast.load_failed', silent: true });
@@ -33,6 +32,7 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
         value: id,
         label: fullName,
         hint: parentPhone ?? '',
+        apart: [parentPhone],
       })),
     [students],
   );

@@ -4,6 +4,8 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { partsOf } from '../../shell/data/options.ts';
+import { namesApart } from '../../shell/display/tell-apart.ts';
 import { CardGrid, MenuItem } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
@@ -17,10 +19,12 @@ const TEXTS = {
   item_label: 'nav.groups',
 } as const;
 
+const loadArchive = async () => namesApart(await api.groups.listArchived(), partsOf);
+
 export default function BookingsArchivePage() {
   const t = useVerticalT();
   const navigate = useNavigate();
-  const groups = useOperation(api.groups.listArchived, [], { failed: 'bookings.toast.load_archive_failed' });
+  const groups = useOperation(loadArchive, [], { failed: 'bookings.toast.load_archive_failed' });
   const list = useList(groups.data, {
     searchIn: ({ name, subject, teacher }) => [name, subject?.name, teacher?.name].filter(Boolean).join(' '),
     pageSize: 9,

@@ -4,6 +4,8 @@ import { useNavigate, useSearchParams } from 'react-router-dom';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { partsOf } from '../../shell/data/options.ts';
+import { namesApart } from '../../shell/display/tell-apart.ts';
 import { Button, PageHeader } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
@@ -13,6 +15,8 @@ import { EnrolmentList } from './EnrolmentList.tsx';
 import { GroupsView } from './GroupsView.tsx';
 import { LOADING } from './useRosters.ts';
 
+const loadGroups = async () => namesApart(await api.groups.list({ full: true }), partsOf);
+
 export default function BookingsPage() {
   const t = useVerticalT();
   const navigate = useNavigate();
@@ -20,7 +24,7 @@ export default function BookingsPage() {
   const groupId = query.get('group');
   const [adding, setAdding] = useState(false);
 
-  const groups = useOperation(() => api.groups.list({ full: true }), [], LOADING);
+  const groups = useOperation(loadGroups, [], LOADING);
   const enrolments = useOperation(
     () => (groupId ? api.subscriptions.listByGroup(groupId) : undefined),
     [groupId],

@@ -54,7 +54,7 @@ export function EnrolmentList({ enrolments, name = '—', onChanged, onBack }: E
         <Button icon={ArrowLeft} onClick={onBack} autoFocus>
           {t('bookings.back_to_groups')}
         </Button>
-        <p className="truncate font-medium">{t('bookings.viewing_label', { name })}</p>
+        <p className="lines font-medium">{t('bookings.viewing_label', { name })}</p>
       </div>
       <Filters>
         <SearchField {...list.search} placeholder={t('bookings.search_students_placeholder')} />

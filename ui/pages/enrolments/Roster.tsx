@@ -63,7 +63,7 @@ function RosterStudent({ student: { fullName, phone, parentPhone } }: { student:
     : t('bookings.parent_inline', { parent });
   return (
     <div className="min-w-0">
-      <p className="truncate">
+      <p className="lines">
         <bdi>{fullName}</bdi>
       </p>
       <p className="muted num truncate text-xs" title={phones}>

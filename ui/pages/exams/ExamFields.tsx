@@ -4,6 +4,7 @@ import { api } from '../../shell/data/api.ts';
 import { type FormPart, fieldsOver } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { optionOf } from '../../shell/data/options.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import {
   DateTimeInput,
@@ -126,16 +127,12 @@ export function ExamFields({ form, exam }: ExamFieldsProps) {
 
 function toOptions(
   any: string,
-  records: { id: string; name: string; teacher?: { name: string } | null }[] = [],
+  records: Parameters<typeof optionOf>[0][] = [],
   ownId?: string | null,
   ownName?: string | null,
 ) {
   const missing =
     ownId && !records.some(({ id }) => id === ownId) ? [{ id: ownId, name: ownName ?? '—' }] : [];
   const all: typeof records = [{ id: '', name: any }, ...missing, ...records];
-  return all.map(({ id, name, teacher }) => ({
-    value: id,
-    label: name,
-    hint: teacher?.name,
-  }));
+  return all.map(record => ({ ...optionOf(record), hint: record.teacher?.name }));
 }

@@ -52,11 +52,11 @@ export function ExamsTable({ exams, onChanged }: { exams: ListedExam[]; onChange
 
 const ExamName = ({ exam }: { exam: ListedExam }) => (
   <>
-    <p className="truncate" dir="auto">
+    <p className="lines" dir="auto">
       {examTitle(exam)}
     </p>
     {exam.title && exam.titleAr && (
-      <p className="truncate font-normal text-ink-2" dir="auto">
+      <p className="lines font-normal text-ink-2" dir="auto">
         {exam.titleAr}
       </p>
     )}
@@ -71,12 +71,12 @@ function ExamScope({ exam }: { exam: ListedExam }) {
   return (
     <>
       {exam.subjectName && (
-        <p className="truncate" dir="auto">
+        <p className="lines" dir="auto">
           {exam.subjectName}
         </p>
       )}
       {exam.groupName ? (
-        <p className="truncate text-sm" dir="auto">
+        <p className="lines text-sm" dir="auto">
           {exam.groupName}
         </p>
       ) : (

@@ -76,10 +76,10 @@ export function StudentExamsTab({ studentId }: { studentId: string }) {
           ),
           scope: (
             <>
-              <p className="truncate" dir="auto">
+              <p className="lines" dir="auto">
                 {attempt.subjectName}
               </p>
-              <p className="truncate text-ink-3 text-sm" dir="auto">
+              <p className="lines text-ink-3 text-sm" dir="auto">
                 {attempt.groupName ?? t('exams.col.all_groups')}
               </p>
             </>

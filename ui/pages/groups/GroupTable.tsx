@@ -35,7 +35,7 @@ export function GroupTable({ groups, menuOf }: GroupTableProps) {
       cellsOf={group => ({
         name: (
           <>
-            <p className="truncate font-medium text-ink" dir="auto">
+            <p className="lines font-medium text-ink" dir="auto">
               {group.name}
             </p>
             <p className="hint">

@@ -12,6 +12,7 @@ import { GroupBadge } from './GroupBadge.tsx';
 import { GroupCard } from './GroupCard.tsx';
 import { useRestoreGroup } from './restore.tsx';
 import { namesOf } from './searchable.ts';
+import { subjectsApart } from './subjects-apart.ts';
 
 export default function GroupsArchivePage() {
   const t = useVerticalT();
@@ -82,7 +83,10 @@ export default function GroupsArchivePage() {
 }
 
 const loadArchive = () =>
-  api.groups.listArchived().catch(error => {
-    console.error('LOAD_ARCHIVED_GROUPS_ERROR', error);
-    throw error;
-  });
+  api.groups
+    .listArchived()
+    .then(subjectsApart)
+    .catch(error => {
+      console.error('LOAD_ARCHIVED_GROUPS_ERROR', error);
+      throw error;
+    });

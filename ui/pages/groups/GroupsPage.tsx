@@ -36,6 +36,7 @@ import { GroupGrid } from './GroupGrid.tsx';
 import { GroupTable } from './GroupTable.tsx';
 import { namesOf } from './searchable.ts';
 import { useSendLink } from './send-link.tsx';
+import { subjectsApart } from './subjects-apart.ts';
 
 type OpenDialog =
   | { kind: 'form'; source?: Group; asCopy?: boolean }
@@ -219,7 +220,11 @@ async function loadLists() {
     api.semesters.list(),
     api.subjects.list(),
   ]);
-  return { groups, semesters, subjects: subjects.filter(({ status }) => status === 'active') };
+  return {
+    groups: subjectsApart(groups),
+    semesters,
+    subjects: subjects.filter(({ status }) => status === 'active'),
+  };
 }
 
 async function loadMembers(groupId: string) {

@@ -3,6 +3,7 @@ import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
+import { optionOf } from '../../shell/data/options.ts';
 import {
   Field,
   FieldRow,
@@ -53,9 +54,7 @@ export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDial
   });
   const places = [
     { value: '', label: t('inventory.form.branch_shared') },
-    ...branches
-      .filter(({ id, isArchived }) => !isArchived || id === product?.branchId)
-      .map(({ id, name }) => ({ value: id, label: name })),
+    ...branches.filter(({ id, isArchived }) => !isArchived || id === product?.branchId).map(optionOf),
   ];
 
   return (

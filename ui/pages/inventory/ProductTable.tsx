@@ -21,7 +21,7 @@ interface Actions {
 }
 
 const COLUMNS = {
-  name: { kind: 'name', className: 'lines py-1' },
+  name: 'name',
   sku: 'text',
   price: 'number',
   stock: { kind: 'text', width: 200, className: 'num' },
@@ -62,7 +62,7 @@ function ProductName({ product }: { product: Product }) {
           <bdi>{place}</bdi>
         </p>
       )}
-      {product.description && <p className="hint truncate font-normal">{product.description}</p>}
+      {product.description && <p className="hint lines font-normal">{product.description}</p>}
     </>
   );
 }

@@ -70,7 +70,7 @@ export function StudentSalesTab({ studentId, studentName }: { studentId: string;
 }
 
 const COLUMNS = {
-  'col.name': { kind: 'name', className: 'lines py-1' },
+  'col.name': 'name',
   'sell.qty': 'number',
   'sell.unit_price': 'money',
   'sell.total': 'money',
@@ -90,7 +90,7 @@ function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => 
         'col.name': (
           <>
             <bdi>{productDisplayName({ name: sale.productName, nameAr: sale.productNameAr }, language)}</bdi>
-            {sale.notes && <p className="hint truncate font-normal">{sale.notes}</p>}
+            {sale.notes && <p className="hint lines font-normal">{sale.notes}</p>}
           </>
         ),
         'sell.qty': sale.qty,

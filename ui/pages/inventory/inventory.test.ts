@@ -43,6 +43,7 @@ test('a member is charged what the preview promised, and a void gives the stock 
   const product = await api.inventory.createProduct({
     name: 'Notes',
     nameAr: 'مذكرة',
+    sku: 'BK-17',
     price: 45.5,
     currentStock: 10,
   });
@@ -52,6 +53,7 @@ test('a member is charged what the preview promised, and a void gives the stock 
   await open(`/students/${studentId}?tab=sales`);
   await button('بيع لطالب').click();
   await dialog.getByRole('combobox').click();
+  await page.keyboard.type('bk-17');
   await page.getByRole('option', { name: 'مذكرة' }).click();
   await dialog.getByLabel('الكمية').fill('11');
   await button('تسجيل البيع').click();

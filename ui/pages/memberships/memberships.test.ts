@@ -74,6 +74,11 @@ test('a membership is sold at the desk, and its receipt is one page in either la
 
   await button('إغلاق').click();
   await button('إلغاء العضوية').click();
+  const reason = dialog.getByLabel('السبب');
+  await reason.pressSequentially('سافر');
+  await dialog.getByRole('button', { name: 'رجوع' }).click();
+  await button('إلغاء العضوية').click();
+  expect(await reason.inputValue()).toBe('سافر');
   await dialog.getByRole('button', { name: 'إلغاء العضوية' }).click();
   await page.getByText('مفيش عضوية نشطة').waitFor();
 });

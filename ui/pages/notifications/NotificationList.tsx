@@ -33,7 +33,7 @@ function NotificationRow({ item, onClick }: { item: NotificationItem; onClick: (
       <IconTile {...notificationTypeStyle(item.type)} />
       <span className="min-w-0 flex-1">
         <span className="flex items-center gap-2">
-          <span className={cx('truncate', item.readAt ? 'font-medium' : 'font-semibold')}>
+          <span className={cx('lines', item.readAt ? 'font-medium' : 'font-semibold')}>
             {notificationTitle(item, t)}
           </span>
           {!item.readAt && (

@@ -94,7 +94,7 @@ function PageRow({ row, ticked, returning, idle, disabled, onToggle }: Ticking &
   const { t } = useLanguage();
   return (
     <tr>
-      <td className="name truncate">{row.label}</td>
+      <td className="name lines">{row.label}</td>
       {ACTIONS.map(action => {
         const key = row.cells[action];
         return (

@@ -22,7 +22,7 @@ export function BookingSummaryCard({ summary }: { summary: BookingSummary }) {
 const SummaryRow = ({ label, children }: { label: string; children: ReactNode }) => (
   <div className="flex items-baseline justify-between gap-4">
     <dt className="muted flex-none text-sm">{label}</dt>
-    <dd className="truncate font-medium" dir="auto">
+    <dd className="lines font-medium" dir="auto">
       {children}
     </dd>
   </div>

@@ -108,7 +108,7 @@ function ProofField({
         <div className="well flex min-w-0 items-center gap-3">
           <img src={value.dataUrl} alt="" className="size-16 flex-none rounded-md bg-white object-cover" />
           <div className="flex min-w-0 flex-col items-start gap-2">
-            <bdi className="max-w-full truncate">{value.name}</bdi>
+            <bdi className="max-w-full lines">{value.name}</bdi>
             <div className="flex gap-2">
               <FileButton {...picker} size="sm">
                 {say('receiptChange')}

@@ -3,6 +3,7 @@ import type { Language } from '../../../common/texts.ts';
 import type { BookingInput } from '../../../host/lib/booking/submission.ts';
 import type { PublicOfferTree } from '../../../host/lib/public-offer.ts';
 import type { fieldsOver } from '../../shell/data/form.ts';
+import { namesApart } from '../../shell/display/tell-apart.ts';
 import { type Answers, type FormField, labelOf, type StoredFormConfig } from './form-config.ts';
 import { formWording, type Wording } from './texts.ts';
 
@@ -45,8 +46,14 @@ export function listChoices(offer: PublicOfferTree, { answers, teacherId, subjec
   const groups = subjects.find(({ subject }) => subject.id === subjectId)?.groups ?? [];
   return {
     teachers: offer.map(({ teacher }) => teacher),
-    subjects: subjects.map(({ subject }) => subject),
-    groups: groups.filter(group => !gender || ['mixed', gender].includes(group.gender || 'mixed')),
+    subjects: namesApart(
+      subjects.map(({ subject }) => subject),
+      ({ level }) => [level],
+    ),
+    groups: namesApart(
+      groups.filter(group => !gender || ['mixed', gender].includes(group.gender || 'mixed')),
+      ({ semester }) => [semester],
+    ),
   };
 }
 

@@ -1,5 +1,6 @@
 import defaults from '../../../common/default-booking-form.json' with { type: 'json' };
 import type { Language } from '../../../common/texts.ts';
+import { namesApart } from '../../shell/display/tell-apart.ts';
 
 export interface FormFieldOption {
   label: string;
@@ -48,7 +49,7 @@ export type Answers = Record<string, string | string[] | undefined>;
 
 export interface OptionSources {
   grades: { name: string }[];
-  subjects: { id: string; name: string }[];
+  subjects: { id: string; name: string; level?: string | null }[];
 }
 
 export const isChoice = ({ type }: Pick<FormField, 'type'>) => type === 'select' || type === 'multiSelect';
@@ -61,7 +62,8 @@ export function resolveFieldOptions(
 ): FormFieldOption[] {
   if (!isChoice(field)) return [];
   if (field.source === 'grades') return grades.map(({ name }) => ({ label: name, value: name }));
-  if (field.source === 'subjects') return subjects.map(({ id, name }) => ({ label: name, value: id }));
+  if (field.source === 'subjects')
+    return namesApart(subjects, ({ level }) => [level]).map(({ id, name }) => ({ label: name, value: id }));
   return (field.options ?? []).map(option => ({ label: labelOf(option, language), value: option.value }));
 }
 

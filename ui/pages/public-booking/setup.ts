@@ -12,7 +12,7 @@ import {
 export type FormSetup = Awaited<ReturnType<typeof loadFormSetup>>;
 
 /** The groups in which a family can get a seat now. */
-export const loadOffer = () => api.subjects.listPublicTree({ parked: false, seats: true });
+export const loadOffer = () => api.subjects.listPublicTree({ parked: false, seats: true, apart: true });
 
 /** All that the form needs to open. It never fails: without one of the centre's lists it is `incomplete`. */
 export async function loadFormSetup() {

@@ -54,7 +54,7 @@ export default function QuestionBanksPage() {
           >
             <IconTile icon={icon} tone={accent} />
             <div className="min-w-0">
-              <h2 className="truncate font-semibold text-lg">
+              <h2 className="lines font-semibold text-lg">
                 <bdi>{inLanguage(language, bank.name, bank.nameAr) || t('question_banks.untitled')}</bdi>
               </h2>
               <p className="text-ink-3 text-sm">{bank.subjectName}</p>

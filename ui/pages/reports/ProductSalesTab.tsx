@@ -10,7 +10,7 @@ import { Pending } from '../../shell/layout/Pending.tsx';
 import { productDisplayName } from '../inventory/index.ts';
 import { EmptyCard } from './EmptyCard.tsx';
 
-const COLUMNS = { name: { kind: 'name', className: 'lines' }, units: 'money', revenue: 'money' } as const;
+const COLUMNS = { name: 'name', units: 'money', revenue: 'money' } as const;
 
 export function ProductSalesTab() {
   const { t, language } = useLanguage();

@@ -18,12 +18,12 @@ export const ReportCard = ({ name, subtitle, tile, badge, end, children }: Repor
       {tile}
       <div className="min-w-0 flex-1">
         <div className="flex items-center gap-2">
-          <h2 className="truncate text-base" title={name}>
+          <h2 className="lines text-base" title={name}>
             <bdi>{name}</bdi>
           </h2>
           {badge}
         </div>
-        <p className="muted truncate text-sm">{subtitle}</p>
+        <p className="muted lines text-sm">{subtitle}</p>
       </div>
       {end}
     </header>
@@ -47,7 +47,7 @@ export const MiniStat = ({
   <div className="min-w-0 rounded-md bg-surface-2 px-2.5 py-2">
     <dt className="muted flex items-center gap-1.5 text-xs">
       <Icon className="icon-sm" />
-      <span className="truncate">{label}</span>
+      <span className="lines">{label}</span>
     </dt>
     <dd className="num font-semibold text-lg">{value}</dd>
   </div>

@@ -5,6 +5,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { optionOf } from '../../shell/data/options.ts';
 import { downloadCsv } from '../../shell/display/csv.ts';
 import { Button, PageHeader, SearchSelect, Tabs } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -62,10 +63,7 @@ export default function ReportsPage() {
               aria-label={t('nav.semesters')}
               value={semesterId}
               onChange={setSemesterId}
-              options={[
-                { value: '', label: t('reports.all_semesters') },
-                ...semesters.map(({ id, name }) => ({ value: id, label: name })),
-              ]}
+              options={[{ value: '', label: t('reports.all_semesters') }, ...semesters.map(optionOf)]}
             />
             <Button icon={Download} disabled={load.loading || hasOwnExport} onClick={exportTab}>
               {t('reports.export_csv')}

@@ -37,7 +37,7 @@ export function TopSubjectsChart({ rows, total }: { rows: SubjectReportRow[]; to
             <li key={id} className={`tone-${accentAt(i)}`}>
               <p className="mb-1.5 flex items-center gap-2">
                 <i className="dot" />
-                <bdi className="truncate font-medium">{name}</bdi>
+                <bdi className="lines font-medium">{name}</bdi>
                 <span className="muted ms-auto whitespace-nowrap text-sm">
                   <Ltr>
                     {students} · {percentOf(students, total)}%

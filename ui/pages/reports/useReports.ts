@@ -2,6 +2,7 @@ import type { ReportScope } from '../../../host/handlers/reports.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { namesApart } from '../../shell/display/tell-apart.ts';
 
 export type Reports = Awaited<ReturnType<typeof loadReports>>;
 
@@ -12,7 +13,18 @@ async function loadReports(scope: ReportScope) {
     api.reports.byTeacher(scope),
     api.reports.byGroup(scope),
   ]);
-  return { scope, overview, subjects, teachers, groups };
+  return {
+    scope,
+    overview,
+    subjects: namesApart(subjects, ({ level }) => [level]),
+    teachers: namesApart(teachers, ({ specialization }) => [specialization]),
+    groups: namesApart(groups, ({ level, semester, teacher, subject }) => [
+      level,
+      semester,
+      teacher,
+      subject,
+    ]),
+  };
 }
 
 /** The four reports of the semester and of the branch that the header has chosen. */

@@ -5,6 +5,7 @@ import { isRunning } from '../../../common/group-state.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { optionOf } from '../../shell/data/options.ts';
 import { PageHeader, SearchSelect } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
@@ -67,10 +68,7 @@ export default function SchedulePage() {
             value={teacherId}
             onChange={setTeacherId}
             aria-label={t('schedule.filter.teacher_placeholder')}
-            options={[
-              { value: ALL, label: t('schedule.filter.all_teachers') },
-              ...teachers.map(({ id, name }) => ({ value: id, label: name })),
-            ]}
+            options={[{ value: ALL, label: t('schedule.filter.all_teachers') }, ...teachers.map(optionOf)]}
           />
         }
       />

@@ -37,7 +37,7 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await dialog.getByText('المدرس مسافر').waitFor();
   await press('تراجع عن التعديل');
   const toCall = page.getByText(
-    'حصة \u2068فيزياء\u2069 يوم \u20682026-03-10\u2069 الساعة \u206816:00\u2069. كلّمهم:',
+    'حصة \u2068فيزياء\u2069 يوم \u20682026-\u206003-\u206010\u2069 الساعة \u206816:00\u2069. كلّمهم:',
   );
   await toCall.waitFor();
   await page.getByText('فيزياء — ❌').waitFor({ state: 'detached' });
@@ -180,7 +180,7 @@ test('a lesson moved to another week shows there, and takes a link of its own th
   await press('حفظ');
   await page.getByText('تم حفظ تخصيص الميتنج').waitFor();
   await lessonsOn('2026-03-19').click();
-  await dialog.getByText('الميعاد الأصلي كان \u20682026-03-10\u2069 16:00').waitFor();
+  await dialog.getByText('الميعاد الأصلي كان \u20682026-\u206003-\u206010\u2069 16:00').waitFor();
   await dialog.getByRole('button', { name: 'تراجع عن التعديل' }).waitFor();
   expect(await api.lessons.listOverrides()).toMatchObject([
     { action: 'rescheduled', meetingUrlOverride: 'https://meet.example/once', leadTimeOverrideMinutes: 60 },

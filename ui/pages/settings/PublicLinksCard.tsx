@@ -116,7 +116,7 @@ const EmbedOptionCard = ({ icon: Icon, title, description, children }: EmbedOpti
     <div>
       <h4 className="flex items-center gap-2 font-medium">
         <Icon />
-        <span className="truncate">{title}</span>
+        <span className="lines">{title}</span>
       </h4>
       <p className="hint">{description}</p>
     </div>

@@ -112,7 +112,7 @@ function ProfileField({ icon: Icon, label, value, dir }: ProfileFieldProps) {
         <Icon className="icon-sm" />
         {label}
       </dt>
-      <dd className="truncate font-medium" title={value ?? undefined}>
+      <dd className="lines font-medium" title={value ?? undefined}>
         {value ? <bdi dir={dir}>{value}</bdi> : <span className="faint">—</span>}
       </dd>
     </div>

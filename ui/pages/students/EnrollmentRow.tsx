@@ -32,7 +32,7 @@ export function EnrollmentRow({
       <div className="grid min-w-0 flex-1 gap-1">
         <p className="flex min-w-0 items-center gap-2 font-medium">
           <PAGES.groups.icon className="faint" />
-          <bdi className="truncate">{group.name}</bdi>
+          <bdi className="lines">{group.name}</bdi>
           {groupState(group) !== 'open' && <GroupBadge group={group} />}
         </p>
         <p className="muted flex flex-wrap items-center gap-x-4 gap-y-1 text-sm">

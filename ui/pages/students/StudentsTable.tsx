@@ -28,7 +28,7 @@ const COLUMNS = {
   name: { kind: 'person', className: 'name' },
   student_phone: 'phone',
   parent_phone: 'phone',
-  parent_email: { kind: 'text', className: 'muted' },
+  parent_email: { kind: 'address', className: 'muted' },
   grade: { kind: 'text', width: 160 },
   groups: 'number',
   actions: 'menu',

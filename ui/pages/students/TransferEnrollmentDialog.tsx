@@ -6,6 +6,7 @@ import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { optionOf } from '../../shell/data/options.ts';
 import { Field, FormDialog, type SearchOption, SearchSelect, Textarea } from '../../shell/kit/index.ts';
 import type { ProfileEnrolment } from './EnrollmentRow.tsx';
 
@@ -33,7 +34,7 @@ export function TransferEnrollmentDialog({
     () =>
       (groups.data ?? [])
         .filter(group => group.id !== from.id && (!subjectId || group.subjectId === subjectId))
-        .map(group => optionOf(group, t))
+        .map(group => targetOf(group, t))
         .sort(orderBy(({ label }) => label))
         .sort(orderBy(({ group }) => group)),
     [groups.data, from.id, subjectId, t],
@@ -89,15 +90,12 @@ export function TransferEnrollmentDialog({
 }
 
 /** A group without a capacity takes no transfer. */
-function optionOf(
-  { id, name, teacher, occupancyCount, capacity }: GroupWithRelations,
-  t: Translate,
-): SearchOption {
+function targetOf(group: GroupWithRelations, t: Translate): SearchOption {
+  const { teacher, occupancyCount, capacity } = group;
   const seats = `${occupancyCount}/${capacity}`;
   const isFull = occupancyCount >= capacity;
   return {
-    value: id,
-    label: name,
+    ...optionOf(group),
     hint: isFull ? `(${seats} · ${t('transfer.full_marker')})` : `(${seats})`,
     group: teacher?.name ?? '—',
     disabled: isFull,

@@ -5,7 +5,7 @@ import type { Teacher } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Ltr, Menu, StatusBadge } from '../../shell/kit/index.ts';
 import { teacherDisplayName } from './names.ts';
-import { TeacherNameLine } from './TeacherName.tsx';
+import { TeacherName } from './TeacherName.tsx';
 import { TeacherPhoto } from './TeacherPhoto.tsx';
 import './teachers.css';
 
@@ -35,13 +35,13 @@ export function TeacherCard({ teacher, place, children }: TeacherCardProps) {
       </Link>
       <div className="grid min-w-0 flex-1 grid-cols-1 gap-1 text-ink-2 text-sm">
         <header className="flex items-center justify-between gap-2">
-          <h2 className="truncate font-semibold text-base text-ink" title={name}>
-            <TeacherNameLine teacher={teacher} />
+          <h2 className="lines font-semibold text-base text-ink" title={name}>
+            <TeacherName teacher={teacher} />
           </h2>
           <Menu>{children}</Menu>
         </header>
         <p className="flex items-center justify-between gap-2">
-          <bdi className="truncate">{teacher.specialization || '—'}</bdi>
+          <bdi className="lines">{teacher.specialization || '—'}</bdi>
           <StatusBadge variant={teacher.active ? 'success' : 'neutral'}>
             {t(teacher.active ? 'common.active' : 'common.inactive')}
           </StatusBadge>

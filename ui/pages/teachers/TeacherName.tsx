@@ -7,11 +7,4 @@ export const TeacherName = ({ teacher }: { teacher: Titled }) => (
   </>
 );
 
-/** In one line. Each is cut at its own end, or a long Arabic name would lose its beginning behind a Latin title. */
-export const TeacherNameLine = ({ teacher }: { teacher: Titled }) => (
-  <span className="flex gap-1">
-    <bdi>{titleOf(teacher)}</bdi> <bdi className="truncate">{nameOf(teacher)}</bdi>
-  </span>
-);
-
 const nameOf = ({ name }: Titled) => name.trim() || '—';

@@ -10,7 +10,7 @@ import { CardGrid, Menu, MenuItem } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { TeacherAvatar } from './TeacherAvatar.tsx';
-import { TeacherNameLine } from './TeacherName.tsx';
+import { TeacherName } from './TeacherName.tsx';
 import { useRemovalQuestion } from './useRemovalQuestion.ts';
 
 export default function TeachersArchivePage() {
@@ -46,10 +46,10 @@ export default function TeachersArchivePage() {
           <article key={teacher.id} className="card flex items-center gap-3 p-4">
             <TeacherAvatar teacher={teacher} size="lg" />
             <div className="min-w-0 flex-1">
-              <h2 className="truncate font-semibold">
-                <TeacherNameLine teacher={{ name: teacher.name, title: teacher.title }} />
+              <h2 className="lines font-semibold">
+                <TeacherName teacher={{ name: teacher.name, title: teacher.title }} />
               </h2>
-              <p className="truncate text-ink-2 text-sm">
+              <p className="lines text-ink-2 text-sm">
                 <bdi>{teacher.specialization}</bdi>
               </p>
             </div>

@@ -3,6 +3,7 @@ import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
+import { optionOf } from '../../shell/data/options.ts';
 import { Field, FormDialog, Ltr, SearchSelect } from '../../shell/kit/index.ts';
 import { RoleAndStatus } from './RoleAndStatus.tsx';
 
@@ -50,7 +51,7 @@ export function EditUserDialog({ user, onChanged, onSaved, onClose }: EditUserDi
             {...form.bind('branchId')}
             options={[
               { value: '', label: t('users.edit_dialog.branch_unscoped') },
-              ...branches.map(({ id, name }) => ({ value: id, label: name })),
+              ...branches.map(optionOf),
             ]}
             // Shows for a pin on a branch that is no longer among the choices.
             placeholder={t('branches.badge.archived')}

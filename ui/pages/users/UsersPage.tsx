@@ -27,7 +27,7 @@ import { ASSIGNABLE_ROLES, roleOptions } from './roles.ts';
 import { UserMenu } from './UserMenu.tsx';
 
 const COLUMNS = {
-  email: { kind: 'text', className: 'name' },
+  email: { kind: 'address', className: 'name' },
   name: 'person',
   role: { kind: 'text', width: 136 },
   status: 'status',

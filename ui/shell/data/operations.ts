@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { now } from '../../../common/clock.ts';
 import { today } from '../../../common/day.ts';
 import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
@@ -100,8 +101,10 @@ export function useOperation<T>(
   const [outcome, setOutcome] = useState<Outcome<T>>({ asking: true });
   /** The one call that is still listened to: the newest, except that a poll waits for its turn. */
   const awaited = useRef<{ isPoll: boolean }>(undefined);
+  const answeredAt = useRef<Date>(undefined);
 
-  const ask = useLatest(async (isPoll: boolean) => {
+  /** A poll that fails answers since when the data stands. */
+  const ask = useLatest(async (isPoll: boolean): Promise<Date | undefined> => {
     if (isPoll && awaited.current) return;
     const call = { isPoll };
     awaited.current = call;
@@ -109,12 +112,14 @@ export function useOperation<T>(
     try {
       const data = await load();
       if (awaited.current !== call) return;
+      answeredAt.current = now();
       setOutcome(({ answer }) => ({
         answer: { question, data: data === undefined && keepPrevious ? answer?.data : data },
         asking: false,
       }));
     } catch (failure) {
-      if (awaited.current !== call || isPoll) return;
+      if (awaited.current !== call) return;
+      if (isPoll) return answeredAt.current;
       const error = errToMessage(failure, t, failed);
       setOutcome(({ answer }) => ({ answer, failure: { question, error }, asking: false }));
       if (!silent) toastMessage(error);
@@ -133,7 +138,7 @@ export function useOperation<T>(
   }, [question]);
   usePolling(() => ask(true), pollMs, pollInFocus);
   useDaily(() => ask(true), outcome.answer, daily);
-  useRefreshOnceOutdated(useCallback(() => !lasting && ask(true), [ask, lasting]));
+  useRefreshOnceOutdated(useCallback(() => (lasting ? undefined : ask(true)), [ask, lasting]));
   useTellRefresh(outcome.answer);
 
   const isShown = useIsShown();

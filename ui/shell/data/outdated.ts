@@ -1,10 +1,13 @@
 import { useEffect } from 'react';
 import { isLostConnection, Refusal } from './errors.ts';
 
-const shown = new Set<() => unknown>();
+/** Each answers since when its data stands, if it could not be refreshed. */
+type Refresh = () => Promise<Date | undefined> | undefined;
+
+const shown = new Set<Refresh>();
 
 /** Asks for what the screen shows anew when the host refuses an action. */
-export function useRefreshOnceOutdated(refresh: () => unknown) {
+export function useRefreshOnceOutdated(refresh: Refresh) {
   useEffect(() => {
     shown.add(refresh);
     return () => {
@@ -18,6 +21,9 @@ export function refreshAfter(failure: object) {
   if (!(failure instanceof Refusal || isLostConnection(failure))) refreshShown();
 }
 
-export function refreshShown() {
-  for (const refresh of shown) refresh();
+/** Answers from when the oldest is that could not be refreshed. */
+export async function refreshShown() {
+  const outcomes = await Promise.all(Array.from(shown, refresh => refresh()));
+  const left = outcomes.filter(since => since !== undefined);
+  return left.length > 0 ? new Date(Math.min(...left.map(Number))) : undefined;
 }

@@ -17,7 +17,8 @@ export const toCsv = (rows: CsvRows, separator: string) =>
   `\uFEFF${rows.map(row => `${row.map(toField).join(separator)}\r\n`).join('')}`;
 
 function toField(cell: CsvCell) {
-  const text = cell instanceof Date ? formatInstant(cell, 'yyyy-MM-dd HH:mm') : String(cell ?? '');
+  const shown = cell instanceof Date ? formatInstant(cell, 'yyyy-MM-dd HH:mm') : String(cell ?? '');
+  const text = shown.replace(/[\u2060\u2066-\u2069]/g, ''); // a sheet searches and compares its cells
   const harmless = runsAsFormula(text) ? `'${text}` : text;
   return /[",;|\t\r\n]/.test(harmless) ? `"${harmless.replaceAll('"', '""')}"` : harmless;
 }

@@ -36,8 +36,12 @@ export function formatRelativeTime(instant: Date | string, t = english) {
   return t('activity.time.months_ago', { count: Math.floor(days / 30) });
 }
 
-/** What `<bdi>` does, for a value inside a text: a phone, a time or a range keeps its order in an Arabic sentence. */
-export const isolated = (value: string) => `\u2068${value}\u2069`;
+/**
+ * What `<bdi>` does, for a value inside a text: a phone, a time or a range keeps its order in an Arabic sentence. Days
+ * such as 2026-12-28 stay on one line, too, where the browser would break them after a hyphen.
+ */
+export const isolated = (value: string) =>
+  `\u2068${value.replace(/(?<=\b\d{4}(-\d\d)?)-(?=\d\d\b)/g, '-\u2060')}\u2069`;
 
 /** More names than these say no more than "all". */
 const NAMES_OF_ALL = 5;

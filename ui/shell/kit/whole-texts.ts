@@ -9,7 +9,9 @@ export function useWholeTexts() {
 }
 
 function tellWhole({ target }: MouseEvent) {
-  const text = (target as Element).closest<HTMLElement>('.truncate, .by-kind td > :is(bdi, a)');
+  const text = (target as Element).closest<HTMLElement>(
+    '.truncate, .lines:not(td), [class*=line-clamp], .by-kind td > :is(bdi, a)',
+  );
   if (!text || (text.title && !text.dataset.whole)) return; // it has a tooltip of its own
   const isCut = text.scrollWidth > text.clientWidth || text.scrollHeight > text.clientHeight + 4;
   text.title = isCut ? (text.textContent ?? '') : '';

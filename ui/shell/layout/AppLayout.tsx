@@ -1,7 +1,11 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useLocation, useOutlet } from 'react-router-dom';
+import { localDay, today } from '../../../common/day.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
+import { toastMessage } from '../data/errors.ts';
 import { refreshShown } from '../data/outdated.ts';
+import { isolated } from '../display/format.ts';
+import { formatInstant } from '../display/instants.ts';
 import { AppHeader } from './AppHeader.tsx';
 import type { Slots } from './family.ts';
 import { isWithin, PAGES } from './navigation.ts';
@@ -26,7 +30,12 @@ function PageArea() {
   const { dir } = useLanguage();
   const t = useVerticalT();
   const { pathname } = useLocation();
-  useRevisits(refreshShown);
+  useRevisits(async () => {
+    const since = await refreshShown();
+    if (!since) return;
+    const time = formatInstant(since, localDay(since) === today() ? 'HH:mm' : 'yyyy-MM-dd HH:mm');
+    toastMessage(t('common.not_refreshed', { time: isolated(time) }), 'warning', { about: 'not refreshed' });
+  });
   const name = Object.values(PAGES).find(page => isWithin(pathname, page))?.labelKey;
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another path makes another page
   const visit = useMemo(() => ++visits, [pathname]);

@@ -134,12 +134,12 @@ export function GlobalSearch({ field, onChosen }: GlobalSearchProps) {
                     onClick={() => choose(result)}
                   >
                     <result.icon />
-                    <span className="lines">
-                      <span className="truncate" dir="auto">
+                    <span className="result-text">
+                      <span className="lines" dir="auto">
                         {result.label}
                       </span>
                       {result.detail && (
-                        <small className="truncate" dir="auto">
+                        <small className="lines" dir="auto">
                           {result.detail}
                         </small>
                       )}

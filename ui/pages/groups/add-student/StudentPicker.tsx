@@ -55,7 +55,7 @@ export function StudentPicker({ enrolled, onAdd, isAdding, disabled }: StudentPi
             <li key={student.id} className="flex items-center gap-3 px-3 py-2">
               <Avatar name={student.fullName} />
               <div className="min-w-0 flex-1" id={student.id}>
-                <p className="truncate font-medium">
+                <p className="lines font-medium">
                   <bdi>{student.fullName}</bdi>
                 </p>
                 <p className="hint">

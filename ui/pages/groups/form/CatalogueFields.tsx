@@ -4,6 +4,7 @@ import { type TextKey, useVerticalT } from '../../../shell/contexts/language.tsx
 import { api } from '../../../shell/data/api.ts';
 import type { FormState } from '../../../shell/data/form.ts';
 import { useOperation } from '../../../shell/data/operations.ts';
+import { optionOf } from '../../../shell/data/options.ts';
 import { Field, SearchSelect } from '../../../shell/kit/index.ts';
 import type { GroupValues } from './values.ts';
 
@@ -87,5 +88,5 @@ export function CatalogueFields({ form, source, semesters, subjects }: Catalogue
 /** What the group has now stays on offer though it be archived, or its field would look empty and not be. */
 function toOptions(offered: Named[] = [], present?: Named | null) {
   const all = !present || offered.some(({ id }) => id === present.id) ? offered : [...offered, present];
-  return all.map(({ id, name }) => ({ value: id, label: name }));
+  return all.map(optionOf);
 }

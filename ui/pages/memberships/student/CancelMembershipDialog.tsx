@@ -14,6 +14,8 @@ export function CancelMembershipDialog({ studentId, onSaved, onClose }: CancelMe
   const { t } = useLanguage();
   const form = useForm({
     initial: { reason: '' },
+    guarded: false,
+    keptAs: `end of ${studentId}`,
     save: ({ reason }) => api.memberships.cancelMembership({ studentId, reason: reason.trim() }),
     done: ({ hadActive }) =>
       hadActive ? 'memberships.cancel.success' : { key: 'memberships.cancel.no_active', tone: 'info' },

@@ -20,7 +20,7 @@ export const FigureCard = ({ label, value, icon, tone = 'sky', badge, hint }: Fi
       {icon && <IconTile icon={icon} tone={tone} />}
     </header>
     <div className="figure">
-      <b className="truncate" dir="auto">
+      <b className={cx('lines', isName(value) && 'name')} dir="auto">
         {value}
       </b>
       {badge}
@@ -28,6 +28,9 @@ export const FigureCard = ({ label, value, icon, tone = 'sky', badge, hint }: Fi
     {hint && <p>{hint}</p>}
   </article>
 );
+
+/** The best teacher's, say, which takes more room than a figure. */
+const isName = (value: ReactNode) => typeof value === 'string' && /^\D*\p{L}\D*$/u.test(value);
 
 /** `FigureCard`s side by side, as many as the window has room for. */
 export const FigureGrid = ({ children }: { children: ReactNode }) => (

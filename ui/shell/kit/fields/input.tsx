@@ -1,5 +1,5 @@
 import { type LucideIcon, Search } from 'lucide-react';
-import type { ComponentProps, ReactNode } from 'react';
+import type { ComponentProps, ReactNode, Ref } from 'react';
 import { cx } from '../cx.ts';
 import { useField } from './field.tsx';
 import { useMostLetters } from './typed-text.tsx';
@@ -74,14 +74,16 @@ export function Textarea({ ref, onChange, className, maxLength, ...rest }: Texta
 }
 
 interface SearchFieldProps extends TextValue {
+  ref?: Ref<HTMLInputElement>;
   placeholder: string;
 }
 
-export function SearchField({ value, onChange, placeholder }: SearchFieldProps) {
+export function SearchField({ ref, value, onChange, placeholder }: SearchFieldProps) {
   return (
     <label className="input search">
       <Search />
       <input
+        ref={ref}
         type="search"
         value={value}
         onChange={event => onChange(event.target.value)}

@@ -1,7 +1,9 @@
 import { Check, Search } from 'lucide-react';
-import { type KeyboardEvent, type Ref, useId, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, type Ref, useId, useMemo, useState } from 'react';
 import { searcher } from '../../../../common/search.ts';
 import { useLanguage } from '../../contexts/language.tsx';
+import type { Parts } from '../../display/tell-apart.ts';
+import { hintOf, useRowWindow } from './row-window.ts';
 
 export interface SearchOption {
   value: string;
@@ -10,18 +12,15 @@ export interface SearchOption {
   color?: string | null;
   /** Stands at the end of the row and is searched too: a phone, a price, the free seats. */
   hint?: string;
+  /** Added to the label where another option reads alike. It is searched in any case. */
+  apart?: Parts;
   /** The heading under which it stands; headings come in the order of their first option. */
   group?: string;
   disabled?: boolean;
 }
 
 /** A heading or an option. */
-type Row = string | SearchOption;
-
-const ROW_HEIGHT = 34;
-/** Only so many rows are drawn: those in view, and enough around them for a quick turn of the wheel. */
-const ROWS_DRAWN = 40;
-const ROWS_ABOVE = 15;
+export type Row = string | SearchOption;
 
 interface OptionListProps {
   options: readonly SearchOption[];
@@ -53,7 +52,7 @@ export function OptionList({
   const [activeValue, setActiveValue] = useState(search ? null : value);
   const active = choosable.find(option => option.value === activeValue) ?? choosable[0];
   const activeIndex = active ? rows.indexOf(active) : -1;
-  const { scroller, first, reveal } = useRowWindow(activeIndex, search);
+  const { scroller, content, first, drawn, reveal } = useRowWindow(rows, activeIndex, search);
 
   function press(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1, PageDown: 8, PageUp: -8 }[event.key];
@@ -104,8 +103,8 @@ export function OptionList({
         aria-label={t('common.results')}
         onMouseDown={event => event.preventDefault()}
       >
-        <div style={{ height: rows.length * ROW_HEIGHT, paddingTop: first * ROW_HEIGHT }}>
-          {rows.slice(first, first + ROWS_DRAWN).map((row, offset) =>
+        <div style={content}>
+          {drawn.map(({ row, height }, offset) =>
             typeof row === 'string' ? (
               <div key={`heading ${row}`} className="menu-label truncate" dir="auto">
                 {row}
@@ -118,6 +117,7 @@ export function OptionList({
                 role="option"
                 tabIndex={-1}
                 className="menu-item"
+                style={{ height }}
                 disabled={row.disabled}
                 aria-selected={row.value === value}
                 data-highlighted={row === active ? '' : undefined}
@@ -140,13 +140,15 @@ export function OptionList({
   );
 }
 
-const OptionText = ({ option: { label, color, hint } }: { option: SearchOption }) => (
+const OptionText = ({ option }: { option: SearchOption }) => (
   <>
-    {color && <i className="dot" style={{ background: color }} />}
-    <span className="truncate flex-auto" dir="auto" title={label}>
-      {label}
+    {option.color && <i className="dot" style={{ background: option.color }} />}
+    <span className="option-text">
+      <span className="line-clamp-3" dir="auto">
+        {option.label}
+      </span>
+      {hintOf(option) && <bdi className="end num">{hintOf(option)}</bdi>}
     </span>
-    {hint && <bdi className="end num truncate">{hint}</bdi>}
   </>
 );
 
@@ -158,37 +160,11 @@ function useFoundRows(options: readonly SearchOption[], search: string): Row[] {
     const holdsAll = searcher(search);
     const words = search.trim().split(/\s+/).map(searcher);
     const found = options.filter(
-      ({ label, hint, group }) =>
-        holdsAll(label, hint, group) || words.every(holds => holds(label, hint, group)),
+      ({ label, hint, group, apart = [] }) =>
+        holdsAll(label, hint, group, ...apart) || words.every(holds => holds(label, hint, group, ...apart)),
     );
     return [...Map.groupBy(found, option => option.group)].flatMap(([heading, members]): Row[] =>
       heading ? [heading, ...members] : members,
     );
   }, [options, search]);
-}
-
-/** Which rows are drawn. The list opens on the active row, and every search begins at the top. */
-function useRowWindow(activeIndex: number, search: string) {
-  const ref = useRef<HTMLDivElement>(null);
-  const [first, setFirst] = useState(0);
-  const onScroll = () =>
-    setFirst(Math.max(0, Math.floor((ref.current?.scrollTop ?? 0) / ROW_HEIGHT) - ROWS_ABOVE));
-
-  function scrollTo(top: number) {
-    ref.current?.scrollTo({ top });
-    onScroll();
-  }
-
-  /** With the row above it, which may be its heading. */
-  function reveal(index: number) {
-    const { scrollTop = 0, clientHeight = 0 } = ref.current ?? {};
-    scrollTo(
-      Math.max(Math.min(scrollTop, (index - 1) * ROW_HEIGHT), (index + 1) * ROW_HEIGHT - clientHeight),
-    );
-  }
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a row that the pointer makes active must not scroll
-  useLayoutEffect(() => scrollTo((activeIndex - 3) * ROW_HEIGHT), [search]);
-
-  return { scroller: { ref, onScroll }, first, reveal };
 }

@@ -1,7 +1,8 @@
 import { ChevronDown, type LucideIcon } from 'lucide-react';
 import { Popover as Radix } from 'radix-ui';
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, useMemo, useRef, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
+import { tellApart } from '../../display/tell-apart.ts';
 import { cx } from '../cx.ts';
 import { useFocusBack } from '../layers/focus-back.ts';
 import { isPaste, useControl } from './controls.ts';
@@ -21,7 +22,7 @@ export function SearchSelect({
   ref,
   value,
   onChange,
-  options,
+  options: given,
   placeholder,
   pending,
   icon: Icon,
@@ -35,6 +36,7 @@ export function SearchSelect({
   const searchField = useRef<HTMLInputElement>(null);
   const trigger = useControl(ref);
   const focusBack = useFocusBack(trigger, search !== null);
+  const options = useMemo(() => tellApart(given), [given]);
   const chosen = options.find(option => option.value === value);
 
   /** A letter typed on the closed select is the first of the search, and what is pasted there all of it. */

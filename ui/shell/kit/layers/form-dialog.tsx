@@ -29,6 +29,8 @@ interface FormDialogProps {
   actions?: ReactNode;
   submitOnEnter?: boolean;
   allowEscapeClose?: boolean;
+  /** Where the focus goes afterwards, if not back to what opened the dialog. */
+  leadsTo?: () => HTMLElement | null;
   /** The fields. */
   children: ReactNode;
 }
@@ -49,6 +51,7 @@ export function FormDialog({
   actions,
   submitOnEnter = true,
   allowEscapeClose,
+  leadsTo,
   children,
 }: FormDialogProps) {
   const { t } = useLanguage();
@@ -58,6 +61,7 @@ export function FormDialog({
       <DialogContent
         style={{ maxWidth: WIDTHS[size] }}
         allowEscapeClose={allowEscapeClose}
+        leadsTo={leadsTo}
         // A form either way, or the fields would be built anew, and lose the focus, when this changes.
         onSubmit={() => submitOnEnter && form.submit()}
       >

@@ -19,11 +19,11 @@ export const RecordCard = ({ title, subtitle, menu, children, footer, actions }:
   <article className="card record">
     <header>
       <div>
-        <h2 className="truncate" dir="auto" title={title}>
+        <h2 className="lines" dir="auto" title={title}>
           {title}
         </h2>
         {subtitle && (
-          <p className="truncate" dir="auto">
+          <p className="lines" dir="auto">
             {subtitle}
           </p>
         )}
@@ -46,7 +46,7 @@ interface FactProps {
 export const Fact = ({ icon: Icon, end, children }: FactProps) => (
   <li>
     <Icon />
-    <span className="truncate" dir="auto">
+    <span className="lines" dir="auto">
       {children}
     </span>
     {end && <span className="end">{end}</span>}

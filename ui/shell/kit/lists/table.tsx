@@ -5,9 +5,10 @@ import { cx } from '../cx.ts';
 /** What a column needs at least, in pixels. Texts share what the others leave, in this proportion. */
 const WIDTHS = {
   text: 112,
-  name: 160,
-  /** «ياسمين البنهاوي الشرقاوي» is whole: an address can be guessed from its beginning, a family can't. */
-  person: 184,
+  /** Of mail. It stays on one line, for it can be guessed from its beginning. */
+  address: 112,
+  name: 192,
+  person: 152,
   box: 44,
   menu: 64,
   number: 84,
@@ -22,7 +23,9 @@ type Kind = keyof typeof WIDTHS;
 
 /** The classes of a column's cells. */
 const CELLS: { [K in Kind]?: string } = {
-  name: 'name',
+  text: 'lines',
+  name: 'name lines',
+  person: 'lines',
   box: 'tight',
   menu: 'tight end',
   number: 'num end',
@@ -36,7 +39,7 @@ interface ColumnShape {
   kind: Kind;
   /** In pixels. A text with a width of its own neither grows nor shrinks. */
   width?: number;
-  /** Of its cells: `lines` lets texts take two lines. */
+  /** Of its cells: `lines` lets dates and figures wrap as names do. */
   className?: string;
 }
 
@@ -82,7 +85,7 @@ export function Table<Name extends string, Row extends { id: string }>({
   const shapes = Object.entries<Column | undefined>(columns ?? {}).flatMap(([name, column]) => {
     if (!column) return [];
     const { kind, width, className }: ColumnShape = typeof column === 'string' ? { kind: column } : column;
-    const grows = !width && ['text', 'name', 'person'].includes(kind);
+    const grows = !width && ['text', 'address', 'name', 'person'].includes(kind);
     const classes = cx(CELLS[kind], className);
     return [{ name: name as Name, kind, width: width ?? WIDTHS[kind], grows, classes }];
   });
