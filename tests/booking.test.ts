@@ -201,8 +201,13 @@ test('an approval of which nobody knows whether it was stored gives its code at 
     .first()
     .waitFor()
     .finally(ground.database.resume);
-  await approve.click();
+  // By now it is no longer pending, but its row has what the family waits for.
+  await page.reload();
+  const row = page.getByRole('row').filter({ hasText: 'ليلى سمير' });
+  await row.getByText('مقبولة').waitFor();
+  await row.getByRole('button', { name: 'هات كود الحضور' }).click();
   await page.getByText('تم القبول · كود الحضور').waitFor();
+  await row.waitFor({ state: 'detached' });
 });
 
 test('before a known child gets an address from a booking, the desk is asked whose it is', async () => {

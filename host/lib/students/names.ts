@@ -6,6 +6,7 @@ const ARABIC = /\p{Script=Arabic}/u;
 
 /** عبد الرحمن is written in one word and in two, and Nour El Din in up to three. */
 const LONGEST_NAME = 3;
+const MOST_WORDS = 12;
 
 /** The first names agree, and the other words of the shorter name stand in the longer one, in their order. */
 export function mayBeOneName(a: string, b: string) {
@@ -20,19 +21,26 @@ const wordsOf = (name: string) =>
     .filter(Boolean)
     .join(' ')
     .replace(/(?<=^| )(عبد|abd) ?(ال|[aeiu]l)? ?/g, '$1')
-    .split(' ');
+    .split(' ', MOST_WORDS); // a stranger's form may hold a novel
 
-const isShortFor = (short: string[], long: string[]) => short[0] !== '' && beginsWith(long, short);
-
-function beginsWith(long: string[], short: string[]): boolean {
-  const others = beginningsOf(long);
-  return beginningsOf(short).some(name =>
-    others.some(other => soundAlike(name.readings, other.readings) && holds(other.rest, name.rest)),
-  );
+function isShortFor(short: string[], long: string[]) {
+  const left = short[0] && pastCommonName(short, long);
+  return left ? holds(...left) : false;
 }
 
-const holds = (long: string[], short: string[]): boolean =>
-  short.length === 0 || long.some((_, i) => beginsWith(long.slice(i), short));
+function holds(short: string[], long: string[]): boolean {
+  if (!short.length || !long.length) return !short.length;
+  return holds(...(pastCommonName(short, long) ?? ([short, long.slice(1)] as const)));
+}
+
+/** What follows in both, if they begin with the same name. */
+function pastCommonName(short: string[], long: string[]) {
+  const others = beginningsOf(long);
+  for (const { readings, rest } of beginningsOf(short)) {
+    const same = others.find(other => soundAlike(readings, other.readings));
+    if (same) return [rest, same.rest] as const;
+  }
+}
 
 const beginningsOf = (words: string[]) =>
   words.slice(0, LONGEST_NAME).map((_, i) => ({
