@@ -366,6 +366,16 @@ test('an address that a stranger verified gets a known child’s lesson links on
 });
 
 describe('a prepaid code', () => {
+  test('buys no seat in a term that is over, and is lost when the family cancels', async () => {
+    const [group, code] = [await make.group(), await makeCode()];
+    const { cancelToken } = await payWith(code, group);
+    expect(await getByCancelToken(cancelToken ?? '')).toMatchObject({ losesCode: true });
+    await query('update semesters set end_date = current_date - 2 where id = $1', [group.semesterId]);
+    const late = await makeCode();
+    await expect(payWith(late, group)).rejects.toMatchObject({ code: 'GROUP_NOT_FOUND' });
+    expect(await rowOf('booking_codes', late)).toMatchObject({ used_count: 0 });
+  });
+
   test("enrols at once in the code's group, and closes the group that it fills", async () => {
     const group = await make.group({ capacity: 1 });
     const code = await makeCode({ groupId: group.id, maxUses: 2 });

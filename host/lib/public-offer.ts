@@ -1,4 +1,6 @@
-import { and, eq, sql } from 'drizzle-orm';
+import { and, eq, gte, isNull, or, sql } from 'drizzle-orm';
+import { today } from '../../common/day.ts';
+import { weeklyHours } from '../../common/schedule.ts';
 import { type Database, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { hasFreeSeat } from './enrolment/seats.ts';
@@ -7,10 +9,12 @@ import { ofTenant, referredBy, type Without, withoutParked } from './rows.ts';
 
 /* What the installation's centre offers to families. Nobody needs to be signed in to see it. */
 
-const { groups, subjects, teachers } = schema;
+const { groups, semesters, subjects, teachers } = schema;
 
 type Named = { id: string; name: string };
-type OfferedGroup = Pick<Group, keyof typeof OFFERED_GROUP> & { membersOnly?: true };
+export type OfferedGroup = ReturnType<typeof asOffered<Pick<Group, keyof typeof OFFERED_GROUP>>> & {
+  membersOnly?: true;
+};
 export type PublicOfferTree = { teacher: Named; subjects: { subject: Named; groups: OfferedGroup[] }[] }[];
 
 const OFFERED_GROUP = {
@@ -19,7 +23,14 @@ const OFFERED_GROUP = {
   capacity: groups.capacity,
   gender: groups.gender,
   scheduleJson: groups.scheduleJson,
+  hybridDaySettings: groups.hybridDaySettings,
 };
+
+/** With the hours of each day, but without the days' meeting links: those are for students. */
+const asOffered = <G extends Pick<Group, 'scheduleJson' | 'hybridDaySettings'>>({
+  hybridDaySettings,
+  ...group
+}: G) => ({ ...group, hours: weeklyHours({ ...group, hybridDaySettings }) });
 
 export function listOfferedSubjects(db: Database, only?: Without) {
   return db
@@ -31,14 +42,18 @@ export function listOfferedSubjects(db: Database, only?: Without) {
 
 export async function listOfferedGroups(db: Database, subjectId: string) {
   if (!subjectId) return [];
-  return db
+  const offered = await db
     .select({ ...OFFERED_GROUP, subjectId: groups.subjectId })
     .from(groups)
     .where(and(ofTenant(null, groups), eq(groups.subjectId, subjectId), eq(groups.status, 'active')))
     .orderBy(groups.name);
+  return offered.map(asOffered);
 }
 
-/** With `seats`, only groups in which somebody can get one; where it takes a membership, they say so. */
+/**
+ * With `seats`, only groups whose term isn't over and in which somebody can get one; where it takes a membership, they
+ * say so.
+ */
 export async function loadOfferTree(
   db: Database,
   only?: Without & { seats?: true },
@@ -53,6 +68,7 @@ export async function loadOfferTree(
     .from(groups)
     .innerJoin(subjects, referredBy(null, subjects, groups.subjectId))
     .innerJoin(teachers, referredBy(null, teachers, groups.teacherId))
+    .leftJoin(semesters, referredBy(null, semesters, groups.semesterId))
     .where(
       and(
         ofTenant(null, groups),
@@ -60,6 +76,7 @@ export async function loadOfferTree(
         eq(subjects.status, 'active'),
         withoutParked(only, groups, subjects, teachers),
         only?.seats && hasFreeSeat(db, null, mostExtraSeats(db, null)),
+        only?.seats && or(isNull(semesters.endDate), gte(semesters.endDate, today())),
       ),
     )
     .orderBy(teachers.name, subjects.name, groups.name);
@@ -68,7 +85,10 @@ export async function loadOfferTree(
     teacher: ofTeacher[0].teacher,
     subjects: gather(ofTeacher, row => row.subject.id).map(ofSubject => ({
       subject: ofSubject[0].subject,
-      groups: ofSubject.map(({ group, isFull }) => (isFull ? { ...group, membersOnly: true } : group)),
+      groups: ofSubject.map(({ group, isFull }) => ({
+        ...asOffered(group),
+        ...(isFull && { membersOnly: true as const }),
+      })),
     })),
   }));
 }

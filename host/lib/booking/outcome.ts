@@ -75,5 +75,5 @@ export const hasEnded = (enrolment: Enrolment, from?: string) =>
   !['active', 'pending'].includes(enrolment.status) || isOver(enrolment, from);
 
 /** Nobody ends the enrolments of a group that is archived, or whose term is over. */
-const isOver = ({ group, lastDay }: Pick<Enrolment, 'group' | 'lastDay'>, from = today()) =>
+export const isOver = ({ group, lastDay }: Pick<Enrolment, 'group' | 'lastDay'>, from = today()) =>
   !isRunning(group) || Boolean(lastDay && lastDay < from);

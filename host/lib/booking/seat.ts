@@ -1,11 +1,12 @@
 import { and, eq, gt, lte } from 'drizzle-orm';
-import { hasSeat, isRunning } from '../../../common/group-state.ts';
+import { hasSeat } from '../../../common/group-state.ts';
 import { type Database, StatementError, schema } from '../../../db/client.ts';
 import { countSeated, takeSeat } from '../enrolment/seats.ts';
 import { codedError } from '../handlers.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
 import { checkBookingCapacity } from '../memberships/capacity.ts';
 import { ofTenant } from '../rows.ts';
+import { isOver } from './outcome.ts';
 
 const { groups } = schema;
 
@@ -23,8 +24,8 @@ export async function bookSeat(transaction: Database, ctx: Caller, booking: Book
   const { groupId, studentId, at, groupGone } = booking;
   const wanted = { groupId, studentId, createdAt: at };
   const { enrolment } = await takeSeat(transaction, ctx, wanted, async ({ group, ...seats }) => {
-    // One that is archived or parked meanwhile has no lessons, and nobody would see the child in it.
-    if (group && !isRunning({ ...group, ...seats })) throw groupGone(true);
+    // One that is archived, parked or over has no lessons, and nobody would see the child in it.
+    if (group && isOver({ group: { ...group, ...seats }, lastDay: seats.lastDay })) throw groupGone(true);
     if (group && hasSeat(group.capacity, seats.taken)) return; // a free seat is anybody's, and asking costs round trips
     const asked = { tenantId: requireTenant(ctx), groupId, studentId };
     const { allowed, reason } = await checkBookingCapacity(transaction, asked);
