@@ -66,6 +66,15 @@ export function weeklyLessons(group: ScheduledGroup): WeeklyLesson[] {
     .filter(({ startTime, endTime }) => startTime && endTime);
 }
 
+/** The days that share their hours, "16:00–17:30", which are empty where a day lacks them. */
+export function weeklyHours(group: ScheduledGroup) {
+  const hours = new Map(
+    weeklyLessons(group).map(({ weekday, startTime, endTime }) => [weekday, `${startTime}–${endTime}`]),
+  );
+  const days = Map.groupBy(scheduledWeekdays(group), day => hours.get(day) ?? '');
+  return Array.from(days, ([hours, days]) => ({ days, hours }));
+}
+
 /** The lesson that the weekly schedule puts on a day, YYYY-MM-DD, whatever the semester and the day's changes. */
 export const lessonOn = (group: ScheduledGroup, day: string) =>
   weeklyLessons(group).find(({ weekday }) => weekday === weekdayOf(day)) ?? null;

@@ -24,6 +24,13 @@ export const plain = (text: string) =>
  */
 export const fold = (text: string) => plain(text).replace(/\s+/g, '');
 
+/** The same for PostgreSQL: `translate` from one to the other, and cut out what is `dropped`. */
+export const FOLDING = {
+  from: [...familyOf.keys()].join(''),
+  to: [...familyOf.values()].map(([first]) => first).join(''),
+  dropped: `[\\s\u00A0${MARKS}]`,
+};
+
 const BLANKS = '[\\s\u00A0]*';
 const IN_NUMBERS = `[\\s\u00A0${MARKS}+()./-]*`;
 const LONGEST = 100;

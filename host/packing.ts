@@ -70,7 +70,7 @@ export const PACKING = {
   subjects: { update: ['id', 'patch', 'teacherIds'], setStatus: ['id', 'status'] },
   subscriptions: { updateStatus: ['id', 'status'] },
   teachers: {
-    update: ['id', 'patch'],
+    update: ['id', 'patch', 'movesAccount'],
     sendDashboardInvite: ['id', 'locale'],
     backfillDashboardAccess: ['locale', 'onlyActive'],
   },

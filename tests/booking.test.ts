@@ -143,6 +143,12 @@ test('a code that staff generate enrols at once, and a mistyped one costs the fa
   await enterMailedCode();
   await page.getByText('كود الحضور بتاعك').waitFor();
   await page.getByText((await seats())[0].code).waitFor();
+
+  // At the desk the next family follows, or other work.
+  await button('احجز لطالب تاني').click();
+  await page.getByLabel('الإيميل').waitFor();
+  await page.getByRole('link', { name: 'رجوع للبرنامج' }).click();
+  await button('حفظ الإعدادات').waitFor();
 });
 
 test('a family is not asked to pay for a seat that the desk has just given away', async () => {
@@ -201,8 +207,13 @@ test('an approval of which nobody knows whether it was stored gives its code at 
     .first()
     .waitFor()
     .finally(ground.database.resume);
-  await approve.click();
+  // By now it is no longer pending, but its row has what the family waits for.
+  await page.reload();
+  const row = page.getByRole('row').filter({ hasText: 'ليلى سمير' });
+  await row.getByText('مقبولة').waitFor();
+  await row.getByRole('button', { name: 'هات كود الحضور' }).click();
   await page.getByText('تم القبول · كود الحضور').waitFor();
+  await row.waitFor({ state: 'detached' });
 });
 
 test('before a known child gets an address from a booking, the desk is asked whose it is', async () => {
@@ -289,12 +300,14 @@ test('answers of any shape are listed, options by their labels, and a proof that
       a: null,
       b: { label: { x: 1 }, value: [{ y: 2 }, 'z', 'opt_1'] },
       c: { value: subject.id },
+      d: { label: 'مين هيوصّله', value: 'opt_9', words: ['الأم'] },
     } as never,
     paymentProofUrl: 'javascript:alert(1)',
   });
   await open('/booking-requests');
   await page.getByText('{"y":2}, z, صديق').waitFor();
   await page.getByText('c: فيزياء').waitFor();
+  await page.getByText('مين هيوصّله: الأم').waitFor();
   await button('عرض الإيصال').click();
   await button('إغلاق').waitFor();
   await page.getByRole('dialog').getByRole('status').waitFor({ state: 'detached' });
@@ -350,11 +363,14 @@ test('the builder saves only over a form that it has loaded, and keeps what it d
   await failure.getByRole('button').click();
   await page.getByText('من غير سؤال إجباري عن اسم الطالب').waitFor();
   await button('إضافة حقل').click();
+  await page.getByRole('menuitem', { name: 'سؤال من عندك' }).click();
   await page.getByLabel('الاسم (EN)').and(page.locator(':focus')).waitFor();
   await page.keyboard.type('School bus');
   await pick('نوع الحقل', 'اختيار واحد');
   await button('إضافة خيار').click();
   await page.keyboard.type('Yes');
+  await button('إضافة حقل').click();
+  await page.getByRole('menuitem', { name: 'الصف' }).click();
   await query('alter table form_configs rename to hidden');
   await button('حفظ الإعدادات').click();
   await page.getByText('فشل الحفظ').waitFor();
@@ -371,6 +387,7 @@ test('the builder saves only over a form that it has loaded, and keeps what it d
         source: 'custom',
         options: [{ value: 'opt_1' }, { label: 'Yes' }],
       },
+      { id: 'field_grade', source: 'grades' },
     ],
     advancedSettings: { later: 1, showLabels: true },
   });

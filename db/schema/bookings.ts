@@ -4,8 +4,8 @@ import { type Gender, groups, subjects } from './academic.ts';
 import { createdAt, id, instant, updatedAt } from './columns.ts';
 import { tenantId } from './tenant-columns.ts';
 
-/** Answers to the centre's own form fields, by field id; the label as the family saw it. */
-type CustomAnswers = Record<string, { label?: string; value: unknown }>;
+/** Answers to the centre's own form fields, by field id; label and words as the family saw them. */
+type CustomAnswers = Record<string, { label?: string; value: unknown; words?: string[] }>;
 
 export type BookingStatus = 'pending' | 'approved' | 'rejected' | 'cancelled';
 export type PaymentStatus = 'pending' | 'submitted' | 'confirmed' | 'rejected' | 'not_required';

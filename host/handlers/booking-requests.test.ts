@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { addDays, today } from '../../common/day.ts';
 import { schema } from '../../db/client.ts';
-import type { Group } from '../../db/schema/index.ts';
+import type { Group, Student } from '../../db/schema/index.ts';
 import { BETA, startCentre } from '../../tests/support/centre.ts';
 import { refusals } from '../../tests/support/refusals.ts';
 import type { BookingInput } from '../lib/booking/submission.ts';
@@ -123,6 +123,30 @@ describe('one child, one seat', () => {
     expect(await seated()).toEqual([his]);
   });
 
+  test('brothers with both phones in common are two, and one child with half of them is one', async () => {
+    const [group, phones] = [
+      await make.group(),
+      { studentPhone: '+201288880041', parentPhone: '+201288880042' },
+    ];
+    await book(group, { ...phones, studentName: 'محمد أنس سمير' });
+    await book(group, { ...phones, studentName: 'محمد زياد سمير' });
+    expect(await seatsOf(group)).toBe(2);
+    const again = { studentName: 'محمد زياد', parentPhone: phones.parentPhone };
+    await expect(ask(group, again)).rejects.toMatchObject({ code: 'STUDENT_ALREADY_ENROLLED_IN_GROUP' });
+  });
+
+  test('a new child with bookings that are approved at once is one, in the branch of a group', async () => {
+    const { id: branchId } = await make.row(schema.branches, { name: 'Giza' });
+    const child = { studentName: 'نور وائل', parentPhone: '+201288880043' };
+    const requests = [];
+    for (let i = 0; i < 3; i++) requests.push(await ask(await make.group({ branchId }), child));
+    const approved = await Promise.all(requests.map(({ id }) => approve(id)));
+    expect(new Set(approved.map(({ studentId }) => studentId)).size).toBe(1);
+    expect(await rowOf('students', { id: approved[0]?.studentId ?? '' })).toMatchObject({
+      branch_id: branchId,
+    });
+  });
+
   test('a child whose phones an earlier version stored as typed is known, and leaves his seat', async () => {
     const group = await make.group();
     const student = await make.earlier.studentWithoutNormalizedPhones();
@@ -161,7 +185,7 @@ describe('one child, one seat', () => {
     await forget();
     const fifth = await next();
     const { studentId } = await book(fifth, child);
-    await api.students.delete(studentId);
+    await api.students.delete(studentId ?? '');
     await payWith(await makeCode(), fifth, child);
   });
 
@@ -195,7 +219,7 @@ describe('one child, one seat', () => {
     const [from, to] = [await make.group(), await make.group({ capacity: 1 })];
     const child = { studentName: 'يوسف حسن', parentPhone: '+201288880003' };
     const { studentId, subscriptionId, cancelToken } = await book(from, child);
-    await api.students.update(studentId, { fullName: 'يوسف حسن علي', parentPhone: '01288880004' });
+    await api.students.update(studentId ?? '', { fullName: 'يوسف حسن علي', parentPhone: '01288880004' });
     const double = await make.student({ fullName: child.studentName, parentPhone: child.parentPhone });
     await make.enrolment({ groupId: from.id, studentId: double.id });
     await api.subscriptions.transfer({ subscriptionId: subscriptionId ?? '', targetGroupId: to.id });
@@ -238,7 +262,7 @@ describe('one child, one seat', () => {
       ({ subscriptionId }) => api.subscriptions.updateStatus(subscriptionId, 'cancelled'),
       ({ subscriptionId }) => api.subscriptions.delete(subscriptionId),
       ({ subscriptionId }) => api.subscriptions.transfer({ subscriptionId, targetGroupId: target.id }),
-      ({ studentId }) => api.students.delete(studentId),
+      ({ studentId }) => api.students.delete(studentId ?? ''),
       ({ group }) => api.groups.update(group.id, { capacity: 2 }),
     ];
     for (const free of ways) {
@@ -342,6 +366,16 @@ test('an address that a stranger verified gets a known child’s lesson links on
 });
 
 describe('a prepaid code', () => {
+  test('buys no seat in a term that is over, and is lost when the family cancels', async () => {
+    const [group, code] = [await make.group(), await makeCode()];
+    const { cancelToken } = await payWith(code, group);
+    expect(await getByCancelToken(cancelToken ?? '')).toMatchObject({ losesCode: true });
+    await query('update semesters set end_date = current_date - 2 where id = $1', [group.semesterId]);
+    const late = await makeCode();
+    await expect(payWith(late, group)).rejects.toMatchObject({ code: 'GROUP_NOT_FOUND' });
+    expect(await rowOf('booking_codes', late)).toMatchObject({ used_count: 0 });
+  });
+
   test("enrols at once in the code's group, and closes the group that it fills", async () => {
     const group = await make.group({ capacity: 1 });
     const code = await makeCode({ groupId: group.id, maxUses: 2 });
@@ -375,7 +409,7 @@ describe('a prepaid code', () => {
     const other = await make.group();
     const failures = await refusals([
       payWith(bound, other),
-      payWith(bound, group, { studentPhone: student.phone }),
+      payWith(bound, group, { studentName: student.fullName, studentPhone: student.phone, subjectId: null }),
       payWith(free, { ...group, id: crypto.randomUUID() }),
     ]);
     expect(failures.map(({ code }) => code)).toEqual([
@@ -419,6 +453,7 @@ describe('approval', () => {
   test('fills in what a known student lacks, and mails the attendance code and the cancel link', async () => {
     const student = await make.student({ email: null, grade: 'Own grade' });
     const request = await withEmail(await make.group(), {
+      studentName: student.fullName,
       studentPhone: student.phone,
       studentGrade: 'Other',
       locale: 'en',
@@ -452,16 +487,24 @@ describe('approval', () => {
     ground.database.resume();
     ground.mail.messages.length = 0;
     await expect(approve(id)).rejects.toThrow('Booking request already processed');
-    const { attendanceCode, cancelToken, studentId } = await approve(id, null, true);
-    expect(ground.mail.messages.map(({ text }) => text)).toEqual([
-      expect.stringContaining(attendanceCode ?? '—'),
-    ]);
+    const first = await approve(id, null, true);
+    const { cancelToken } = first;
+    const codes = () => ground.mail.messages.map(({ text }) => text.match(/\b[A-Z0-9]{6}\b/)?.[0]);
+    expect(codes()).toEqual([first.attendanceCode]);
     const colleague = await hostOf('admin@alpha.test');
     await expect(colleague.api.bookingRequests.approve(id, null, true)).rejects.toThrow('already processed');
 
-    await api.students.update(studentId, { fullName: 'Renamed Meanwhile' });
+    // Corrected and transferred meanwhile, he is neither doubled nor seated again.
+    const corrected = { fullName: 'Renamed Meanwhile', parentPhone: '01288880051' };
+    await api.students.update(first.studentId ?? '', corrected);
+    const other = await make.group();
+    const move = { subscriptionId: first.subscriptionId ?? '', targetGroupId: other.id };
+    const { id: subscriptionId, attendanceCode } = await api.subscriptions.transfer(move);
+    expect(await approve(id, null, true)).toMatchObject({ ...first, subscriptionId, attendanceCode });
+    expect([await seatsOf(group), await seatsOf(other)]).toEqual([0, 1]);
     await cancel({ token: cancelToken });
-    expect(await seatsOf(group)).toBe(0);
+    expect(await seatsOf(other)).toBe(0);
+    expect(await approve(id, null, true).catch(({ message }) => message)).toContain('already processed');
   });
 
   test('happens once for a request and once for a seat, however many press at once', async () => {
@@ -483,16 +526,14 @@ describe('approval', () => {
       priorityBookingExtraSeats: 1,
     });
     await make.row(schema.studentMemberships, { studentId: member.id, tierId: tier.id });
+    const askFor = ({ fullName, parentPhone }: Student, studentName = fullName) =>
+      ask(group, { studentName, parentPhone: parentPhone ?? '' });
+    const requests = [await askFor(seated), await askFor(member, 'أختها'), await askFor(member)] as const;
     const enrolment = await make.enrolment({ groupId: group.id, studentId: seated.id });
-    const approveFor = async (input: Partial<BookingInput>) => approve((await ask(group, input)).id);
 
-    expect(await approveFor({ studentPhone: seated.phone })).toMatchObject({ subscriptionId: enrolment.id });
-    await expect(approveFor({ studentPhone: member.phone })).rejects.toMatchObject({ code: 'GROUP_FULL' });
-    await approveFor({
-      studentName: member.fullName,
-      studentPhone: member.phone,
-      parentPhone: member.parentPhone ?? '',
-    });
+    expect(await approve(requests[0].id)).toMatchObject({ subscriptionId: enrolment.id });
+    await expect(approve(requests[1].id)).rejects.toMatchObject({ code: 'GROUP_FULL' });
+    await approve(requests[2].id);
     expect(await seatsOf(group)).toBe(2);
   });
 

@@ -108,4 +108,36 @@ test('a family is offered only groups with a seat, or with one for members', asy
   expect(await offered()).toEqual(['A free', 'B full, members', 'D without limit']);
   await query(`update student_memberships set expires_at = now() - interval '1 day'`);
   expect(await offered()).toEqual(['A free', 'D without limit']);
+
+  await query(`update semesters set end_date = current_date - 2 where id =
+    (select semester_id from groups where name = 'A free')`);
+  expect(await offered()).toEqual(['D without limit']);
+});
+
+test('a family reads the hours of each day, and no meeting link', async () => {
+  const on = (start_time: string, end_time: string) =>
+    ({ mode: 'offline', start_time, end_time, location: null, meeting_url: 'https://meet.test/1' }) as const;
+  const { subjectId } = await make.group({
+    scheduleJson: {
+      days: ['Sunday', 'Tuesday', 'Friday'],
+      start_time: '10:00',
+      end_time: '16:00',
+      location: null,
+    },
+    hybridDaySettings: {
+      sunday: on('10:00', '12:00'),
+      tuesday: on('14:00', '16:00'),
+      friday: on('10:00', '12:00'),
+    },
+  });
+  const groups = await api.subjects.listGroupsPublic(subjectId ?? '');
+  expect(groups).toMatchObject([
+    {
+      hours: [
+        { days: ['Sunday', 'Friday'], hours: '10:00–12:00' },
+        { days: ['Tuesday'], hours: '14:00–16:00' },
+      ],
+    },
+  ]);
+  expect(JSON.stringify(groups)).not.toContain('meet.test');
 });

@@ -124,6 +124,28 @@ test.for([
   expect(created).toMatchObject({ name: 'سامي', dashboardAccess });
 });
 
+test('the account of a mistyped address closes when it moves, unless somebody else works with it', async () => {
+  const isOpen = async (email: string) =>
+    (await query('select is_active as open from "user" where email = $1', [email]))[0]?.open;
+  const { id } = await api.teachers.create({ name: 'رانيا', email: 'Rnia@alpha.test' });
+  await api.teachers.update(id, { phone: '01001234567' }, true);
+  expect(await isOpen('rnia@alpha.test')).toBe(true);
+  expect(await api.teachers.update(id, { email: 'rania@alpha.test' }, true)).toMatchObject({
+    dashboardAccess: { status: 'invited', email: 'rania@alpha.test' },
+  });
+  expect([await isOpen('rnia@alpha.test'), await isOpen('rania@alpha.test')]).toEqual([false, true]);
+
+  await api.teachers.update(id, { email: 'rania2@alpha.test' });
+  expect(await isOpen('rania@alpha.test')).toBe(true);
+  const sameAddress = await make.teacher({ email: 'RANIA@alpha.test' });
+  await api.teachers.update(id, { email: 'rania@alpha.test' });
+  await api.teachers.update(id, { email: null }, true);
+  expect(await isOpen('rania@alpha.test')).toBe(true); // that of a colleague too
+  await api.teachers.update(sameAddress.id, { email: 'owner@alpha.test' });
+  await api.teachers.update(sameAddress.id, { email: null }, true);
+  expect(await isOpen('owner@alpha.test')).toBe(true);
+});
+
 test('an address that is none stays on the card and gets no account', async () => {
   const { id, dashboardAccess } = await api.teachers.create({ name: 'سامي', email: 'sami@alpha,test' });
   expect(dashboardAccess).toEqual({ status: 'failed', reason: 'invalid_email' });

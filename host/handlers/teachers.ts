@@ -1,12 +1,18 @@
 import { and, desc, eq, isNull, not, type SQL } from 'drizzle-orm';
+import { normalizeEmail } from '../../common/email.ts';
 import { COMMISSION_TYPES } from '../../common/import-rules.ts';
 import { type Database, getDb, StatementError, schema } from '../../db/client.ts';
 import type { CommissionType } from '../../db/schema/academic.ts';
 import type { Teacher } from '../../db/schema/index.ts';
+import { recordActivity } from '../lib/activity.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
-import { type DashboardAccess, provisionTeacherDashboardAccess } from '../lib/identity/teacher-access.ts';
+import {
+  closeTeacherAccount,
+  type DashboardAccess,
+  provisionTeacherDashboardAccess,
+} from '../lib/identity/teacher-access.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { refused, withReason } from '../lib/reasons.ts';
 import { fieldsOf, ofTenant, ownedRows, type Without, withoutParked } from '../lib/rows.ts';
@@ -33,6 +39,9 @@ type TeacherPatch = Partial<Pick<Teacher, Exclude<(typeof FIELDS)[number], 'comm
   commission?: number | string | null;
 };
 
+type TeacherUpdate = { id: string; patch: TeacherPatch; movesAccount?: boolean };
+type SavedTeacher = Teacher & { dashboardAccess?: DashboardAccess };
+
 export const teacherOperations = {
   list: (ctx: SessionContext) => listTeachers(ctx, notParked),
   listActive: (ctx: SessionContext) => listTeachers(ctx, notParked, eq(teachers.active, true)),
@@ -58,26 +67,36 @@ export const teacherOperations = {
       .returning()
       .catch(error => rethrowTaken(ctx, error, values))) as [Teacher];
 
-    // The teacher is stored: told as a failure, he would be entered a second time.
-    const dashboardAccess = await provisionTeacherDashboardAccess(teacher, input.locale).catch(
-      (error): DashboardAccess => {
-        console.warn('[teachers:provision] account look-up failed:', error.message);
-        return { status: 'failed', reason: 'signup_exception' };
-      },
-    );
-    return { ...teacher, dashboardAccess };
+    return { ...teacher, dashboardAccess: await giveAccess(teacher, input.locale) };
   },
 
-  async update(ctx: SessionContext, { id, patch }: { id: string; patch: TeacherPatch }) {
+  /** Where the address changes, `movesAccount` closes the account of the old one and invites the new. */
+  async update(ctx: SessionContext, { id, patch, movesAccount }: TeacherUpdate): Promise<SavedTeacher> {
     await requirePermission(ctx, 'teachers.edit');
-    await rows.find(getDb(), ctx, id);
+    const before = await rows.find(getDb(), ctx, id);
     const { commission, commissionType, ...fields } = fieldsOf(patch, FIELDS, { camelFirst: FIELDS });
     const changes = {
       ...fields,
       commission: typeof commission === 'number' ? String(commission) : commission,
       commissionType: commissionType === undefined ? undefined : checkedCommissionType(commissionType),
     };
-    return rows.update(getDb(), ctx, id, changes).catch(error => rethrowTaken(ctx, error, changes));
+    const moves =
+      movesAccount === true &&
+      changes.email !== undefined &&
+      normalizeEmail(changes.email) !== normalizeEmail(before.email);
+    const { teacher, closed } = await getDb()
+      .transaction(async db => ({
+        teacher: await rows.update(db, ctx, id, changes),
+        closed: moves ? await closeTeacherAccount(db, ctx, before.email) : undefined,
+      }))
+      .catch(error => rethrowTaken(ctx, error, changes));
+    if (!moves) return teacher;
+
+    if (closed) {
+      const account = { resourceType: 'user', resourceId: closed.id };
+      await recordActivity(ctx, 'user.disable', `Disabled user ${closed.email}`, account);
+    }
+    return { ...teacher, dashboardAccess: await giveAccess(teacher) };
   },
 
   async archive(ctx: SessionContext, id: string) {
@@ -130,6 +149,13 @@ export const teacherOperations = {
 export function registerTeachersHandlers() {
   register('teachers', teacherOperations);
 }
+
+/** The teacher is stored: told as a failure, he would be entered a second time. */
+const giveAccess = (teacher: Teacher, locale?: string) =>
+  provisionTeacherDashboardAccess(teacher, locale).catch((error): DashboardAccess => {
+    console.warn('[teachers:provision] account look-up failed:', error.message);
+    return { status: 'failed', reason: 'signup_exception' };
+  });
 
 /** The teacher who has an e-mail may be hidden with the centre's other wording, where no search finds him. */
 async function rethrowTaken(ctx: SessionContext, error: Error, { email }: Partial<Teacher>): Promise<never> {

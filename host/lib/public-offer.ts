@@ -1,4 +1,6 @@
-import { and, eq, sql } from 'drizzle-orm';
+import { and, eq, gte, isNull, or, sql } from 'drizzle-orm';
+import { today } from '../../common/day.ts';
+import { weeklyHours } from '../../common/schedule.ts';
 import { type Database, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { hasFreeSeat } from './enrolment/seats.ts';
@@ -11,7 +13,7 @@ const { groups, semesters, subjects, teachers } = schema;
 
 type Named = { id: string; name: string };
 type OfferedSubject = Named & { level?: string | null };
-type OfferedGroup = Pick<Group, keyof typeof OFFERED_GROUP> & {
+export type OfferedGroup = ReturnType<typeof asOffered<Pick<Group, keyof typeof OFFERED_GROUP>>> & {
   semester?: string | null;
   membersOnly?: true;
 };
@@ -21,7 +23,9 @@ export type PublicOfferTree = {
 }[];
 
 export interface OfferOptions extends Without {
-  /** Only groups in which somebody can get a seat; where it takes a membership, they say so. */
+  /**
+   * Only groups whose term isn't over and in which somebody can get a seat; where it takes a membership, they say so.
+   */
   seats?: true;
   /** Subjects with their grade and groups with their term, by which those of one name are told apart. */
   apart?: true;
@@ -33,7 +37,14 @@ const OFFERED_GROUP = {
   capacity: groups.capacity,
   gender: groups.gender,
   scheduleJson: groups.scheduleJson,
+  hybridDaySettings: groups.hybridDaySettings,
 };
+
+/** With the hours of each day, but without the days' meeting links: those are for students. */
+const asOffered = <G extends Pick<Group, 'scheduleJson' | 'hybridDaySettings'>>({
+  hybridDaySettings,
+  ...group
+}: G) => ({ ...group, hours: weeklyHours({ ...group, hybridDaySettings }) });
 
 export function listOfferedSubjects(db: Database, only?: Without) {
   return db
@@ -45,11 +56,12 @@ export function listOfferedSubjects(db: Database, only?: Without) {
 
 export async function listOfferedGroups(db: Database, subjectId: string) {
   if (!subjectId) return [];
-  return db
+  const offered = await db
     .select({ ...OFFERED_GROUP, subjectId: groups.subjectId })
     .from(groups)
     .where(and(ofTenant(null, groups), eq(groups.subjectId, subjectId), eq(groups.status, 'active')))
     .orderBy(groups.name);
+  return offered.map(asOffered);
 }
 
 export async function loadOfferTree(db: Database, only?: OfferOptions): Promise<PublicOfferTree> {
@@ -73,6 +85,7 @@ export async function loadOfferTree(db: Database, only?: OfferOptions): Promise<
         eq(subjects.status, 'active'),
         withoutParked(only, groups, subjects, teachers),
         only?.seats && hasFreeSeat(db, null, mostExtraSeats(db, null)),
+        only?.seats && or(isNull(semesters.endDate), gte(semesters.endDate, today())),
       ),
     )
     .orderBy(teachers.name, subjects.name, groups.name);
@@ -82,9 +95,9 @@ export async function loadOfferTree(db: Database, only?: OfferOptions): Promise<
     subjects: gather(ofTeacher, row => row.subject.id).map(ofSubject => ({
       subject: { ...ofSubject[0].subject, ...(only?.apart && { level: ofSubject[0].level }) },
       groups: ofSubject.map(({ group, semester, isFull }) => ({
-        ...group,
+        ...asOffered(group),
         ...(only?.apart && { semester }),
-        ...(isFull && { membersOnly: true }),
+        ...(isFull && { membersOnly: true as const }),
       })),
     })),
   }));

@@ -10,16 +10,16 @@ import { assertTenantOwns } from '../identity/tenant.ts';
 import { sendBookingConfirmationEmail } from '../mail/booking-confirmation.ts';
 import { MANAGING_ROLES, notifyByRoles } from '../notifications/inbox.ts';
 import { refused } from '../reasons.ts';
-import { referredBy } from '../rows.ts';
+import { ofTenant, referredBy } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
-import type { KnownStudent } from '../students/same-child.ts';
 import { together } from '../together.ts';
 import { buildPublicCancelUrl } from './cancellation.ts';
-import { aboutRequest, asStudent, changeRequest, lockRequest } from './requests.ts';
+import { findEnrolmentsOf } from './outcome.ts';
+import { aboutRequest, asStudent, changeRequest, lockRequest, type RequestRow } from './requests.ts';
 import { bookSeat, disableGroupIfFull } from './seat.ts';
 import { generateCancelToken } from './tokens.ts';
 
-const { bookingRequests: requests, subjects, subscriptions, tenants } = schema;
+const { bookingRequests: requests, students, subjects, subscriptions, tenants } = schema;
 
 type Approved = Awaited<ReturnType<typeof approve>>;
 
@@ -83,43 +83,68 @@ async function approve(transaction: Database, ctx: SessionContext, { id, note, r
     () => lockRequest(transaction, eq(requests.id, id)),
   );
   assertTenantOwns(ctx, request, 'Booking request');
-  // An approval whose answer was lost has its seat, but the family has no code yet.
-  const isResumed = resumes === true && request.status === 'approved' && request.reviewedBy === ctx.user.id;
-  if (request.status !== 'pending' && !isResumed)
-    throw refused('request_decided', 'Booking request already processed');
+  if (resumes && request.status === 'approved' && request.reviewedBy === ctx.user.id) {
+    return readOutcome(transaction, ctx, request);
+  }
+  if (request.status !== 'pending') throw refused('request_decided', 'Booking request already processed');
 
   const { requestedGroupId: groupId } = request;
   const email = address === 'leave' ? null : request.parentEmail;
-  const [[group], child] = await together(
+  const [[group], { student, gained }] = await together(
     () => (groupId ? lockGroups(transaction, ctx, [groupId]) : []),
-    () => matchOrCreateStudent(transaction, ctx, { ...asStudent(request), email }),
+    () => matchOrCreateStudent(transaction, ctx, { ...asStudent(request), email }, groupId),
   );
   const review = reviewBy(ctx, note);
-  const enrolment = groupId ? await enrol(transaction, ctx, { groupId, child, at: review.reviewedAt }) : null;
-  if (address === 'ask' && child.gained.includes('email'))
+  const booking = { studentId: student.id, at: review.reviewedAt };
+  const enrolment = groupId ? await enrol(transaction, ctx, { ...booking, groupId }) : null;
+  if (address === 'ask' && gained.includes('email'))
     throw codedError('ADDRESS_UNCONFIRMED', 'Nobody has said whose address this is', {
-      name: child.student.fullName,
+      name: student.fullName,
       email,
     });
   const cancelToken = request.cancelToken || generateCancelToken();
   await together(
     () => groupId && disableGroupIfFull(transaction, ctx, groupId),
-    // The seat is found again by the instant of its approval: one that is resumed keeps it.
-    () => changeRequest(transaction, ctx, id, { status: 'approved', ...(!isResumed && review), cancelToken }),
+    () => changeRequest(transaction, ctx, id, { status: 'approved', ...review, cancelToken }),
   );
-  return { request, email, studentId: child.student.id, enrolment, cancelToken, groupName: group?.name };
+  return { request, email, studentId: student.id, enrolment, cancelToken, groupName: group?.name };
+}
+
+/**
+ * What came of an approval whose answer was lost. The child may have been transferred or corrected since, so he is
+ * looked for by the booking's seat, and nobody is enrolled.
+ */
+async function readOutcome(transaction: Database, ctx: SessionContext, request: RequestRow) {
+  const found = await findEnrolmentsOf(transaction, ctx, request);
+  const last = found.findLast(({ status }) => status === 'active') ?? found.at(-1);
+  const [seat] = last
+    ? await transaction
+        .select({ enrolment: subscriptions, childsEmail: students.email })
+        .from(subscriptions)
+        .innerJoin(students, referredBy(ctx, students, subscriptions.studentId))
+        .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.id, last.id)))
+    : [];
+  return {
+    request,
+    // A child without an address was approved without the booking's: nobody has said whose it is.
+    email: seat?.childsEmail ? request.parentEmail : null,
+    studentId: seat?.enrolment.studentId ?? null,
+    enrolment: seat?.enrolment.status === 'active' ? seat.enrolment : null,
+    cancelToken: request.cancelToken ?? '',
+    groupName: last?.group.name,
+  };
 }
 
 /** A child whom staff have enrolled meanwhile keeps that seat, even if it was the last. */
 async function enrol(
   transaction: Database,
   ctx: SessionContext,
-  booking: { groupId: string; child: KnownStudent; at: Date },
+  booking: { groupId: string; studentId: string; at: Date },
 ) {
   const [seated] = await transaction
     .select()
     .from(subscriptions)
-    .where(and(seatedIn(ctx, booking.groupId), eq(subscriptions.studentId, booking.child.student.id)));
+    .where(and(seatedIn(ctx, booking.groupId), eq(subscriptions.studentId, booking.studentId)));
   const groupGone = (isPutAway?: boolean) =>
     refused(isPutAway ? 'group_takes_nobody' : 'group_not_found', 'Requested group no longer exists');
   return seated ?? bookSeat(transaction, ctx, { ...booking, groupGone });

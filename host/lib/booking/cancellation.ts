@@ -55,6 +55,8 @@ export async function summarizeRequest(token: string) {
     cancelDeadline: cancelDeadline(request)?.toJSON() ?? null,
     windowExpired: isWindowExpired(request),
     alreadyCancelled: request.status === 'cancelled',
+    /** A prepaid code paid for the booking, and stays used. */
+    losesCode: request.status === 'approved' && request.paymentMethod === 'booking_code',
   };
 }
 

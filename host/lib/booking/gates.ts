@@ -95,9 +95,10 @@ function countRecentRequests(db: Database, { studentPhone, parentPhone }: Applic
 
 /** Those that wait for a decision, and the approved ones that still hold a seat. */
 async function findRequests(db: Database, wish: Wish, subjectId: string, from: string) {
+  const endings = [wish.parentPhone, wish.studentPhone].filter(phone => phone !== null).map(endingOf);
   const sharesPhone = or(
-    eq(endingOf(requests.parentPhone), endingOf(wish.parentPhone)),
-    wish.studentPhone ? eq(endingOf(requests.studentPhone), endingOf(wish.studentPhone)) : undefined,
+    inArray(endingOf(requests.parentPhone), endings),
+    inArray(endingOf(requests.studentPhone), endings),
   );
   const isOpen = inArray(requests.status, ['pending', 'approved']);
   const found = await selectRequests(db, null).where(
@@ -116,9 +117,9 @@ async function isInTheWay(db: Database, request: RequestRow, wish: Wish, from: s
 
 async function findEnrolments(db: Database, applicant: Applicant, subjectId: string, from: string) {
   const [known = []] = await findKnownStudents(db, null, [asStudent(applicant)]);
-  const named = known.filter(({ byName }) => byName).map(({ student }) => student.id);
-  if (!named.length) return [];
-  const isHis = and(inArray(subscriptions.studentId, named), eq(subscriptions.status, 'active'));
+  if (!known.length) return [];
+  const ids = known.map(({ id }) => id);
+  const isHis = and(inArray(subscriptions.studentId, ids), eq(subscriptions.status, 'active'));
   const enrolments = await readEnrolments(db, null, and(isHis, eq(groups.subjectId, subjectId)));
   return enrolments.filter(enrolment => !hasEnded(enrolment, from));
 }

@@ -19,7 +19,7 @@ type Approved = Applicant & Pick<RequestRow, 'requestedGroupId' | 'reviewedAt' |
  * The enrolments that an approved request led to, whatever the child is called now, and wherever he was transferred
  * since. An approval and the enrolment that it makes share one instant. His later ones in that group count too: staff
  * may have ended the first and taken him back. Without such a pair (staff had enrolled him already, or the rows are
- * older) he is recognised by name and phones. One who merely has the same phone keeps his seat.
+ * older) he is recognised by name and phones.
  */
 export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Approved) {
   const { requestedGroupId: groupId, reviewedAt, createdAt } = request;
@@ -34,7 +34,7 @@ export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Appro
   if (first.length) return withSuccessors(first, his);
 
   const [known = []] = await findKnownStudents(db, ctx, [asStudent(request)]);
-  const ids = known.filter(({ byName }) => byName).map(({ student }) => student.id);
+  const ids = known.map(({ id }) => id);
   if (!ids.length) return [];
   const all = await readEnrolments(db, ctx, inArray(subscriptions.studentId, ids));
   const inGroup = all.filter(one => one.groupId === groupId);
@@ -75,5 +75,5 @@ export const hasEnded = (enrolment: Enrolment, from?: string) =>
   !['active', 'pending'].includes(enrolment.status) || isOver(enrolment, from);
 
 /** Nobody ends the enrolments of a group that is archived, or whose term is over. */
-const isOver = ({ group, lastDay }: Pick<Enrolment, 'group' | 'lastDay'>, from = today()) =>
+export const isOver = ({ group, lastDay }: Pick<Enrolment, 'group' | 'lastDay'>, from = today()) =>
   !isRunning(group) || Boolean(lastDay && lastDay < from);

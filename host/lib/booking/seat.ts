@@ -1,18 +1,18 @@
 import { and, eq, gt, lte } from 'drizzle-orm';
-import { hasSeat, isRunning } from '../../../common/group-state.ts';
+import { hasSeat } from '../../../common/group-state.ts';
 import { type Database, StatementError, schema } from '../../../db/client.ts';
 import { countSeated, takeSeat } from '../enrolment/seats.ts';
 import { codedError } from '../handlers.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
 import { checkBookingCapacity } from '../memberships/capacity.ts';
 import { ofTenant } from '../rows.ts';
-import type { KnownStudent } from '../students/same-child.ts';
+import { isOver } from './outcome.ts';
 
 const { groups } = schema;
 
 interface Booking {
   groupId: string;
-  child: KnownStudent;
+  studentId: string;
   /** That of the approval, by which the enrolment is found again. */
   at: Date;
   /** The refusal when there is no such group, or it is put away. */
@@ -21,16 +21,13 @@ interface Booking {
 
 /** Enrols the student of a family's booking. Unlike at the desk, a closed group will do: priority seats need it. */
 export async function bookSeat(transaction: Database, ctx: Caller, booking: Booking) {
-  const { groupId, child, at, groupGone } = booking;
-  const studentId = child.student.id;
+  const { groupId, studentId, at, groupGone } = booking;
   const wanted = { groupId, studentId, createdAt: at };
   const { enrolment } = await takeSeat(transaction, ctx, wanted, async ({ group, ...seats }) => {
-    // One that is archived or parked meanwhile has no lessons, and nobody would see the child in it.
-    if (group && !isRunning({ ...group, ...seats })) throw groupGone(true);
+    // One that is archived, parked or over has no lessons, and nobody would see the child in it.
+    if (group && isOver({ group: { ...group, ...seats }, lastDay: seats.lastDay })) throw groupGone(true);
     if (group && hasSeat(group.capacity, seats.taken)) return; // a free seat is anybody's, and asking costs round trips
-    // A member's phone alone doesn't get his priority seat.
-    const memberId = child.byName ? studentId : null;
-    const asked = { tenantId: requireTenant(ctx), groupId, studentId: memberId };
+    const asked = { tenantId: requireTenant(ctx), groupId, studentId };
     const { allowed, reason } = await checkBookingCapacity(transaction, asked);
     if (reason === 'GROUP_NOT_FOUND') throw groupGone();
     if (!allowed) throw codedError('GROUP_FULL', 'This group is full — capacity reached.');

@@ -8,7 +8,6 @@ import { requireTenant } from '../identity/tenant.ts';
 import { MANAGING_ROLES, notifyByRoles } from '../notifications/inbox.ts';
 import { assertOwnReferences, fieldsOf } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
-import type { KnownStudent } from '../students/same-child.ts';
 import { isBookingOtpRequired, refuseRepeats, spendVerifiedToken } from './gates.ts';
 import { claimUse, findUsableCode } from './prepaid-code.ts';
 import { aboutRequest, asStudent } from './requests.ts';
@@ -124,9 +123,9 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
   const booked = await getDb().transaction(async db => {
     if (groupId) await lockGroups(db, null, [groupId]);
     await claimUse(db, codeId);
-    const child = await matchOrCreateStudent(db, null, asStudent(wish));
+    const { student } = await matchOrCreateStudent(db, null, asStudent(wish), groupId);
     const bookedAt = now();
-    const attendanceCode = groupId && (await enrol(db, groupId, child, bookedAt));
+    const attendanceCode = groupId && (await enrol(db, groupId, student.id, bookedAt));
     const request = await insertRequest(db, {
       ...wish,
       requestedGroupId: groupId,
@@ -145,9 +144,9 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
   return { ...booked, autoApproved: true };
 }
 
-async function enrol(transaction: Database, groupId: string, child: KnownStudent, at: Date) {
+async function enrol(transaction: Database, groupId: string, studentId: string, at: Date) {
   const groupGone = () => codedError('GROUP_NOT_FOUND', 'Group not found.');
-  const { attendanceCode } = await bookSeat(transaction, null, { groupId, child, at, groupGone });
+  const { attendanceCode } = await bookSeat(transaction, null, { groupId, studentId, at, groupGone });
   await disableGroupIfFull(transaction, null, groupId);
   return attendanceCode;
 }

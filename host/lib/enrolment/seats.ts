@@ -4,11 +4,11 @@ import { type Database, schema } from '../../../db/client.ts';
 import type { Group, Subscription } from '../../../db/schema/index.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
 import { refused } from '../reasons.ts';
-import { ofTenant } from '../rows.ts';
+import { ofTenant, referredBy } from '../rows.ts';
 import { together } from '../together.ts';
 import { generateUniqueAttendanceCode } from './attendance-code.ts';
 
-const { groups, subscriptions } = schema;
+const { groups, semesters, subscriptions } = schema;
 
 /** The enrolments that take a seat of a group, given by its id or by a column that holds one. */
 export const seatedIn = (ctx: Caller, groupId: string | SQLWrapper) =>
@@ -85,6 +85,8 @@ export interface Seating {
   group: Group | undefined;
   closedByBookings: boolean;
   taken: number;
+  /** That of its term, if it has one. */
+  lastDay: string | null;
   /** The student has one of the seats already. */
   isSeated: boolean;
 }
@@ -133,8 +135,10 @@ async function readSeats(db: Database, ctx: Caller, { groupId, studentId }: NewE
       closedByBookings: isClosedByBookings(db, ctx),
       taken: countSeated(db, ctx, groupId),
       isSeated: sql<boolean>`${db.$count(subscriptions, his)} > 0`,
+      lastDay: semesters.endDate,
     })
     .from(groups)
+    .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
     .where(and(eq(groups.id, groupId), ofTenant(ctx, groups)));
-  return seats ?? { closedByBookings: false, taken: 0, isSeated: false };
+  return seats ?? { closedByBookings: false, taken: 0, isSeated: false, lastDay: null };
 }

@@ -1,9 +1,11 @@
-import { eq } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import { isEmail, normalizeEmail } from '../../../common/email.ts';
-import { getDb, schema } from '../../../db/client.ts';
+import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import { ControlError, mailPasswordLinkRemote } from '../control/client.ts';
+import { ofTenant } from '../rows.ts';
 import { createInvitedUser, finishServerCreatedUser, isUnfinished, UserStampError } from './accounts.ts';
+import type { Caller } from './tenant.ts';
 
 export type DashboardAccess =
   | { status: 'no_email' | 'already_existed' }
@@ -14,7 +16,26 @@ export type DashboardAccess =
   | { status: 'created_email_failed'; email: string; reason?: string | null }
   | { status: 'invited'; email: string };
 
-const { user: users } = schema;
+const { teachers, user: users } = schema;
+
+/**
+ * The account of an address that is no teacher's any more loses its rights: it may be a stranger's. Whoever works here
+ * in another role keeps his.
+ */
+export async function closeTeacherAccount(db: Database, ctx: Caller, address: string | null) {
+  const email = normalizeEmail(address);
+  const his = and(ofTenant(ctx, users), eq(users.email, email), eq(users.role, 'teacher'));
+  const owners = db.$count(
+    teachers,
+    and(ofTenant(ctx, teachers), eq(sql`lower(trim(${teachers.email}))`, email)),
+  );
+  const [closed] = await db
+    .update(users)
+    .set({ isActive: false })
+    .where(and(his, eq(users.isActive, true), eq(owners, 0)))
+    .returning({ id: users.id, email: users.email });
+  return closed;
+}
 
 /**
  * Gives a teacher a login to the web dashboard and has the link mailed with which he sets his password. Only the

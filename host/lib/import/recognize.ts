@@ -124,9 +124,9 @@ async function findKnown(
     const hidden = await findHidden(
       getDb(),
       ctx,
-      known.flatMap(one => one?.student ?? []),
+      known.filter(one => one !== undefined),
     );
-    return known.map(one => one?.byName && (hidden.has(one.student.id) ? 'parked' : 'shown'));
+    return known.map(one => one && (hidden.has(one.id) ? 'parked' : 'shown'));
   }
   const stored = Map.groupBy(await STORED[method](tenantId, branchId), ({ name }) => fold(name));
   const parkedEmails = method === 'teachers' ? await findParkedEmails(tenantId) : new Set();

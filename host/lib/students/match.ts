@@ -5,45 +5,55 @@ import type { Student } from '../../../db/schema/index.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
 import { withReason } from '../reasons.ts';
 import { ofTenant, ownedRows } from '../rows.ts';
-import { shareFirstName } from './first-names.ts';
+import { together } from '../together.ts';
+import { takeTurn } from '../turns.ts';
 import { insertStudent } from './record.ts';
-import { findKnownStudents, type Identity, type KnownStudent } from './same-child.ts';
+import { findKnownStudents, type Identity } from './same-child.ts';
 import { findHidden } from './shown.ts';
 
 /* Whether the centre knows somebody already. */
 
-const { students } = schema;
+const { groups, students } = schema;
 const rows = ownedRows(students, 'Student');
 const DUPLICATES_SHOWN = 10;
 const MATCH_KINDS = ['both', 'student_phone', 'parent_phone'] as const;
-const FILLED_IN = ['grade', 'gender', 'email'] as const;
+const FILLED_IN = ['grade', 'gender', 'email', 'branchId'] as const;
 
 export type Phones = Partial<Pick<Student, 'phone' | 'parentPhone'>>;
 export type DuplicateMatch = Awaited<ReturnType<typeof findDuplicates>>[number];
 
 /**
  * The student behind a family's booking. One whom the centre knows gains what he lacks and loses nothing; `gained`
- * names it.
+ * names it. Where the booking is for a group, its branch is his.
  */
 export async function matchOrCreateStudent(
-  db: Database,
+  transaction: Database,
   ctx: Caller,
-  applicant: Identity & Partial<Pick<Student, (typeof FILLED_IN)[number]>>,
-): Promise<KnownStudent & { gained: (typeof FILLED_IN)[number][] }> {
-  const [[known] = []] = await findKnownStudents(db, ctx, [applicant]);
-  if (!known) {
-    const student = await insertStudent(db, { ...applicant, tenantId: requireTenant(ctx) });
-    return { student, byName: true, gained: [] };
-  }
-  // Known by a phone alone he may have a sister, whose gender would part him from his own record.
-  const isNamesake = shareFirstName(known.student.fullName, applicant.fullName);
-  const gained = FILLED_IN.filter(
-    field => applicant[field] && !known.student[field] && (isNamesake || field !== 'gender'),
+  wish: Identity & Partial<Pick<Student, (typeof FILLED_IN)[number]>>,
+  groupId: string | null,
+) {
+  // Until the transaction ends nobody else looks for him: two bookings of a new child would make two of him.
+  const [, [[known] = []], [group]] = await together(
+    () => takeTurn(transaction, requireTenant(ctx), 'new_student'),
+    () => findKnownStudents(transaction, ctx, [wish]),
+    () => (groupId ? readBranch(transaction, ctx, groupId) : []),
   );
-  if (!gained.length) return { ...known, gained };
+  const applicant = { ...wish, ...group };
+  if (!known) {
+    const student = await insertStudent(transaction, { ...applicant, tenantId: requireTenant(ctx) });
+    return { student, gained: [] };
+  }
+  const gained = FILLED_IN.filter(field => applicant[field] && !known[field]);
+  if (!gained.length) return { student: known, gained };
   const changes = Object.fromEntries(gained.map(field => [field, applicant[field]]));
-  return { ...known, student: await rows.update(db, ctx, known.student.id, changes), gained };
+  return { student: await rows.update(transaction, ctx, known.id, changes), gained };
 }
+
+const readBranch = (db: Database, ctx: Caller, groupId: string) =>
+  db
+    .select({ branchId: groups.branchId })
+    .from(groups)
+    .where(and(eq(groups.id, groupId), ofTenant(ctx, groups)));
 
 /** A record that a new one would double may be hidden with the centre's other wording, where no search finds it. */
 export async function rethrowKnown(
@@ -53,8 +63,8 @@ export async function rethrowKnown(
 ): Promise<never> {
   if ((error as { code?: string }).code !== 'STUDENT_IDENTITY_TAKEN') throw error;
   const [known = []] = await findKnownStudents(getDb(), ctx, [child]);
-  const other = known.find(({ student }) => student.id !== child.id);
-  const hidden = await findHidden(getDb(), ctx, other ? [other.student] : []);
+  const other = known.find(({ id }) => id !== child.id);
+  const hidden = await findHidden(getDb(), ctx, other ? [other] : []);
   throw hidden.size ? withReason(error, 'in_other_mode') : error;
 }
 

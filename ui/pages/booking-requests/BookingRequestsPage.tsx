@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { useAuthz } from '../../shell/contexts/session.tsx';
+import { useAuthz, useUser } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
@@ -22,6 +22,7 @@ import { PaymentDialog } from './PaymentDialog.tsx';
 import { ProofViewer } from './ProofViewer.tsx';
 import { RejectDialog } from './RejectDialog.tsx';
 import { RequestFigures } from './RequestFigures.tsx';
+import { isUnsure, loadUnsure } from './unsure.ts';
 import { useApproval } from './useApproval.ts';
 
 const FILTERS = ['all', 'pending', 'approved', 'rejected', 'cancelled'] as const;
@@ -39,25 +40,27 @@ const searchIn = (request: ListedRequest) =>
     request.paymentReference,
   ].join(' ');
 
-/** Those that wait for a decision are there at once. All others are fetched when somebody wants to see them. */
-async function load(pending: boolean) {
-  const [requests, counts] = await Promise.all([
+/** Those that wait for a decision, or whose family waits for its code, are there at once. All others are fetched when somebody wants to see them. */
+async function load(pending: boolean, userId?: string) {
+  const [requests, counts, unsure] = await Promise.all([
     api.bookingRequests.list({ pending }),
     api.bookingRequests.countByStatus(),
+    pending ? loadUnsure(userId) : [],
   ]);
-  return { pending, requests, counts };
+  return { pending, requests: [...unsure, ...requests], counts };
 }
 
 export default function BookingRequestsPage() {
   const t = useVerticalT();
   const { has } = useAuthz();
+  const user = useUser();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>('pending');
   const [rejectedId, setRejectedId] = useState<string>();
   const [paidId, setPaidId] = useState<string>();
   const [proofOf, setProofOf] = useState<ListedRequest>();
 
   const pending = filter === 'pending';
-  const loaded = useOperation(() => load(pending), [pending], {
+  const loaded = useOperation(() => load(pending, user?.id), [pending, user], {
     failed: 'booking_requests.toast.load_failed',
     silent: true,
     keepPrevious: true,
@@ -66,7 +69,7 @@ export default function BookingRequestsPage() {
   const requests = loaded.data?.pending && !pending ? undefined : loaded.data?.requests;
   const list = useList(requests, {
     searchIn,
-    filter: ({ status }) => filter === 'all' || status === filter,
+    filter: request => filter === 'all' || request.status === filter || (pending && isUnsure(request)),
     pageSize: 10,
   });
   const { data: questions } = useOperation(loadQuestions, [], { silent: true });

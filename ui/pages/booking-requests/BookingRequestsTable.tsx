@@ -8,6 +8,7 @@ import { Button, Ltr, Table } from '../../shell/kit/index.ts';
 import { describeAnswers, type Questions } from './answers.ts';
 import { PaymentBadge, RequestStatusBadge } from './badges.tsx';
 import { amountOf, methodOf } from './payment.ts';
+import { isUnsure } from './unsure.ts';
 import type { Approval } from './useApproval.ts';
 
 const COLUMNS = {
@@ -54,7 +55,7 @@ export function BookingRequestsTable({
         payment: <Payment request={request} onViewProof={() => onViewProof(request)} />,
         created: formatInstant(request.createdAt, 'MMM dd, yyyy'),
         status: <RequestStatusBadge status={request.status} />,
-        actions: request.status === 'pending' ? <Decisions request={request} {...actions} /> : '—',
+        actions: <RequestActions request={request} {...actions} />,
       })}
     />
   );
@@ -116,6 +117,18 @@ function Payment({ request, onViewProof }: { request: ListedRequest; onViewProof
         </Button>
       )}
     </div>
+  );
+}
+
+function RequestActions({ request, ...actions }: Actions & { request: ListedRequest }) {
+  const { t } = useLanguage();
+  const { approve } = actions.approval;
+  if (request.status === 'pending') return <Decisions request={request} {...actions} />;
+  if (request.status !== 'approved' || !isUnsure(request)) return '—';
+  return (
+    <Button size="sm" variant="primary" busy={approve.busyWith(request)} onClick={() => approve(request)}>
+      {t('booking_requests.actions.fetch_code')}
+    </Button>
   );
 }
 

@@ -18,7 +18,10 @@ export async function loadQuestions() {
 const asText = (value: unknown) =>
   value && typeof value === 'object' ? JSON.stringify(value) : String(value ?? '');
 
-/** The answers to the centre's own questions. An option that the form no longer has is shown by its value. */
+/**
+ * The answers to the centre's own questions, in the words that the family read. Older answers lack them: their options
+ * are looked up in the form, and shown by their values where it no longer has them.
+ */
 export function describeAnswers(
   { customAnswers }: ListedRequest,
   questions: Questions | undefined,
@@ -28,7 +31,9 @@ export function describeAnswers(
   return Object.entries(customAnswers).map(([id, answer]) => {
     const field = questions?.fields.find(asked => asked.id === id);
     const options = questions && field ? resolveFieldOptions(field, questions, language) : [];
-    const named = (chosen: unknown) => options.find(({ value }) => value === chosen)?.label || asText(chosen);
+    const words = [answer?.words].flat();
+    const named = (chosen: unknown, i: number) =>
+      asText(words[i]) || options.find(({ value }) => value === chosen)?.label || asText(chosen);
     return { id, label: asText(answer?.label) || id, text: [answer?.value].flat().map(named).join(', ') };
   });
 }

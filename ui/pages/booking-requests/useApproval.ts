@@ -1,4 +1,3 @@
-import { useRef } from 'react';
 import { toast } from 'sonner';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
@@ -11,6 +10,7 @@ import { cancelBookingUrl } from '../../shell/display/links.ts';
 import { useConfirm, useCopy } from '../../shell/kit/index.ts';
 import { refuseIfDecided } from './decided.ts';
 import { approvalBlockedByPayment } from './payment.ts';
+import { isUnsure, markUnsure } from './unsure.ts';
 
 /** Long enough to write the code down or to hand the link on. */
 const CODE_SHOWN = { duration: 12_000 };
@@ -27,22 +27,19 @@ export function useApproval(reload: () => Promise<void>) {
   const { data: tenant } = useOperation(api.tenants.getCurrent, [], { silent: true });
   const { copy } = useCopy({ silent: true });
   const confirm = useConfirm();
-  /** Perhaps stored: they stay in the list until the next try has got the family's code. */
-  const unsure = useRef(new Set<string>());
-  const isBlocked = (request: ListedRequest) => approvalBlockedByPayment(request, settings);
+  const isBlocked = (request: ListedRequest) =>
+    request.status === 'pending' && approvalBlockedByPayment(request, settings);
 
   const approve = useAction(
     async (request: ListedRequest) => {
       if (isBlocked(request)) refuse('booking_requests.validation.payment_required');
       const { id } = request;
       const attempt = (address: 'ask' | 'store' | 'leave') =>
-        api.bookingRequests
-          .approve(id, null, unsure.current.has(id), address)
-          .catch((failure: CallFailure) => {
-            if (failure.code !== 'OUTCOME_UNKNOWN') throw failure;
-            unsure.current.add(id);
-            return api.bookingRequests.approve(id, null, true, address);
-          });
+        api.bookingRequests.approve(id, null, isUnsure(request), address).catch((failure: CallFailure) => {
+          if (failure.code !== 'OUTCOME_UNKNOWN') throw failure;
+          markUnsure(request, true);
+          return api.bookingRequests.approve(id, null, true, address);
+        });
       const approved = await attempt('ask')
         .catch(async (failure: CallFailure) => {
           if (failure.code !== 'ADDRESS_UNCONFIRMED') throw failure;
@@ -50,13 +47,13 @@ export function useApproval(reload: () => Promise<void>) {
           return answer && attempt(answer);
         })
         .catch(async failure => {
-          if (unsure.current.has(id)) throw failure;
+          if (isUnsure(request) && failure.reason !== 'request_decided') throw failure;
           // Somebody else may have dealt with the request.
           await refuseIfDecided(request).finally(reload);
           throw failure;
         });
       if (!approved) return;
-      unsure.current.delete(id);
+      markUnsure(request, false);
       tell(approved, request);
       await reload();
     },

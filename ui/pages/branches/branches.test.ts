@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, host, page, open, api, make, query, row, choose } = await startScreens();
+const { ground, host, page, open, api, make, query, row, choose, button, pick } = await startScreens();
 const switcher = page.getByTitle('الفرع', { exact: true });
 
 test('a second branch brings the switcher, whose choice lasts until that branch is archived', async () => {
@@ -69,6 +69,43 @@ test('what no branch has is on every desk’s pages, and a correction moves nobo
   );
   await api.branches.archive(here.id);
   await api.branches.archive(there.id);
+});
+
+test('groups and students go to another branch by their forms, and a copy stays with its original', async () => {
+  const [here, there] = [
+    await api.branches.create({ name: 'طنطا' }),
+    await api.branches.create({ name: 'بنها' }),
+  ];
+  const group = await make.group({ name: 'تفاضل', branchId: here.id });
+  const student = await make.student({ fullName: 'مازن هاني', branchId: here.id });
+  await open('/students');
+  await switcher.click();
+  await page.getByRole('menuitem', { name: 'طنطا' }).click();
+  await choose(row(student.fullName), 'تعديل');
+  await pick('الفرع', 'بنها');
+  await button('تحديث').click();
+  await row(student.fullName).waitFor({ state: 'detached' });
+
+  await page.goto(`${host.pageUrl}#/groups`);
+  await choose(page.getByRole('article').filter({ hasText: group.name }), 'عمل نسخة');
+  for (const day of ['الأحد', 'الثلاثاء', 'السبت']) await button(day).click();
+  await button('إضافة المجموعة').click();
+  await page.getByText('تفاضل 2').waitFor();
+  await page.goto(`${host.pageUrl}#/groups?edit=${group.id}`);
+  await pick('الفرع', 'بنها');
+  await button('حفظ').click();
+  await page.getByText(group.name, { exact: true }).waitFor({ state: 'detached' });
+  const stored = await query(
+    `select full_name as name, branch_id from students union all select name, branch_id from groups`,
+  );
+  expect(stored).toEqual(
+    expect.arrayContaining([
+      { name: 'مازن هاني', branch_id: there.id },
+      { name: 'تفاضل 2', branch_id: here.id },
+      { name: 'تفاضل', branch_id: there.id },
+    ]),
+  );
+  for (const { id } of [here, there]) await api.branches.archive(id);
 });
 
 test('a pinned user sees his branch, has no choice, and from then on no page starts unfiltered', async () => {

@@ -1,1 +1,2 @@
 export { BranchesTab } from './BranchesTab.tsx';
+export { BranchField, useBranchOfNew } from './BranchField.tsx';

@@ -1,5 +1,5 @@
 import { Check, Eye, EyeOff, Link, Plus, Save } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { NavLink } from 'react-router-dom';
 import { now } from '../../../common/clock.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
@@ -7,12 +7,25 @@ import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { bookingPageUrl } from '../../shell/display/links.ts';
-import { Button, Card, CopyButton, cx, IconTile, PageHeader, ReorderList } from '../../shell/kit/index.ts';
+import {
+  Button,
+  Card,
+  CopyButton,
+  cx,
+  IconTile,
+  Menu,
+  MenuItem,
+  MenuLine,
+  PageHeader,
+  ReorderList,
+} from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import {
+  DEFAULT_FORM_CONFIG,
   type FormField,
   fetchFormConfig,
+  labelOf,
   readCachedFormConfig,
   saveFormConfig,
 } from '../public-booking/index.ts';
@@ -126,25 +139,24 @@ function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { h
   const setFields = (next: FormField[]) => change({ fields: next });
   const [addedId, setAddedId] = useState<string>();
 
-  function add() {
-    const labels = {
+  function add(field: FormField) {
+    setFields([...fields, field]);
+    setAddedId(field.id);
+  }
+  const addOwn = () =>
+    add({
+      id: `field_${+now()}`,
+      type: 'text',
       label: t('form_builder.default_new_field'),
       labelAr: t('form_builder.default_new_field_ar'),
-    };
-    const id = `field_${+now()}`;
-    setFields([...fields, { id, type: 'text', ...labels, required: false }]);
-    setAddedId(id);
-  }
+      required: false,
+    });
 
   return (
     <Card
       title={t('form_builder.student_fields')}
       description={t('form_builder.student_fields_desc')}
-      actions={
-        <Button icon={Plus} onClick={add}>
-          {t('form_builder.add_field')}
-        </Button>
-      }
+      actions={<AddField fields={fields} onAdd={add} onAddOwn={addOwn} />}
     >
       <MissingEssentials fields={fields} onChange={setFields} />
       <ReorderList items={fields} onReorder={setFields}>
@@ -159,5 +171,46 @@ function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { h
         )}
       </ReorderList>
     </Card>
+  );
+}
+
+interface AddFieldProps {
+  fields: FormField[];
+  onAdd: (field: FormField) => void;
+  /** One that the centre words itself. */
+  onAddOwn: () => void;
+}
+
+/** A question that was deleted comes back from here: worded anew, it would no longer fill in the child's record. */
+function AddField({ fields, onAdd, onAddOwn }: AddFieldProps) {
+  const { t, language } = useLanguage();
+  const chosen = useRef<() => void>(undefined);
+  const choose = (add: () => void) => {
+    chosen.current = add;
+  };
+  /** The new question takes the focus, which an open menu would take back. */
+  function addChosen(event: Event) {
+    if (!chosen.current) return;
+    event.preventDefault();
+    chosen.current();
+    chosen.current = undefined;
+  }
+  const missing = DEFAULT_FORM_CONFIG.fields.filter(({ id }) => fields.every(field => field.id !== id));
+  const button = (
+    <Button icon={Plus} onClick={missing.length ? undefined : onAddOwn}>
+      {t('form_builder.add_field')}
+    </Button>
+  );
+  if (!missing.length) return button;
+  return (
+    <Menu trigger={button} onClosed={addChosen}>
+      {missing.map(field => (
+        <MenuItem key={field.id} onSelect={() => choose(() => onAdd(field))}>
+          {labelOf(field, language)}
+        </MenuItem>
+      ))}
+      <MenuLine />
+      <MenuItem onSelect={() => choose(onAddOwn)}>{t('form_builder.own_field')}</MenuItem>
+    </Menu>
   );
 }

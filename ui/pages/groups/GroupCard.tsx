@@ -1,11 +1,10 @@
 import { CalendarDays, MapPin, Presentation, Video } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { scheduledWeekdays } from '../../../common/schedule.ts';
+import { weeklyHours } from '../../../common/schedule.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { formatWeekdays } from '../../shell/display/weekdays.ts';
-import { Fact, RecordCard } from '../../shell/kit/index.ts';
-import { ScheduleTimes } from './ScheduleTimes.tsx';
+import { Fact, Ltr, RecordCard } from '../../shell/kit/index.ts';
 
 interface GroupCardProps {
   group: GroupWithRelations;
@@ -20,24 +19,26 @@ interface GroupCardProps {
 export function GroupCard({ group, noSchedule, ...slots }: GroupCardProps) {
   const { t } = useLanguage();
   const { name, subject, semester, teacher, deliveryMode } = group;
-  const days = scheduledWeekdays(group);
-  const location = days.length > 0 && group.scheduleJson?.location;
+  const week = weeklyHours(group);
+  const location = week.length > 0 && group.scheduleJson?.location;
   const remote = deliveryMode !== 'offline' && t(`groups.form.delivery_mode_${deliveryMode}`);
   return (
     <RecordCard title={name} subtitle={`${subject?.name ?? '—'} · ${semester?.name ?? '—'}`} {...slots}>
       <Fact icon={Presentation}>{teacher?.name ?? '—'}</Fact>
-      {days.length > 0 ? (
+      {week.map(({ days, hours }) => (
         <Fact
+          key={hours}
           icon={CalendarDays}
           end={
             <span className="muted whitespace-nowrap">
-              <ScheduleTimes group={group} />
+              <Ltr>{hours}</Ltr>
             </span>
           }
         >
           {formatWeekdays(days, t)}
         </Fact>
-      ) : (
+      ))}
+      {week.length === 0 && (
         <Fact icon={CalendarDays}>
           <span className="faint">{noSchedule}</span>
         </Fact>

@@ -1,11 +1,10 @@
-import type { ReactNode } from 'react';
-import { scheduledWeekdays } from '../../../common/schedule.ts';
+import { Fragment, type ReactNode } from 'react';
+import { type ScheduledGroup, weeklyHours } from '../../../common/schedule.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { formatWeekdays } from '../../shell/display/weekdays.ts';
-import { Table } from '../../shell/kit/index.ts';
+import { Ltr, Table } from '../../shell/kit/index.ts';
 import { GroupBadge } from './GroupBadge.tsx';
-import { ScheduleTimes } from './ScheduleTimes.tsx';
 import { Seats } from './Seats.tsx';
 import { useGroupHead } from './useGroupHead.ts';
 
@@ -26,7 +25,6 @@ const COLUMNS = {
 } as const;
 
 export function GroupTable({ groups, menuOf }: GroupTableProps) {
-  const { t } = useLanguage();
   return (
     <Table
       columns={COLUMNS}
@@ -45,18 +43,25 @@ export function GroupTable({ groups, menuOf }: GroupTableProps) {
         ),
         subject: group.subject?.name,
         teacher: group.teacher?.name,
-        schedule: (
-          <>
-            <p>{formatWeekdays(scheduledWeekdays(group), t) || <span className="faint">—</span>}</p>
-            <p className="hint">
-              <ScheduleTimes group={group} />
-            </p>
-          </>
-        ),
+        schedule: <Schedule group={group} />,
         capacity: <Seats group={group} />,
         status: <GroupBadge group={group} open="common.active" />,
         actions: menuOf(group),
       })}
     />
   );
+}
+
+function Schedule({ group }: { group: ScheduledGroup }) {
+  const { t } = useLanguage();
+  const week = weeklyHours(group);
+  if (!week.length) return <span className="faint">—</span>;
+  return week.map(({ days, hours }) => (
+    <Fragment key={hours}>
+      <p>{formatWeekdays(days, t)}</p>
+      <p className="hint">
+        <Ltr>{hours}</Ltr>
+      </p>
+    </Fragment>
+  ));
 }

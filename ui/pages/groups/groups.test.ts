@@ -43,8 +43,8 @@ test('a group is formed once its hour is free, and copied to another day', async
   await end.fill('19:00');
   await dialog.getByLabel('الثلاثاء: وقت البداية').fill('17:30');
   await page.keyboard.press('Enter');
-  await card('فيزياء').getByText('الثلاثاء، الأحد').waitFor();
-  await card('فيزياء').getByText('17:00–19:00').waitFor();
+  for (const text of ['الثلاثاء', '17:30–19:00', 'الأحد', '17:00–19:00'])
+    await card('فيزياء').getByText(text, { exact: true }).waitFor();
 
   await choose(card('فيزياء'), 'عمل نسخة');
   expect(await dialog.getByLabel('اسم المجموعة').inputValue()).toBe('فيزياء 2');

@@ -1,7 +1,8 @@
+import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import type { Submitted } from '../../../host/lib/booking/submission.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { ErrorState, LoadingState } from '../../shell/kit/index.ts';
+import { Button, ErrorState, LoadingState } from '../../shell/kit/index.ts';
 import { BookingDone } from './BookingDone.tsx';
 import { BookingWizard } from './BookingWizard.tsx';
 import { PublicFrame } from './PublicFrame.tsx';
@@ -12,6 +13,11 @@ export default function BookingFormPage() {
   const say = useFormTexts();
   const { data: setup, loading, reload, setData } = useOperation(loadFormSetup, []);
   const [submitted, setSubmitted] = useState<Submitted>();
+
+  function startAnew() {
+    setSubmitted(undefined);
+    reload();
+  }
 
   function content() {
     if (!setup) return <LoadingState />;
@@ -29,7 +35,18 @@ export default function BookingFormPage() {
   }
 
   return (
-    <PublicFrame title={say('title')} subtitle={say('subtitle')} final={Boolean(submitted)}>
+    <PublicFrame
+      title={say('title')}
+      subtitle={say('subtitle')}
+      final={Boolean(submitted)}
+      next={
+        submitted && (
+          <Button variant="primary" icon={Plus} onClick={startAnew}>
+            {say('nextStudent')}
+          </Button>
+        )
+      }
+    >
       {content()}
     </PublicFrame>
   );

@@ -92,7 +92,7 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
     setHeld(undefined);
     setVerified(proof);
     const gate = { otpVerifiedToken: proof?.verifiedToken ?? null, verifiedEmail: proof?.email ?? null };
-    const request = { ...toRequest(booking, setup.fields, wording.language), ...gate };
+    const request = { ...toRequest(booking, setup, wording.language), ...gate };
     sending.run(() => api.bookingRequests.create(request).then(onSubmitted));
   }
 
@@ -113,7 +113,10 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
         key={held?.attempt}
         text={held?.text ?? (sending.failure && bookingErrorText(wording, sending.failure))}
       />
-      <StepContent step={step} setup={setup} form={form} isHeld={Boolean(held)} />
+      {/* What is being looked up must not change meanwhile. */}
+      <fieldset className="contents" disabled={step === 'group' && sending.busy}>
+        <StepContent step={step} setup={setup} form={form} isHeld={Boolean(held)} />
+      </fieldset>
       <div className="mt-2 flex gap-2">
         {index > 0 && (
           <Button size="lg" disabled={sending.busy} onClick={() => moveTo(index - 1)}>

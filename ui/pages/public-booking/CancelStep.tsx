@@ -13,7 +13,11 @@ interface CancelStepProps {
 }
 
 /** The button, and the question that follows it. */
-export function CancelStep({ token, summary: { status, cancelDeadline }, onCancelled }: CancelStepProps) {
+export function CancelStep({
+  token,
+  summary: { status, cancelDeadline, losesCode },
+  onCancelled,
+}: CancelStepProps) {
   const texts = useCancelTexts();
   const wording = useWording();
   const [asking, setAsking] = useState(false);
@@ -35,6 +39,7 @@ export function CancelStep({ token, summary: { status, cancelDeadline }, onCance
       {asking ? (
         <div className="well flex flex-col gap-3 bg-danger-soft text-danger-ink">
           <p>{texts.confirmPrompt}</p>
+          {losesCode && <p>{texts.codeStaysUsed}</p>}
           {failure && (
             <p role="alert" className="font-semibold">
               {refusals[failure.code ?? ''] ?? reasonOr(wording, failure, texts.errCancelFailed)}

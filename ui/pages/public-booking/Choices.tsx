@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
-import { scheduledWeekdays } from '../../../common/schedule.ts';
-import type { Group } from '../../../db/schema/index.ts';
+import type { OfferedGroup } from '../../../host/lib/public-offer.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { formatWeekdays } from '../../shell/display/weekdays.ts';
 import { Ltr } from '../../shell/kit/index.ts';
@@ -38,30 +37,28 @@ export function Choices<Item extends { id: string; name: ReactNode }>(props: Cho
 }
 
 export function ScheduleLine({
-  group,
+  group: { hours, scheduleJson },
   withPlace,
 }: {
-  group: Pick<Group, 'scheduleJson'>;
+  group: Pick<OfferedGroup, 'hours' | 'scheduleJson'>;
   withPlace?: boolean;
 }) {
   const { t } = useLanguage();
-  if (!group.scheduleJson) return null;
-  const { start_time: start, end_time: end, location } = group.scheduleJson;
+  const place = withPlace && scheduleJson?.location;
   return (
-    <span className="block">
-      {formatWeekdays(scheduledWeekdays(group), t)}
-      {start && (
-        <>
-          {' • '}
-          <Ltr>{[start, end].filter(Boolean).join('–')}</Ltr>
-        </>
+    <>
+      {hours.map(({ days, hours }) => (
+        <span key={hours} className="block">
+          {formatWeekdays(days, t)}
+          {hours && ' • '}
+          <Ltr>{hours}</Ltr>
+        </span>
+      ))}
+      {place && (
+        <span className="block">
+          <bdi>{place}</bdi>
+        </span>
       )}
-      {withPlace && location && (
-        <>
-          {' • '}
-          <bdi>{location}</bdi>
-        </>
-      )}
-    </span>
+    </>
   );
 }

@@ -1,28 +1,34 @@
 import { Languages } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { useSearchParams } from 'react-router-dom';
+import { NavLink, useSearchParams } from 'react-router-dom';
 import type { Language } from '../../../common/texts.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useUser } from '../../shell/contexts/session.tsx';
 import { readStored, store } from '../../shell/data/preferences.ts';
 import { Button, usePageLook } from '../../shell/kit/index.ts';
 import LANGUAGE_NAMES from './language-names.json' with { type: 'json' };
+import { useFormTexts } from './texts.ts';
 
 interface PublicFrameProps {
   title?: string;
   subtitle?: string;
   /** Leaves out the language toggle. */
   final?: boolean;
+  /** What the desk does next, where a family filled in the form there. */
+  next?: ReactNode;
   children: ReactNode;
 }
 
 /** The card of the pages that families see: always light, and in a language of its own, which all in it follows. */
-export function PublicFrame({ title, subtitle, final, children }: PublicFrameProps) {
+export function PublicFrame({ title, subtitle, final, next, children }: PublicFrameProps) {
   const asked = useSearchParams()[0].get('lang');
   const [language, setLanguage] = useState<Language>(() =>
     (asked ?? readStored('morvelo_lang')) === 'ar' ? 'ar' : 'en',
   );
   usePageLook(language, 'light');
   const { dir } = useLanguage();
+  const say = useFormTexts();
+  const isDesk = useUser() !== null;
   const other = language === 'ar' ? 'en' : 'ar';
 
   function toggle() {
@@ -43,6 +49,14 @@ export function PublicFrame({ title, subtitle, final, children }: PublicFramePro
           </header>
         )}
         {children}
+        {isDesk && (
+          <footer className="flex flex-wrap justify-between gap-2 border-line border-t pt-4">
+            <NavLink to="/forms" className="btn btn-ghost">
+              {say('backToDesk')}
+            </NavLink>
+            {next}
+          </footer>
+        )}
       </main>
     </div>
   );

@@ -4,7 +4,15 @@ import type { BookingInput } from '../../../host/lib/booking/submission.ts';
 import type { PublicOfferTree } from '../../../host/lib/public-offer.ts';
 import type { fieldsOver } from '../../shell/data/form.ts';
 import { namesApart } from '../../shell/display/tell-apart.ts';
-import { type Answers, type FormField, labelOf, type StoredFormConfig } from './form-config.ts';
+import {
+  type Answers,
+  type FormField,
+  isChoice,
+  labelOf,
+  type OptionSources,
+  resolveFieldOptions,
+  type StoredFormConfig,
+} from './form-config.ts';
 import { formWording, type Wording } from './texts.ts';
 
 /* The rules of the booking form. */
@@ -87,12 +95,20 @@ export function validateAnswer(field: FormField, answers: Answers, wording: Word
 const referenceOf = ({ method, bookingCode, reference }: Booking) =>
   method && (method === 'booking_code' ? bookingCode : reference).trim();
 
+type AskedForm = OptionSources & { fields: FormField[] };
+
+/** What the family read on the options that it chose: the centre may change or delete them. */
+function wordsOf(field: FormField, answers: Answers, sources: OptionSources, language: Language) {
+  const options = resolveFieldOptions(field, sources, language);
+  return [answers[field.id]].flat().map(chosen => options.find(({ value }) => value === chosen)?.label ?? '');
+}
+
 /** What was typed for the method that wasn't chosen stays here. */
-export function toRequest(booking: Booking, fields: FormField[], language: Language): BookingInput {
+export function toRequest(booking: Booking, setup: AskedForm, language: Language): BookingInput {
   const { answers, method } = booking;
   const text = (id: string) => textOf(answers, id);
   const phone = (id: string) => normalizePhone(text(id)) ?? text(id);
-  const own = fields.filter(({ id }) => !FIXED_FIELDS.includes(id) && text(id));
+  const own = setup.fields.filter(({ id }) => !FIXED_FIELDS.includes(id) && text(id));
   return {
     studentName: text('field_name'),
     studentPhone: phone('field_phone') || null,
@@ -100,7 +116,14 @@ export function toRequest(booking: Booking, fields: FormField[], language: Langu
     studentGrade: text('field_grade') || null,
     studentGender: text('field_gender') || null,
     customAnswers: Object.fromEntries(
-      own.map(field => [field.id, { label: labelOf(field, language), value: answers[field.id] }]),
+      own.map(field => [
+        field.id,
+        {
+          label: labelOf(field, language),
+          value: answers[field.id],
+          ...(isChoice(field) && { words: wordsOf(field, answers, setup, language) }),
+        },
+      ]),
     ),
     locale: language,
     subjectId: booking.subjectId,

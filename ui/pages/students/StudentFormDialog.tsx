@@ -1,5 +1,4 @@
 import type { Student } from '../../../db/schema/index.ts';
-import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
@@ -15,6 +14,7 @@ import {
   SearchSelect,
   Textarea,
 } from '../../shell/kit/index.ts';
+import { BranchField, useBranchOfNew } from '../branches/index.ts';
 import { DuplicatePanel, useDuplicates } from '../known-students/index.ts';
 import { faultsOf, recordOf, type StudentRecord, valuesOf } from './student-values.ts';
 
@@ -29,7 +29,7 @@ interface StudentFormDialogProps {
 export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDialogProps) {
   const { t } = useLanguage();
   const { isAcademic } = useVertical();
-  const { branchFilter: branchId } = useBranch();
+  const branchId = useBranchOfNew();
   const { settings } = useCenterSettings();
   const duplicates = useDuplicates();
   const isWarning = duplicates.matches.length > 0;
@@ -40,11 +40,11 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
       const hidden = isAcademic ? {} : { faculty, academicYear };
       return api.students.update(student.id, { ...changes, ...hidden });
     }
-    return !(await duplicates.find(record)) && api.students.create({ ...record, branchId });
+    return !(await duplicates.find(record)) && api.students.create(record);
   }
 
   const form = useForm({
-    initial: valuesOf(student),
+    initial: valuesOf(student ?? { branchId }),
     rules: values => faultsOf(values, settings, t),
     record: recordOf,
     save,
@@ -100,6 +100,7 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
           <GradeSelect {...form.bind('grade')} />
         </Field>
       </FieldRow>
+      <BranchField {...form.bind('branchId')} />
       {isAcademic && (
         <FieldRow>
           <Field label={t('students.form.faculty')}>

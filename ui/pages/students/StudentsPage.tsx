@@ -73,9 +73,10 @@ export default function StudentsPage() {
 
   function show(saved: Student) {
     const place = known?.findIndex(({ id }) => id === saved.id) ?? -1;
+    const isHere = !branchId || (saved.branchId ?? branchId) === branchId;
     change(rows =>
       rows.some(({ id }) => id === saved.id)
-        ? rows.map(row => (row.id === saved.id ? saved : row))
+        ? rows.flatMap(row => (row.id !== saved.id ? row : isHere ? saved : []))
         : [saved, ...rows],
     );
     if (edited !== 'new') return;

@@ -7,6 +7,7 @@ import { useForm } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { optionOf } from '../../shell/data/options.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { Field, FormDialog, type SearchOption, SearchSelect, Textarea } from '../../shell/kit/index.ts';
 import type { ProfileEnrolment } from './EnrollmentRow.tsx';
 
@@ -46,9 +47,15 @@ export function TransferEnrollmentDialog({
     save: ({ targetGroupId, reason }) =>
       api.subscriptions.transfer({ subscriptionId, targetGroupId, reason: textOrNull(reason) }),
     inline: true,
-    done: ({ groupId }) => ({
+    // The one that the family has is void.
+    done: ({ groupId, attendanceCode }) => ({
       key: 'transfer.toast_success',
-      params: { student, group: targets.find(({ value }) => value === groupId)?.label ?? '' },
+      lasting: true,
+      params: {
+        student,
+        group: targets.find(({ value }) => value === groupId)?.label ?? '',
+        code: isolated(attendanceCode ?? '—'),
+      },
     }),
     failed: 'transfer.err_failed',
     close: onClose,

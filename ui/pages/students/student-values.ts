@@ -10,7 +10,7 @@ import { type PhoneLimits, phoneFaults } from '../known-students/index.ts';
 export type StudentValues = ReturnType<typeof valuesOf>;
 export type StudentRecord = ReturnType<typeof recordOf>;
 
-export const valuesOf = (student?: Student) => ({
+export const valuesOf = (student?: Partial<Student>) => ({
   fullName: student?.fullName ?? '',
   phone: student?.phone ?? '',
   parentPhone: student?.parentPhone ?? '',
@@ -20,6 +20,7 @@ export const valuesOf = (student?: Student) => ({
   academicYear: student?.academicYear ?? '',
   notes: student?.notes ?? '',
   parentNotes: student?.parentNotes ?? '',
+  branchId: student?.branchId ?? '',
 });
 
 export function faultsOf(values: StudentValues, limits: PhoneLimits, t: Translate) {
@@ -42,4 +43,5 @@ export const recordOf = (values: StudentValues) => ({
   academicYear: textOrNull(values.academicYear),
   notes: textOrNull(values.notes),
   parentNotes: textOrNull(values.parentNotes),
+  branchId: values.branchId || null,
 });

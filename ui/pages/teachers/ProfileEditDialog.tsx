@@ -4,6 +4,7 @@ import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Field, FormDialog, NumberInput } from '../../shell/kit/index.ts';
+import { tellAccess, useAccountQuestion } from './invitations.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
 import { TeacherFields } from './TeacherFields.tsx';
 import { basicsOf, validateTeacherForm, valuesOf } from './teacher-values.ts';
@@ -25,20 +26,25 @@ export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDial
   const t = useVerticalT();
   const { seesPay } = useAuthz();
   const perLesson = teacher.commissionType === 'fixed_per_lesson';
+  const askForAccount = useAccountQuestion(teacher);
   const form = useForm({
     initial: valuesOf(teacher),
     rules: values =>
       validateTeacherForm(perLesson ? values : { ...values, commissionType: 'percent' }, teacher),
     record: basicsOf,
-    save: (_, changes) =>
-      api.teachers.update(teacher.id, changes).catch(error => {
+    async save(_, changes) {
+      const movesAccount = await askForAccount(changes);
+      if (movesAccount === undefined) return false;
+      return api.teachers.update(teacher.id, changes, movesAccount).catch(error => {
         console.error('TEACHER_EDIT_ERROR', error);
         throw error;
-      }),
+      });
+    },
     done: 'teachers.toast.updated',
     failed: 'teachers.profile.update_failed',
     close: onClose,
-    after(_, { photo }) {
+    after({ dashboardAccess }, { photo }) {
+      tellAccess(dashboardAccess, t);
       onSaved();
       if (photo) uploadPhoto(teacher.id, photo, t, onSaved);
     },

@@ -1,4 +1,3 @@
-import { toast } from 'sonner';
 import { textOrNull } from '../../../common/input.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import type { DashboardAccess } from '../../../host/lib/identity/teacher-access.ts';
@@ -6,10 +5,9 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
-import { toNotice } from '../../shell/data/errors.ts';
 import { type FormState, useForm } from '../../shell/data/form.ts';
 import { Field, FormDialog, Input, NumberInput, Select } from '../../shell/kit/index.ts';
-import { INVITATION_LOCALE, invitationMessage } from './invitations.ts';
+import { INVITATION_LOCALE, tellAccess, useAccountQuestion } from './invitations.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
 import { TeacherFields } from './TeacherFields.tsx';
 import { basicsOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
@@ -25,20 +23,23 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
   const t = useVerticalT();
   const { isAcademic } = useVertical();
   const { seesPay } = useAuthz();
+  const askForAccount = useAccountQuestion(teacher ?? NOBODY);
   const form = useForm({
     initial: valuesOf(teacher),
     rules: values => validateTeacherForm(values, teacher),
     record: recordOf,
     together: [['commission', 'commissionType']],
-    save: (record, changes) => saveTeacher(teacher, record, changes),
+    async save(record, changes) {
+      const movesAccount = teacher && (await askForAccount(changes));
+      return teacher && movesAccount === undefined
+        ? false
+        : saveTeacher(teacher, record, changes, movesAccount);
+    },
     done: teacher ? 'teachers.toast.updated' : 'teachers.toast.created',
     failed: 'teachers.toast.save_failed',
     close: onClose,
     after({ id, dashboardAccess: access }, { photo }) {
-      if (access && access.status !== 'already_existed' && access.status !== 'no_email') {
-        const { text, tone = 'success' } = toNotice(invitationMessage(access), t);
-        toast[tone](text);
-      }
+      tellAccess(access, t);
       onSaved();
       if (photo) uploadPhoto(id, photo, t, onSaved);
     },
@@ -72,6 +73,8 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
   );
 }
 
+const NOBODY = { name: '', email: null };
+
 const PHOTO_TEXTS = {
   caption: 'teachers.form.image_placeholder',
   subcaption: 'teachers.form.preview_caption',
@@ -89,9 +92,10 @@ function saveTeacher(
   teacher: Teacher | undefined,
   record: TeacherRecord,
   changes: Partial<TeacherRecord>,
+  movesAccount?: boolean,
 ): Promise<Teacher & { dashboardAccess?: DashboardAccess }> {
   const saving = teacher
-    ? api.teachers.update(teacher.id, changes)
+    ? api.teachers.update(teacher.id, changes, movesAccount)
     : api.teachers.create({ ...record, locale: INVITATION_LOCALE });
   return saving.catch(error => {
     console.error('SAVE_TEACHER_ERROR', error);

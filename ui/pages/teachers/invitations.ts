@@ -1,11 +1,13 @@
+import { toast } from 'sonner';
 import { normalizeEmail } from '../../../common/email.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import type { DashboardAccess } from '../../../host/lib/identity/teacher-access.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
-import type { Message } from '../../shell/data/errors.ts';
+import { type Message, toNotice } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
 import { canManageRole, useResetLink } from '../users/index.ts';
 
@@ -27,6 +29,44 @@ export function invitationMessage(access: DashboardAccess): Message {
         ? { key: 'teachers.toast.invite_invalid_email', tone: 'warning' }
         : { key: 'teachers.toast.dashboard_invite_failed', tone: 'warning' };
   }
+}
+
+/** Told after a teacher was saved, where it says more than that he was. */
+export function tellAccess(access: DashboardAccess | undefined, t: VerticalT) {
+  if (!access || access.status === 'already_existed' || access.status === 'no_email') return;
+  const { text, tone = 'success' } = toNotice(invitationMessage(access), t);
+  toast[tone](text);
+}
+
+/**
+ * Before an invited teacher's address changes: whether his account follows it. The old address may be a stranger's, and
+ * would go on showing what is the teacher's. Undefined when the person would rather not save.
+ */
+export function useAccountQuestion({ name, email }: Pick<Teacher, 'name' | 'email'>) {
+  const t = useVerticalT();
+  const confirm = useConfirm();
+  return async (changes: Partial<Pick<Teacher, 'email'>>): Promise<boolean | undefined> => {
+    const [from, to] = [normalizeEmail(email), normalizeEmail(changes.email)];
+    if (changes.email === undefined || !from || from === to) return false;
+    const users = await api.users.list().catch(() => []);
+    if (!users.some(user => user.role === 'teacher' && user.isActive && user.email === from)) return false;
+
+    let stays: false | undefined;
+    const say = { name: isolated(name), from: isolated(from), to: isolated(to) };
+    const moves = await confirm({
+      title: t('teachers.account.title', say),
+      body: t(to ? 'teachers.account.moves' : 'teachers.account.closes', say),
+      confirmText: t(to ? 'teachers.account.move' : 'teachers.account.close'),
+      instead: {
+        text: t('teachers.account.keep'),
+        action: () => {
+          stays = false;
+        },
+      },
+      careful: true,
+    });
+    return moves || stays;
+  };
 }
 
 /**

@@ -1,7 +1,6 @@
 import { useNavigate } from 'react-router-dom';
 import type { Semester } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
-import { useBranch } from '../../../shell/contexts/branch.ts';
 import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
 import { useForm } from '../../../shell/data/form.ts';
@@ -15,6 +14,7 @@ import {
   Select,
   useConfirm,
 } from '../../../shell/kit/index.ts';
+import { BranchField, useBranchOfNew } from '../../branches/index.ts';
 import { ChangedTeacher } from '../../commissions/index.ts';
 import { isConnectedTo } from '../../meetings/index.ts';
 import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
@@ -58,7 +58,7 @@ export function GroupFormDialog({
   onClose,
 }: GroupFormDialogProps) {
   const t = useVerticalT();
-  const { branchFilter, defaultBranchId } = useBranch();
+  const branchId = useBranchOfNew();
   const confirm = useConfirm();
   const navigate = useNavigate();
   const edited = asCopy ? undefined : source;
@@ -69,9 +69,8 @@ export function GroupFormDialog({
 
   async function save(record: GroupRecord, changes: Partial<GroupRecord>) {
     const others = groups.filter(({ id }) => id !== edited?.id);
-    const branchId = edited ? edited.branchId : (branchFilter ?? defaultBranchId);
     const semester = [...semesters, source?.semester].find(term => term?.id === record.semesterId);
-    const group = { ...record, branchId, semester };
+    const group = { ...record, semester };
     const conflicts = detectScheduleConflicts(group, others, edited);
     if (conflicts.length > 0) {
       tellConflicts(conflicts, t);
@@ -85,14 +84,14 @@ export function GroupFormDialog({
       confirmText: t('common.save'),
     };
     if (shared && !(await confirm(question))) return false;
-    return edited
-      ? api.groups.update(edited.id, changes)
-      : api.groups.create({ ...record, branchId: branchFilter });
+    return edited ? api.groups.update(edited.id, changes) : api.groups.create(record);
   }
 
   const form = useForm({
     initial: valuesOf(
-      source && asCopy ? { ...source, name: nextDuplicateName(source.name, groups) } : source,
+      source && asCopy
+        ? { ...source, name: nextDuplicateName(source.name, groups), branchId: source.branchId ?? branchId }
+        : (source ?? { branchId }),
     ),
     rules: values => validateBasics(toRecord(values), isZoomConnected, edited?.occupancyCount),
     record: toRecord,
@@ -164,6 +163,7 @@ export function GroupFormDialog({
             options={STATUSES.map(value => ({ value, label: t(`groups.form.status_${value}`) }))}
           />
         </Field>
+        <BranchField {...form.bind('branchId')} />
       </FieldRow>
     </FormDialog>
   );

@@ -13,6 +13,7 @@ export type GroupRecord = ReturnType<typeof toRecord>;
 export function valuesOf(group: Partial<Group> = {}) {
   return {
     name: group.name ?? '',
+    branchId: group.branchId ?? '',
     semesterId: group.semesterId ?? '',
     subjectId: group.subjectId ?? '',
     teacherId: group.teacherId ?? '',
@@ -57,6 +58,7 @@ export function toRecord(values: GroupValues) {
   const remote = <T>(value: T) => (deliveryMode === 'offline' ? null : value);
   return {
     name: values.name.trim(),
+    branchId: values.branchId || null,
     semesterId,
     subjectId,
     teacherId,

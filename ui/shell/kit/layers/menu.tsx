@@ -9,10 +9,12 @@ interface MenuProps {
   /** The button that opens the menu; three dots named "Actions" when none is given. */
   trigger?: ReactElement;
   align?: 'start' | 'end';
+  /** Once it is gone. The focus goes back to the button, unless the event is prevented. */
+  onClosed?: (event: Event) => void;
   children: ReactNode;
 }
 
-export function Menu({ trigger, align = 'end', children }: MenuProps) {
+export function Menu({ trigger, align = 'end', onClosed, children }: MenuProps) {
   const { t, dir } = useLanguage();
   return (
     <Radix.Root dir={dir}>
@@ -27,6 +29,7 @@ export function Menu({ trigger, align = 'end', children }: MenuProps) {
           sideOffset={4}
           collisionPadding={8}
           onClick={event => event.stopPropagation()}
+          onCloseAutoFocus={onClosed}
         >
           {children}
         </Radix.Content>

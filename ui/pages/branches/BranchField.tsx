@@ -1,0 +1,31 @@
+import { useBranch } from '../../shell/contexts/branch.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { Field, Select, type SelectProps } from '../../shell/kit/index.ts';
+
+/** Where a new record begins: in the branch that the header shows. */
+export function useBranchOfNew() {
+  const { activeBranchId, defaultBranchId } = useBranch();
+  return activeBranchId ?? defaultBranchId;
+}
+
+/** The branch of a student or a group, where there are several. Whoever is bound to one moves nothing out of it. */
+export function BranchField(field: Omit<SelectProps, 'options'>) {
+  const { t } = useLanguage();
+  const { branches, scopedToBranch } = useBranch();
+  if (branches.length < 2) return null;
+  const isArchived = field.value !== '' && branches.every(({ id }) => id !== field.value);
+  const options = branches.map(({ id, name }) => ({ value: id, label: <bdi>{name}</bdi> }));
+  return (
+    <Field
+      label={t('branches.switcher_label')}
+      hint={scopedToBranch ? t('branches.manager_lock_hint') : undefined}
+    >
+      <Select
+        {...field}
+        options={options}
+        placeholder={t(isArchived ? 'branches.badge.archived' : 'branches.none')}
+        disabled={scopedToBranch}
+      />
+    </Field>
+  );
+}
