@@ -4,7 +4,13 @@ import type { Grade } from '../../db/schema/index.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
-import { type Caller, getActiveTenantId, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
+import {
+  type Caller,
+  getActiveTenantId,
+  readOfCentre,
+  requireTenant,
+  tenantIdFor,
+} from '../lib/identity/tenant.ts';
 import { fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
 
 /* Students and subjects hold a grade level's name, not its id: renaming or deleting one changes neither. */
@@ -17,7 +23,7 @@ type GradeInput = { name: string; status?: string };
 export const gradeOperations = {
   async list() {
     console.log('[grades:list] tenant:', getActiveTenantId());
-    const found = await listGrades(null, eq(grades.status, 'active'));
+    const found = await readOfCentre(null, () => listGrades(null, eq(grades.status, 'active')), []);
     console.log('[grades:list] rows:', found.length);
     return found;
   },

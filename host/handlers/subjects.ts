@@ -4,7 +4,7 @@ import type { Subject, Teacher } from '../../db/schema/index.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
-import { requireTenant } from '../lib/identity/tenant.ts';
+import { readOfCentre, requireTenant } from '../lib/identity/tenant.ts';
 import { assertGiven } from '../lib/input.ts';
 import { listOfferedGroups, listOfferedSubjects, loadOfferTree } from '../lib/public-offer.ts';
 import { refused } from '../lib/reasons.ts';
@@ -30,9 +30,10 @@ export type SubjectWithRelations = Subject & {
 };
 
 export const subjectOperations = {
-  listPublic: (only?: Without) => listOfferedSubjects(getDb(), only),
-  listPublicTree: (only?: Without & { seats?: true }) => loadOfferTree(getDb(), only),
-  listGroupsPublic: (subjectId: string) => listOfferedGroups(getDb(), subjectId),
+  listPublic: (only?: Without) => readOfCentre(null, db => listOfferedSubjects(db, only), []),
+  listPublicTree: (only?: Without & { seats?: true }) =>
+    readOfCentre(null, db => loadOfferTree(db, only), []),
+  listGroupsPublic: (subjectId: string) => readOfCentre(null, db => listOfferedGroups(db, subjectId), []),
 
   list: (ctx: SessionContext) =>
     listSubjects(ctx, ne(subjects.status, 'archived'), isNull(subjects.archivedForVerticalSwitchAt)),
