@@ -1,4 +1,3 @@
-import { toast } from 'sonner';
 import { textOrNull } from '../../../common/input.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import type { DashboardAccess } from '../../../host/lib/identity/teacher-access.ts';
@@ -6,10 +5,10 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
-import { toNotice } from '../../shell/data/errors.ts';
+import { toastMessage, toNotice } from '../../shell/data/errors.ts';
 import { type FormState, useForm } from '../../shell/data/form.ts';
 import { Field, FormDialog, Input, NumberInput, Select } from '../../shell/kit/index.ts';
-import { INVITATION_LOCALE, invitationMessage } from './invitations.ts';
+import { INVITATION_LOCALE, invitationMessage, leavesNews } from './invitations.ts';
 import { PhotoField, uploadPhoto } from './PhotoField.tsx';
 import { TeacherFields } from './TeacherFields.tsx';
 import { basicsOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
@@ -35,9 +34,9 @@ export function TeacherFormDialog({ teacher, onSaved, onClose }: TeacherFormDial
     failed: 'teachers.toast.save_failed',
     close: onClose,
     after({ id, dashboardAccess: access }, { photo }) {
-      if (access && access.status !== 'already_existed' && access.status !== 'no_email') {
-        const { text, tone = 'success' } = toNotice(invitationMessage(access), t);
-        toast[tone](text);
+      if (access && leavesNews(access)) {
+        const { text, tone = 'success', ...look } = toNotice(invitationMessage(access), t);
+        toastMessage(text, tone, look);
       }
       onSaved();
       if (photo) uploadPhoto(id, photo, t, onSaved);

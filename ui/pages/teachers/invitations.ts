@@ -6,6 +6,7 @@ import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
+import { listNames } from '../../shell/display/format.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
 import { canManageRole, useResetLink } from '../users/index.ts';
 
@@ -17,7 +18,9 @@ export function invitationMessage(access: DashboardAccess): Message {
     case 'invited':
       return { key: 'teachers.toast.dashboard_invite_sent', params: { email: access.email } };
     case 'already_existed':
-      return { key: 'teachers.toast.dashboard_invite_existed', tone: 'info' };
+      return access.elsewhere
+        ? { key: 'teachers.toast.dashboard_invite_elsewhere', tone: 'warning', lasting: true }
+        : { key: 'teachers.toast.dashboard_invite_existed', tone: 'info' };
     case 'no_email':
       return { key: 'teachers.toast.invite_no_email', tone: 'error' };
     case 'created_email_failed':
@@ -28,6 +31,10 @@ export function invitationMessage(access: DashboardAccess): Message {
         : { key: 'teachers.toast.dashboard_invite_failed', tone: 'warning' };
   }
 }
+
+/** Whoever saves a new teacher asked for no invitation: he is told what was done, or what is left for him to do. */
+export const leavesNews = (access: DashboardAccess) =>
+  access.status === 'already_existed' ? Boolean(access.elsewhere) : access.status !== 'no_email';
 
 /**
  * Invites one teacher. Whoever has an account already is not written to, though the mail of his first invitation may
@@ -54,8 +61,11 @@ export function useInviteAll() {
   const t = useVerticalT();
   const confirm = useConfirm();
   const send = useAction(() => api.teachers.backfillDashboardAccess(INVITATION_LOCALE, true), {
-    done({ invited, failed, alreadyExisted: existed, noEmail }) {
-      const params = { invited, failed, existed, noEmail };
+    done({ invited, failed, alreadyExisted: existed, noEmail, results }) {
+      const elsewhere = results.filter(result => result.elsewhere).map(result => result.teacherName);
+      const params = { invited, failed, existed, noEmail, names: listNames(elsewhere) };
+      if (elsewhere.length)
+        return { key: 'teachers.backfill.toast_elsewhere', params, tone: 'warning', lasting: true };
       if (failed) return { key: 'teachers.backfill.toast_partial', params, tone: 'warning' };
       if (invited) return { key: 'teachers.backfill.toast_success', params };
       return { key: 'teachers.backfill.toast_nothing_to_do', params, tone: 'info' };
