@@ -7,7 +7,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
-import { useList } from '../../shell/data/list.ts';
+import { useList, useSought } from '../../shell/data/list.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
@@ -68,6 +68,7 @@ export default function GroupsPage() {
     searchIn: group => `${namesOf(group)} ${group.status}`,
     filter: filters.passes,
     pageSize: view.value === 'list' ? 15 : 9,
+    sought: useSought(),
   });
   const addStudent = (group: Group) => setDialog({ kind: 'student', group });
   useLinkedGroup(lists.loading ? undefined : groups, {

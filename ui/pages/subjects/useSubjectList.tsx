@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { Grade } from '../../../db/schema/index.ts';
 import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { useList } from '../../shell/data/list.ts';
+import { useList, useSought } from '../../shell/data/list.ts';
 import { plainOptions } from '../../shell/data/options.ts';
 import { SearchSelect } from '../../shell/kit/index.ts';
 
@@ -20,6 +20,7 @@ export function useSubjectList(
     searchIn: ({ name, assignedTeachers }) => [name, ...assignedTeachers.map(teacher => teacher.name)],
     filter: subject => (!level || subject.level === level) && (status === 'all' || subject.status === status),
     pageSize: 10,
+    sought: useSought(),
   });
   const levelFilter = (
     <SearchSelect

@@ -25,11 +25,14 @@ export const AppLayout = ({ slots }: { slots: Slots }) => (
 function PageArea() {
   const { dir } = useLanguage();
   const t = useVerticalT();
-  const { pathname } = useLocation();
+  const { pathname, state, key } = useLocation();
   useRevisits(refreshShown);
   const name = Object.values(PAGES).find(page => isWithin(pathname, page))?.labelKey;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another path makes another page
-  const visit = useMemo(() => ++visits, [pathname]);
+  /** Its list must show what was found, whatever it was narrowed to before. */
+  const lastSearch = useRef<string>(undefined);
+  if (state?.sought) lastSearch.current = key;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another path makes another page, and so does a search
+  const visit = useMemo(() => ++visits, [pathname, lastSearch.current]);
   const page = { visit, outlet: useOutlet() };
   const [last, setLast] = useState(page);
 

@@ -29,3 +29,18 @@ test('without the database it says so instead of "no results", and Enter asks ag
   await page.keyboard.press('Enter');
   await page.waitForURL(`**/#/students/${id}`);
 });
+
+test('a group or subject that was found is what its list shows, also when that page is open already', async () => {
+  const subject = await make.subject({ name: 'رياضيات' });
+  for (let n = 1; n <= 20; n++) await make.group({ name: `مجموعة ${n}`, subjectId: subject.id });
+  await open('/profile');
+  const shown = page.locator('main:not(.leaving)').getByRole('heading', { name: /^مجموعة \d/ });
+  for (const name of ['مجموعة 17', 'مجموعة 9']) {
+    await search(name);
+    await result(name).click();
+    await expect.poll(() => shown.allInnerTexts()).toEqual([name]);
+  }
+  await search('رياض');
+  await result('رياضيات').click();
+  await expect.poll(() => page.getByRole('searchbox').inputValue()).toBe('رياضيات');
+});
