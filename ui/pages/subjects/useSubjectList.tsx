@@ -6,8 +6,14 @@ import { useList, useSought } from '../../shell/data/list.ts';
 import { plainOptions } from '../../shell/data/options.ts';
 import { SearchSelect } from '../../shell/kit/index.ts';
 
-/** A subject holds its level's name, and two levels may share one. */
-export const levelOptions = (grades: Grade[]) => plainOptions(...new Set(grades.map(grade => grade.name)));
+/**
+ * A subject holds its level's name, and two levels may share one. It keeps the name when the level is renamed or
+ * deleted, so what the subjects hold is on offer too.
+ */
+export function levelOptions(grades: Grade[], subjects: Pick<SubjectWithRelations, 'level'>[]) {
+  const held = subjects.flatMap(({ level }) => level || []);
+  return plainOptions(...new Set([...grades.map(({ name }) => name), ...held]));
+}
 
 /** Search, level filter and pages, as the list and the archive have them alike. */
 export function useSubjectList(
@@ -28,7 +34,10 @@ export function useSubjectList(
       className="w-56"
       value={level}
       onChange={setLevel}
-      options={[{ value: '', label: t('subjects.filter.all_grades') }, ...levelOptions(loaded?.grades ?? [])]}
+      options={[
+        { value: '', label: t('subjects.filter.all_grades') },
+        ...levelOptions(loaded?.grades ?? [], loaded?.subjects ?? []),
+      ]}
     />
   );
   return { list, levelFilter };
