@@ -2,15 +2,20 @@ import { useEffect } from 'react';
 import { isLostConnection, Refusal } from './errors.ts';
 
 const shown = new Set<() => unknown>();
+const ofWindow = new Set<() => unknown>();
 
-/** Asks for what the screen shows anew when the host refuses an action. */
-export function useRefreshOnceOutdated(refresh: () => unknown) {
+/**
+ * Asks for what the screen shows anew when the host refuses an action, and for what the whole window rests on with
+ * every page that is opened, too.
+ */
+export function useRefreshOnceOutdated(refresh: () => unknown, isOfWindow = false) {
   useEffect(() => {
-    shown.add(refresh);
+    const places = isOfWindow ? [shown, ofWindow] : [shown];
+    for (const place of places) place.add(refresh);
     return () => {
-      shown.delete(refresh);
+      for (const place of places) place.delete(refresh);
     };
-  }, [refresh]);
+  }, [refresh, isOfWindow]);
 }
 
 /** Mostly somebody has deleted or changed a row meanwhile. A save whose answer was lost may have been stored. */
@@ -20,4 +25,9 @@ export function refreshAfter(failure: object) {
 
 export function refreshShown() {
   for (const refresh of shown) refresh();
+}
+
+/** What colleagues have changed meanwhile: rights, branches, the wording. */
+export function refreshWindow() {
+  for (const refresh of ofWindow) refresh();
 }

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useLocation, useOutlet } from 'react-router-dom';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
-import { refreshShown } from '../data/outdated.ts';
+import { refreshShown, refreshWindow } from '../data/outdated.ts';
 import { AppHeader } from './AppHeader.tsx';
 import type { Slots } from './family.ts';
 import { isWithin, PAGES } from './navigation.ts';
@@ -26,7 +26,7 @@ function PageArea() {
   const { dir } = useLanguage();
   const t = useVerticalT();
   const { pathname, state, key } = useLocation();
-  useRevisits(refreshShown);
+  useVisits();
   const name = Object.values(PAGES).find(page => isWithin(pathname, page))?.labelKey;
   /** Its list must show what was found, whatever it was narrowed to before. */
   const lastSearch = useRef<string>(undefined);
@@ -62,13 +62,14 @@ function PageArea() {
 let visits = 0;
 
 /** A notice or an entry of the sidebar may lead to the page that is open already: it is there to show what is new. */
-function useRevisits(refresh: () => void) {
+function useVisits() {
   const { pathname, search, key } = useLocation();
   const last = useRef<string>(undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: every visit has a key
   useEffect(() => {
     const address = pathname + search;
-    if (last.current === address) refresh();
+    if (last.current === address) refreshShown();
+    else if (last.current) refreshWindow();
     last.current = address;
   }, [key]);
 }
