@@ -7,6 +7,7 @@ import { useDrafts } from '../../shell/data/drafts.tsx';
 import { useOperation } from '../../shell/data/operations.ts';
 import { bookingPageUrl } from '../../shell/display/links.ts';
 import { Banner, Card, CopyButton, Field, IconButton, Input, Textarea } from '../../shell/kit/index.ts';
+import { NoCodesYet } from '../booking-codes/index.ts';
 import { Frame, Section } from './Section.tsx';
 import { SLUG_DRAFT, SlugEditor } from './SlugEditor.tsx';
 
@@ -93,6 +94,7 @@ function PublicLinkSection({ canEdit, show }: { canEdit: boolean; show: () => vo
           />
         </EmbedOptionCard>
         {link && <Banner tone="info">{t('public_link.hosted_notice')}</Banner>}
+        {link && <NoCodesYet />}
       </Section>
     </>
   );
