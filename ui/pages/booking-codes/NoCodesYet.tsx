@@ -37,14 +37,14 @@ export function NoCodesYet({ config, switchOff }: NoCodesYetProps) {
     <Banner
       tone="warning"
       action={
-        <span className="flex flex-none flex-wrap gap-2">
+        <>
           {has('booking_codes.create') && (
             <NavLink to={PAGES.bookingCodes.to} className="btn btn-outline btn-sm">
               {t('booking_codes.none_yet.make')}
             </NavLink>
           )}
           {has('settings.manage') && (switchOff ?? offLink)}
-        </span>
+        </>
       }
     >
       {t('booking_codes.none_yet.body')}

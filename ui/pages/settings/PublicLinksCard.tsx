@@ -75,6 +75,7 @@ function PublicLinkSection({ canEdit, show }: { canEdit: boolean; show: () => vo
         )}
       </Section>
       <Section title={t('public_link.embed_section')}>
+        {link && <NoCodesYet />}
         <EmbedOptionCard
           icon={Link}
           title={t('public_link.embed_direct_title')}
@@ -94,7 +95,6 @@ function PublicLinkSection({ canEdit, show }: { canEdit: boolean; show: () => vo
           />
         </EmbedOptionCard>
         {link && <Banner tone="info">{t('public_link.hosted_notice')}</Banner>}
-        {link && <NoCodesYet />}
       </Section>
     </>
   );
