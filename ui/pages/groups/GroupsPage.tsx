@@ -1,6 +1,7 @@
 import { Archive, Copy, Pencil, Plus, Send, Trash2, Upload, UserPlus } from 'lucide-react';
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { useNavigate, useSearchParams } from 'react-router-dom';
+import { searcher } from '../../../common/search.ts';
 import type { GroupWithRelations as Group } from '../../../host/handlers/groups.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -48,7 +49,7 @@ export default function GroupsPage() {
   const navigate = useNavigate();
   const { role, permissions } = useAuthz();
   const isAdmin = role === 'admin' || permissions.includes('*');
-  const { branchFilter } = useBranch();
+  const { branchFilter, scopedToBranch, setActiveBranchId } = useBranch();
   const view = useStoredView('morvelo_groups_view');
   const [dialog, setDialog] = useState<OpenDialog>();
   const close = () => setDialog(undefined);
@@ -139,6 +140,14 @@ export default function GroupsPage() {
     </Menu>
   );
 
+  // The header's search finds those of every branch, and leads here.
+  const isElsewhere =
+    list.search.value !== '' &&
+    lists.data.groups.some(group => !groups?.includes(group) && searcher(list.search.value)(namesOf(group)));
+  const showAllBranches = isElsewhere && !scopedToBranch && (
+    <Button onClick={() => setActiveBranchId(null)}>{t('branches.all_branches')}</Button>
+  );
+
   const addGroup = (
     <Button variant="primary" icon={Plus} onClick={() => setDialog({ kind: 'form' })}>
       {t('groups.add_btn')}
@@ -175,8 +184,8 @@ export default function GroupsPage() {
         <Card>
           <EmptyState
             icon={PAGES.groups.icon}
-            title={t('groups.empty')}
-            action={!list.search.value && addGroup}
+            title={t(isElsewhere ? 'groups.in_other_branch' : 'groups.empty')}
+            action={list.search.value ? showAllBranches : addGroup}
           />
         </Card>
       ) : view.value === 'list' ? (

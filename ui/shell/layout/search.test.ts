@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, make, page, open } = await startScreens();
+const { ground, make, query, page, open, button } = await startScreens();
 await make.student({ fullName: 'سلمى عادل' });
 const { id } = await make.student({ fullName: 'أحمد سمير' });
 const result = (name: string) => page.getByRole('option', { name });
@@ -40,6 +41,20 @@ test('a group or subject that was found is what its list shows, also when that p
     await result(name).click();
     await expect.poll(() => shown.allInnerTexts()).toEqual([name]);
   }
+
+  const { id: branchId } = await make.row(schema.branches, { name: 'فرع سموحة' });
+  await make.group({ name: 'مجموعة سموحة', branchId });
+  const { id: home } = await make.row(schema.branches, { name: 'فرع المعادي' });
+  await query('update groups set branch_id = $1 where branch_id is null', [home]);
+  await open('/profile');
+  await button('كل الفروع').click();
+  await page.getByText('فرع المعادي').click();
+  await search('سموحة');
+  await result('مجموعة سموحة').click();
+  await page.getByText('المجموعة في فرع تاني').waitFor();
+  await page.getByRole('main').getByRole('button', { name: 'كل الفروع' }).click();
+  await page.getByRole('heading', { name: 'مجموعة سموحة' }).waitFor();
+
   await search('رياض');
   await result('رياضيات').click();
   await expect.poll(() => page.getByRole('searchbox').inputValue()).toBe('رياضيات');
