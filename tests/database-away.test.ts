@@ -9,6 +9,14 @@ beforeEach(() => ground.control.answer('db-credentials', null));
 const works = (host: Host) =>
   vi.waitFor(async () => expect(await host.api.semesters.list()).toEqual([]), { timeout: PATIENCE_MS });
 
+test('where nobody has ever signed in the booking page has nothing to offer, and asks no database for it', async () => {
+  ground.control.answer('db-credentials', { status: 403 });
+  const { api } = await ground.startHost();
+  const offer = [api.subjects.listPublic(), api.subjects.listPublicTree(), api.grades.list()];
+  expect(await Promise.all([...offer, api.subjects.listGroupsPublic('any')])).toEqual([[], [], [], []]);
+  expect(await Promise.all([api.settings.get(), api.formConfig.get()])).toEqual([{}, null]);
+});
+
 test('a control service that answers badly once costs one attempt to sign in, and binds to no centre', async () => {
   const fresh = await ground.startHost();
   ground.control.answer('db-credentials', { body: { url: 'postgres://[' } });

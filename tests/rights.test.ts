@@ -26,6 +26,14 @@ test('a right that was just granted is there at the next press on the page’s o
   await approve.and(page.locator(':enabled')).waitFor();
 });
 
+test('a branch that a colleague has just opened is there at the next entry that is pressed', async () => {
+  await open('/students');
+  await page.getByRole('link', { name: 'المجموعات' }).click();
+  await owner.branches.create({ name: 'فرع سموحة' });
+  await page.getByRole('link', { name: 'الطلاب' }).click();
+  await button('كل الفروع').waitFor();
+});
+
 test('a right that is taken away is named, and its page stays until the half-filled form on it is left', async () => {
   await open('/booking-codes');
   await button('إنشاء أكواد بالجملة').click();

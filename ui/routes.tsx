@@ -3,11 +3,11 @@ import { createHashRouter, Navigate, Route, RouterProvider, Routes, useNavigate 
 import { toast } from 'sonner';
 import type { PermissionKey } from '../db/permission-catalog.ts';
 import { routes, slots } from './families.ts';
-import { namesOf } from './pages/permissions/matrix.ts';
 import { useVerticalT } from './shell/contexts/language.tsx';
 import { useAuthz, useUser } from './shell/contexts/session.tsx';
 import { subscribe } from './shell/data/api.ts';
 import { useOnceSaved } from './shell/data/drafts.tsx';
+import { rightName } from './shell/display/rights.ts';
 import { AppLayout } from './shell/layout/AppLayout.tsx';
 import type { PageRoute } from './shell/layout/family.ts';
 import { LeavingGuard } from './shell/layout/LeavingGuard.tsx';
@@ -70,7 +70,7 @@ function RequirePermission({ perm, children }: { perm: PermissionKey; children: 
 function TakenRight({ perm }: { perm: PermissionKey }) {
   const t = useVerticalT();
   const navigate = useNavigate();
-  const right = namesOf([{ key: perm, category: '' }], t).join();
+  const right = rightName(perm, t);
   useOnceSaved(
     () => {
       toast.warning(t('permissions.taken', { right }));

@@ -27,6 +27,17 @@ test('codes are stored all or none, and listed with what they are for', async ()
   ]);
 });
 
+test('a code that is spent, expired or disabled gets nobody a seat', async () => {
+  await query('delete from booking_codes');
+  await make.row(schema.bookingCodes, { code: 'A', tenantId: BETA });
+  await make.row(schema.bookingCodes, { code: 'SPENT', usedCount: 1 });
+  await make.row(schema.bookingCodes, { code: 'OFF', status: 'disabled' });
+  await make.row(schema.bookingCodes, { code: 'PAST', expiresAt: new Date('2020-01-01') });
+  expect(await api.bookingCodes.anyUsable()).toBe(false);
+  await make.row(schema.bookingCodes, { code: 'GOOD', expiresAt: new Date('2090-01-01') });
+  expect(await api.bookingCodes.anyUsable()).toBe(true);
+});
+
 test("another centre's codes and groups are out of reach", async () => {
   const { api: beta } = await hostOf('owner@beta.test');
   const [ours, theirs] = [

@@ -1,6 +1,7 @@
 import { and, getTableColumns, inArray } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import type { BookingCode } from '../../db/schema/index.ts';
+import { hasUsableCode } from '../lib/booking/prepaid-code.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -37,6 +38,9 @@ export const bookingCodeOperations = {
       ...(groupsById.get(code.groupId ?? '') ?? { group: null, subject: null, teacher: null }),
     }));
   },
+
+  /** Tells everybody at the desk why families can't book, and no code. */
+  anyUsable: (ctx: SessionContext) => hasUsableCode(getDb(), ctx),
 
   async create(ctx: SessionContext, input: BookingCodeInput) {
     await requirePermission(ctx, 'booking_codes.create');

@@ -96,6 +96,29 @@ test('names are looked up in the centre, and of namesakes the one in use is mean
   expect(await api.students.list({ branchId })).toMatchObject([{ fullName: 'Hala' }]);
 });
 
+test('a subject that several grades have is named with its grade', async () => {
+  const { name: semester } = await make.semester();
+  const second = await make.subject({ name: 'أحياء', level: 'الصف الثاني' });
+  await make.subject({ name: 'أحياء', level: 'الصف الثاني', status: 'inactive' });
+  await make.subject({ name: 'أحياء', level: 'الصف الأول', status: 'inactive' });
+  await make.subject({ name: 'أحياء', level: 'الصف الثالث', status: 'archived' });
+  const group = { name: 'أ', capacity: '20', semester };
+  await importing('groups', [
+    [{ ...group, subject: 'أحياء' }, 'Several grades have the subject "أحياء": الصف الثاني · الصف الأول'],
+  ]);
+
+  const typed = { ...group, subject: 'احياء (الصف التانى)' };
+  const named = { ...group, subject: 'احياء(الصف الثانى)' };
+  const recognize = () => api.bulkImport.recognize({ method: 'groups', rows: [typed, named] });
+  const [unknown, spelt] = (await recognize()).rows;
+  await importing('groups', [
+    [unknown?.values ?? {}, 'Unknown subject: "احياء (الصف التانى)"'],
+    [spelt?.values ?? {}],
+  ]);
+  expect(await api.groups.list()).toMatchObject([{ subjectId: second.id }]);
+  expect((await recognize()).rows).toMatchObject([{ isKnown: false }, { isKnown: true }]);
+});
+
 test('two desks that import a long list in opposite orders don’t block each other', async () => {
   const rows = Array.from({ length: 1200 }, (_, n) => ({ full_name: `طالب ${n}` }));
   const second = await hostOf('admin@alpha.test');

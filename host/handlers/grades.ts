@@ -4,12 +4,18 @@ import type { Grade } from '../../db/schema/index.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
-import { type Caller, getActiveTenantId, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
-import { fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
+import {
+  type Caller,
+  getActiveTenantId,
+  readOfCentre,
+  requireTenant,
+  tenantIdFor,
+} from '../lib/identity/tenant.ts';
+import { fieldsOf, ofTenant, ownedRows, withoutParked } from '../lib/rows.ts';
 
 /* Students and subjects hold a grade level's name, not its id: renaming or deleting one changes neither. */
 
-const { grades, students } = schema;
+const { grades, students, subjects } = schema;
 const rows = ownedRows(grades, 'Grade');
 
 type GradeInput = { name: string; status?: string };
@@ -17,7 +23,7 @@ type GradeInput = { name: string; status?: string };
 export const gradeOperations = {
   async list() {
     console.log('[grades:list] tenant:', getActiveTenantId());
-    const found = await listGrades(null, eq(grades.status, 'active'));
+    const found = await readOfCentre(null, () => listGrades(null, eq(grades.status, 'active')), []);
     console.log('[grades:list] rows:', found.length);
     return found;
   },
@@ -34,14 +40,13 @@ export const gradeOperations = {
     return grade as Grade;
   },
 
-  /** `leftBehind` are the students who keep its old name. */
+  /** `leftBehind` is what keeps its old name. */
   async update(ctx: SessionContext, { id, patch }: { id: string; patch: Partial<GradeInput> }) {
     await requirePermission(ctx, 'grades.edit');
     const changes = fieldsOf(patch, ['name', 'status']);
     const { name } = await rows.find(getDb(), ctx, id);
     const isRenamed = changes.name !== undefined && changes.name !== name;
-    const holders = and(ofTenant(ctx, students), eq(students.grade, name));
-    const leftBehind = isRenamed ? await getDb().$count(students, holders) : 0;
+    const leftBehind = isRenamed ? await countHolders(ctx, name) : { students: 0, subjects: 0 };
     return { ...(await rows.update(getDb(), ctx, id, changes)), leftBehind };
   },
 
@@ -54,6 +59,21 @@ export const gradeOperations = {
 
 export function registerGradesHandlers() {
   register('grades', gradeOperations, ['list']);
+}
+
+async function countHolders(ctx: SessionContext, name: string) {
+  const shown = { parked: false } as const;
+  const [ofStudents, ofSubjects] = await Promise.all([
+    getDb().$count(
+      students,
+      and(ofTenant(ctx, students), eq(students.grade, name), withoutParked(shown, students)),
+    ),
+    getDb().$count(
+      subjects,
+      and(ofTenant(ctx, subjects), eq(subjects.level, name), withoutParked(shown, subjects)),
+    ),
+  ]);
+  return { students: ofStudents, subjects: ofSubjects };
 }
 
 function listGrades(ctx: Caller, condition?: SQL) {

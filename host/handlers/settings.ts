@@ -11,7 +11,7 @@ import { readFormConfig, readSettings, writeFormConfig, writeSettings } from '..
 import { codedError, register } from '../lib/handlers.ts';
 import { hasPermission, requirePermission } from '../lib/identity/permissions.ts';
 import { getCurrentSession, type SessionContext } from '../lib/identity/session.ts';
-import { findTenantName, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
+import { findTenantName, readOfCentre, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
 import { assertGiven } from '../lib/input.ts';
 import { sendMail } from '../lib/mail/send.ts';
 import { renderSmtpTest } from '../lib/mail/smtp-test.ts';
@@ -26,7 +26,7 @@ export const settingsOperations = {
   async get(key?: string): Promise<Stored> {
     const ctx = getCurrentSession();
     const [value, seesSecrets] = await Promise.all([
-      readSettings(getDb(), tenantIdFor(ctx), key ?? DEFAULT_SETTINGS_KEY),
+      readOfCentre(ctx, db => readSettings(db, tenantIdFor(ctx), key ?? DEFAULT_SETTINGS_KEY), {}),
       ctx && hasPermission(ctx, 'settings.manage').catch(() => false),
     ]);
     return seesSecrets ? value : redactSecrets(value);
@@ -79,7 +79,10 @@ export const settingsOperations = {
 };
 
 export const formConfigOperations = {
-  get: (key?: string) => readFormConfig(getDb(), tenantIdFor(getCurrentSession()), key ?? DEFAULT_FORM_KEY),
+  get(key?: string) {
+    const ctx = getCurrentSession();
+    return readOfCentre(ctx, db => readFormConfig(db, tenantIdFor(ctx), key ?? DEFAULT_FORM_KEY), null);
+  },
 
   async save(ctx: SessionContext, { key = DEFAULT_FORM_KEY, config }: { key?: string; config: Stored }) {
     await requirePermission(ctx, 'settings.manage');

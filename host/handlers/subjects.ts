@@ -4,7 +4,7 @@ import type { Subject, Teacher } from '../../db/schema/index.ts';
 import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
-import { requireTenant } from '../lib/identity/tenant.ts';
+import { readOfCentre, requireTenant } from '../lib/identity/tenant.ts';
 import { assertGiven } from '../lib/input.ts';
 import {
   listOfferedGroups,
@@ -35,9 +35,9 @@ export type SubjectWithRelations = Subject & {
 };
 
 export const subjectOperations = {
-  listPublic: (only?: Without) => listOfferedSubjects(getDb(), only),
-  listPublicTree: (only?: OfferOptions) => loadOfferTree(getDb(), only),
-  listGroupsPublic: (subjectId: string) => listOfferedGroups(getDb(), subjectId),
+  listPublic: (only?: Without) => readOfCentre(null, db => listOfferedSubjects(db, only), []),
+  listPublicTree: (only?: OfferOptions) => readOfCentre(null, db => loadOfferTree(db, only), []),
+  listGroupsPublic: (subjectId: string) => readOfCentre(null, db => listOfferedGroups(db, subjectId), []),
 
   list: (ctx: SessionContext) =>
     listSubjects(ctx, ne(subjects.status, 'archived'), isNull(subjects.archivedForVerticalSwitchAt)),

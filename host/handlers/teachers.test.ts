@@ -108,7 +108,7 @@ test.for([
   [
     'app-create-user',
     { status: 409, body: { error: { code: 'USER_EXISTS' } } },
-    { status: 'already_existed' },
+    { status: 'already_existed', elsewhere: true },
   ],
   ['app-create-user', { status: 502 }, { status: 'failed', reason: 'signup_exception' }],
   ['app-create-user', { body: {} }, { status: 'failed', reason: 'user_not_visible' }],
@@ -203,13 +203,15 @@ test('inviting all reaches archived teachers unless only active ones are meant, 
   await make.teacher({ email: 'archived@alpha.test', active: false });
   await make.teacher({ email: 'parked@alpha.test', archivedForVerticalSwitchAt: new Date() });
   await make.teacher({ email: 'owner@alpha.test' });
+  await make.teacher({ email: 'owner@beta.test', name: 'هالة' });
   await make.teacher({ email: ' ' });
-  expect(await api.teachers.backfillDashboardAccess('ar', true)).toMatchObject({ total: 2, invited: 0 });
+  expect(await api.teachers.backfillDashboardAccess('ar', true)).toMatchObject({ total: 3, invited: 0 });
   expect(await api.teachers.backfillDashboardAccess('ar')).toMatchObject({
-    total: 3,
+    total: 4,
     invited: 1,
     alreadyExisted: 1,
     noEmail: 1,
     failed: 0,
+    results: expect.arrayContaining([expect.objectContaining({ teacherName: 'هالة', elsewhere: true })]),
   });
 });

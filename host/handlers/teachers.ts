@@ -139,8 +139,14 @@ export const teacherOperations = {
       notParked,
       onlyActive ? eq(teachers.active, true) : undefined,
     )) {
-      const { status } = await provisionTeacherDashboardAccess(teacher, locale);
-      results.push({ teacherId: teacher.id, teacherName: teacher.name, email: teacher.email, status });
+      const access = await provisionTeacherDashboardAccess(teacher, locale);
+      results.push({
+        teacherId: teacher.id,
+        teacherName: teacher.name,
+        email: teacher.email,
+        status: access.status,
+        ...('elsewhere' in access && { elsewhere: true }),
+      });
     }
     return summarize(results);
   },
@@ -187,11 +193,12 @@ interface InviteResult {
   teacherName: string;
   email: string | null;
   status: DashboardAccess['status'];
+  elsewhere?: true;
 }
 
 function summarize(results: InviteResult[]) {
   const count = (...statuses: InviteResult['status'][]) =>
-    results.filter(({ status }) => statuses.includes(status)).length;
+    results.filter(({ status, elsewhere }) => !elsewhere && statuses.includes(status)).length;
   return {
     total: results.length,
     invited: count('invited'),

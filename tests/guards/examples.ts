@@ -94,6 +94,7 @@ export function examples(r: Rows): Examples {
     },
     bookingCodes: {
       list: needs('booking_codes.view'),
+      anyUsable: call(),
       create: needs('booking_codes.create', {
         code: 'ONE',
         groupId: r.group,

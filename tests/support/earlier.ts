@@ -77,7 +77,7 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
     notificationWithoutParams: left(notification, { i18nKey: 'notifications.events.subscription_created' }),
     /** Other programs write the record as they like. */
     settingsOfOtherKinds: left(settings, {
-      value: { phoneMinLength: null, phoneMaxLength: 0, eWalletNumber: null, smtpPort: '587', currency: 7 },
+      value: { phoneMinLength: null, phoneMaxLength: 0, eWalletNumber: null, smtpPort: '2525', currency: 7 },
     }),
   };
 

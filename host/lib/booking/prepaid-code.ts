@@ -1,7 +1,8 @@
-import { and, eq, lt, sql } from 'drizzle-orm';
+import { and, eq, gte, isNull, lt, or, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import { codedError } from '../handlers.ts';
+import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
 
 const { bookingCodes: codes } = schema;
@@ -28,6 +29,19 @@ export async function findUsableCode(db: Database, typed: unknown, groupId: stri
     throw codedError('BOOKING_CODE_GROUP_MISMATCH', 'This booking code is for a different group.');
   }
   return code;
+}
+
+/** Whether any code would get a family a seat in some group. */
+export async function hasUsableCode(db: Database, ctx: Caller) {
+  const isUnexpired = or(isNull(codes.expiresAt), gte(codes.expiresAt, now()));
+  const [usable] = await db
+    .select({ id: codes.id })
+    .from(codes)
+    .where(
+      and(ofTenant(ctx, codes), eq(codes.status, 'active'), lt(codes.usedCount, codes.maxUses), isUnexpired),
+    )
+    .limit(1);
+  return usable !== undefined;
 }
 
 /** However many families race for a code, no more than its uses get one. */

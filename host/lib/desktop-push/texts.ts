@@ -1,4 +1,5 @@
-import { findOwnText, interpolate, type TextParams, wholeOr } from '../../../common/texts.ts';
+import { noticeParams } from '../../../common/notices.ts';
+import { findOwnText, interpolate, translate, wholeOr } from '../../../common/texts.ts';
 import type { UnreadNotice } from '../control/client.ts';
 
 /** An entry's texts in that language, else in the other one, else as the control service stored them. */
@@ -9,11 +10,10 @@ export function resolveNotification(
   const stored = { title: title ?? '', body: body ?? '' };
   if (!i18nKey) return stored;
 
-  const fill = (part: 'title' | 'body', text = '') =>
-    wholeOr(stored[part], interpolate(text, (i18nParams ?? undefined) as TextParams | undefined));
   for (const table of language === 'en' ? (['en', 'ar'] as const) : (['ar', 'en'] as const)) {
+    const params = noticeParams(i18nParams, key => translate(table, key));
     const [ownTitle, ownBody] = (['title', 'body'] as const).map(part =>
-      fill(part, findOwnText(table, `${i18nKey}.${part}`)),
+      wholeOr(stored[part], interpolate(findOwnText(table, `${i18nKey}.${part}`) ?? '', params)),
     );
     if (ownTitle || ownBody) return { title: ownTitle || stored.title, body: ownBody || stored.body };
   }

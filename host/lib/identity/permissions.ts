@@ -12,10 +12,14 @@ export class PermissionDeniedError extends Error {
   override readonly name = 'PermissionDeniedError';
   readonly code = 'PERMISSION_DENIED';
   readonly permissionKey: string;
+  /** The screens name what is missing. */
+  readonly details: { permissionKeys: PermissionKey[] };
 
-  constructor(permissionKey: string) {
+  constructor(permissionKeys: PermissionKey[]) {
+    const permissionKey = permissionKeys.join(' OR ');
     super(`Permission required: ${permissionKey}`);
     this.permissionKey = permissionKey;
+    this.details = { permissionKeys };
   }
 }
 
@@ -35,7 +39,7 @@ export async function hasPermission(ctx: SessionContext, key: PermissionKey, db?
 export async function requireAnyPermission(ctx: SessionContext, keys: PermissionKey[] = [], db?: Database) {
   if (keys.length === 0) return;
   const { permissions: held, vertical } = await loadAccess(ctx, db);
-  if (held !== 'all' && !keys.some(key => held.has(key))) throw new PermissionDeniedError(keys.join(' OR '));
+  if (held !== 'all' && !keys.some(key => held.has(key))) throw new PermissionDeniedError(keys);
   // What the window shows has been hidden meanwhile, and what it saves would go among the other data.
   const shown = windowWording.getStore();
   if (shown && vertical && shown !== vertical)

@@ -8,7 +8,9 @@ import { createInvitedUser, finishServerCreatedUser, isUnfinished, UserStampErro
 import type { Caller } from './tenant.ts';
 
 export type DashboardAccess =
-  | { status: 'no_email' | 'already_existed' }
+  | { status: 'no_email' }
+  /** `elsewhere`: at another centre, so that he has none here, and can't get one with this address. */
+  | { status: 'already_existed'; elsewhere?: true }
   | {
       status: 'failed';
       reason: 'invalid_email' | 'signup_exception' | 'user_not_visible' | 'role_stamp_failed';
@@ -49,14 +51,14 @@ export async function provisionTeacherDashboardAccess(
   if (!email) return { status: 'no_email' };
   if (!isEmail(email)) return { status: 'failed', reason: 'invalid_email' };
   if (!(await isUnfinished(email)) && (await getDb().$count(users, eq(users.email, email))))
-    return { status: 'already_existed' };
+    return takenBy(tenantId, email);
 
   try {
     await createInvitedUser({ tenantId, email, name: name || email });
   } catch (error) {
     if (isTaken(error)) {
       warn('user already exists (409 USER_EXISTS)');
-      return { status: 'already_existed' };
+      return takenBy(tenantId, email).catch(() => ({ status: 'failed', reason: 'signup_exception' }));
     }
     warn('create-user failed:', (error as Error).message);
     return { status: 'failed', reason: 'signup_exception' };
@@ -73,6 +75,12 @@ export async function provisionTeacherDashboardAccess(
   }
 
   return invite(tenantId, email, locale === 'en' ? 'en' : 'ar');
+}
+
+/** An address has one account, whichever centre it is at. A centre's own login sees none of the others'. */
+async function takenBy(tenantId: string, email: string): Promise<DashboardAccess> {
+  const isOurs = await getDb().$count(users, and(eq(users.email, email), eq(users.tenantId, tenantId)));
+  return { status: 'already_existed', ...(!isOurs && { elsewhere: true }) };
 }
 
 const isTaken = (error: unknown) => error instanceof ControlError && error.code === 'USER_EXISTS';

@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { readUuid } from '../../../common/uuid.ts';
-import { getDb, schema } from '../../../db/client.ts';
+import { type Database, getDb, schema } from '../../../db/client.ts';
 import { readText, removeFile, replaceFile } from '../../files.ts';
 import { userFile } from '../installation/desktop.ts';
 import { withPatience } from '../patience.ts';
@@ -96,6 +96,14 @@ export type Caller = { user?: Pick<SessionUser, 'tenantId'> | null } | null;
 /** The tenant that an operation works for: the signed-in user's, else the installation's. */
 export function tenantIdFor(ctx?: Caller) {
   return ctx?.user?.tenantId || getActiveTenantId();
+}
+
+/**
+ * For what is read without a sign-in: where no centre is bound yet there is nothing to find, and often no login to
+ * the database either.
+ */
+export async function readOfCentre<T>(ctx: Caller, read: (db: Database) => Promise<T>, nothing: NoInfer<T>) {
+  return tenantIdFor(ctx) ? read(getDb()) : nothing;
 }
 
 /** The same, for operations that can do nothing without one. */

@@ -124,7 +124,10 @@ export async function groupImporter(
   ]);
   const idOf = (column: 'subject' | 'teacher' | 'semester', cell: unknown) => {
     const name = text(cell) || reject(`${column} is required`);
-    return { subject, teacher, semester }[column].idOf(name) ?? reject(unknown(column, name));
+    const { idOf, levelsOf } = { subject, teacher, semester }[column];
+    const levels = levelsOf(name);
+    if (levels.length > 1) reject(`Several grades have the ${column} "${name}": ${levels.join(' · ')}`);
+    return idOf(name) ?? reject(unknown(column, name));
   };
   return {
     read: row => ({

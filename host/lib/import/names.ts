@@ -23,22 +23,53 @@ export type NameSource = keyof typeof SOURCES;
 
 const keyOf = (name: string) => name.trim().toLowerCase();
 
+/** Two grades often have a subject of the same name: with its grade, each has a name of its own. */
+const LEVEL = {
+  level: sql<string | null>`${subjects.level}`,
+  isArchived: sql<boolean>`${subjects.status} = 'archived'`,
+};
+const NO_LEVEL = { level: sql<string | null>`null`, isArchived: sql<boolean>`false` };
+
+interface Named {
+  id: string;
+  name: string;
+  level: string | null;
+  isArchived: boolean;
+}
+
+const levelOf = ({ level }: Named) => level?.trim() || '—';
+
 /** Reads all of a centre's names once. */
 export async function loadNames(tenantId: string, source: NameSource) {
   const [table, order, shown] = SOURCES[source];
-  const rows = await getDb()
-    .select({ id: table.id, name: table.name })
+  const rows: Named[] = await getDb()
+    .select({ id: table.id, name: table.name, ...(source === 'subjects' ? LEVEL : NO_LEVEL) })
     .from(table)
     .where(and(eq(table.tenantId, tenantId), shown))
     .orderBy(order, table.createdAt);
-  const byKey = new Map(rows.map(row => [keyOf(row.name), row]));
-  const byFold = Map.groupBy(byKey.values(), ({ name }) => fold(name));
+  const names = rows.flatMap(row => [
+    { name: row.name, row },
+    ...(source === 'subjects' ? [{ name: `${row.name} (${levelOf(row)})`, row }] : []),
+  ]);
+  const byKey = Map.groupBy(names, ({ name }) => keyOf(name));
+  const spellings = [...byKey.values()].flatMap(alike => alike.at(-1)?.name ?? []);
+  const byFold = Map.groupBy(spellings, fold);
+
+  /** Of each grade the one in use. What lies in the archive is meant only where nothing else has the name. */
+  function namedSo(name: string) {
+    const all = byKey.get(keyOf(name))?.map(({ row }) => row) ?? [];
+    const listed = all.filter(row => !row.isArchived);
+    return [...new Map((listed.length ? listed : all).map(row => [keyOf(levelOf(row)), row])).values()];
+  }
+
   return {
-    idOf: (name: string) => byKey.get(keyOf(name))?.id,
+    idOf: (name: string) => namedSo(name).at(-1)?.id,
+    /** The grades that have it. With several of them, the name alone doesn't say which row is meant. */
+    levelsOf: (name: string) => namedSo(name).map(levelOf),
     /** The stored names that it may stand for: the very same one, else all that differ in spelling only. */
     meantBy(name: string) {
-      const exact = byKey.get(keyOf(name));
-      return (exact ? [exact] : (byFold.get(fold(name)) ?? [])).map(row => row.name);
+      const exact = byKey.get(keyOf(name))?.at(-1)?.name;
+      return exact ? [exact] : (byFold.get(fold(name)) ?? []);
     },
   };
 }

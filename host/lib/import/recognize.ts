@@ -135,7 +135,8 @@ async function findKnown(
       .get(fold(row.name ?? ''))
       ?.some(known =>
         Object.entries(row).every(
-          ([column, cell]) => !cell || agrees(column, cell, String(known[column] ?? '')),
+          ([column, cell]) =>
+            !cell || [known[column]].flat().some(one => agrees(column, cell, String(one ?? ''))),
         ),
       );
   return rows.map(row =>
@@ -193,7 +194,8 @@ const STORED: Record<
       .select({
         name: groups.name,
         capacity: groups.capacity,
-        subject: subjects.name,
+        // A sheet may name the grade too.
+        subject: sql<string[]>`array[${subjects.name}, ${subjects.name} || ' (' || ${subjects.level} || ')']`,
         teacher: teachers.name,
         semester: semesters.name,
         gender: groups.gender,

@@ -1,12 +1,13 @@
 import { Layers, Pencil, Plus, Trash2, X } from 'lucide-react';
 import { useRef, useState } from 'react';
 import type { Grade } from '../../../db/schema/index.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
+import { listNames } from '../../shell/display/format.ts';
 import { Button, Card, EmptyState, Form, IconButton, Input, isWriting } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 
@@ -87,19 +88,18 @@ export function GradesManagerCard() {
 }
 
 function RenameForm({ grade, onSaved, onClose }: { grade: Grade; onSaved: () => void; onClose: () => void }) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const form = useForm({
     initial: { name: grade.name },
     save: ({ name }) => api.grades.update(grade.id, { name: checkedName(name) }),
-    done: ({ leftBehind: count }) =>
-      count
-        ? {
-            key: 'settings.grades.updated_alone',
-            params: { count, name: grade.name },
-            tone: 'warning',
-            lasting: true,
-          }
-        : 'settings.grades.updated',
+    done({ leftBehind }) {
+      const holders = (['students', 'subjects'] as const)
+        .filter(kind => leftBehind[kind] > 0)
+        .map(kind => `${t(`nav.${kind}`)} (${leftBehind[kind]})`);
+      if (holders.length === 0) return 'settings.grades.updated';
+      const params = { holders: listNames(holders), name: grade.name };
+      return { key: 'settings.grades.updated_alone', params, tone: 'warning', lasting: true };
+    },
     failed: 'settings.grades.update_failed',
     close: onClose,
     after: onSaved,

@@ -12,12 +12,13 @@ test('a school has no ladder; a grade level is added, renamed and deleted', asyn
   await page.getByRole('main').getByRole('textbox').fill(' أولى ');
   await button('إضافة').click();
   await make.student({ grade: 'أولى' });
+  await make.subject({ name: 'جبر', level: 'أولى' });
   await button('تعديل').click();
   const name = page.getByRole('listitem').getByRole('textbox');
   expect(await name.inputValue()).toBe('أولى');
   await name.fill('تانية');
   await name.press('Enter');
-  await page.getByText('لسه فيه 1 طالب بالاسم القديم').waitFor();
+  await page.getByText(/لسه بالاسم القديم .*أولى.*الطلاب \(1\).*المواد \(1\)/).waitFor();
   await page.getByText('تانية').waitFor();
   await page.locator('li:focus').waitFor(); // where the form was, and not at the top of the window
   await button('حذف').click();

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { useAuthz, useUser } from '../../shell/contexts/session.tsx';
+import { useUser } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
@@ -52,7 +52,6 @@ async function load(pending: boolean, userId?: string) {
 
 export default function BookingRequestsPage() {
   const t = useVerticalT();
-  const { has } = useAuthz();
   const user = useUser();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>('pending');
   const [rejectedId, setRejectedId] = useState<string>();
@@ -75,14 +74,7 @@ export default function BookingRequestsPage() {
   const { data: questions } = useOperation(loadQuestions, [], { silent: true });
   const approval = useApproval(loaded.reload);
 
-  // The dashboard leads here whoever looks at it.
-  const missingRight = has('booking_requests.view')
-    ? undefined
-    : t('permissions.missing_right', {
-        page: t('permissions.page_labels.booking_requests'),
-        action: t('permissions.table.view'),
-      });
-  if (!loaded.data) return <Pending operation={loaded} failure={missingRight} />;
+  if (!loaded.data) return <Pending operation={loaded} />;
   // Gone as soon as the list says that somebody else has decided.
   const undecided = requests?.filter(({ status }) => status === 'pending');
   const rejected = undecided?.find(({ id }) => id === rejectedId);

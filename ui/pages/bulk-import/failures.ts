@@ -6,6 +6,10 @@ const REASONS: [RegExp, TextKey][] = [
   [/^Duplicate student/, 'bulk_import.refused.duplicate_student'],
   [/^Unknown teacher: "(?<name>.*)"$/s, 'bulk_import.refused.unknown_teacher'],
   [/^Unknown subject: "(?<name>.*)"$/s, 'bulk_import.refused.unknown_subject'],
+  [
+    /^Several grades have the subject "(?<name>.*)": (?<levels>(?<level>.*?)(?: · .*)?)$/s,
+    'bulk_import.refused.subject_of_several',
+  ],
   [/^Unknown semester: "(?<name>.*)"$/s, 'bulk_import.refused.unknown_semester'],
   [/"uniq_teachers_email_per_tenant"/, 'bulk_import.refused.email_taken'],
   [/^duplicate key .*"subject_teachers/, 'bulk_import.refused.teacher_twice'],

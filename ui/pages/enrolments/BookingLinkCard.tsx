@@ -4,6 +4,7 @@ import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { bookingPageUrl } from '../../shell/display/links.ts';
 import { CopyButton } from '../../shell/kit/index.ts';
+import { NoCodesYet } from '../booking-codes/index.ts';
 
 /** The address at which families book by themselves, for the desk to hand out. */
 export function BookingLinkCard() {
@@ -12,13 +13,16 @@ export function BookingLinkCard() {
   if (!slug) return null;
   const url = bookingPageUrl(slug);
   return (
-    <section className="card flex min-w-0 items-center gap-3 py-2 ps-4 pe-2">
-      <Link className="faint" />
-      <span className="muted flex-none text-sm">{t('public_link.url_label')}</span>
-      <span className="code truncate" dir="ltr" title={url}>
-        {url}
-      </span>
-      <CopyButton value={url} silent className="ms-auto flex-none" />
-    </section>
+    <>
+      <section className="card flex min-w-0 items-center gap-3 py-2 ps-4 pe-2">
+        <Link className="faint" />
+        <span className="muted flex-none text-sm">{t('public_link.url_label')}</span>
+        <span className="code truncate" dir="ltr" title={url}>
+          {url}
+        </span>
+        <CopyButton value={url} silent className="ms-auto flex-none" />
+      </section>
+      <NoCodesYet />
+    </>
   );
 }

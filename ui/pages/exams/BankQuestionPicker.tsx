@@ -44,8 +44,8 @@ export function BankQuestionPicker({ exam, onInserted, onClose }: BankQuestionPi
   const matching = ({ kind }: Sample) => visible.filter(({ questionType }) => !kind || questionType === kind);
   // A copied exam's questions don't name their bank, but read the same.
   const taken = new Set(exam.questions.flatMap(row => [row.sourceBankQuestionId, wordingOf(row)]));
-  const poolOf = (sample: Sample) =>
-    matching(sample).filter(row => !taken.has(row.id) && !taken.has(wordingOf(row)));
+  const isTaken = (row: BankQuestion) => taken.has(row.id) || taken.has(wordingOf(row));
+  const poolOf = (sample: Sample) => matching(sample).filter(row => !isTaken(row));
   const form = useForm({
     initial: { count: 10, kind: '' } as Sample,
     guarded: false,
@@ -116,7 +116,7 @@ export function BankQuestionPicker({ exam, onInserted, onClose }: BankQuestionPi
               )}
               {!questions.data && <Pending operation={questions} />}
               {questions.data && mode === 'browse' && (
-                <BankQuestionRows questions={visible} selection={selection} />
+                <BankQuestionRows questions={visible} isTaken={isTaken} selection={selection} />
               )}
               {questions.data && mode === 'random' && (
                 <SampleFields

@@ -1,21 +1,29 @@
 import type { BankQuestion } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { inLanguage } from '../../shell/display/bilingual.ts';
-import { Button, Checkbox, Ltr, type useSelection } from '../../shell/kit/index.ts';
+import { Button, Checkbox, Ltr, StatusBadge, type useSelection } from '../../shell/kit/index.ts';
 import { kindName, MathText, QuestionImage } from '../questions/index.ts';
 
 interface BankQuestionRowsProps {
   questions: BankQuestion[];
+  /** The exam has it: it can be added again, but only by its own tick. */
+  isTaken: (question: BankQuestion) => boolean;
   selection: ReturnType<typeof useSelection>;
 }
 
-export function BankQuestionRows({ questions, selection }: BankQuestionRowsProps) {
+export function BankQuestionRows({ questions, isTaken, selection }: BankQuestionRowsProps) {
   const { t, language } = useLanguage();
+  const fresh = questions.filter(question => !isTaken(question));
   return (
     <div className="grid grid-cols-1 gap-2">
       <div className="flex items-center justify-between text-ink-2 text-sm">
         <Ltr>{`${selection.ids.length} / ${questions.length}`}</Ltr>
-        <Button variant="link" size="sm" onClick={() => selection.selectOnly(questions.map(({ id }) => id))}>
+        <Button
+          variant="link"
+          size="sm"
+          disabled={fresh.length === 0}
+          onClick={() => selection.selectOnly(fresh.map(({ id }) => id))}
+        >
           {t('exams.questions.select_all')}
         </Button>
       </div>
@@ -41,6 +49,9 @@ export function BankQuestionRows({ questions, selection }: BankQuestionRowsProps
               ))}
             </span>
           </span>
+          {isTaken(question) && (
+            <StatusBadge className="ms-auto flex-none">{t('exams.questions.bank_taken')}</StatusBadge>
+          )}
         </label>
       ))}
     </div>

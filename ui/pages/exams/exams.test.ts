@@ -148,6 +148,14 @@ test('a bank is written and pulled into an exam, whose full group outlasts a sav
   await button('إضافة 2 عشوائي').click();
   await card(2).waitFor();
 
+  const [bank] = await api.questionBanks.list();
+  await api.bankQuestions.create(bank?.id ?? '', { questionType: 'true_false', questionText: 'New' });
+  await button('إضافة من بنك').click();
+  await page.getByText('في الامتحان بالفعل').nth(1).waitFor();
+  await button('تحديد الكل').click();
+  await button('إضافة 1 سؤال').waitFor();
+  await button('إلغاء').click();
+
   await tab('الإعدادات').click();
   await page.getByRole('combobox').filter({ hasText: 'مجموعة مكتملة' }).waitFor();
   await page.getByLabel('إجمالي الدرجات').fill('7');

@@ -21,6 +21,7 @@ import {
 } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
+import { NoCodesYet } from '../booking-codes/index.ts';
 import {
   DEFAULT_FORM_CONFIG,
   type FormField,
@@ -63,6 +64,10 @@ export default function FormBuilderPage() {
     failed: 'form_builder.save_failed',
     after: () => setSavedAt(+now()),
   });
+  function switchCodesOff() {
+    form.set({ paymentSettings: { ...form.values.paymentSettings, bookingCodeEnabled: false } });
+    form.submit();
+  }
   const editing: Editing = { draft: form.values, change: form.set };
   useEffect(() => {
     if (!savedAt) return;
@@ -98,6 +103,16 @@ export default function FormBuilderPage() {
       />
       <Pending operation={stored} placeholder={null} />
       <PublicAddress />
+      {isLoaded && (
+        <NoCodesYet
+          config={stored.data}
+          switchOff={
+            <Button size="sm" busy={form.busy} onClick={switchCodesOff}>
+              {t('booking_codes.none_yet.switch_off')}
+            </Button>
+          }
+        />
+      )}
       <div className={cx('grid items-start gap-4', previewing && 'xl:grid-cols-[3fr_2fr]')}>
         <fieldset disabled={!isLoaded} className="flex min-w-0 flex-col gap-4">
           <QuestionsCard {...editing} hasNoGrades={grades?.length === 0} />

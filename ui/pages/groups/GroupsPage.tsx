@@ -1,13 +1,14 @@
 import { Archive, Copy, Pencil, Plus, Send, Trash2, Upload, UserPlus } from 'lucide-react';
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { useNavigate, useSearchParams } from 'react-router-dom';
+import { searcher } from '../../../common/search.ts';
 import type { GroupWithRelations as Group } from '../../../host/handlers/groups.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
-import { useList } from '../../shell/data/list.ts';
+import { useList, useSought } from '../../shell/data/list.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
@@ -49,7 +50,7 @@ export default function GroupsPage() {
   const navigate = useNavigate();
   const { role, permissions } = useAuthz();
   const isAdmin = role === 'admin' || permissions.includes('*');
-  const { branchFilter } = useBranch();
+  const { branchFilter, scopedToBranch, setActiveBranchId } = useBranch();
   const view = useStoredView('morvelo_groups_view');
   const [dialog, setDialog] = useState<OpenDialog>();
   const close = () => setDialog(undefined);
@@ -69,6 +70,7 @@ export default function GroupsPage() {
     searchIn: group => `${namesOf(group)} ${group.status}`,
     filter: filters.passes,
     pageSize: view.value === 'list' ? 15 : 9,
+    sought: useSought(),
   });
   const addStudent = (group: Group) => setDialog({ kind: 'student', group });
   useLinkedGroup(lists.loading ? undefined : groups, {
@@ -139,6 +141,14 @@ export default function GroupsPage() {
     </Menu>
   );
 
+  // The header's search finds those of every branch, and leads here.
+  const isElsewhere =
+    list.search.value !== '' &&
+    lists.data.groups.some(group => !groups?.includes(group) && searcher(list.search.value)(namesOf(group)));
+  const showAllBranches = isElsewhere && !scopedToBranch && (
+    <Button onClick={() => setActiveBranchId(null)}>{t('branches.all_branches')}</Button>
+  );
+
   const addGroup = (
     <Button variant="primary" icon={Plus} onClick={() => setDialog({ kind: 'form' })}>
       {t('groups.add_btn')}
@@ -175,8 +185,8 @@ export default function GroupsPage() {
         <Card>
           <EmptyState
             icon={PAGES.groups.icon}
-            title={t('groups.empty')}
-            action={!list.search.value && addGroup}
+            title={t(isElsewhere ? 'groups.in_other_branch' : 'groups.empty')}
+            action={list.search.value ? showAllBranches : addGroup}
           />
         </Card>
       ) : view.value === 'list' ? (

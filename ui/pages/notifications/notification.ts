@@ -1,5 +1,6 @@
 import { Bell, UserPlus } from 'lucide-react';
-import { isTextKey, type TextParams, wholeOr } from '../../../common/texts.ts';
+import { noticeParams } from '../../../common/notices.ts';
+import { isTextKey, wholeOr } from '../../../common/texts.ts';
 import type { VerticalT } from '../../shell/contexts/language.tsx';
 import type { TileStyle } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -17,7 +18,7 @@ export const notificationBody = (item: NotificationItem, t: VerticalT) => notifi
 function notificationText(item: NotificationItem, part: 'title' | 'body', t: VerticalT) {
   const key = `${item.i18nKey}.${part}`;
   if (!isTextKey(key)) return item[part] ?? '';
-  return wholeOr(item[part], t(key, (item.i18nParams ?? {}) as TextParams));
+  return wholeOr(item[part], t(key, noticeParams(item.i18nParams, t)));
 }
 
 const NOTIFICATION_STYLES: Record<string, TileStyle> = {

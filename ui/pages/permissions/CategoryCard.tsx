@@ -1,8 +1,9 @@
 import { ChevronDown, Eye, type LucideIcon, RotateCcw, Shield } from 'lucide-react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { ACTIONS } from '../../shell/display/rights.ts';
 import { Checkbox, cx, IconTile, Ltr, StatusBadge, Table, type Tone } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
-import { ACTIONS, type MatrixRow } from './matrix.ts';
+import type { MatrixRow } from './matrix.ts';
 
 const LOOKS: Record<string, { icon: LucideIcon; accent: Tone }> = {
   core: PAGES.dashboard,

@@ -1,22 +1,6 @@
 import { searcher } from '../../../common/search.ts';
-import { isTextKey } from '../../../common/texts.ts';
 import type { VerticalT } from '../../shell/contexts/language.tsx';
-
-export const ACTIONS = [
-  'view',
-  'create',
-  'edit',
-  'delete',
-  'approve',
-  'reject',
-  'manage',
-  'publish',
-  'grade',
-  'assign',
-  'sell',
-  'settle',
-] as const;
-type Action = (typeof ACTIONS)[number];
+import { ACTIONS, type Action, rightName, splitKey, wordFor } from '../../shell/display/rights.ts';
 
 const CATEGORIES = [
   'core',
@@ -46,7 +30,7 @@ export function buildMatrix(catalogue: { key: string; category: string }[], sear
     const { page, action } = splitKey(key);
     const row = rows.get(page) ?? {
       page,
-      label: textOr(`page_labels.${page}`, page, t),
+      label: wordFor('page_labels', page, t),
       category,
       cells: {},
     };
@@ -59,33 +43,19 @@ export function buildMatrix(catalogue: { key: string; category: string }[], sear
   return [...new Set([...CATEGORIES, ...found.map(row => row.category)])]
     .map(category => ({
       category,
-      label: textOr(`categories.${category}`, category, t),
+      label: wordFor('categories', category, t),
       rows: found.filter(row => row.category === category),
     }))
     .filter(({ rows }) => rows.length > 0);
 }
 
-/** "Students: Delete", as the boxes are called. */
+/** The names of the rights, in the order of their boxes. */
 export const namesOf = (catalogue: { key: string; category: string }[], t: VerticalT) =>
   buildMatrix(catalogue, '', t).flatMap(({ rows }) =>
-    rows.flatMap(({ label, cells }) =>
-      ACTIONS.filter(action => cells[action]).map(action => `${label}: ${t(`permissions.table.${action}`)}`),
+    rows.flatMap(({ cells }) =>
+      ACTIONS.flatMap(action => (cells[action] ? rightName(cells[action], t) : [])),
     ),
   );
-
-function splitKey(key: string): { page: string; action: Action } {
-  const name = key.replace(/^page\./, '');
-  const dot = name.lastIndexOf('.');
-  if (dot < 0) return { page: name, action: 'manage' };
-  const action = ACTIONS.find(known => known === name.slice(dot + 1)) ?? 'manage';
-  return { page: name.slice(0, dot), action };
-}
-
-/** The catalogue is shared: a newer program may have added what we have no words for. */
-function textOr(path: string, name: string, t: VerticalT) {
-  const key = `permissions.${path}`;
-  return isTextKey(key) ? t(key) : name.replaceAll('_', ' ').replace(/\b\w/g, letter => letter.toUpperCase());
-}
 
 /** Ticks all of `keys`, or unticks them when every one is ticked already. */
 export function toggled(ticked: ReadonlySet<string>, keys: string[]) {

@@ -42,7 +42,7 @@ export function PaymentStep({ methods, instructions, form }: PaymentStepProps) {
         </Choices>
       </fieldset>
       {method === 'booking_code' && (
-        <Field label={say('bookingCodeLabel')} required>
+        <Field label={say('bookingCodeLabel')} hint={say('bookingCodeFrom')} required>
           <Input
             {...form.bind('bookingCode')}
             code

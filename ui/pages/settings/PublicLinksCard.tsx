@@ -7,6 +7,7 @@ import { useDrafts } from '../../shell/data/drafts.tsx';
 import { useOperation } from '../../shell/data/operations.ts';
 import { bookingPageUrl } from '../../shell/display/links.ts';
 import { Banner, Card, CopyButton, Field, IconButton, Input, Textarea } from '../../shell/kit/index.ts';
+import { NoCodesYet } from '../booking-codes/index.ts';
 import { Frame, Section } from './Section.tsx';
 import { SLUG_DRAFT, SlugEditor } from './SlugEditor.tsx';
 
@@ -74,6 +75,7 @@ function PublicLinkSection({ canEdit, show }: { canEdit: boolean; show: () => vo
         )}
       </Section>
       <Section title={t('public_link.embed_section')}>
+        {link && <NoCodesYet />}
         <EmbedOptionCard
           icon={Link}
           title={t('public_link.embed_direct_title')}

@@ -1,7 +1,6 @@
-import { type CenterSettings, LEAD_TIME, SETTINGS_DEFAULTS } from '../../../common/centre-settings.ts';
+import { SETTINGS_DEFAULTS } from '../../../common/centre-settings.ts';
 import {
   loadCenterSettings,
-  overDefaults,
   saveCenterSettings,
   useCenterSettings,
 } from '../../shell/data/centre-settings.ts';
@@ -32,10 +31,9 @@ export function useSettingsDraft() {
     initial: settings,
     follows: true,
     async save(_, changes) {
-      // Stored whole: over what the record holds now, or the save would undo what colleagues have changed.
-      const record = { ...overDefaults(await loadCenterSettings()), ...changes };
-      const minutes = heldLeadTime(record.onlineReminderLeadTimeMinutes);
-      const value: CenterSettings = { ...record, onlineReminderLeadTimeMinutes: minutes };
+      // Stored whole: over what the record holds now, as it holds it, or the save would undo what colleagues and
+      // other programs have changed.
+      const value = { ...SETTINGS_DEFAULTS, ...(await loadCenterSettings()), ...changes };
       await saveCenterSettings(value);
       load.setData(() => value);
     },
@@ -49,10 +47,4 @@ export function useSettingsDraft() {
   }
 
   return { ...form, ...load, submit, stored: settings };
-}
-
-/** Other programs write the record too, so the field's own bounds are not enough. */
-function heldLeadTime(minutes: number) {
-  if (!Number.isFinite(minutes)) return SETTINGS_DEFAULTS.onlineReminderLeadTimeMinutes;
-  return Math.min(LEAD_TIME.max, Math.max(LEAD_TIME.min, minutes));
 }

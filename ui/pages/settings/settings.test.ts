@@ -141,6 +141,20 @@ test('what can’t hold counts as the usual value, and keeps no page from workin
   expect(await field('settings.general.phone_max').inputValue()).toBe('15');
   await chooseTab('settings.tabs.payment_gates');
   await field('settings.payment_gates.e_wallet.number_label').waitFor();
+  await chooseTab('settings.tabs.emails');
+  expect(await field('settings.emails.port').inputValue()).toBe('2525');
+
+  await chooseTab('settings.tabs.general');
+  await field('settings.general.phone_min').fill('8');
+  await button('settings.save_btn').click();
+  await told('settings.toast.saved');
+  expect(await api.settings.get()).toMatchObject({
+    phoneMinLength: 8,
+    phoneMaxLength: 0,
+    smtpPort: '2525',
+    currency: 7,
+    smtpSecure: 'tls',
+  });
 });
 
 test('a booking form that names another wallet than the settings is corrected from there', async () => {

@@ -155,6 +155,7 @@ export default function StudentsPage() {
           label={t('students.toolbar.selected_count', { n: selection.ids.length })}
           hint={t('students.toolbar.selected_hint')}
           onClear={() => select(false)}
+          clearLabel={t('students.toolbar.exit_select')}
         >
           <Button variant="primary" size="sm" icon={PAGES.memberships.icon} onClick={() => setDialog('tier')}>
             {t('students.toolbar.assign_tier')}

@@ -167,7 +167,7 @@ test('somebody who may not add students is told so in Arabic', async () => {
   await host.signIn('teacher@alpha.test');
   await open('/students');
   await add('مريم طارق', '');
-  await dialog.getByText('مالكش صلاحية').waitFor();
+  await dialog.getByText('محتاج صلاحية «الطلاب: إضافة»').waitFor();
 });
 
 test('a pasted text that is too long is refused in Arabic, and stays in the form', async () => {

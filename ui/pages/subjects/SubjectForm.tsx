@@ -47,6 +47,7 @@ export function SubjectForm({ subject, grades, teachers, onSaved, onClose }: Sub
     after: onSaved,
   });
 
+  const levels = levelOptions(grades, subject ? [subject] : []);
   const noLevel = t(grades.length > 0 ? 'subjects.form.select_grade' : 'subjects.form.no_grades');
   const nameField = (
     <Field label={t('subjects.form.name_label')} required>
@@ -75,9 +76,9 @@ export function SubjectForm({ subject, grades, teachers, onSaved, onClose }: Sub
         <Field label={t('subjects.form.grade_label')}>
           <SearchSelect
             {...form.bind('level')}
-            options={[{ value: '', label: noLevel }, ...levelOptions(grades)]}
+            options={[{ value: '', label: noLevel }, ...levels]}
             placeholder={noLevel}
-            disabled={grades.length === 0}
+            disabled={levels.length === 0}
           />
         </Field>
         <Field label={t('subjects.form.status_label')}>

@@ -11,6 +11,7 @@ test('editing keeps what the form does not offer: an archived teacher, an old le
 
   await open('/subjects');
   await choose(row('جبر'), 'تعديل');
+  await dialog.getByRole('combobox', { name: 'الصف' }).filter({ hasText: 'صف قديم' }).waitFor();
   await dialog.getByRole('searchbox').press('Enter'); // which would store the subject without her
   await dialog.getByRole('checkbox', { name: 'بسمة' }).click();
   expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual(['أمجد', 'بسمة']);
@@ -38,9 +39,13 @@ test('a subject with groups cannot be switched off, and comes back from the arch
   await page.getByRole('button', { name: 'الأرشيف' }).click();
   await row('أحياء').getByRole('button', { name: 'استعادة' }).click();
   await row('أحياء').waitFor({ state: 'detached' });
-
-  await open('/subjects');
-  await row('أحياء').getByRole('switch', { checked: false }).click();
+  expect(await api.subjects.list()).toContainEqual(
+    expect.objectContaining({ name: 'أحياء', status: 'inactive' }),
+  );
+  await page.getByText('المادة رجعت، بس متوقفة').waitFor();
+  await page.getByRole('button', { name: 'رجوع للمواد' }).click();
+  await row('أحياء').getByRole('switch', { checked: false }).waitFor();
+  await page.getByRole('button', { name: 'تفعيل', exact: true }).click();
   await row('أحياء').getByRole('switch', { checked: true }).waitFor();
 });
 

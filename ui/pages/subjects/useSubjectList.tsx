@@ -2,12 +2,18 @@ import { useState } from 'react';
 import type { Grade } from '../../../db/schema/index.ts';
 import type { SubjectWithRelations } from '../../../host/handlers/subjects.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { useList } from '../../shell/data/list.ts';
+import { useList, useSought } from '../../shell/data/list.ts';
 import { plainOptions } from '../../shell/data/options.ts';
 import { SearchSelect } from '../../shell/kit/index.ts';
 
-/** A subject holds its level's name, and two levels may share one. */
-export const levelOptions = (grades: Grade[]) => plainOptions(...new Set(grades.map(grade => grade.name)));
+/**
+ * A subject holds its level's name, and two levels may share one. It keeps the name when the level is renamed or
+ * deleted, so what the subjects hold is on offer too.
+ */
+export function levelOptions(grades: Grade[], subjects: Pick<SubjectWithRelations, 'level'>[]) {
+  const held = subjects.flatMap(({ level }) => level || []);
+  return plainOptions(...new Set([...grades.map(({ name }) => name), ...held]));
+}
 
 /** Search, level filter and pages, as the list and the archive have them alike. */
 export function useSubjectList(
@@ -20,6 +26,7 @@ export function useSubjectList(
     searchIn: ({ name, assignedTeachers }) => [name, ...assignedTeachers.map(teacher => teacher.name)],
     filter: subject => (!level || subject.level === level) && (status === 'all' || subject.status === status),
     pageSize: 10,
+    sought: useSought(),
   });
   const levelFilter = (
     <SearchSelect
@@ -27,7 +34,10 @@ export function useSubjectList(
       className="w-56"
       value={level}
       onChange={setLevel}
-      options={[{ value: '', label: t('subjects.filter.all_grades') }, ...levelOptions(loaded?.grades ?? [])]}
+      options={[
+        { value: '', label: t('subjects.filter.all_grades') },
+        ...levelOptions(loaded?.grades ?? [], loaded?.subjects ?? []),
+      ]}
     />
   );
   return { list, levelFilter };

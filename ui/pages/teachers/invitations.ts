@@ -1,13 +1,12 @@
-import { toast } from 'sonner';
 import { normalizeEmail } from '../../../common/email.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import type { DashboardAccess } from '../../../host/lib/identity/teacher-access.ts';
 import { useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
-import { type Message, toNotice } from '../../shell/data/errors.ts';
+import { type Message, toastMessage, toNotice } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
-import { isolated } from '../../shell/display/format.ts';
+import { isolated, listNames } from '../../shell/display/format.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
 import { canManageRole, useResetLink } from '../users/index.ts';
 
@@ -19,7 +18,9 @@ export function invitationMessage(access: DashboardAccess): Message {
     case 'invited':
       return { key: 'teachers.toast.dashboard_invite_sent', params: { email: access.email } };
     case 'already_existed':
-      return { key: 'teachers.toast.dashboard_invite_existed', tone: 'info' };
+      return access.elsewhere
+        ? { key: 'teachers.toast.dashboard_invite_elsewhere', tone: 'warning', lasting: true }
+        : { key: 'teachers.toast.dashboard_invite_existed', tone: 'info' };
     case 'no_email':
       return { key: 'teachers.toast.invite_no_email', tone: 'error' };
     case 'created_email_failed':
@@ -33,9 +34,10 @@ export function invitationMessage(access: DashboardAccess): Message {
 
 /** Told after a teacher was saved, where it says more than that he was. */
 export function tellAccess(access: DashboardAccess | undefined, t: VerticalT) {
-  if (!access || access.status === 'already_existed' || access.status === 'no_email') return;
-  const { text, tone = 'success' } = toNotice(invitationMessage(access), t);
-  toast[tone](text);
+  if (!access || access.status === 'no_email') return;
+  if (access.status === 'already_existed' && !access.elsewhere) return;
+  const { text, tone = 'success', ...look } = toNotice(invitationMessage(access), t);
+  toastMessage(text, tone, look);
 }
 
 /**
@@ -94,8 +96,11 @@ export function useInviteAll() {
   const t = useVerticalT();
   const confirm = useConfirm();
   const send = useAction(() => api.teachers.backfillDashboardAccess(INVITATION_LOCALE, true), {
-    done({ invited, failed, alreadyExisted: existed, noEmail }) {
-      const params = { invited, failed, existed, noEmail };
+    done({ invited, failed, alreadyExisted: existed, noEmail, results }) {
+      const elsewhere = results.filter(result => result.elsewhere).map(result => result.teacherName);
+      const params = { invited, failed, existed, noEmail, names: listNames(elsewhere) };
+      if (elsewhere.length)
+        return { key: 'teachers.backfill.toast_elsewhere', params, tone: 'warning', lasting: true };
       if (failed) return { key: 'teachers.backfill.toast_partial', params, tone: 'warning' };
       if (invited) return { key: 'teachers.backfill.toast_success', params };
       return { key: 'teachers.backfill.toast_nothing_to_do', params, tone: 'info' };

@@ -64,6 +64,15 @@ test('a teacher with groups is not deleted; those without an account are invited
   await button('إعادة إرسال دعوة اللوحة').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'إرسال' }).click();
   await told('تم إرسال الإيميل إلى sami@alpha.test');
+
+  const { name } = await make.teacher({ email: 'owner@beta.test' });
+  await open('/teachers');
+  await button('إرسال دعوات اللوحة').click();
+  await button('ابعت الدعوات').click();
+  await page
+    .getByText(/حسابات في سنتر تاني/)
+    .filter({ hasText: name })
+    .waitFor();
 });
 
 test("the profile's form takes a per-lesson amount above 100, and a photo that fails undoes nothing", async () => {

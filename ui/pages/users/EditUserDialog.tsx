@@ -1,6 +1,6 @@
 import type { UserRecord } from '../../../host/handlers/users.ts';
 import { useBranch } from '../../shell/contexts/branch.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { optionOf } from '../../shell/data/options.ts';
@@ -17,7 +17,7 @@ interface EditUserDialogProps {
 }
 
 export function EditUserDialog({ user, onChanged, onSaved, onClose }: EditUserDialogProps) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const { enabled, branches } = useBranch();
   const form = useForm({
     initial: { role: user.role, isActive: user.isActive, branchId: user.branchId ?? '' },
@@ -46,7 +46,16 @@ export function EditUserDialog({ user, onChanged, onSaved, onClose }: EditUserDi
       </p>
       <RoleAndStatus form={form} />
       {enabled && user.role !== 'super_admin' && (
-        <Field label={t('users.edit_dialog.branch_label')} hint={t('users.edit_dialog.branch_hint')}>
+        <Field
+          label={t('users.edit_dialog.branch_label')}
+          hint={
+            <>
+              {t('users.edit_dialog.branch_hint')}
+              <br />
+              {t('users.edit_dialog.branch_hint_all')}
+            </>
+          }
+        >
           <SearchSelect
             {...form.bind('branchId')}
             options={[

@@ -27,10 +27,7 @@ export const AuthzProvider = ({ children }: { children: ReactNode }) => (
 );
 
 function useMyPermissions() {
-  const { data, loading, reload } = useSessionData(fetchMyPermissions, 'Authz init failed', {
-    // Whoever is refused, or asks a page for what is new, has perhaps just been granted a right.
-    lasting: false,
-  });
+  const { data, loading, reload } = useSessionData(fetchMyPermissions, 'Authz init failed');
   const isDismissed = data?.role === null;
   useEffect(() => {
     if (isDismissed) leaveSession();
@@ -96,9 +93,10 @@ const RETRY_MS = 3000;
 
 /**
  * What the whole window knows of the signed-in user; null without one. It is asked again regularly, for a window
- * stays open for weeks. While the database is away the shell goes on with what it has, and asks until more comes.
+ * stays open for weeks, and with every page that is opened: whoever goes there has perhaps just been told of a new
+ * right or branch. While the database is away the shell goes on with what it has, and asks until more comes.
  */
-export function useSessionData<T>(load: () => Promise<T>, failure: string, { lasting = true } = {}) {
+export function useSessionData<T>(load: () => Promise<T>, failure: string) {
   const user = useUser();
   const [isKnown, setKnown] = useState(false);
   return useOperation(
@@ -114,6 +112,6 @@ export function useSessionData<T>(load: () => Promise<T>, failure: string, { las
       }
     },
     [user, load, failure],
-    { silent: true, lasting, ...(isKnown || !user ? REGULARLY : { pollMs: RETRY_MS }) },
+    { silent: true, ofWindow: true, ...(isKnown || !user ? REGULARLY : { pollMs: RETRY_MS }) },
   );
 }

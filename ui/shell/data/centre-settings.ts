@@ -23,13 +23,23 @@ export function useCenterSettings() {
 }
 
 /** Other programs write the record too, and an emptied field was once stored as it was. */
-export const overDefaults = (record: SettingsRecord): CenterSettings => ({
-  ...SETTINGS_DEFAULTS,
-  ...Object.fromEntries(Object.entries(record).filter(([name, value]) => canHold(name, value))),
-});
+function overDefaults(record: SettingsRecord): CenterSettings {
+  const read = Object.entries(record).map(([name, value]) => [name, asItsKind(name, value)] as const);
+  const sound = read.filter(([name, value]) => canHold(name, value));
+  return { ...SETTINGS_DEFAULTS, ...Object.fromEntries(sound) };
+}
+
+const usualOf = (name: string): unknown => ({ ...SETTINGS_DEFAULTS })[name];
+const isNumber = (usual: unknown) => usual === null || typeof usual === 'number';
+
+/** A number that was stored as text is that number. */
+function asItsKind(name: string, value: unknown) {
+  const isWritten = isNumber(usualOf(name)) && typeof value === 'string' && value.trim() !== '';
+  return isWritten && Number.isFinite(Number(value)) ? Number(value) : value;
+}
 
 function canHold(name: string, value: unknown) {
-  const usual: unknown = { ...SETTINGS_DEFAULTS }[name];
+  const usual = usualOf(name);
   if (usual === undefined) return true;
   if (usual === null) return value === null || typeof value === 'number';
   return typeof value === typeof usual && !(/^phoneM/.test(name) && Number(value) < 1);

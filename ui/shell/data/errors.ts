@@ -3,6 +3,7 @@ import { keyOfCode } from '../../../common/refusal-codes.ts';
 import { isTextKey, type TextKey, type TextParams } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { VerticalT } from '../contexts/language.tsx';
+import { rightName } from '../display/rights.ts';
 
 /** Of the host to its database, to a service outside, or of the window to the host. */
 export const isLostConnection = ({ name, code }: Partial<CallFailure>) =>
@@ -27,11 +28,17 @@ export function errToMessage(
 ): string {
   const { code, message, name, details, reason } = (error ?? {}) as Partial<CallFailure>;
   const tell = (key: string) => (isTextKey(key) ? t(key, details as TextParams | undefined) : undefined);
-  const ofCode = code && tell(keyOfCode(code));
+  const ofCode = code && (missingRight(details, t) ?? tell(keyOfCode(code)));
   const why = reason && tell(`errors.${reason}`);
   if (!ofCode && isLostConnection({ name, code })) return why || t('toasts.network_error');
   const ofScreen = fallback === 'common.error_generic' ? undefined : t(fallback);
   return [ofCode ?? ofScreen, why].filter(Boolean).join('\n') || message || t(fallback);
+}
+
+function missingRight(details: unknown, t: VerticalT) {
+  const { permissionKeys } = (details ?? {}) as { permissionKeys?: string[] };
+  const names = permissionKeys?.map(key => rightName(key, t)).join(' / ');
+  return names && t('permissions.missing_right', { right: names });
 }
 
 /** The toast of a message that may have a second line. A lasting one stays until it is closed. */

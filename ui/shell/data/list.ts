@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react';
+import { useLocation } from 'react-router-dom';
 import { searcher } from '../../../common/search.ts';
 import { usePagination } from '../kit/lists/pager.tsx';
 
@@ -13,7 +14,12 @@ interface ListOptions<T> {
   /** Keep it outside the component, and a long list is sorted only when its rows or the order change. */
   sort?: Order<T>;
   pageSize?: number;
+  /** The search that it begins with. */
+  sought?: string;
 }
+
+/** What the header's search has found in the page's list: `useList(groups, { sought: useSought(), … })`. */
+export const useSought = (): string | undefined => useLocation().state?.sought;
 
 export type List<T> = ReturnType<typeof useList<T>>;
 
@@ -28,9 +34,9 @@ export type List<T> = ReturnType<typeof useList<T>>;
  */
 export function useList<T>(
   rows: readonly T[] = [],
-  { searchIn, filter, sort, pageSize }: ListOptions<T> = {},
+  { searchIn, filter, sort, pageSize, sought = '' }: ListOptions<T> = {},
 ) {
-  const [value, onChange] = useState('');
+  const [value, onChange] = useState(sought);
   const holds = useMemo(() => (value.trim() ? searcher(value) : undefined), [value]);
   const matches = (row: T) => !holds || holds(...[searchIn?.(row)].flat());
 

@@ -36,8 +36,10 @@ interface OperationOptions {
   pollInFocus?: boolean;
   /** Speaks of today: when the window gets the focus on a later day, it asks again in silence. */
   daily?: boolean;
-  /** Who is signed in, and what the whole window rests on: no row that is gone makes it ask again. */
+  /** Who is signed in, and in which wording visitors read: no row that is gone makes it ask again. */
   lasting?: boolean;
+  /** The whole window rests on it: it asks again with every page that is opened. */
+  ofWindow?: boolean;
 }
 
 /** For what people should notice within minutes. In between, a database that nobody uses can go to sleep. */
@@ -92,6 +94,7 @@ export function useOperation<T>(
     pollInFocus,
     daily,
     lasting,
+    ofWindow,
   }: OperationOptions = {},
 ) {
   const t = useVerticalT();
@@ -138,7 +141,10 @@ export function useOperation<T>(
   }, [question]);
   usePolling(() => ask(true), pollMs, pollInFocus);
   useDaily(() => ask(true), outcome.answer, daily);
-  useRefreshOnceOutdated(useCallback(() => (lasting ? undefined : ask(true)), [ask, lasting]));
+  useRefreshOnceOutdated(
+    useCallback(() => (lasting ? undefined : ask(true)), [ask, lasting]),
+    ofWindow,
+  );
   useTellRefresh(outcome.answer);
 
   const isShown = useIsShown();

@@ -1,9 +1,9 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { useLocation, useOutlet } from 'react-router-dom';
 import { localDay, today } from '../../../common/day.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { toastMessage } from '../data/errors.ts';
-import { refreshShown } from '../data/outdated.ts';
+import { refreshShown, refreshWindow } from '../data/outdated.ts';
 import { isolated } from '../display/format.ts';
 import { formatInstant } from '../display/instants.ts';
 import { AppHeader } from './AppHeader.tsx';
@@ -29,16 +29,19 @@ export const AppLayout = ({ slots }: { slots: Slots }) => (
 function PageArea() {
   const { dir } = useLanguage();
   const t = useVerticalT();
-  const { pathname } = useLocation();
-  useRevisits(async () => {
+  const { pathname, state, key } = useLocation();
+  useVisits(async () => {
     const since = await refreshShown();
     if (!since) return;
     const time = formatInstant(since, localDay(since) === today() ? 'HH:mm' : 'yyyy-MM-dd HH:mm');
     toastMessage(t('common.not_refreshed', { time: isolated(time) }), 'warning', { about: 'not refreshed' });
   });
   const name = Object.values(PAGES).find(page => isWithin(pathname, page))?.labelKey;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another path makes another page
-  const visit = useMemo(() => ++visits, [pathname]);
+  /** Its list must show what was found, whatever it was narrowed to before. */
+  const lastSearch = useRef<string>(undefined);
+  if (state?.sought) lastSearch.current = key;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another path makes another page, and so does a search
+  const visit = useMemo(() => ++visits, [pathname, lastSearch.current]);
   const page = { visit, outlet: useOutlet() };
   const [last, setLast] = useState(page);
 
@@ -68,13 +71,15 @@ function PageArea() {
 let visits = 0;
 
 /** A notice or an entry of the sidebar may lead to the page that is open already: it is there to show what is new. */
-function useRevisits(refresh: () => void) {
+function useVisits(revisit: () => void) {
   const { pathname, search, key } = useLocation();
   const last = useRef<string>(undefined);
+  const onRevisit = useEffectEvent(revisit);
   // biome-ignore lint/correctness/useExhaustiveDependencies: every visit has a key
   useEffect(() => {
     const address = pathname + search;
-    if (last.current === address) refresh();
+    if (last.current === address) onRevisit();
+    else if (last.current) refreshWindow();
     last.current = address;
   }, [key]);
 }

@@ -32,7 +32,7 @@ export function GlobalSearch({ field, onChosen }: GlobalSearchProps) {
     setOpen(false);
     setText('');
     onChosen?.();
-    navigate(result.to);
+    navigate(result.to, { state: { sought: result.sought } });
   };
 
   const enter = () => {

@@ -12,6 +12,8 @@ export interface SearchResult {
   label: string;
   detail?: string | null;
   to: string;
+  /** Leads to a list, whose search takes this along. */
+  sought?: string;
   icon: LucideIcon;
 }
 
@@ -87,12 +89,19 @@ function toGroups(records: Records): ResultGroup[] {
         label: name,
         detail: level,
         to: subjects.to,
+        sought: name,
         icon: subjects.icon,
       })),
     },
     {
       title: 'search.group_groups',
-      results: records.groups.map(({ id, name }) => ({ id, label: name, to: groups.to, icon: groups.icon })),
+      results: records.groups.map(({ id, name }) => ({
+        id,
+        label: name,
+        to: groups.to,
+        sought: name,
+        icon: groups.icon,
+      })),
     },
   ];
 }

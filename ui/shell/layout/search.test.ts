@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, make, page, open } = await startScreens();
+const { ground, make, query, page, open, button } = await startScreens();
 await make.student({ fullName: 'سلمى عادل' });
 const { id } = await make.student({ fullName: 'أحمد سمير' });
 const result = (name: string) => page.getByRole('option', { name });
@@ -28,4 +29,33 @@ test('without the database it says so instead of "no results", and Enter asks ag
   ground.database.resume();
   await page.keyboard.press('Enter');
   await page.waitForURL(`**/#/students/${id}`);
+});
+
+test('a group or subject that was found is what its list shows, also when that page is open already', async () => {
+  const subject = await make.subject({ name: 'رياضيات' });
+  for (let n = 1; n <= 20; n++) await make.group({ name: `مجموعة ${n}`, subjectId: subject.id });
+  await open('/profile');
+  const shown = page.locator('main:not(.leaving)').getByRole('heading', { name: /^مجموعة \d/ });
+  for (const name of ['مجموعة 17', 'مجموعة 9']) {
+    await search(name);
+    await result(name).click();
+    await expect.poll(() => shown.allInnerTexts()).toEqual([name]);
+  }
+
+  const { id: branchId } = await make.row(schema.branches, { name: 'فرع سموحة' });
+  await make.group({ name: 'مجموعة سموحة', branchId });
+  const { id: home } = await make.row(schema.branches, { name: 'فرع المعادي' });
+  await query('update groups set branch_id = $1 where branch_id is null', [home]);
+  await open('/profile');
+  await button('كل الفروع').click();
+  await page.getByText('فرع المعادي').click();
+  await search('سموحة');
+  await result('مجموعة سموحة').click();
+  await page.getByText('المجموعة في فرع تاني').waitFor();
+  await page.getByRole('main').getByRole('button', { name: 'كل الفروع' }).click();
+  await page.getByRole('heading', { name: 'مجموعة سموحة' }).waitFor();
+
+  await search('رياض');
+  await result('رياضيات').click();
+  await expect.poll(() => page.getByRole('searchbox').inputValue()).toBe('رياضيات');
 });

@@ -40,12 +40,14 @@ interface SelectionBarProps {
   label: string;
   hint?: string;
   onClear: () => void;
+  /** What the cross is called, where it ends more than the selection. */
+  clearLabel?: string;
   /** The buttons that act on the selection. */
   children: ReactNode;
 }
 
 /** Floats at the foot of the window; the page draws it while something is selected. */
-export function SelectionBar({ label, hint, onClear, children }: SelectionBarProps) {
+export function SelectionBar({ label, hint, onClear, clearLabel, children }: SelectionBarProps) {
   const { t, dir } = useLanguage();
   return createPortal(
     <section className="selection-bar" dir={dir} aria-label={label}>
@@ -55,7 +57,7 @@ export function SelectionBar({ label, hint, onClear, children }: SelectionBarPro
       </p>
       <div className="actions">
         {children}
-        <IconButton icon={X} label={t('common.clear_selection')} size="sm" onClick={onClear} />
+        <IconButton icon={X} label={clearLabel ?? t('common.clear_selection')} size="sm" onClick={onClear} />
       </div>
     </section>,
     document.body,

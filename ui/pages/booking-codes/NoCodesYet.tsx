@@ -1,0 +1,53 @@
+import type { ReactNode } from 'react';
+import { NavLink } from 'react-router-dom';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
+import { api } from '../../shell/data/api.ts';
+import { useOperation } from '../../shell/data/operations.ts';
+import { Banner } from '../../shell/kit/index.ts';
+import { PAGES } from '../../shell/layout/navigation.ts';
+import { loadFormConfig, paymentOffer, type StoredFormConfig } from '../public-booking/index.ts';
+
+interface NoCodesYetProps {
+  /** The booking form as it is stored, where the page has it already. */
+  config?: StoredFormConfig | null;
+  /** How the page itself switches the codes off. Elsewhere a link leads there. */
+  switchOff?: ReactNode;
+}
+
+/**
+ * Stands wherever the booking link is handed out: families who can pay by nothing but a prepaid code can't book
+ * until there is one.
+ */
+export function NoCodesYet({ config, switchOff }: NoCodesYetProps) {
+  const t = useVerticalT();
+  const { has } = useAuthz();
+  const hasCodes = useOperation(() => api.bookingCodes.anyUsable(), [], { silent: true }).data;
+  const stored = useOperation(async () => config ?? (await loadFormConfig()), [config], { silent: true });
+  if (hasCodes !== false || stored.data === undefined) return null;
+  const { methods } = paymentOffer(stored.data);
+  if (methods.join() !== 'booking_code') return null;
+
+  const offLink = (
+    <NavLink to={PAGES.forms.to} className="btn btn-outline btn-sm">
+      {t('booking_codes.none_yet.switch_off')}
+    </NavLink>
+  );
+  return (
+    <Banner
+      tone="warning"
+      action={
+        <>
+          {has('booking_codes.create') && (
+            <NavLink to={PAGES.bookingCodes.to} className="btn btn-outline btn-sm">
+              {t('booking_codes.none_yet.make')}
+            </NavLink>
+          )}
+          {has('settings.manage') && (switchOff ?? offLink)}
+        </>
+      }
+    >
+      {t('booking_codes.none_yet.body')}
+    </Banner>
+  );
+}

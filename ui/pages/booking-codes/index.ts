@@ -1,0 +1,1 @@
+export { NoCodesYet } from './NoCodesYet.tsx';
