@@ -1,4 +1,5 @@
-import { addDays, toDay, todayUtc } from '../../../common/day.ts';
+import { isSettledWhole } from '../../../common/commissions.ts';
+import { addDays, todayUtc } from '../../../common/day.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -75,7 +76,7 @@ async function isSettled({ id }: Teacher) {
   const entries = await api.commissions.listEntries({ teacherId: id });
   const yesterday = addDays(todayUtc(), -1);
   return entries.some(
-    ({ periodEnd, settledAt }) => periodEnd >= yesterday && periodEnd < toDay(settledAt.getTime()),
+    ({ periodEnd, settledAt }) => periodEnd >= yesterday && isSettledWhole(periodEnd, settledAt),
   );
 }
 

@@ -31,7 +31,8 @@ test('last month is settled, adjusted, paid and settled again', async () => {
   await make.enrolment({ groupId, startDate: '2026-06-20' });
   await button('احتساب').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'احتساب' }).click();
-  await figure('مدفوع').getByText('88 جنيه').waitFor();
+  await entry.getByText('اتدفع 38 جنيه. بمدرسين وأسعار ونسب النهارده كان هيبقى 88 جنيه.').waitFor();
+  await figure('مدفوع').getByText('38 جنيه').waitFor();
   await button('التفاصيل').click();
   await entry.getByText('مجموعة "مراجعة" ملهاش سعر شهري').waitFor();
   await entry.getByRole('cell', { name: '2 × 500' }).waitFor();
@@ -42,6 +43,7 @@ test('last month is settled, adjusted, paid and settled again', async () => {
 test('a teacher whom a colleague has just paid is not paid again', async () => {
   await openTab();
   await button('إلغاء الدفع').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء الدفع' }).click();
   await button('تحديد كـ مدفوع').waitFor();
   const [{ id = '' } = {}] = await host.api.commissions.listEntries({ teacherId });
   await host.api.commissions.updateEntry({ id, patch: { paid: true } });
@@ -79,8 +81,8 @@ test('the file is named after the entries in it, whatever the date fields say', 
   expect(await downloadedCsv(button('CSV'))).toEqual({
     name: 'commissions_2026-06-01_to_2026-06-30.csv',
     lines: [
-      expect.stringContaining('الصافي (جنيه)'),
-      expect.stringMatching(/^عصام,percent,10,100,-12.5,87.5,.+,2026-07-15 /),
+      expect.stringMatching(/الصافي \(جنيه\).*,اتدفع فعلًا \(جنيه\)$/),
+      expect.stringMatching(/^عصام,percent,10,100,-12.5,87.5,.+,2026-07-15 .*,87.5$/),
     ],
   });
 
