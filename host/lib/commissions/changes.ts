@@ -1,4 +1,5 @@
 import { now } from '../../../common/clock.ts';
+import { round2 } from '../../../common/money.ts';
 import type { TeacherCommissionEntry } from '../../../db/schema/index.ts';
 import { invalidValue } from '../input.ts';
 import { refused } from '../reasons.ts';
@@ -61,10 +62,10 @@ export function stepsOf({ before, after, payment }: Change, patch: EntryPatch) {
 
 /** Paying once more pays the rest. The sums make up for the amounts that go on changing after a payment. */
 function paymentStep({ before, after, payment }: Change, paid: boolean): Step[] {
-  if (!before.paidAt) return paid ? [{ action: 'paid' }] : [];
-  const { handedOver, due } = payment ?? { handedOver: null, due: 0 };
+  const handedOver = payment?.handedOver ?? null;
+  if (handedOver === null) return paid === !before.paidAt ? [{ action: paid ? 'paid' : 'unpaid' }] : [];
   if (!paid) return [{ action: 'unpaid', beforeValue: String(handedOver) }];
-  const total = due + Number(after.adjustment) - Number(before.adjustment);
-  if (total <= Number(handedOver)) return [];
+  const total = round2(Number(payment?.due) + Number(after.adjustment) - Number(before.adjustment));
+  if (total <= handedOver) return [];
   return [{ action: 'paid', beforeValue: String(handedOver), afterValue: String(total) }];
 }

@@ -133,7 +133,10 @@ function usualTerms(
 const describePayment = ({ paidAmountEgp, paymentMethod, paymentReference, notes }: Terms) =>
   [`${paidAmountEgp} EGP`, paymentMethod ?? '?', paymentReference, notes].filter(Boolean).join(' · ');
 
-/** Which of the students are still there, and their memberships by student. One that has run out on the wanted tier is ended: this is its renewal. */
+/**
+ * Which of the students are still there, and their memberships by student. One that has run out on the wanted tier is
+ * ended: this is its renewal.
+ */
 async function lockHeld(
   transaction: Database,
   tenantId: string,
