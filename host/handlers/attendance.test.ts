@@ -100,7 +100,12 @@ test('only active enrolments stand on the roster and have a code that checks in'
   const byCode = (studentAttendanceCode: string) =>
     host.call('attendance.addCheckin', { sessionId, studentAttendanceCode });
 
+  const guest = await make.student();
+  await attendance.addCheckin(sessionId, guest.id);
   expect(ids(await attendance.rosterFor(groupId))).toEqual([studentId]);
+  expect(ids(await attendance.rosterFor({ groupId, sessionId })).sort()).toEqual(
+    [studentId, guest.id].sort(),
+  );
   await expect(byCode('GXNE22')).rejects.toMatchObject({ code: 'INVALID_ATTENDANCE_CODE' });
   await expect(byCode('ELSE22')).rejects.toMatchObject({ code: 'CODE_GROUP_MISMATCH' });
   await expect(byCode('  ')).rejects.toThrow('Student attendance code is required');

@@ -1,4 +1,17 @@
-import { and, desc, eq, getTableColumns, gte, inArray, isNotNull, isNull, or, type SQL } from 'drizzle-orm';
+import {
+  and,
+  desc,
+  eq,
+  getTableColumns,
+  gte,
+  inArray,
+  isNotNull,
+  isNull,
+  min,
+  or,
+  type SQL,
+  sql,
+} from 'drizzle-orm';
 import { heldRotation } from '../../common/attendance.ts';
 import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
@@ -14,7 +27,7 @@ import { requireTenant } from '../lib/identity/tenant.ts';
 import { keepLongList, readNames } from '../lib/kept-lists.ts';
 import { checkAndApplyAutoPromotion } from '../lib/memberships/promotion.ts';
 import { refused } from '../lib/reasons.ts';
-import { byId, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+import { byId, fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
 import { together } from '../lib/together.ts';
 
 const {
@@ -34,6 +47,10 @@ type SessionInput = Pick<AttendanceSession, 'groupId'> &
   Partial<Pick<AttendanceSession, 'method' | 'rotationSeconds' | 'status'>>;
 /** Those that are open, or those of one group that are or have begun since then. */
 type SomeSessions = { open: true } | { open?: undefined; groupId: string; since: Date };
+interface Roll {
+  groupId: string;
+  sessionId: string;
+}
 export type SessionWithGroup = Awaited<ReturnType<typeof listSessions>>[number];
 export type RosterEntry = Awaited<ReturnType<typeof attendanceOperations.rosterFor>>[number];
 
@@ -104,14 +121,37 @@ export const attendanceOperations = {
     return { ok: true };
   },
 
-  async rosterFor(ctx: SessionContext, groupId?: string | null) {
+  /** Of a group; with `sessionId` also whoever is checked in there, as a guest or before he left the group. */
+  async rosterFor(ctx: SessionContext, asked?: string | Roll | null) {
+    const { groupId, sessionId = null } = asked instanceof Object ? asked : { groupId: asked };
     if (!groupId) return [];
-    const { id, fullName, phone, parentPhone } = students;
-    return getDb()
-      .selectDistinct({ id, fullName, phone, parentPhone })
+    const db = getDb();
+    const seats = db
+      .select({
+        studentId: subscriptions.studentId,
+        since: min(subscriptions.startDate).as('since'),
+      })
       .from(subscriptions)
-      .innerJoin(students, referredBy(ctx, students, subscriptions.studentId))
-      .where(seatedIn(ctx, groupId));
+      .where(seatedIn(ctx, groupId))
+      .groupBy(subscriptions.studentId)
+      .as('seats');
+    const present = db
+      .select({ id: checkins.studentId })
+      .from(checkins)
+      .where(sessionId ? checkinsOf(ctx, sessionId) : sql`false`);
+    const { id, fullName, phone, parentPhone } = students;
+    return db
+      .select({
+        id,
+        fullName,
+        phone,
+        parentPhone,
+        isSeated: sql<boolean>`${seats.studentId} is not null`,
+        seatedSince: seats.since,
+      })
+      .from(students)
+      .leftJoin(seats, eq(seats.studentId, id))
+      .where(and(ofTenant(ctx, students), or(isNotNull(seats.studentId), inArray(id, present))));
   },
 
   async listCheckins(ctx: SessionContext, sessionId?: string | null) {

@@ -250,6 +250,15 @@ describe('one child, one seat', () => {
     expect(await seatsOf(group)).toBe(0);
   });
 
+  test('a cancellation also ends the seat of a transfer that staff have half undone', async () => {
+    const [from, to] = [await make.group(), await make.group()];
+    const { subscriptionId, cancelToken } = await book(from, {});
+    await api.subscriptions.transfer({ subscriptionId: subscriptionId ?? '', targetGroupId: to.id });
+    await api.subscriptions.updateStatus(subscriptionId ?? '', 'active');
+    await cancel({ token: cancelToken });
+    expect([await seatsOf(from), await seatsOf(to)]).toEqual([0, 0]);
+  });
+
   test('a group that bookings closed opens with its next free seat, whoever frees it', async () => {
     const full = async () => {
       const group = await make.group({ capacity: 1 });

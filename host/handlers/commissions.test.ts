@@ -139,7 +139,7 @@ test('settling again spares adjustment, payment and notes, and every step leaves
     ['notes_changed', null, null, 'notes:Bonus | method:cash'],
     ['settled', 50, 100, 're_settled'],
     ['adjusted', 25.125, 0, null],
-    ['unpaid', null, null, null],
+    ['unpaid', 75.13, null, null],
     ['deleted', 100, null, null],
   ]);
   expect(await commissions.listAudit({ entryId: id })).toHaveLength(7);
@@ -178,13 +178,13 @@ test('what was handed over stays told, whatever is settled, adjusted or missing 
 
 test('of two desks that pay, adjust or settle one entry, the second is told to look again', async () => {
   const { id, enrol } = await settledEntry();
-  const seen = { paid: false, netAmount: 50 };
-  await commissions.updateEntry({ id, patch: { paid: true }, seen });
+  const seen = { paidAt: null, netAmount: 50 };
+  const { paidAt } = await commissions.updateEntry({ id, patch: { paid: true }, seen });
   const stale = { reason: 'changed_since_seen' };
   await expect(commissions.updateEntry({ id, patch: { paid: true }, seen })).rejects.toMatchObject(stale);
   await enrol();
   await commissions.settle(JUNE);
-  const undo = { id, patch: { paid: false }, seen: { ...seen, paid: true } };
+  const undo = { id, patch: { paid: false }, seen: { ...seen, paidAt } };
   await expect(commissions.updateEntry(undo)).rejects.toMatchObject(stale);
   const [entry] = await commissions.listEntries(JUNE);
   expect(entry).toMatchObject({ netAmount: 100, paidAt: expect.any(Date) });

@@ -1,7 +1,7 @@
-import { and, desc, eq, type SQL, sql } from 'drizzle-orm';
+import { and, desc, eq, sql } from 'drizzle-orm';
 import { now } from '../../common/clock.ts';
+import { sumUp } from '../../common/commissions.ts';
 import { daysBetween } from '../../common/day.ts';
-import { round2 } from '../../common/money.ts';
 import { isIsoDate } from '../../common/schedule.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { TeacherCommissionEntry } from '../../db/schema/index.ts';
@@ -32,7 +32,7 @@ interface EntryChange {
   id: string;
   patch: EntryPatch;
   /** What the caller goes by: the change is refused if it isn't so any more. */
-  seen?: { paid: boolean; netAmount: number };
+  seen?: { paidAt: Date | null; netAmount: number };
 }
 
 export const commissionOperations = {
@@ -63,7 +63,7 @@ export const commissionOperations = {
   },
 
   async listSummary(ctx: SessionContext, period: Period) {
-    const { teachersWithUnpaid, ...summary } = await summarize(ctx, settledFor(period));
+    const { teachersWithUnpaid, ...summary } = sumUp(await readPayments(getDb(), ctx, settledFor(period)));
     return summary;
   },
 
@@ -73,27 +73,29 @@ export const commissionOperations = {
     await requireSeesPay(ctx);
     requireTenant(ctx);
     const wanted = overlapping({ periodStart: rangeStart, periodEnd: rangeEnd });
-    return { ...(await summarize(ctx, wanted)), rangeStart, rangeEnd };
+    return { ...sumUp(await readPayments(getDb(), ctx, wanted)), rangeStart, rangeEnd };
   },
 
   /** What was handed over for each entry that shares days with the period. */
   async listPayments(ctx: SessionContext, { periodStart, periodEnd }: Period) {
     assertDates(periodStart, periodEnd);
     await requireSeesPay(ctx);
-    return readPayments(getDb(), ctx, { periodStart, periodEnd });
+    return readPayments(getDb(), ctx, overlapping({ periodStart, periodEnd }));
   },
 
   async updateEntry(ctx: SessionContext, { id, patch, seen }: EntryChange) {
     await requirePermission(ctx, 'commissions.edit');
     const changes = changesOf(patch);
-    const { before, after } = await getDb().transaction(async db => {
+    const change = await getDb().transaction(async db => {
       const before = await rows.lock(db, ctx, id);
-      if (seen && (seen.paid !== Boolean(before.paidAt) || seen.netAmount !== netOf(before)))
+      if (seen && (Number(seen.paidAt) !== Number(before.paidAt) || seen.netAmount !== netOf(before)))
         throw refused('changed_since_seen', 'The entry has changed since it was read');
-      return { before, after: await rows.update(db, ctx, id, changes) };
+      const [payment] = before.paidAt ? await readPayments(db, ctx, eq(entries.id, id)) : [];
+      return { before, payment, after: await rows.update(db, ctx, id, changes) };
     });
+    const { after } = change;
     // One by one, since the trail is ordered by the time of its rows.
-    for (const step of stepsOf(before, after, patch)) await writeAudit(ctx, [[after, step]]);
+    for (const step of stepsOf(change, patch)) await writeAudit(ctx, [[after, step]]);
     return withAmounts(after);
   },
 
@@ -220,28 +222,4 @@ async function settlePeriod(ctx: SessionContext, period: Period) {
     computedAmount: Number(computedAmount),
     warnings,
   }));
-}
-
-async function summarize(ctx: SessionContext, wanted: SQL | undefined) {
-  const net = sql`${entries.computedAmount} + ${entries.adjustment}`;
-  const [paid, unpaid] = [sql`${entries.paidAt} is not null`, sql`${entries.paidAt} is null`];
-  const among = (aggregate: SQL, condition: SQL) =>
-    sql`coalesce(${aggregate} filter (where ${condition}), 0)`.mapWith(Number);
-  const [sums] = await getDb()
-    .select({
-      paidTotal: among(sql`sum(${net})`, paid),
-      unpaidTotal: among(sql`sum(${net})`, unpaid),
-      paidCount: among(sql`count(*)`, paid),
-      unpaidCount: among(sql`count(*)`, unpaid),
-      teachersWithUnpaid: among(sql`count(distinct ${entries.teacherId})`, sql`${unpaid} and ${net} > 0`),
-    })
-    .from(entries)
-    .where(and(ofTenant(ctx, entries), wanted));
-  const { paidTotal, unpaidTotal, ...counts } = sums as NonNullable<typeof sums>;
-  return {
-    paidTotal: round2(paidTotal),
-    unpaidTotal: round2(unpaidTotal),
-    ...counts,
-    totalEntries: counts.paidCount + counts.unpaidCount,
-  };
 }

@@ -22,7 +22,7 @@ import {
   listHistory,
   listMembers,
 } from '../lib/memberships/members.ts';
-import { readReceipt, summarizeRevenue } from '../lib/memberships/payments.ts';
+import { readReceipt, summarizeRevenue, sumPaid } from '../lib/memberships/payments.ts';
 import { assertTierUnique, liveTiers, tiers } from '../lib/memberships/tiers.ts';
 import { assertOwnReferences, ofTenant } from '../lib/rows.ts';
 import type { TimeSpan } from '../lib/time-span.ts';
@@ -132,6 +132,9 @@ export const membershipOperations = {
   },
 
   revenueSummary: (ctx: SessionContext, span: TimeSpan) => summarizeRevenue(getDb(), ctx, span),
+
+  sumPaid: (ctx: SessionContext, studentId: string) =>
+    sumPaid(getDb(), ctx, requireId(studentId, 'studentId')),
 
   getReceiptData: async (ctx: SessionContext, membershipId: string) =>
     tenantIdFor(ctx) ? readReceipt(getDb(), ctx, membershipId) : null,

@@ -155,16 +155,43 @@ test('a student with check-ins is deleted only by force', async () => {
   expect(await api.subscriptions.listByGroup(groupId)).toEqual([]);
 });
 
-test('a check-in at the very moment of the deletion keeps the student', async () => {
-  const [{ id }, session] = await Promise.all([make.student(), makeSession()]);
-  const { outcome } = await asOneTransaction(ground.database.url, async door => {
-    const insert = 'insert into attendance_checkins (tenant_id, session_id, student_id) values ($1, $2, $3)';
-    await door.query(insert, [ALPHA, session.id, id]);
-    const outcome = api.students.delete(id).catch(error => error.code);
-    await expect.poll(ground.database.countWaiting).toBe(1);
-    return { outcome };
-  });
-  expect(await outcome).toBe('STUDENT_FK_BLOCKED');
+test('a check-in at the very moment of the deletion is counted, and goes with the student by force', async () => {
+  const session = await makeSession();
+  const race = async (force: boolean) => {
+    const { id } = await make.student();
+    const { outcome } = await asOneTransaction(ground.database.url, async door => {
+      const insert =
+        'insert into attendance_checkins (tenant_id, session_id, student_id) values ($1, $2, $3)';
+      await door.query(insert, [ALPHA, session.id, id]);
+      const outcome = api.students.delete(id, { force }).catch(error => error.code);
+      await expect.poll(ground.database.countWaiting).toBe(1);
+      return { outcome };
+    });
+    return outcome;
+  };
+  expect(await race(false)).toBe('STUDENT_HAS_ATTENDANCE');
+  expect(await race(true)).toEqual({ ok: true, attendanceDeleted: 1 });
+});
+
+test('of two desks that delete a student one does, also while he is promoted', async () => {
+  const { id: tierId } = await make.row(schema.membershipTiers, { name: 'Gold', rank: 1 });
+  ground.database.delay(5);
+  for (let round = 0; round < 5; round++) {
+    const { id } = await make.student();
+    await api.memberships.assignTier({ studentId: id, tierId });
+    const [first, second, cancelled] = await Promise.allSettled([
+      api.students.delete(id),
+      api.students.delete(id),
+      api.memberships.cancelMembership({ studentId: id }),
+    ]);
+    expect([first, second].filter(({ status }) => status === 'fulfilled')).toHaveLength(1);
+    expect([first, second]).toContainEqual({
+      status: 'rejected',
+      reason: expect.objectContaining({ message: 'Student not found' }),
+    });
+    if (cancelled.status === 'rejected')
+      expect(cancelled.reason).toMatchObject({ message: 'Student not found' });
+  }
 });
 
 test("another centre's student is neither found nor reached", async () => {

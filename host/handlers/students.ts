@@ -26,6 +26,7 @@ import {
   unparked,
   type WithStrays,
 } from '../lib/students/shown.ts';
+import { together } from '../lib/together.ts';
 
 const { attendanceCheckins: checkins, branches, students, subscriptions } = schema;
 const rows = ownedRows(students, 'Student');
@@ -132,24 +133,28 @@ export const studentOperations = {
     await requirePermission(ctx, 'students.delete');
     const { id, force } = typeof input === 'string' ? { id: input, force: false } : input;
     const his = and(ofTenant(ctx, checkins), eq(checkins.studentId, id));
-    const db = getDb();
-    const [student, count] = await Promise.all([rows.find(db, ctx, id), db.$count(checkins, his)]);
-    if (count && force !== true) {
-      const message = `Student has ${count} attendance record(s). Confirm to delete them along with the student.`;
-      throw codedError('STUDENT_HAS_ATTENDANCE', message, { attendanceCount: count });
-    }
-    await db
-      .transaction(async transaction => {
-        const enrolments = await transaction
+    const { student, count } = await getDb()
+      .transaction(async db => {
+        const enrolments = await db
           .select({ groupId: subscriptions.groupId, status: subscriptions.status })
           .from(subscriptions)
           .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.studentId, id)))
           .for('update');
         const seatedIn = enrolments.filter(({ status }) => status === 'active').map(({ groupId }) => groupId);
-        const closed = await lockClosedGroups(transaction, ctx, seatedIn);
-        if (count) await transaction.delete(checkins).where(his);
-        await rows.remove(transaction, ctx, id);
-        await reopenGroups(transaction, ctx, closed);
+        const closed = await lockClosedGroups(db, ctx, seatedIn);
+        // Counted after the lock: whoever is being marked present at this moment has his check-in by then.
+        const [student, count] = await together(
+          () => rows.lock(db, ctx, id),
+          () => db.$count(checkins, his),
+        );
+        if (count && force !== true) {
+          const message = `Student has ${count} attendance record(s). Confirm to delete them along with the student.`;
+          throw codedError('STUDENT_HAS_ATTENDANCE', message, { attendanceCount: count });
+        }
+        if (count) await db.delete(checkins).where(his);
+        await rows.remove(db, ctx, id);
+        await reopenGroups(db, ctx, closed);
+        return { student, count };
       })
       .catch(rethrowBlocked);
 

@@ -118,6 +118,45 @@ test('who comes back after months away earns his teacher nothing for them, and t
   expect(await earned()).toEqual([50, 33.33, 0, 0, 50]);
 });
 
+test('a transfer that was undone leaves the teacher the whole month, also of a student who then goes', async () => {
+  const teacher = await make.teacher({ commissionType: 'percent', commission: '10' });
+  const [from, to] = [await make.group({ teacherId: teacher.id, monthlyFeeEgp: 500 }), await make.group()];
+  const { updateStatus, transfer } = api.subscriptions;
+  const move = async () => {
+    const { id } = await make.enrolment({ groupId: from.id });
+    const next = await transfer({ subscriptionId: id, targetGroupId: to.id, reason: 'By mistake' });
+    return [id, next.id] as const;
+  };
+  const [first, wrong] = await move();
+  await updateStatus(first, 'active');
+  await updateStatus(wrong, 'cancelled');
+  await updateStatus(first, 'cancelled');
+  const [second, wrongToo] = await move();
+  await updateStatus(wrongToo, 'cancelled');
+  await updateStatus(second, 'pending');
+  await updateStatus(second, 'cancelled');
+  await move(); // and stays there: 10 of 31 days
+  // As earlier versions left it.
+  const left = await make.enrolment({
+    groupId: from.id,
+    status: 'cancelled',
+    endDate: '2026-03-08',
+    transferReason: 'By mistake',
+  });
+  await make.enrolment({
+    groupId: to.id,
+    status: 'cancelled',
+    startDate: '2026-03-01',
+    endDate: '2026-03-01',
+    transferredFromSubscriptionId: left.id,
+  });
+
+  const { results } = await api.commissions.settle({ periodStart: '2026-03-01', periodEnd: '2026-03-31' });
+  expect(results.find(({ teacherId }) => teacherId === teacher.id)).toMatchObject({
+    computedAmount: 166.13, // 50 × (3 + 10/31)
+  });
+});
+
 test('of two transfers at once one moves the student, with a new code', async () => {
   const source = await make.enrolment();
   const targets = [await make.group(), await make.group()];

@@ -1,4 +1,5 @@
-import { and, eq, getTableColumns } from 'drizzle-orm';
+import { and, eq, getTableColumns, inArray, ne } from 'drizzle-orm';
+import { alias } from 'drizzle-orm/pg-core';
 import { now } from '../../common/clock.ts';
 import { addDays, todayUtc } from '../../common/day.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
@@ -74,10 +75,12 @@ export const subscriptionOperations = {
     const { from, changed } = await getDb().transaction(async db => {
       const before = await rows.lock(db, ctx, id);
       const anew = isBackAfterDays(status, before) ? await beginAnew(db, ctx, before) : {};
+      const transferReason = isBack(status, before) ? null : undefined;
       const endDate = endDateOn(status, before);
       const freed = before.status === 'active' && status !== 'active' ? [before.groupId] : [];
       const closed = await lockClosedGroups(db, ctx, freed);
-      const changed = await rows.update(db, ctx, id, { status, endDate, ...anew });
+      const changed = await rows.update(db, ctx, id, { status, endDate, transferReason, ...anew });
+      await forgetUndoneTransfer(db, ctx, changed);
       await reopenGroups(db, ctx, closed);
       return { from: before.status, changed };
     });
@@ -143,8 +146,10 @@ function endDateOn(status: Status, { status: from, endDate }: { status?: Status;
   return from === 'cancelled' && endDate && endDate <= todayUtc() ? null : endDate;
 }
 
-const isBackAfterDays = (status: Status, { status: from, endDate }: Subscription) =>
-  from === 'cancelled' && status !== from && endDate !== null && addDays(endDate, 1) < todayUtc();
+const isBack = (status: Status, { status: from }: Subscription) => from === 'cancelled' && status !== from;
+
+const isBackAfterDays = (status: Status, before: Subscription) =>
+  isBack(status, before) && before.endDate !== null && addDays(before.endDate, 1) < todayUtc();
 
 /**
  * Keeps the stay that had ended as an enrolment of its own, with the transfers that belong to it: its months stay
@@ -161,7 +166,31 @@ async function beginAnew(db: Database, ctx: SessionContext, { id, ...ended }: Su
     .set({ transferredFromSubscriptionId: stay?.id })
     .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.transferredFromSubscriptionId, id)));
   const startDate = [todayUtc(), ended.startDate ?? ''].sort().at(-1);
-  return { startDate, createdAt: now(), transferredFromSubscriptionId: null, transferReason: null };
+  return { startDate, createdAt: now() };
+}
+
+/**
+ * Whoever is back where he was and has left the other group was never moved: his teacher earns the whole month. As long
+ * as he has both seats the link stays, for by it his family's cancellation finds the second.
+ */
+async function forgetUndoneTransfer(db: Database, ctx: SessionContext, { id, status }: Subscription) {
+  const source = alias(subscriptions, 'source');
+  const returned = db
+    .select({ id: source.id })
+    .from(source)
+    .where(and(ofTenant(ctx, source), ne(source.status, 'cancelled')));
+  const { transferredFromSubscriptionId: from } = subscriptions;
+  await db
+    .update(subscriptions)
+    .set({ transferredFromSubscriptionId: null })
+    .where(
+      and(
+        ofTenant(ctx, subscriptions),
+        eq(status === 'cancelled' ? subscriptions.id : from, id),
+        eq(subscriptions.status, 'cancelled'),
+        inArray(from, returned),
+      ),
+    );
 }
 
 async function findStudent(db: Database, ctx: SessionContext, id: string) {

@@ -27,6 +27,7 @@ const TOLERATED: Record<string, [faults: Fault[], ...places: string[]]> = {
   'while nothing is chosen, its list is empty': [
     ['absent'],
     'attendance.rosterFor|attendance.listCheckins|groups.teachersForSubject|subjects.listGroupsPublic value',
+    'attendance.rosterFor value.*',
     'inventory.listForStudent|memberships.listMembers|bookingCodes.deleteMany value',
     'bookingCodes.createBulk value.codes',
   ],

@@ -1,4 +1,5 @@
-import { and, desc, gte, inArray, isNotNull, lte } from 'drizzle-orm';
+import { and, desc, gte, inArray, isNotNull, lte, type SQL } from 'drizzle-orm';
+import { isSettledWhole } from '../../../common/commissions.ts';
 import { round2 } from '../../../common/money.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { TeacherCommissionEntry } from '../../../db/schema/index.ts';
@@ -6,32 +7,42 @@ import type { Caller } from '../identity/tenant.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 import type { Period } from './months.ts';
 
+/* What was handed over to the teachers, and what they are still due. */
+
 const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, teachers } = schema;
 
-type Step = Pick<typeof audit.$inferSelect, 'action' | 'beforeValue' | 'createdAt'>;
+type Amounts = Pick<TeacherCommissionEntry, 'computedAmount' | 'adjustment'>;
+type Entry = Amounts & Pick<TeacherCommissionEntry, 'periodEnd' | 'paidAt' | 'settledAt'>;
+type Step = Pick<typeof audit.$inferSelect, 'action' | 'beforeValue' | 'afterValue' | 'createdAt'>;
+export type Payment = Awaited<ReturnType<typeof readPayments>>[number];
 
 /** Entries that share a day with the period, of whichever length they are. */
 export const overlapping = ({ periodStart, periodEnd }: Period) =>
   and(lte(entries.periodStart, periodEnd), gte(entries.periodEnd, periodStart));
 
-export async function readPayments(db: Database, ctx: Caller, period: Period) {
-  const wanted = and(ofTenant(ctx, entries), overlapping(period));
+export async function readPayments(db: Database, ctx: Caller, which: SQL | undefined) {
+  const { id, teacherId, periodStart, periodEnd, computedAmount, adjustment, paidAt, settledAt } = entries;
+  const wanted = and(ofTenant(ctx, entries), which);
   const paid = db
-    .select({ id: entries.id })
+    .select({ id })
     .from(entries)
-    .where(and(wanted, isNotNull(entries.paidAt)));
+    .where(and(wanted, isNotNull(paidAt)));
+  const { entryId, action, beforeValue, afterValue, createdAt } = audit;
   const [found, steps] = await Promise.all([
     db
-      .select({ entry: entries, teacherName: teachers.name })
+      .select({
+        entry: { id, teacherId, periodStart, periodEnd, computedAmount, adjustment, paidAt, settledAt },
+        teacherName: teachers.name,
+      })
       .from(entries)
-      .innerJoin(teachers, referredBy(ctx, teachers, entries.teacherId))
+      .innerJoin(teachers, referredBy(ctx, teachers, teacherId))
       .where(wanted)
-      .orderBy(entries.periodStart, entries.periodEnd, teachers.name),
+      .orderBy(periodStart, periodEnd, teachers.name),
     db
-      .select()
+      .select({ entryId, action, beforeValue, afterValue, createdAt })
       .from(audit)
-      .where(and(ofTenant(ctx, audit), inArray(audit.entryId, paid)))
-      .orderBy(desc(audit.createdAt)),
+      .where(and(ofTenant(ctx, audit), inArray(entryId, paid)))
+      .orderBy(desc(createdAt)),
   ]);
   const trailOf = Map.groupBy(steps, step => step.entryId);
   return found.map(({ entry, teacherName }) => ({
@@ -40,31 +51,50 @@ export async function readPayments(db: Database, ctx: Caller, period: Period) {
     teacherName,
     periodStart: entry.periodStart,
     periodEnd: entry.periodEnd,
-    netAmount: netOf(entry),
     paidAt: entry.paidAt,
-    /** Null while it is unpaid. */
-    handedOver: entry.paidAt && handedOver(entry, entry.paidAt, trailOf.get(entry.id) ?? []),
+    netAmount: netOf(entry),
+    ...reckon(entry, trailOf.get(entry.id) ?? []),
   }));
 }
 
-export const netOf = ({
-  computedAmount,
-  adjustment,
-}: Pick<TeacherCommissionEntry, 'computedAmount' | 'adjustment'>) =>
+export const netOf = ({ computedAmount, adjustment }: Amounts) =>
   round2(Number(computedAmount) + Number(adjustment));
 
-/** An entry is settled and adjusted after its payment too: what the trail says of that is taken back, newest first. */
-function handedOver(entry: TeacherCommissionEntry, paidAt: Date, trail: Step[]) {
+/**
+ * `due` is what the teacher gets for the entry in all. A settlement counts by the teachers, fees and terms of its day:
+ * after a payment it adds only what was earned between the two. What staff adjust is always due.
+ */
+function reckon(entry: Entry, trail: Step[]): { handedOver: number | null; due: number } {
+  const { paidAt, periodEnd } = entry;
+  if (!paidAt) return { handedOver: null, due: netOf(entry) };
+  const { payment, since, before } = splitAtPayment(paidAt, trail);
+  const settlements = since.filter(isSettlement);
+  const adjustments = since.filter(({ action }) => action === 'adjusted');
+  const computedAmount = settlements.at(-1)?.beforeValue ?? entry.computedAmount;
+  const adjustment = adjustments.at(-1)?.beforeValue ?? entry.adjustment;
+  // Only the payment of a rest names its sum.
+  const handedOver = payment?.afterValue ? Number(payment.afterValue) : netOf({ computedAmount, adjustment });
+
+  const growth = (later: string | null) => Math.max(0, Number(later) - Number(computedAmount));
+  const settledAt = settlements.length ? (before.find(isSettlement)?.createdAt ?? paidAt) : entry.settledAt;
+  const wasWhole =
+    isSettledWhole(periodEnd, settledAt) ||
+    settlements.some(
+      ({ createdAt, afterValue }) =>
+        isSettledWhole(periodEnd, createdAt) && Math.round(growth(afterValue)) === 0,
+    );
+  const difference =
+    (wasWhole ? 0 : growth(entry.computedAmount)) + Number(entry.adjustment) - Number(adjustment);
+  // Amounts are shown in whole pounds: nobody is owed what no screen tells.
+  return { handedOver, due: Math.round(difference) ? round2(handedOver + difference) : handedOver };
+}
+
+const isSettlement = ({ action }: Step) => action === 'settled';
+
+/** The trail, newest first, of an entry that is settled and adjusted after its payment too. It can miss the payment. */
+function splitAtPayment(paidAt: Date, trail: Step[]) {
   const last = trail.findIndex(({ action }) => action === 'paid' || action === 'unpaid');
-  // The trail can miss a payment.
-  const since =
-    trail[last]?.action === 'paid'
-      ? trail.slice(0, last)
-      : trail.filter(({ createdAt }) => createdAt > paidAt);
-  const amountBefore = (change: Step['action']) =>
-    since.findLast(({ action }) => action === change)?.beforeValue;
-  return netOf({
-    computedAmount: amountBefore('settled') ?? entry.computedAmount,
-    adjustment: amountBefore('adjusted') ?? entry.adjustment,
-  });
+  const payment = trail[last]?.action === 'paid' ? trail[last] : undefined;
+  const since = payment ? trail.slice(0, last) : trail.filter(({ createdAt }) => createdAt > paidAt);
+  return { payment, since, before: trail.slice(since.length) };
 }

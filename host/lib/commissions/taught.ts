@@ -3,11 +3,11 @@ import {
   count,
   eq,
   gte,
-  inArray,
   isNotNull,
   isNull,
   lt,
   lte,
+  max,
   min,
   ne,
   or,
@@ -75,13 +75,15 @@ function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Peri
   const { id, groupId, studentId, startDate, endDate, transferReason, transferredFromSubscriptionId } =
     subscriptions;
   // A transfer's reason is optional, but its successor always names it, mostly from another teacher's group.
-  const succeeded = db
-    .select({ id: transferredFromSubscriptionId })
+  const successors = db
+    .select({ of: transferredFromSubscriptionId, since: max(startDate).as('since') })
     .from(subscriptions)
-    .where(and(ofTenant(ctx, subscriptions), isNotNull(transferredFromSubscriptionId)));
-  const isMoved = sql`(coalesce(${transferReason}, '') <> '' or ${inArray(id, succeeded)})`;
-  // A move that was undone left its traces, but no end date.
-  const transferred = and(isNotNull(endDate), isMoved) as SQL;
+    .where(and(ofTenant(ctx, subscriptions), isNotNull(transferredFromSubscriptionId)))
+    .groupBy(transferredFromSubscriptionId)
+    .as('successors');
+  // Whoever was still there after his successor began had come back: then it was no move that ended his stay.
+  const hasMoved = sql`coalesce(${successors.since} >= ${endDate}, ${transferReason} <> '', false)`;
+  const transferred = and(isNotNull(endDate), hasMoved) as SQL;
   const stays = db
     .select({
       groupId,
@@ -91,6 +93,7 @@ function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Peri
       transferred: transferred.as('transferred'),
     })
     .from(subscriptions)
+    .leftJoin(successors, eq(successors.of, id))
     .where(
       and(
         ofTenant(ctx, subscriptions),

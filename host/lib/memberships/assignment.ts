@@ -13,13 +13,12 @@ import { refused } from '../reasons.ts';
 import { ofTenant, ownedRows } from '../rows.ts';
 import { together } from '../together.ts';
 import { cut, type PaymentInput, readPayment, requireId } from './input.ts';
-import { actionOf, activeIn, expireMemberships, placeOnTier, type Terms } from './ledger.ts';
+import { actionOf, activeIn, expireMemberships, holdStudents, placeOnTier, type Terms } from './ledger.ts';
 import { tiers } from './tiers.ts';
 
 const { studentMemberships, students } = schema;
-const ownStudents = ownedRows(students, 'Student', () =>
-  codedError('STUDENT_NOT_FOUND', 'Student not found'),
-);
+const studentNotFound = () => codedError('STUDENT_NOT_FOUND', 'Student not found');
+const ownStudents = ownedRows(students, 'Student', studentNotFound);
 
 export interface Assignment {
   studentId: string;
@@ -56,7 +55,9 @@ export async function assignOne(db: Database, ctx: SessionContext, input: Assign
   const reason = isPaid ? describePayment(terms) : (terms.notes ?? null);
 
   return db.transaction(async transaction => {
-    const from = (await lockHeld(transaction, tier.tenantId, [student.id], tier)).get(student.id);
+    const { there, held } = await lockHeld(transaction, tier.tenantId, [student.id], tier);
+    if (!there.has(student.id)) throw studentNotFound();
+    const from = held.get(student.id);
     if (from?.tierId === tier.id) return { membership: from, action: 'noop' as const };
     const move = { studentId: student.id, from };
     const [membership] = await placeOnTier(transaction, [move], terms, reason);
@@ -77,15 +78,15 @@ export async function assignMany(db: Database, ctx: SessionContext, input: BulkA
   const terms = usualTerms(ctx, tier, input);
 
   return db.transaction(async transaction => {
-    const held = await lockHeld(transaction, tenantId, [...own], tier);
-    const moves = [...own]
+    const { there, held } = await lockHeld(transaction, tenantId, [...own], tier);
+    const moves = [...there]
       .map(studentId => ({ studentId, from: held.get(studentId) }))
       .filter(({ from }) => from?.tierId !== tier.id);
     await placeOnTier(transaction, moves, terms, terms.notes ? `bulk-assign: ${terms.notes}` : 'bulk-assign');
     return {
       assigned: moves.length,
       switched: moves.filter(({ from }) => from).length,
-      alreadyOnTier: own.size - moves.length,
+      alreadyOnTier: there.size - moves.length,
       skippedCrossTenant: listed.filter(id => !own.has(id.toLowerCase())).length,
     };
   });
@@ -132,22 +133,29 @@ function usualTerms(
 const describePayment = ({ paidAmountEgp, paymentMethod, paymentReference, notes }: Terms) =>
   [`${paidAmountEgp} EGP`, paymentMethod ?? '?', paymentReference, notes].filter(Boolean).join(' · ');
 
-/** The students' memberships, by student. One that has run out on the wanted tier is ended: this is its renewal. */
+/**
+ * Which of the students are still there, and their memberships by student. One that has run out on the wanted tier is
+ * ended: this is its renewal.
+ */
 async function lockHeld(
   transaction: Database,
   tenantId: string,
   studentIds: string[],
   wanted: MembershipTier,
 ) {
-  const active = await transaction
-    .select()
-    .from(studentMemberships)
-    .where(and(activeIn(tenantId), inArray(studentMemberships.studentId, studentIds)))
-    .orderBy(studentMemberships.id)
-    .for('update');
+  const [there, active] = await together(
+    () => holdStudents(transaction, tenantId, studentIds),
+    () =>
+      transaction
+        .select()
+        .from(studentMemberships)
+        .where(and(activeIn(tenantId), inArray(studentMemberships.studentId, studentIds)))
+        .orderBy(studentMemberships.id)
+        .for('update'),
+  );
   const held = new Map(active.map(membership => [membership.studentId, membership]));
   const renewing = active.filter(row => row.tierId === wanted.id && isOverdue(row)).map(row => row.studentId);
   if (renewing.length > 0) await expireMemberships(transaction, tenantId, renewing);
   for (const studentId of renewing) held.delete(studentId);
-  return held;
+  return { there: new Set(there.map(({ id }) => id)), held };
 }

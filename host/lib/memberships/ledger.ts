@@ -9,7 +9,7 @@ import { together } from '../together.ts';
  * writers who give one student a membership at once, the database's one-active-membership rule refuses the second.
  */
 
-const { membershipAudit, studentMemberships } = schema;
+const { membershipAudit, studentMemberships, students } = schema;
 
 /** Keeps a statement below the database's limit of values. */
 const ROWS_AT_ONCE = 2000;
@@ -20,6 +20,19 @@ type Entry = typeof membershipAudit.$inferInsert;
 
 export const activeIn = (tenantId: string) =>
   and(eq(studentMemberships.tenantId, tenantId), eq(studentMemberships.status, 'active'));
+
+/**
+ * Those of the students who are still there, and stay until the transaction ends. Whoever deletes one locks him before
+ * his memberships; in the other order the two would wait for each other.
+ */
+export const holdStudents = (transaction: Database, tenantId: string, ids: string[]) =>
+  transaction
+    .select({ id: students.id })
+    .from(students)
+    .where(and(eq(students.tenantId, tenantId), inArray(students.id, ids)))
+    .orderBy(students.id)
+    .for('key share')
+    .execute();
 
 export const expireMemberships = (transaction: Database, tenantId: string, studentIds: string[]) =>
   endMemberships(transaction, tenantId, studentIds, {
@@ -34,18 +47,22 @@ export async function endMemberships(
   studentIds: string[],
   entry: { action: 'expired' | 'cancelled' } & Pick<Entry, 'reason' | 'actorUserId'>,
 ) {
-  const ended = await transaction
-    .update(studentMemberships)
-    .set({ status: entry.action })
-    .where(
-      and(
-        activeIn(tenantId),
-        inArray(studentMemberships.studentId, studentIds),
-        // A renewal may have taken the place of the membership that was found overdue.
-        entry.action === 'expired' ? lt(studentMemberships.expiresAt, now()) : undefined,
-      ),
-    )
-    .returning();
+  const [, ended] = await together(
+    () => holdStudents(transaction, tenantId, studentIds),
+    () =>
+      transaction
+        .update(studentMemberships)
+        .set({ status: entry.action })
+        .where(
+          and(
+            activeIn(tenantId),
+            inArray(studentMemberships.studentId, studentIds),
+            // A renewal may have taken the place of the membership that was found overdue.
+            entry.action === 'expired' ? lt(studentMemberships.expiresAt, now()) : undefined,
+          ),
+        )
+        .returning(),
+  );
   await appendHistory(
     transaction,
     ended.map(({ studentId, tierId }) => ({ ...entry, tenantId, studentId, fromTierId: tierId })),
@@ -70,12 +87,15 @@ export const actionOf = ({ entryMode = 'manual' }: Terms, { from }: Move) =>
 export async function placeOnTier(transaction: Database, moves: Move[], terms: Terms, reason: string | null) {
   const { tenantId, tierId, assignedByUserId } = terms;
   const replaced = moves.flatMap(({ from }) => from?.id ?? []);
-  if (replaced.length > 0) {
-    await transaction
-      .update(studentMemberships)
-      .set({ status: 'cancelled' })
-      .where(and(activeIn(tenantId), inArray(studentMemberships.id, replaced)));
-  }
+  const theirs = moves.map(({ studentId }) => studentId);
+  await together(
+    () => holdStudents(transaction, tenantId, theirs),
+    () =>
+      transaction
+        .update(studentMemberships)
+        .set({ status: 'cancelled' })
+        .where(and(activeIn(tenantId), inArray(studentMemberships.id, replaced))),
+  );
 
   const entries = moves.map(
     (move): Entry => ({

@@ -37,6 +37,15 @@ export async function summarizeRevenue(db: Database, ctx: Caller, span: TimeSpan
   };
 }
 
+/** What a student has paid for memberships in all, which goes with him when he is deleted. */
+export async function sumPaid(db: Database, ctx: Caller, studentId: string) {
+  const [paid] = await db
+    .select({ pounds: sum(studentMemberships.paidAmountEgp).mapWith(Number) })
+    .from(studentMemberships)
+    .where(and(ofTenant(ctx, studentMemberships), eq(studentMemberships.studentId, studentId)));
+  return paid?.pounds ?? 0;
+}
+
 export async function readReceipt(db: Database, ctx: Caller, membershipId: string) {
   const [receipt] = await db
     .select({

@@ -7,7 +7,7 @@ interface AttendanceFiguresProps {
   /** Without a chosen session there are no students to speak of. */
   hasSession: boolean;
   enrolled: number;
-  /** Can be more than are enrolled: guests, and students who have left the group since. */
+  /** Can be more for a moment, when somebody checks in who isn't on the roll yet. */
   present: number;
   openCount: number;
 }

@@ -90,7 +90,7 @@ export default function AttendancePage() {
       {slug && <SelfCheckinLink url={attendPageUrl(slug)} />}
       <AttendanceFigures
         hasSession={Boolean(selected)}
-        enrolled={rollCall.roster.length}
+        enrolled={rollCall.roster.filter(({ standing }) => standing !== 'joined_later').length}
         present={rollCall.checkins.length}
         openCount={openCount}
       />

@@ -1,6 +1,5 @@
 import { Check, X } from 'lucide-react';
 import type { Ref } from 'react';
-import type { RosterEntry } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { orderBy, useList } from '../../shell/data/list.ts';
 import {
@@ -13,9 +12,10 @@ import {
   StatusBadge,
 } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
-import type { RollCall } from './useRollCall.ts';
+import type { Attendee, RollCall } from './useRollCall.ts';
 
-const byName = orderBy((student: RosterEntry) => student.fullName);
+const STANDING_TONES = { present: 'success', absent: 'destructive', joined_later: 'neutral' } as const;
+const byName = orderBy((student: Attendee) => student.fullName);
 
 interface RosterCardProps {
   rollCall: RollCall;
@@ -25,16 +25,15 @@ interface RosterCardProps {
 
 export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
   const t = useVerticalT();
-  const { roster, checkins, loading, error, markPresent, markAbsent } = rollCall;
-  const present = new Set(checkins.map(({ studentId }) => studentId));
+  const { roster, loading, error, markPresent, markAbsent } = rollCall;
   const list = useList(loading || error ? undefined : roster, {
     searchIn: ({ fullName, phone, parentPhone }) => [fullName, phone, parentPhone].join(' '),
     sort: byName,
     pageSize: 100, // with a queue at the door nobody turns pages
   });
 
-  function row(student: RosterEntry) {
-    const isPresent = present.has(student.id);
+  function row(student: Attendee) {
+    const isPresent = student.standing === 'present';
     const mark = isPresent ? markAbsent : markPresent;
     return (
       <li key={student.id} className="flex items-center gap-3 border-line border-t px-4 py-1">
@@ -47,11 +46,8 @@ export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
           </span>
         </p>
         {/* While the roll is called, those who are not here yet are the rule. */}
-        <StatusBadge
-          variant={isPresent ? 'success' : 'destructive'}
-          className={isOpen ? 'dotted' : undefined}
-        >
-          {t(isPresent ? 'attendance.roster.present' : 'attendance.roster.absent')}
+        <StatusBadge variant={STANDING_TONES[student.standing]} className={isOpen ? 'dotted' : undefined}>
+          {t(`attendance.roster.${student.standing}`)}
         </StatusBadge>
         {isOpen && (
           <IconButton

@@ -25,6 +25,15 @@ interface Values {
 
 const INITIAL: Values = { groupId: '', method: 'both', rotationSeconds: ROTATION.usual };
 
+const timeOf = ({ startedAt }: SessionWithGroup) => isolated(formatInstant(startedAt, 'MMM dd, yyyy HH:mm'));
+
+const tellClosed = (session: SessionWithGroup) =>
+  ({ key: 'attendance.toast.older_closed', params: { time: timeOf(session) } }) as const;
+
+/** Those that were left open on earlier days: the students' phones would check in there. */
+const closeAll = (left: SessionWithGroup[]) =>
+  Promise.all(left.map(({ id }) => api.attendance.closeSession(id)));
+
 interface StartSessionFormProps {
   open: boolean;
   groups: Load & { data?: GroupWithRelations[] };
@@ -49,23 +58,29 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
   const methodOf = (values: Values) => (meetsOnline(values) ? 'manual' : values.method);
 
   const goOn = useAction(
-    async (session: SessionWithGroup) =>
-      session.status === 'open'
+    async (session: SessionWithGroup, left: SessionWithGroup[]) => {
+      await closeAll(left);
+      return session.status === 'open'
         ? session
-        : { ...session, ...(await api.attendance.reopenSession(session.id)) },
-    { failed: 'attendance.toast.reopen_failed', close: onClose, after: begin },
+        : { ...session, ...(await api.attendance.reopenSession(session.id)) };
+    },
+    {
+      done: (_, __, [last]) => last && tellClosed(last),
+      failed: 'attendance.toast.reopen_failed',
+      close: onClose,
+      after: begin,
+    },
   );
   const confirm = useConfirm();
-  function confirmSecond(earlier: SessionWithGroup) {
+  function confirmSecond(earlier: SessionWithGroup, left: SessionWithGroup[]) {
     const state = earlier.status === 'open' ? 'open' : 'closed';
-    const time = isolated(formatInstant(earlier.startedAt, 'MMM dd, yyyy HH:mm'));
     return confirm({
-      title: t(`attendance.create_dialog.second_title_${state}`, { time }),
+      title: t(`attendance.create_dialog.second_title_${state}`, { time: timeOf(earlier) }),
       body: t('attendance.create_dialog.second_body'),
       confirmText: t('attendance.create_dialog.second_confirm'),
       instead: {
         text: t(`attendance.create_dialog.go_on_${state}`),
-        action: () => goOn(earlier),
+        action: () => goOn(earlier, left),
       },
       careful: true,
     });
@@ -77,19 +92,26 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
     rules: ({ groupId }) => ({ groupId: !groupId && 'attendance.toast.select_group_required' }),
     async save(values: Values) {
       const { groupId } = values;
-      const earlier = await api.attendance.listSessions({ groupId, since: startOfToday() });
+      const since = startOfToday();
+      const known = await api.attendance.listSessions({ groupId, since });
+      const [earlier, left] = [
+        known.filter(one => one.startedAt >= since),
+        known.filter(one => one.startedAt < since),
+      ];
       const last = earlier.find(({ status }) => status === 'open') ?? earlier[0];
-      if (last && !(await confirmSecond(last))) return false;
-      return api.attendance.createSession({
+      if (last && !(await confirmSecond(last, left))) return false;
+      await closeAll(left);
+      const session = await api.attendance.createSession({
         groupId,
         method: methodOf(values),
         rotationSeconds: heldRotation(values.rotationSeconds),
       });
+      return { session, left };
     },
-    done: 'attendance.toast.session_started',
+    done: ({ left: [last] }) => (last ? tellClosed(last) : 'attendance.toast.session_started'),
     failed: 'attendance.toast.start_failed',
     close: onClose,
-    after: begin,
+    after: ({ session }) => begin(session),
   });
   function leadOn() {
     const place = hasStarted.current ? rollSearch.current : null;

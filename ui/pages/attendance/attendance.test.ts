@@ -194,9 +194,30 @@ test('a roll call that was closed too early is offered again, yesterday’s is n
   await row('أحياء 2').getByText('أ. نهى').waitFor();
   expect(await api.attendance.listSessions()).toMatchObject([{ id, status: 'open' }]);
 
-  await query(`update attendance_sessions set status = 'closed', started_at = now() - interval '1 day'`);
+  // Nobody closed yesterday's.
+  await query(`update attendance_sessions set started_at = now() - interval '1 day'`);
   await start();
-  await page.getByText('تم بدء جلسة الحضور').waitFor();
+  await page.getByText(/الجلسة شغالة، واتقفلت اللي كانت لسه مفتوحة من/).waitFor();
+  expect(await api.attendance.listSessions()).toMatchObject([{ status: 'open' }, { id, status: 'closed' }]);
+});
+
+test('an old roll keeps who was there, and calls nobody absent who joined the group later', async () => {
+  const { groupId, studentIds } = await groupOf('لغات', ['ملك', 'زياد']);
+  const { id } = await api.attendance.createSession({ groupId, method: 'manual' });
+  await api.attendance.addCheckin(id, studentIds[0] ?? '', 'manual');
+  await query('update subscriptions set status = $1 where student_id = $2', ['cancelled', studentIds[0]]);
+  const { id: studentId } = await make.student({ fullName: 'تقى' });
+  await make.enrolment({ groupId, studentId, startDate: '2999-01-01' });
+
+  await open('/attendance');
+  await select('لغات');
+  await row('تقى').getByText('انضم بعدها').waitFor();
+  await page.getByText('50% نسبة الحضور').waitFor();
+  await row('ملك').getByRole('button', { name: 'غائب' }).click();
+  await row('ملك').waitFor({ state: 'detached' });
+  await row('زياد').getByText('غائب').waitFor();
+  await row('تقى').getByRole('button', { name: 'حاضر' }).click();
+  await row('تقى').getByText('حاضر').first().waitFor();
 });
 
 test('the code is renewed when it expires, and said to be dead while the service is down', async () => {

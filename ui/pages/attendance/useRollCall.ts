@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
+import { toDay } from '../../../common/day.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { RosterEntry, SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { api } from '../../shell/data/api.ts';
@@ -11,14 +12,19 @@ const OTHERS_POLL_MS = 15_000;
 
 export type RollCall = ReturnType<typeof useRollCall>;
 
+export interface Attendee extends RosterEntry {
+  /** Who joined the group after the lesson was not absent, but may have been there. */
+  standing: 'present' | 'absent' | 'joined_later';
+}
+
 /**
  * Who should be at the session and who is. An answer that comes for the session before it is dropped. `onChanged`
  * hears when another desk has closed or reopened it.
  */
 export function useRollCall(session: SessionWithGroup | undefined, onChanged: () => void) {
-  const { id = '', groupId, status } = session ?? {};
-  const roster = useOperation(
-    () => (id && status ? api.attendance.rosterFor(groupId) : undefined),
+  const { id = '', groupId = '', status } = session ?? {};
+  const listed = useOperation(
+    () => (id && status ? api.attendance.rosterFor({ groupId, sessionId: id }) : undefined),
     [id, groupId, status],
     {
       failed: 'attendance.toast.load_roster_failed',
@@ -64,13 +70,24 @@ export function useRollCall(session: SessionWithGroup | undefined, onChanged: ()
     after: (_, student) => checkins.setData(rows => rows.filter(row => row.studentId !== student.id)),
   });
 
+  const present = new Set(checkins.data?.map(({ studentId }) => studentId));
+  const roster = (listed.data ?? [])
+    .filter(student => student.isSeated || present.has(student.id))
+    .map((student): Attendee => {
+      const hasJoined = !student.seatedSince || !session || student.seatedSince <= toDay(+session.startedAt);
+      return {
+        ...student,
+        standing: present.has(student.id) ? 'present' : hasJoined ? 'absent' : 'joined_later',
+      };
+    });
+
   return {
-    roster: roster.data ?? [],
+    roster,
     checkins: checkins.data ?? [],
     /** Of both: either alone would show everybody absent, or check-ins without names. */
-    loading: roster.loading || checkins.loading,
-    error: roster.error ?? checkins.error,
-    reload: () => Promise.all([roster.reload(), checkins.reload()]),
+    loading: listed.loading || checkins.loading,
+    error: listed.error ?? checkins.error,
+    reload: () => Promise.all([listed.reload(), checkins.reload()]),
     markPresent,
     markAbsent,
   };

@@ -1,4 +1,5 @@
-import { addDays, toDay, todayUtc } from '../../../common/day.ts';
+import { isSettledWhole } from '../../../common/commissions.ts';
+import { addDays, todayUtc } from '../../../common/day.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -7,6 +8,7 @@ import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Banner } from '../../shell/kit/index.ts';
+import { useReportMoney } from './money.ts';
 import { type Terms, useTermsText } from './terms.ts';
 
 /* A settlement goes by the teacher and the terms of its day, also for what was taught before they changed. */
@@ -32,13 +34,22 @@ export function ChangedTerms({ teacher, terms }: { teacher: Teacher; terms: Term
   );
 }
 
+interface ChangedGroupProps {
+  group: GroupWithRelations;
+  /** What the form holds now. */
+  values: { teacherId: string; monthlyFeeEgp: number | null };
+}
+
 /** For the form of a stored group. */
-export function ChangedTeacher({ group, teacherId }: { group: GroupWithRelations; teacherId: string }) {
+export function ChangedGroup({ group, values: { teacherId, monthlyFeeEgp: fee } }: ChangedGroupProps) {
   const t = useVerticalT();
   const { seesPay } = useAuthz();
   const textOf = useTermsText();
-  const isTaught = !!group.teacherId && group.occupancyCount > 0;
-  const isChanged = seesPay && isTaught && !!teacherId && group.teacherId !== teacherId;
+  const money = useReportMoney();
+  const isTaught = !!group.teacherId && group.occupancyCount > 0 && !!teacherId;
+  const isHandedOn = teacherId !== group.teacherId;
+  const isRepriced = group.monthlyFeeEgp !== null && fee !== group.monthlyFeeEgp;
+  const isChanged = seesPay && isTaught && (isHandedOn || isRepriced);
   const { data: both } = useOperation(
     () => (isChanged ? readBoth(group, teacherId) : undefined),
     [isChanged, group, teacherId],
@@ -46,16 +57,29 @@ export function ChangedTeacher({ group, teacherId }: { group: GroupWithRelations
   );
   if (!both) return null;
   const { before, after } = both;
+  const countsFee = isRepriced && after.commissionType === 'percent';
+  if (!isHandedOn && !countsFee) return null;
   return (
     <Banner tone="warning">
-      <p>
-        {t('commissions.changed.teacher', { before: isolated(before.name), after: isolated(after.name) })}
-      </p>
-      {[before, after].map(teacher => (
-        <p key={teacher.id}>
-          {isolated(teacher.name)}: {textOf(termsOf(teacher))}
+      {isHandedOn && (
+        <p>
+          {t('commissions.changed.teacher', { before: isolated(before.name), after: isolated(after.name) })}
         </p>
-      ))}
+      )}
+      {isHandedOn &&
+        [before, after].map(teacher => (
+          <p key={teacher.id}>
+            {isolated(teacher.name)}: {textOf(termsOf(teacher))}
+          </p>
+        ))}
+      {countsFee && (
+        <p>
+          {t('commissions.changed.fee', {
+            before: money(group.monthlyFeeEgp ?? 0),
+            after: fee === null ? '—' : money(fee),
+          })}
+        </p>
+      )}
       <p>{t('commissions.changed.mend')}</p>
     </Banner>
   );
@@ -75,7 +99,7 @@ async function isSettled({ id }: Teacher) {
   const entries = await api.commissions.listEntries({ teacherId: id });
   const yesterday = addDays(todayUtc(), -1);
   return entries.some(
-    ({ periodEnd, settledAt }) => periodEnd >= yesterday && periodEnd < toDay(settledAt.getTime()),
+    ({ periodEnd, settledAt }) => periodEnd >= yesterday && isSettledWhole(periodEnd, settledAt),
   );
 }
 

@@ -7,12 +7,14 @@ import { CommissionDetails } from './CommissionDetails.tsx';
 import { HandedOver } from './HandedOver.tsx';
 import { useReportMoney } from './money.ts';
 import { useTermsText } from './terms.ts';
-import type { EntryActions } from './useLedger.ts';
+import type { Earliness, EntryActions } from './useLedger.ts';
 
 interface CommissionEntryCardProps {
   entry: CommissionEntry;
-  /** Its own, once they are loaded. */
-  payments: CommissionPayment[];
+  /** Once it is loaded. */
+  payment?: CommissionPayment;
+  /** Where it was settled before its period had ended. */
+  early: Earliness;
   actions: EntryActions;
   isOpen: boolean;
   onToggle: () => void;
@@ -20,7 +22,8 @@ interface CommissionEntryCardProps {
 
 export function CommissionEntryCard({
   entry,
-  payments,
+  payment,
+  early,
   actions,
   isOpen,
   onToggle,
@@ -47,8 +50,8 @@ export function CommissionEntryCard({
             variant={entry.paidAt ? 'outline' : 'primary'}
             icon={entry.paidAt ? Undo2 : Check}
             turns={Boolean(entry.paidAt)}
-            busy={actions.togglePaid.busyWith(entry)}
-            onClick={() => actions.togglePaid(entry)}
+            busy={actions.pay.busyWith(entry) || actions.takeBack.busyWith(entry)}
+            onClick={() => (entry.paidAt ? actions.takeBack(entry) : actions.pay(entry))}
           >
             {t(entry.paidAt ? 'reports.commissions.mark_unpaid' : 'reports.commissions.mark_paid')}
           </Button>
@@ -70,7 +73,28 @@ export function CommissionEntryCard({
             onClick={() => actions.remove(entry)}
           />
         </div>
-        <HandedOver payments={payments} />
+        {early && (
+          <p className="flex basis-full flex-wrap items-center gap-x-3 text-sm text-warning-ink">
+            {early.told}
+            {early.mend && (
+              <Button size="sm" onClick={early.mend.action}>
+                {early.mend.text}
+              </Button>
+            )}
+          </p>
+        )}
+        {payment && (
+          <HandedOver payment={payment}>
+            <Button
+              size="sm"
+              icon={Check}
+              busy={actions.pay.busyWith(entry)}
+              onClick={() => actions.pay(entry)}
+            >
+              {t('reports.commissions.pay_rest')}
+            </Button>
+          </HandedOver>
+        )}
       </div>
       {isOpen && <CommissionDetails entry={entry} />}
     </article>

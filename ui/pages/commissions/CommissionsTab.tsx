@@ -18,7 +18,6 @@ import { Pending } from '../../shell/layout/Pending.tsx';
 import { CommissionEntryCard } from './CommissionEntryCard.tsx';
 import { CommissionFigures } from './CommissionFigures.tsx';
 import { exportLedger } from './export.ts';
-import { HandedOver } from './HandedOver.tsx';
 import { OtherPeriods } from './OtherPeriods.tsx';
 import { OutsideTheTerm } from './OutsideTheTerm.tsx';
 import { useLedger } from './useLedger.ts';
@@ -40,17 +39,20 @@ export function CommissionsTab() {
     after: () => reload(),
   });
   const period = form.values;
-  const { ledger, error, loading, reload, actions } = useLedger(period);
+  const { ledger, error, loading, reload, earlinessOf, actions } = useLedger(period, form.submit);
   const opened = useSelection();
   const entries = ledger?.entries ?? [];
   const hasFailed = !!error && !loading && !isReversed(period);
   // Until the period's entries are known, settling could change paid amounts without the question.
   const isUnknown = loading || !period.start || !period.end || hasFailed;
 
+  const paidInFull = entries.filter(entry => entry.paidAt && !earlinessOf(entry));
   const confirmResettle = () =>
     confirm({
       title: t('reports.commissions.confirm_resettle_title'),
-      body: t('reports.commissions.confirm_resettle_body', { n: entries.length }),
+      body: paidInFull.length
+        ? t('reports.commissions.confirm_resettle_paid', { n: paidInFull.length })
+        : t('reports.commissions.confirm_resettle_body', { n: entries.length }),
       confirmText: t('reports.commissions.settle'),
     });
 
@@ -96,11 +98,6 @@ export function CommissionsTab() {
       {hasFailed && <Pending operation={{ error, loading, reload }} />}
       {ledger && <OtherPeriods payments={ledger.otherPayments} onChoose={form.set} />}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
-      {ledger && (
-        <HandedOver payments={ledger.payments} figure={t('reports.commissions.paid_total')}>
-          <p className="muted">{t('reports.commissions.settle_difference')}</p>
-        </HandedOver>
-      )}
       <OutsideTheTerm entries={entries} />
       {loading && <LoadingState />}
       {!loading && !error && entries.length === 0 && (
@@ -118,7 +115,8 @@ export function CommissionsTab() {
             <CommissionEntryCard
               key={entry.id}
               entry={entry}
-              payments={ledger?.payments.filter(({ id }) => id === entry.id) ?? []}
+              payment={ledger?.payments.find(({ id }) => id === entry.id)}
+              early={earlinessOf(entry)}
               actions={actions}
               isOpen={opened.has(entry.id)}
               onToggle={() => opened.toggle(entry.id)}

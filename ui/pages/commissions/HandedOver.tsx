@@ -1,56 +1,38 @@
 import type { ReactNode } from 'react';
-import { sumOf } from '../../../common/sum.ts';
 import type { CommissionPayment } from '../../../host/handlers/commissions.ts';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useReportMoney } from './money.ts';
 
 interface HandedOverProps {
-  payments: CommissionPayment[];
-  /** Which of several totals it explains. */
-  figure?: string;
-  children?: ReactNode;
+  payment: CommissionPayment;
+  /** Pays what is still open. */
+  children: ReactNode;
 }
 
-/**
- * An entry that is settled or adjusted after its payment counts as paid with its new amount. What was handed over is
- * told where it differs: of one entry, or of several together.
- */
-export function HandedOver({ payments, figure, children }: HandedOverProps) {
-  const { t } = useLanguage();
+/** An entry is settled and adjusted after its payment too: what was handed over is told where that differs. */
+export function HandedOver({ payment: { handedOver, due, netAmount }, children }: HandedOverProps) {
+  const t = useVerticalT();
   const money = useReportMoney();
-  const { handedOver, open, beyond } = sumUp(payments.filter(payment => payment.handedOver !== null));
+  if (handedOver === null) return null;
+  const open = due - handedOver;
   // Amounts are shown in whole pounds.
-  const [isOpen, isBeyond] = [Math.round(open) > 0, Math.round(beyond) > 0];
-  if (!isOpen && !isBeyond) return null;
-  const parts = [
-    t('reports.commissions.handed_over', { amount: money(handedOver) }),
-    isOpen && t('reports.commissions.still_open', { amount: money(open) }),
-    isBeyond && t('reports.commissions.beyond_earned', { amount: money(beyond) }),
-  ];
+  const isRecounted = Math.round(netAmount - due) !== 0;
+  if (!open && !isRecounted) return null;
+  const paid = money(handedOver);
   return (
     <div className="basis-full text-sm">
-      <p className="text-warning-ink">
-        {figure && `${figure}: `}
-        {parts.filter(Boolean).join(' · ')}
-      </p>
-      {children}
+      {open !== 0 && (
+        <p className="flex flex-wrap items-center gap-x-3 text-warning-ink">
+          {t('reports.commissions.handed_over', { amount: paid })} ·{' '}
+          {open > 0
+            ? t('reports.commissions.still_open', { amount: money(open) })
+            : t('reports.commissions.beyond_earned', { amount: money(-open) })}
+          {open > 0 && children}
+        </p>
+      )}
+      {isRecounted && (
+        <p className="muted">{t('reports.commissions.recounted', { paid, amount: money(netAmount) })}</p>
+      )}
     </div>
   );
-}
-
-/** What one teacher got too much pays no other. */
-export function sumUp(payments: CommissionPayment[]) {
-  const each = payments.map(({ netAmount, handedOver }) => {
-    const difference = netAmount - (handedOver ?? 0);
-    return {
-      handedOver: handedOver ?? 0,
-      open: Math.max(0, difference),
-      beyond: Math.max(0, -difference),
-    };
-  });
-  return {
-    handedOver: sumOf(each, 'handedOver'),
-    open: sumOf(each, 'open'),
-    beyond: sumOf(each, 'beyond'),
-  };
 }

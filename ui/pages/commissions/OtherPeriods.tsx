@@ -1,10 +1,10 @@
+import { sumUp } from '../../../common/commissions.ts';
 import type { CommissionPayment } from '../../../host/handlers/commissions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import type { DateRange } from '../../shell/display/date-ranges.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { formatDay } from '../../shell/display/instants.ts';
 import { Banner, Button } from '../../shell/kit/index.ts';
-import { sumUp } from './HandedOver.tsx';
 import { useReportMoney } from './money.ts';
 
 interface OtherPeriodsProps {
@@ -24,13 +24,13 @@ export function OtherPeriods({ payments, onChoose }: OtherPeriodsProps) {
       <ul>
         {periods.map(([key, settled]) => {
           const [start = '', end = ''] = key.split(' ');
-          const { handedOver, open } = sumUp(settled);
+          const { paidTotal, unpaidTotal } = sumUp(settled);
           return (
             <li key={key} className="flex flex-wrap items-center gap-x-3">
               {t('reports.commissions.other_period', {
                 period: isolated(`${formatDay(start)} – ${formatDay(end)}`),
-                paid: money(handedOver),
-                unpaid: money(open),
+                paid: money(paidTotal),
+                unpaid: money(unpaidTotal),
               })}
               <Button size="sm" variant="ghost" onClick={() => onChoose({ start, end })}>
                 {t('reports.commissions.show_period')}

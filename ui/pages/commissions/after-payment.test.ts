@@ -22,6 +22,8 @@ async function teach(name: string, percent: number, fees: [fee: number | null, s
 }
 
 const card = (name: string) => page.getByRole('article').filter({ hasText: name });
+const figure = (label: string) =>
+  page.getByRole('article').filter({ has: page.getByText(label, { exact: true }) });
 const settled = async (period: typeof JUNE) =>
   Object.fromEntries(
     (await commissions.settle(period)).results.map(({ teacherName, computedAmount }) => [
@@ -35,7 +37,9 @@ async function openTab() {
   await page.getByRole('tab', { name: 'عمولات المدرسين' }).click();
 }
 
-test('two months: what was handed over is told after a late fee and a new teacher', async () => {
+const question = page.getByRole('alertdialog');
+
+test('a late fee and a new teacher make no debts of a month that is paid, and staff can add what is due', async () => {
   const mona = await teach('منى', 30, [
     [500, 3],
     [null, 3],
@@ -50,41 +54,50 @@ test('two months: what was handed over is told after a late fee and a new teache
   }
   await groups.update(mona.taught[1] as string, { monthlyFeeEgp: 400 }); // 400 × 3 × 30% = 360
   await groups.update(karim.taught[0] as string, { teacherId: omar.teacherId });
-  expect(await settled(JULY)).toEqual({ منى: 810, كريم: 0, عمر: 2114 });
 
   await openTab();
   await card('منى').getByText('450 جنيه').first().waitFor();
   expect(await page.getByText('اتدفع').count()).toBe(0);
   await button('احتساب').click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'احتساب' }).click();
-  await card('منى').getByText('اتدفع فعلًا 450 جنيه · باقي 360 جنيه').waitFor();
-  await card('كريم').getByText('اتدفع فعلًا 1,600 جنيه · 1,600 جنيه زيادة عن المستحق').waitFor();
-  await card('عمر').getByText('اتدفع فعلًا 514 جنيه · باقي 1,600 جنيه').waitFor();
-  await page
-    .getByText('مدفوع: اتدفع فعلًا 2,564 جنيه · باقي 1,960 جنيه · 1,600 جنيه زيادة عن المستحق')
-    .waitFor();
-
-  await card('عمر').getByRole('button', { name: 'حذف' }).click();
-  await page
-    .getByRole('alertdialog')
-    .getByText(/عمر.*اتدفع له 514 جنيه.*يوم/)
-    .waitFor();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء' }).click();
-
-  // The 360 are handed over, with 10 for her taxi.
-  await card('منى').getByLabel('التعديل').fill('10');
-  await card('منى').getByRole('button', { name: 'إلغاء الدفع' }).click();
-  await card('منى').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
-  await page.getByText('اتدفع فعلًا 2,934 جنيه · باقي 1,600 جنيه · 1,600 جنيه زيادة عن المستحق').waitFor();
-  expect(await card('منى').getByText('باقي').count()).toBe(0);
-
-  await button('الشهر ده').click();
-  await card('عمر').getByText('2,114 جنيه').first().waitFor();
+  await question.getByText(/في 3 سجل مدفوع.*النهارده.*الشهر الجاي/).waitFor();
+  await question.getByRole('button', { name: 'احتساب' }).click();
+  for (const [name, paid, now] of [
+    ['منى', '450', '810'],
+    ['كريم', '1,600', '0'],
+    ['عمر', '514', '2,114'],
+  ] as const) {
+    await card(name)
+      .getByText(`اتدفع ${paid} جنيه. بمدرسين وأسعار ونسب النهارده كان هيبقى ${now} جنيه.`)
+      .waitFor();
+  }
   expect(await page.getByText('باقي').count()).toBe(0);
+
+  await card('منى').getByLabel('التعديل').fill('10'); // her taxi
+  await page.keyboard.press('Enter');
+  await card('منى').getByText('اتدفع فعلًا 450 جنيه · باقي 10 جنيه').waitFor();
+  await button('الباقي اتدفع').click();
+  await figure('مدفوع').getByText('2,574 جنيه').waitFor();
+  expect(await page.getByText('باقي').count()).toBe(0);
+});
+
+test('a payment is taken back only when the money is there, and the history keeps the sum', async () => {
+  await openTab();
+  const takeBack = () => card('عمر').getByRole('button', { name: 'إلغاء الدفع' }).click();
+  await takeBack();
+  await question.getByText('الـ 514 جنيه رجعوا، أو ما اتدفعوش أصلًا؟').waitFor();
+  await page.keyboard.press('Enter'); // keeps it as it is
+  await question.waitFor({ state: 'detached' });
+  await figure('مدفوع').getByText('2,574 جنيه').waitFor();
+  await takeBack();
+  await question.getByRole('button', { name: 'إلغاء الدفع' }).click();
+  await figure('مدفوع').getByText('2,060 جنيه').waitFor();
+  await card('عمر').getByRole('button', { name: 'التفاصيل' }).click();
+  await card('عمر').getByText('إلغاء الدفع (514 جنيه)').waitFor();
 });
 
 test('what was paid for two weeks stands above the whole month, and leads there', async () => {
   const half = { periodStart: '2026-07-01', periodEnd: '2026-07-15' };
+  await commissions.settle(JULY);
   await commissions.settle(half);
   for (const { id, teacherName } of await commissions.listEntries(half)) {
     if (teacherName === 'منى') await commissions.updateEntry({ id, patch: { paid: true } });
@@ -109,4 +122,21 @@ test('on a slow line, whoever corrects an adjustment at once is not taken for an
   }
   await card('عمر').getByText('2,214 جنيه').first().waitFor();
   expect(await page.getByText('اتغيّرت بعد ما ظهرت لك').count()).toBe(0);
+});
+
+test('a month that was settled before its end says so once it is over, and is settled again before it is paid', async () => {
+  await commissions.settle(JULY);
+  await ground.setClock('2026-08-01T10:00Z');
+  await openTab();
+  await card('منى')
+    .getByText(/^اتحسب يوم .*قبل ما الفترة تخلص/)
+    .waitFor();
+  await card('منى').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
+  await question.getByText('المبلغ ده مش كامل').waitFor();
+  await question.getByRole('button', { name: 'احتسب تاني' }).click();
+  await question.getByRole('button', { name: 'احتساب' }).click();
+  await page.getByText('تم احتساب 3 مدرس').waitFor();
+  await page.getByText('قبل ما الفترة تخلص').waitFor({ state: 'detached' });
+  await card('منى').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
+  await card('منى').getByRole('button', { name: 'إلغاء الدفع' }).waitFor();
 });

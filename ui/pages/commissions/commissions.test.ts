@@ -31,7 +31,8 @@ test('last month is settled, adjusted, paid and settled again', async () => {
   await make.enrolment({ groupId, startDate: '2026-06-20' });
   await button('احتساب').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'احتساب' }).click();
-  await figure('مدفوع').getByText('88 جنيه').waitFor();
+  await entry.getByText('اتدفع 38 جنيه. بمدرسين وأسعار ونسب النهارده كان هيبقى 88 جنيه.').waitFor();
+  await figure('مدفوع').getByText('38 جنيه').waitFor();
   await button('التفاصيل').click();
   await entry.getByText('مجموعة "مراجعة" ملهاش سعر شهري').waitFor();
   await entry.getByRole('cell', { name: '2 × 500' }).waitFor();
@@ -42,6 +43,7 @@ test('last month is settled, adjusted, paid and settled again', async () => {
 test('a teacher whom a colleague has just paid is not paid again', async () => {
   await openTab();
   await button('إلغاء الدفع').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء الدفع' }).click();
   await button('تحديد كـ مدفوع').waitFor();
   const [{ id = '' } = {}] = await host.api.commissions.listEntries({ teacherId });
   await host.api.commissions.updateEntry({ id, patch: { paid: true } });
@@ -79,8 +81,8 @@ test('the file is named after the entries in it, whatever the date fields say', 
   expect(await downloadedCsv(button('CSV'))).toEqual({
     name: 'commissions_2026-06-01_to_2026-06-30.csv',
     lines: [
-      expect.stringContaining('الصافي (جنيه)'),
-      expect.stringMatching(/^عصام,percent,10,100,-12.5,87.5,.+,2026-07-15 /),
+      expect.stringMatching(/الصافي \(جنيه\).*,اتدفع فعلًا \(جنيه\)$/),
+      expect.stringMatching(/^عصام,percent,10,100,-12.5,87.5,.+,2026-07-15 .*,87.5$/),
     ],
   });
 
@@ -96,14 +98,20 @@ test('groups that earn in a month outside their term are named with the sum, arc
   const earning = { teacherId, monthlyFeeEgp: 500 };
   const old = await make.group({ ...earning, semesterId: over.id, name: 'ترم أول' });
   const coming = await make.group({ ...earning, semesterId: next.id, name: 'ترم تاني' });
-  for (const group of [old, coming]) await make.enrolment({ groupId: group.id, startDate: '2026-05-01' });
+  const spring = await make.semester({ startDate: '2026-02-01', endDate: '2026-06-14' });
+  const summer = await make.semester({ startDate: '2026-06-15', endDate: '2026-08-31' });
+  const ended = await make.group({ ...earning, semesterId: spring.id, name: 'ربيع' });
+  const begun = await make.group({ ...earning, semesterId: summer.id, name: 'صيف' });
+  for (const { id } of [old, coming, ended, begun])
+    await make.enrolment({ groupId: id, startDate: '2026-05-01' });
   await host.api.groups.archive(old.id);
   await host.api.commissions.settle({ periodStart: '2026-06-01', periodEnd: '2026-06-30' });
   await openTab();
   await page.getByText(/عصام.*: 100 جنيه \(.*ترم أول.*ترم تاني.*\)/).waitFor();
+  await page.getByText(/عصام.*: 100 جنيه \(.*ربيع.*صيف.*\)/).waitFor();
   await button('الشهر ده').click();
   await button('احتساب').click();
-  await page.getByText(/عصام.*: 50 جنيه \(.*ترم أول.*\)/).waitFor();
+  await page.getByText(/عصام.*: 100 جنيه \(.*ترم أول.*ربيع.*\)/).waitFor();
 });
 
 test("a teacher sees nothing of his colleagues' pay", async () => {

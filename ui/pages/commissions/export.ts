@@ -3,7 +3,8 @@ import { downloadCsv } from '../../shell/display/csv.ts';
 import { sheetOf } from '../../shell/display/csv-text.ts';
 import type { Ledger } from './useLedger.ts';
 
-export function exportLedger({ period, entries }: Ledger, t: Translate) {
+export function exportLedger({ period, entries, payments }: Ledger, t: Translate) {
+  const handedOver = new Map(payments.map(payment => [payment.id, payment.handedOver]));
   const inPounds = (title: string) => `${title} (${t('billing.currency_egp')})`;
   const sheet = sheetOf(entries, [
     [t('commissions.csv.teacher'), entry => entry.teacherName],
@@ -16,6 +17,7 @@ export function exportLedger({ period, entries }: Ledger, t: Translate) {
     [t('commissions.csv.paid_at'), entry => entry.paidAt],
     [t('commissions.csv.method'), entry => entry.paidMethod],
     [t('commissions.csv.notes'), entry => entry.notes],
+    [inPounds(t('commissions.csv.handed_over')), entry => handedOver.get(entry.id)],
   ]);
   downloadCsv(`commissions_${period.periodStart}_to_${period.periodEnd}.csv`, sheet);
 }

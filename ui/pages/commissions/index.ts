@@ -1,2 +1,2 @@
-export { ChangedTeacher, ChangedTerms } from './ChangedTerms.tsx';
+export { ChangedGroup, ChangedTerms } from './ChangedTerms.tsx';
 export { CommissionsTab } from './CommissionsTab.tsx';

@@ -1,4 +1,6 @@
 import { useRef } from 'react';
+import { isSettledWhole } from '../../../common/commissions.ts';
+import { todayUtc } from '../../../common/day.ts';
 import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
 import type { Period } from '../../../host/lib/commissions/months.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
@@ -8,11 +10,13 @@ import { useAction, useOperation } from '../../shell/data/operations.ts';
 import type { DateRange } from '../../shell/display/date-ranges.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { formatDate } from '../../shell/display/instants.ts';
+import { useConfirm } from '../../shell/kit/index.ts';
 import { useReportMoney } from './money.ts';
 
 export type Ledger = Awaited<ReturnType<typeof loadLedger>>;
 type Seen = Pick<CommissionEntry, 'id' | 'paidAt' | 'netAmount'>;
 export type EntryActions = ReturnType<typeof useLedger>['actions'];
+export type Earliness = ReturnType<ReturnType<typeof useLedger>['earlinessOf']>;
 
 async function loadLedger(period: Period) {
   const [entries, totals] = await Promise.all([api.commissions.listEntries(period), loadTotals(period)]);
@@ -38,8 +42,9 @@ async function loadTotals(period: Period) {
  * The entries of a period, and what staff do with one. While a day is missing or a load has failed the last
  * entries stand, so the ledger carries its own period.
  */
-export function useLedger({ start, end }: DateRange) {
+export function useLedger({ start, end }: DateRange, settleAgain: () => unknown) {
   const t = useVerticalT();
+  const confirm = useConfirm();
   const { language } = useLanguage();
   const money = useReportMoney();
   const {
@@ -77,13 +82,17 @@ export function useLedger({ start, end }: DateRange) {
    * Refused if a colleague has paid, adjusted or settled meanwhile: money is handed over by what the screen shows. What
    * this person did to the entry just before is waited for: a press on its button leaves the adjustment's field.
    */
-  async function update(entry: Seen, patch: { adjustment?: number; paid?: boolean }) {
+  async function update(
+    entry: Seen,
+    patch: { adjustment?: number; paid?: boolean },
+    isSure = async () => true,
+  ) {
     const { id } = entry;
     const former = updating.current?.id === id ? updating.current.done.catch(() => false as const) : entry;
     const send = async () => {
       const latest = await former;
-      if (!latest) return false;
-      const seen = { paid: Boolean(latest.paidAt), netAmount: latest.netAmount };
+      if (!latest || !(await isSure())) return false;
+      const seen = { paidAt: latest.paidAt, netAmount: latest.netAmount };
       return api.commissions.updateEntry({ id, patch, seen });
     };
     const own = { id, done: send() };
@@ -97,23 +106,67 @@ export function useLedger({ start, end }: DateRange) {
     }
   }
 
-  /** A payment goes with its entry: it would stand as unpaid once it is settled again. */
-  async function describeLoss({ id, teacherName, periodStart, periodEnd }: CommissionEntry) {
+  async function readPaid({ id, periodStart, periodEnd }: CommissionEntry) {
     const payments = await api.commissions.listPayments({ periodStart, periodEnd });
-    const { handedOver = null, paidAt = null } = payments.find(payment => payment.id === id) ?? {};
-    if (handedOver === null) return t('reports.commissions.confirm_delete_body', { name: teacherName });
-    return t('reports.commissions.confirm_delete_paid', {
-      name: isolated(teacherName),
-      amount: money(handedOver),
-      date: formatDate(paidAt, language),
+    const { handedOver, paidAt = null } = payments.find(payment => payment.id === id) ?? {};
+    return handedOver && { amount: money(handedOver), date: formatDate(paidAt, language) };
+  }
+
+  /** A payment goes with its entry: it would stand as unpaid once it is settled again. */
+  async function describeLoss(entry: CommissionEntry) {
+    const { teacherName } = entry;
+    const paid = await readPaid(entry);
+    return paid
+      ? t('reports.commissions.confirm_delete_paid', { name: isolated(teacherName), ...paid })
+      : t('reports.commissions.confirm_delete_body', { name: teacherName });
+  }
+
+  /** It looks complete once its period is over, and lacks what was earned after its settlement. */
+  function earlinessOf({ periodEnd, settledAt }: CommissionEntry) {
+    if (periodEnd >= todayUtc() || isSettledWhole(periodEnd, settledAt)) return null;
+    // One whose teacher no longer works on commission is passed over by every further settlement.
+    const isPassedOver = ledger?.entries.some(other => other.settledAt > settledAt);
+    return {
+      told: t('reports.commissions.settled_early', { date: formatDate(settledAt, language) }),
+      mend: isPassedOver ? undefined : { text: t('reports.commissions.settle_again'), action: settleAgain },
+    };
+  }
+
+  async function confirmPaid(entry: CommissionEntry) {
+    const early = earlinessOf(entry);
+    if (!early) return true;
+    return confirm({
+      title: t('reports.commissions.confirm_early_title'),
+      body: early.told,
+      confirmText: t('reports.commissions.confirm_early'),
+      instead: early.mend,
+      careful: true,
+    });
+  }
+
+  /** A colleague would pay it all once more. */
+  async function confirmUnpaid(entry: CommissionEntry) {
+    const paid = await readPaid(entry);
+    if (!paid) return true;
+    return confirm({
+      title: t('reports.commissions.confirm_unpaid_title', { ...paid, name: isolated(entry.teacherName) }),
+      body: t('reports.commissions.confirm_unpaid_body', { name: isolated(entry.teacherName) }),
+      confirmText: t('reports.commissions.mark_unpaid'),
+      cancelText: t('reports.commissions.stays_paid'),
+      careful: true,
     });
   }
 
   const actions = {
     adjust: useAction((entry: CommissionEntry, adjustment: number) => update(entry, { adjustment })),
-    togglePaid: useAction((entry: CommissionEntry) => update(entry, { paid: !entry.paidAt }), {
-      done: ({ paidAt }) => (paidAt ? 'reports.commissions.toast_paid' : 'reports.commissions.toast_unpaid'),
+    /** The whole amount, or what is still open of it. */
+    pay: useAction((entry: CommissionEntry) => update(entry, { paid: true }, () => confirmPaid(entry)), {
+      done: 'reports.commissions.toast_paid',
     }),
+    takeBack: useAction(
+      (entry: CommissionEntry) => update(entry, { paid: false }, () => confirmUnpaid(entry)),
+      { done: 'reports.commissions.toast_unpaid' },
+    ),
     remove: useDelete({
       question: async (entry: CommissionEntry) => ({
         title: t('reports.commissions.confirm_delete_title'),
@@ -124,5 +177,5 @@ export function useLedger({ start, end }: DateRange) {
       after: (_, deleted) => revise(deleted, entries => entries.filter(({ id }) => id !== deleted.id)),
     }),
   };
-  return { ...load, ledger, actions };
+  return { ...load, ledger, earlinessOf, actions };
 }

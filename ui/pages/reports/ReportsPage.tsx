@@ -27,7 +27,8 @@ export default function ReportsPage() {
   const [tab, setTab] = useState<(typeof TABS)[number]>('overview');
   const [semesterId, setSemesterId] = useState('');
   const { data: semesters = [] } = useOperation(api.semesters.list, [], { silent: true });
-  const hasOwnExport = tab === 'sales' || tab === 'commissions';
+  /** These choose their own period, and have an export of their own. */
+  const isOfAllTerms = tab === 'sales' || tab === 'commissions';
   const { reports, ...load } = useReports(semesterId || undefined);
 
   function exportTab() {
@@ -61,11 +62,12 @@ export default function ReportsPage() {
             <SearchSelect
               className="w-56"
               aria-label={t('nav.semesters')}
+              disabled={isOfAllTerms}
               value={semesterId}
               onChange={setSemesterId}
               options={[{ value: '', label: t('reports.all_semesters') }, ...semesters.map(optionOf)]}
             />
-            <Button icon={Download} disabled={load.loading || hasOwnExport} onClick={exportTab}>
+            <Button icon={Download} disabled={load.loading || isOfAllTerms} onClick={exportTab}>
               {t('reports.export_csv')}
             </Button>
           </>

@@ -3,7 +3,8 @@ import type { Student } from '../../../db/schema/index.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { type TextKey, useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useAction } from '../../shell/data/operations.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { formatMoney, isolated } from '../../shell/display/format.ts';
 import { Banner, ConfirmDialog } from '../../shell/kit/index.ts';
 
 interface DeleteStudentDialogProps {
@@ -14,9 +15,13 @@ interface DeleteStudentDialogProps {
   onClose: () => void;
 }
 
-/** Asks once, and a second time when check-ins would go with the student. */
+/** Asks once, naming the money that would go with the student, and a second time when check-ins would. */
 export function DeleteStudentDialog({ student, done, onDeleted, onClose }: DeleteStudentDialogProps) {
-  const { t } = useLanguage();
+  const { t, language } = useLanguage();
+  const { data: paid } = useOperation(() => api.memberships.sumPaid(student.id), [student.id], {
+    failed: 'students.toast.delete_failed',
+    onFailed: onClose,
+  });
   const [checkins, setCheckins] = useState<number>();
   const [error, setError] = useState<string>();
   const force = checkins !== undefined;
@@ -35,6 +40,7 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
     { done, failed: 'students.toast.delete_failed', tell: setError, close: onClose, after: onDeleted },
   );
 
+  if (paid === undefined) return null;
   const confirmText = force ? 'students.delete_dialog.force_delete_btn' : 'common.delete';
   return (
     <ConfirmDialog
@@ -47,6 +53,13 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
             {t('students.delete_dialog.message')} {t('students.delete_dialog.student_label')}{' '}
             <bdi className="font-semibold text-ink">{student.fullName || '—'}</bdi>
           </p>
+          {paid > 0 && (
+            <Banner tone="warning">
+              {t('students.delete_dialog.has_payments_warning', {
+                amount: isolated(formatMoney(paid, language, t('billing.currency_egp'))),
+              })}
+            </Banner>
+          )}
           {force && (
             <div ref={takeFocus} tabIndex={-1} className="outline-none">
               <Banner tone="danger">

@@ -100,13 +100,17 @@ test('the search finds a name however it is spelt, and a phone as people say it'
   await page.getByRole('heading', { name: 'أحمد عطية' }).waitFor();
 });
 
-test('a student with check-ins goes only after a second question', async () => {
+test('a student with check-ins goes only after a second question, and the first names his payments', async () => {
   const { studentId, groupId } = await make.enrolment();
+  const { id: tierId } = await make.row(schema.membershipTiers, { name: 'ذهبي', rank: 1 });
+  for (const paidAmountEgp of [100, 200])
+    await make.row(schema.studentMemberships, { studentId, tierId, paidAmountEgp, status: 'expired' });
   const session = await make.row(schema.attendanceSessions, { groupId });
   await make.row(schema.attendanceCheckins, { sessionId: session.id, studentId });
   await open(`/students/${studentId}`);
   await button('حذف').click();
   const question = page.getByRole('alertdialog');
+  await question.getByText(/300 جنيه.* اتدفعوا في عضويات/).waitFor();
   await question.getByRole('button', { name: 'حذف' }).click();
   await question.getByText('عنده 1 سجل حضور').waitFor();
   expect(await stored('id')).toHaveLength(1);

@@ -15,7 +15,7 @@ import {
   useConfirm,
 } from '../../../shell/kit/index.ts';
 import { BranchField, useBranchOfNew } from '../../branches/index.ts';
-import { ChangedTeacher } from '../../commissions/index.ts';
+import { ChangedGroup } from '../../commissions/index.ts';
 import { isConnectedTo } from '../../meetings/index.ts';
 import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
 import { CatalogueFields, type Named } from './CatalogueFields.tsx';
@@ -144,7 +144,7 @@ export function GroupFormDialog({
           />
         </Field>
       </FieldRow>
-      {edited && <ChangedTeacher group={edited} teacherId={form.values.teacherId} />}
+      {edited && <ChangedGroup group={edited} values={form.values} />}
       <ScheduleSection form={form} />
       <DeliveryModeSection
         form={form}
