@@ -99,23 +99,28 @@ export function AddStudentToGroupDialog({
       failed: 'groups.add_student.add_failed',
     },
   );
-  const register = async () => {
-    setError(undefined);
-    if (!typed.fullName.trim()) refuse('groups.add_student.name_required');
-    const fault = Object.values(phoneFaults(typed, settings, t)).find(it => it !== false);
-    if (fault) throw new Refusal(fault);
+  async function register() {
     if (registered.current?.values !== typed) {
       const input = { ...toStudentInput(typed), branchId: group.branchId ?? branchFilter };
       if (await duplicates.find(input)) return false;
       registered.current = { values: typed, student: await api.students.create(input) };
     }
     return enrol(registered.current.student);
-  };
-  const create = useAction(() => draft.store(register, {}), {
-    ...outcome,
-    done: () => ({ key: 'groups.add_student.created_added', next }),
-    failed: 'groups.add_student.create_failed',
-  });
+  }
+  const create = useAction(
+    async () => {
+      setError(undefined);
+      if (!typed.fullName.trim()) refuse('groups.add_student.name_required');
+      const fault = Object.values(phoneFaults(typed, settings, t)).find(it => it !== false);
+      if (fault) throw new Refusal(fault);
+      return draft.store(register, {});
+    },
+    {
+      ...outcome,
+      done: () => ({ key: 'groups.add_student.created_added', next }),
+      failed: 'groups.add_student.create_failed',
+    },
+  );
   const busy = add.busy || create.busy;
   const isWarning = duplicates.matches.length > 0;
   const createLabel = isWarning ? 'students.form.duplicate_continue_anyway' : 'groups.add_student.create_btn';
