@@ -107,6 +107,15 @@ test('the second press of a double click goes only where it selects a word or is
     expect(await heard.evaluate(list => list.length), JSON.stringify(how)).toBe(isHeard ? 5 : 0);
   }
   expect(await page.evaluate(() => getSelection()?.toString().trim())).toMatch(/^\S+$/);
+
+  // The dropped press did nothing: whoever goes on pressing is heard once the first has been seen.
+  await page.mouse.move(0, 0);
+  await press(pill, Date.now());
+  const seen = Date.now();
+  await press(pill, seen, { clickCount: 2 });
+  await heard.evaluate(list => list.splice(0));
+  await press(pill, seen + 401, { clickCount: 3 });
+  expect(await heard.evaluate(list => list.length)).toBe(5);
 });
 
 test('a press at another point moves the panel there', async () => {
@@ -418,9 +427,9 @@ test('a number that will not be saved as typed says so while it is typed', async
 test('the time of a moment outlasts the retyping of its day', async () => {
   await page.getByLabel('الساعة').fill('');
   await page.getByLabel('الساعة').pressSequentially('1745');
-  await page.getByLabel('يفتح في').fill('');
-  await page.getByLabel('يفتح في').pressSequentially('5/1/2027');
-  expect(await hintOf('يفتح في')).toBe('2027-01-05T17:45');
+  await page.getByLabel('يقفل في').fill('');
+  await page.getByLabel('يقفل في').pressSequentially('5/1/2027');
+  expect(await hintOf('يقفل في')).toBe('2027-01-05T17:45');
 });
 
 test('one of 5,000 options is found by keyboard or wheel, inside a dialog', async () => {

@@ -152,6 +152,19 @@ describe.each(['ar', 'en'] as const)('in %s', language => {
     expect(await amount.inputValue()).toBe('12539');
   });
 
+  test('whoever comes back from another window goes on where he was', async () => {
+    const amount = fieldOf('مبلغ', 'Amount');
+    await press(amount);
+    await keyboard.type('75');
+    await amount.evaluate(field => {
+      for (const type of ['focusout', 'focusin'])
+        field.dispatchEvent(new FocusEvent(type, { bubbles: true }));
+    });
+    await press(amount);
+    await keyboard.type('0');
+    expect(await amount.inputValue()).toBe('750');
+  });
+
   test('a click on a number that has the focus, and a double click on a part of a day, select it whole', async () => {
     const amount = fieldOf('مبلغ', 'Amount');
     await tabInto(amount);
@@ -168,7 +181,7 @@ describe.each(['ar', 'en'] as const)('in %s', language => {
   });
 
   test('the Tab key leads from a day to its time, the arrow down to the calendar and back', async () => {
-    const day = fieldOf('يفتح في', 'Opens at');
+    const day = fieldOf('يقفل في', 'Closes at');
     await press(day);
     await keyboard.press('ArrowDown');
     await page.getByRole('dialog').waitFor();
@@ -176,7 +189,7 @@ describe.each(['ar', 'en'] as const)('in %s', language => {
     await expect.poll(() => day.evaluate(field => field === document.activeElement)).toBe(true);
     await keyboard.type('16102026');
     await keyboard.press('Tab');
-    await keyboard.type('1800');
-    await page.getByText('2026-10-16T18:00').waitFor();
+    await keyboard.type('7'); // what ends here begins at five
+    await page.getByText('2026-10-16T19:00').waitFor();
   });
 });

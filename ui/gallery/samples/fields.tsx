@@ -117,7 +117,7 @@ export function Settings() {
   const say = useSay();
   const [lead, setLead] = useState<number | null>(60);
   const [time, setTime] = useState('16:00');
-  const [opens, setOpens] = useState('2026-10-12T09:30');
+  const [closes, setCloses] = useState('2026-10-12T09:30');
   const [token, setToken] = useState('k3y-0f-the-gateway');
   const [link, setLink] = useState('https://meet.example/physics');
   const [on, setOn] = useState(true);
@@ -157,8 +157,8 @@ export function Settings() {
           </Field>
         </FieldRow>
         <FieldRow>
-          <Field label={say('يفتح في', 'Opens at')} hint={<Ltr>{opens}</Ltr>}>
-            <DateTimeInput value={opens} onChange={setOpens} />
+          <Field label={say('يقفل في', 'Closes at')} hint={<Ltr>{closes}</Ltr>}>
+            <DateTimeInput value={closes} onChange={setCloses} start="2026-10-16T17:00" />
           </Field>
           <Field label={say('المفتاح', 'Token')}>
             <SecretInput value={token} onChange={setToken} />

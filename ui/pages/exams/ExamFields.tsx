@@ -118,7 +118,7 @@ export function ExamFields({ form, exam }: ExamFieldsProps) {
           <DateTimeInput {...bind('openAt')} defaultTime="09:00" />
         </Field>
         <Field label={t('exams.form.close_at')}>
-          <DateTimeInput {...bind('closeAt')} defaultTime="21:00" />
+          <DateTimeInput {...bind('closeAt')} start={values.openAt} defaultTime="21:00" />
         </Field>
       </FieldRow>
     </>

@@ -31,6 +31,8 @@ test('fifty pasted questions survive editing, reordering, a cut database and lea
   );
   await button('إلصاق مجموعة MCQs').click();
   await page.getByRole('dialog').getByRole('textbox').fill(blocks.join('\n\n'));
+  await button('Close').click();
+  await button('كمّل كتابة').click();
   await button('إضافة 50 سؤال').click();
   await page.getByRole('dialog').waitFor({ state: 'detached', timeout: 60_000 });
   await button('إلصاق مجموعة MCQs').and(page.locator(':focus')).waitFor(); // which scrolls to the end

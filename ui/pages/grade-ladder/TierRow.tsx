@@ -50,6 +50,7 @@ export function TierRow({ tier, controls, isNew, onChange, onRemove }: TierRowPr
           <NumberInput
             {...named(bound)}
             className="w-20"
+            unit="percent"
             held
             empty={0}
             min={0}

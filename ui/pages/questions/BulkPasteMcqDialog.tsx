@@ -1,7 +1,8 @@
-import { useDeferredValue, useMemo, useState } from 'react';
+import { useDeferredValue, useMemo } from 'react';
 import type { QuestionInput } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { refuse, useAction } from '../../shell/data/operations.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { refuse } from '../../shell/data/operations.ts';
 import { Banner, FormDialog, Textarea } from '../../shell/kit/index.ts';
 import { parseBulkMcq } from './bulk-mcq.ts';
 import { PastedQuestions } from './PastedQuestions.tsx';
@@ -15,23 +16,25 @@ interface BulkPasteMcqDialogProps {
 
 export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProps) {
   const { t } = useLanguage();
-  const [text, setText] = useState('');
+  const form = useForm({
+    initial: { text: '' },
+    async save(): Promise<number> {
+      if (n === 0) refuse('question_banks.bulk.nothing_parsed');
+      await onInsert(questions);
+      return n;
+    },
+    done: inserted => ({ key: 'question_banks.bulk.inserted', params: { n: inserted } }),
+    close: onClose,
+  });
+  const { text } = form.values;
   const pasted = useMemo(() => readPaste(text), [text]);
   const { questions, skipped, unmarked } = pasted;
   const n = questions.length;
   const listed = useDeferredValue(pasted); // a long sheet must not slow down the typing
 
-  const insert = useAction(
-    async () => (n ? onInsert(questions) : refuse('question_banks.bulk.nothing_parsed')),
-    {
-      done: () => ({ key: 'question_banks.bulk.inserted', params: { n } }),
-      close: onClose,
-    },
-  );
-
   return (
     <FormDialog
-      form={{ submit: insert, busy: insert.busy, close: onClose }}
+      form={form}
       size="lg"
       title={t('question_banks.bulk.title')}
       description={t('question_banks.bulk.description')}
@@ -39,10 +42,9 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
       submitDisabled={n === 0}
     >
       <Textarea
-        value={text}
-        onChange={setText}
+        {...form.bind('text')}
         rows={14}
-        readOnly={insert.busy}
+        readOnly={form.busy}
         autoFocus
         dir="ltr"
         className="code min-h-44 shrink-0 text-start [unicode-bidi:plaintext]"

@@ -13,8 +13,9 @@ export function useClicksIntoTexts() {
     /** The field in which the person has clicked or typed since it took the focus. */
     let begun: EventTarget | null = null;
     let isFirst = false;
-    const leave = () => {
-      begun = null;
+    const leave = ({ target }: Event) => {
+      // Who was in another window, to copy something, goes on where he was.
+      if (document.activeElement !== target) begun = null;
     };
     const begin = ({ target }: Event) => {
       begun = target;
@@ -37,7 +38,7 @@ export function useClicksIntoTexts() {
     };
     const unmounted = new AbortController();
     const first = { capture: true, signal: unmounted.signal };
-    window.addEventListener('focusin', leave, first);
+    window.addEventListener('focusout', leave, first);
     window.addEventListener('input', begin, first);
     window.addEventListener('mousedown', press, first);
     window.addEventListener('click', place, first);

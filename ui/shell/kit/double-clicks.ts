@@ -31,10 +31,11 @@ export function useDoubleClicks() {
       const isSecond = place?.button === event.button && event.timeStamp - shownAt < SECOND_THOUGHT_MS;
       if (!isSecond) firstTarget = target;
       isDropped = isSecond && !takesBoth(firstTarget, target);
-      place = event;
+      if (!isDropped) place = event;
     }
 
     function release() {
+      if (isDropped) return; // it did nothing, so whoever goes on pressing is heard again
       shownAt = Number.POSITIVE_INFINITY;
       requestAnimationFrame(now => {
         shownAt = now;

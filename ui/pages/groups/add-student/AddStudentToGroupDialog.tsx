@@ -99,18 +99,21 @@ export function AddStudentToGroupDialog({
       failed: 'groups.add_student.add_failed',
     },
   );
+  async function register() {
+    if (registered.current?.values !== typed) {
+      const input = { ...toStudentInput(typed), branchId: group.branchId ?? branchFilter };
+      if (await duplicates.find(input)) return false;
+      registered.current = { values: typed, student: await api.students.create(input) };
+    }
+    return enrol(registered.current.student);
+  }
   const create = useAction(
     async () => {
       setError(undefined);
       if (!typed.fullName.trim()) refuse('groups.add_student.name_required');
       const fault = Object.values(phoneFaults(typed, settings, t)).find(it => it !== false);
       if (fault) throw new Refusal(fault);
-      if (registered.current?.values !== typed) {
-        const input = { ...toStudentInput(typed), branchId: group.branchId ?? branchFilter };
-        if (await duplicates.find(input)) return false;
-        registered.current = { values: typed, student: await api.students.create(input) };
-      }
-      return enrol(registered.current.student);
+      return draft.store(register, {});
     },
     {
       ...outcome,

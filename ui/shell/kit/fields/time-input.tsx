@@ -82,6 +82,8 @@ interface DateTimeInputProps {
   onChange: (value: string) => void;
   /** The time that a day gets until one is typed. */
   defaultTime?: string;
+  /** The moment at which begins what ends with this one. */
+  start?: string;
   disabled?: boolean;
   'aria-invalid'?: true;
 }
@@ -91,6 +93,7 @@ export function DateTimeInput({
   value,
   onChange,
   defaultTime = '00:00',
+  start = '',
   disabled,
   ...rest
 }: DateTimeInputProps) {
@@ -98,6 +101,7 @@ export function DateTimeInput({
   // Without a day the value is empty, and the time must outlast the retyping of the day.
   const [waitingTime, setWaitingTime] = useState('');
   const [day = '', time = waitingTime] = value.split('T');
+  const [startDay, startTime] = start.split('T');
 
   function change(newDay: string, newTime: string) {
     setWaitingTime(newDay ? '' : newTime);
@@ -118,6 +122,7 @@ export function DateTimeInput({
         id={undefined} // the field's label belongs to the day
         aria-label={t('common.time')}
         value={time}
+        start={day === startDay ? startTime : undefined}
         onChange={newTime => change(day, newTime)}
         disabled={disabled}
       />

@@ -24,7 +24,7 @@ export interface NumberRules {
 
 /** As `plain` has them. */
 const UNITS = {
-  egp: /egp|l\.?e\.?|جنيها?( مصري)?|ج\.? ?م\.?/,
+  egp: /egp|l\.?e\.?|جنيها?( مصري)?|ج(\.? ?م)?\.?/,
   percent: /%|٪/,
   minutes: /min(ute)?s?|دقيقه|دقايق|دقائق/,
 };
