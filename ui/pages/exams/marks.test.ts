@@ -117,6 +117,8 @@ test('three equal papers get the same mark everywhere, whatever changes while th
 test('a typo mended in a window of before leaves a key that a colleague has corrected', async () => {
   const { exam, choice } = await handIn('ندى');
   const stored = async () => (await api.exams.get(exam.id))?.questions[0];
+  const fifth = { key: 'e', text: 'five', textAr: 'خمسة' };
+  await api.exams.updateQuestion(choice.id, { options: [...(choice.options ?? []), fifth] });
   await open(`/exams/${exam.id}`);
   await tab('الأسئلة');
   await card(1).getByLabel('اختيار A').waitFor();
@@ -125,8 +127,14 @@ test('a typo mended in a window of before leaves a key that a colleague has corr
   await expect.poll(async () => (await stored())?.options?.[0]?.text).toBe('أول');
   expect(await stored()).toMatchObject({
     correctAnswer: 'a',
-    options: [{ key: 'a' }, { key: 'b', text: 'b' }],
+    options: [{ key: 'a' }, { key: 'b', text: 'b' }, fifth],
   });
+
+  // Emptied before it is written anew, an option keeps its row and its other language.
+  await card(1).getByLabel('اختيار E').fill('');
+  await expect.poll(async () => (await stored())?.options?.length).toBe(2);
+  await card(1).getByLabel('اختيار E').fill('5');
+  await expect.poll(async () => (await stored())?.options?.[2]).toEqual({ ...fifth, text: '5' });
 
   // Marks that were typed as the window closes are stored too.
   await card(1).getByLabel('الدرجة').fill('8');
