@@ -18,7 +18,7 @@ import { ownedRows, referredBy } from '../lib/rows.ts';
 const { examAttempts, exams, groups, students } = schema;
 
 /** What a screen shows of an attempt, which is refused once somebody has changed it. */
-type Seen = Partial<Pick<ExamAttempt, 'status' | 'score' | 'manualGrades'>>;
+type Seen = Partial<Pick<ExamAttempt, 'status' | 'score' | 'manualGrades' | 'totalMarks'>>;
 
 /* The exam portal makes, fills and first marks attempts; here they are read, their essays marked, and deleted. */
 export const examAttemptOperations = {

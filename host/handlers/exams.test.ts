@@ -267,8 +267,8 @@ test('what a card sends of an option or an answer leaves the rest as colleagues 
 });
 
 test('a paper that changed since it was read is neither marked nor cleared', async () => {
-  const { a, b, early, grades } = await equalPapers();
-  const seen = { status: 'submitted', manualGrades: null } as const;
+  const { a, b, early, late, grades } = await equalPapers();
+  const seen = { status: 'submitted', manualGrades: null, totalMarks: 10 } as const;
   const changed = 'The attempt was changed meanwhile';
   await api.exams.gradeEssays(early, grades, seen);
   expect(await refusal(api.exams.gradeEssays(early, { [a]: 0, [b]: 1 }, seen))).toBe(changed);
@@ -276,6 +276,10 @@ test('a paper that changed since it was read is neither marked nor cleared', asy
   expect(await refusal(api.exams.resetAttempt(early, { status: 'submitted', score: 4 }))).toBe(changed);
   await api.exams.resetAttempt(early, { status: 'submitted', score: 9 });
   expect(await api.exams.getAttempt(early)).toBeNull();
+
+  // Full marks of before would be less than half of them by now.
+  await api.exams.updateQuestion(a, { marks: 10 });
+  expect(await refusal(api.exams.gradeEssays(late, { [a]: 4, [b]: 2 }, seen))).toBe(changed);
 });
 
 test('a paper of which nothing was answered can be read and marked', async () => {

@@ -52,6 +52,7 @@ export function AttemptReviewDialog({ attempt, isExamOver, onGraded, onClose }: 
       api.exams.gradeEssays(attempt.id, grades as Record<string, number>, {
         status: attempt.status,
         manualGrades: attempt.manualGrades,
+        totalMarks: attempt.totalMarks, // 4 of 4 are not 4 of the 10 that a colleague has made of them
       }),
     done: 'exams.results.essay_grades_saved',
     close: onClose,

@@ -122,15 +122,17 @@ export function ResultsTab({ exam, onReset }: { exam: OpenExam; onReset: () => P
 /** Deletes a paper, by which its student can sit the exam again for as long as anybody can. */
 function useReset(exam: OpenExam, after: () => unknown) {
   const { t } = useLanguage();
-  const isLost = isOver(exam);
   return useDelete({
     remove: ({ id, status, score }: Attempt) => api.exams.resetAttempt(id, { status, score }),
-    question: ({ studentName }) => ({
-      title: t('exams.results.reset_title', { name: studentName ?? t('exams.results.unknown_student') }),
-      body: t(`exams.results.reset_${isLost ? 'lost' : 'body'}`),
-      confirmText: t(isLost ? 'common.delete' : 'exams.results.reset'),
-    }),
-    done: `exams.toast.attempt_${isLost ? 'deleted' : 'reset'}`,
+    question({ studentName }) {
+      const isLost = isOver(exam); // its time may have run out on this page
+      return {
+        title: t('exams.results.reset_title', { name: studentName ?? t('exams.results.unknown_student') }),
+        body: t(`exams.results.reset_${isLost ? 'lost' : 'body'}`),
+        confirmText: t(isLost ? 'common.delete' : 'exams.results.reset'),
+      };
+    },
+    done: () => `exams.toast.attempt_${isOver(exam) ? 'deleted' : 'reset'}`,
     after,
   });
 }

@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { downloadedCsv } from '../../../tests/support/download.ts';
+import { PATIENCE_MS } from '../../../tests/support/patience.ts';
+import { openShellWindow } from '../../../tests/support/shell-window.ts';
 
-const { ground, api, make, query, page, open, button, dialog, row, choose } = await startScreens();
+const { ground, host, api, make, query, page, open, button, dialog, row, choose } = await startScreens();
 
 const tab = (name: string) => page.getByRole('tab', { name }).click();
 const card = (place: number) => page.locator('[data-q-id]').nth(place - 1);
@@ -115,6 +117,8 @@ test('three equal papers get the same mark everywhere, whatever changes while th
 test('a typo mended in a window of before leaves a key that a colleague has corrected', async () => {
   const { exam, choice } = await handIn('ندى');
   const stored = async () => (await api.exams.get(exam.id))?.questions[0];
+  const fifth = { key: 'e', text: 'five', textAr: 'خمسة' };
+  await api.exams.updateQuestion(choice.id, { options: [...(choice.options ?? []), fifth] });
   await open(`/exams/${exam.id}`);
   await tab('الأسئلة');
   await card(1).getByLabel('اختيار A').waitFor();
@@ -123,14 +127,48 @@ test('a typo mended in a window of before leaves a key that a colleague has corr
   await expect.poll(async () => (await stored())?.options?.[0]?.text).toBe('أول');
   expect(await stored()).toMatchObject({
     correctAnswer: 'a',
-    options: [{ key: 'a' }, { key: 'b', text: 'b' }],
+    options: [{ key: 'a' }, { key: 'b', text: 'b' }, fifth],
   });
+
+  // Emptied before it is written anew, an option keeps its row and its other language.
+  await card(1).getByLabel('اختيار E').fill('');
+  await expect.poll(async () => (await stored())?.options?.length).toBe(2);
+  await card(1).getByLabel('اختيار E').fill('5');
+  await expect.poll(async () => (await stored())?.options?.[2]).toEqual({ ...fifth, text: '5' });
 
   // Marks that were typed as the window closes are stored too.
   await card(1).getByLabel('الدرجة').fill('8');
   await open('/exams');
   await expect.poll(async () => (await stored())?.marks).toBe(8);
 });
+
+test(
+  'a window closed over new marks asks about the papers before it goes, and about nothing else',
+  async () => {
+    const { exam } = await handIn('مريم');
+    const { browser, evaluate, open: show, onClosed } = await openShellWindow(host);
+    const sees = (found: string) =>
+      expect.poll(() => evaluate(`Boolean(${found})`), { timeout: PATIENCE_MS }).toBe(true);
+    const type = async (field: string, text: string) => {
+      await sees(`document.querySelector('${field}')`);
+      await evaluate(`document.querySelector('${field}').select()`);
+      await browser.sendPage('Input.insertText', { text });
+    };
+    await show(`/exams/${exam.id}`);
+    const press = `new MouseEvent('mousedown', { bubbles: true })`;
+    await evaluate(`document.querySelectorAll('[role=tab]')[1].dispatchEvent(${press})`);
+    await type('[data-q-id] textarea[dir=rtl]', 'أنهي؟');
+    await type('[data-q-id] input[inputmode=numeric]', '16');
+
+    await browser.sendPage('Page.close');
+    await sees(`document.querySelector('[role=alertdialog]')?.innerText.includes('عدد اللي سلّموا: 1')`);
+    await evaluate(`document.querySelector('[role=alertdialog] button:last-of-type').click()`);
+    await expect.poll(() => onClosed.mock.calls.length, { timeout: PATIENCE_MS }).toBe(1);
+    const [question] = (await api.exams.get(exam.id))?.questions ?? [];
+    expect(question).toMatchObject({ marks: 16, questionTextAr: 'أنهي؟' });
+  },
+  4 * PATIENCE_MS,
+);
 
 test('an exam that is over gives no second try, and what was never handed in can be marked', async () => {
   const { exam, papers } = await handIn('عمر', 'سلمى');

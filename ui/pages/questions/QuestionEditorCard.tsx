@@ -14,6 +14,7 @@ import {
   FieldRow,
   IconButton,
   Input,
+  isWriting,
   Ltr,
   NumberInput,
   ReorderHandle,
@@ -197,8 +198,8 @@ function useQuestionCard({ source, parentId, position, question, setQuestions, p
   async function changeMarking(send: (seen: { papers: number }) => Promise<Question>, isLast?: boolean) {
     if (isLast) return papers.changeAtOnce(send);
     // A question in the middle of a word would take the keys that were meant for the field.
-    const isTyping = document.activeElement?.matches(`[data-q-id="${id}"] input`);
-    if (known > 0 && isTyping) return false;
+    const isInCard = document.activeElement?.closest(`[data-q-id="${id}"]`);
+    if (known > 0 && isInCard && isWriting()) return false;
     const saved = await papers.change(send);
     if (!saved) draft.set(toMarking(question));
     return saved;

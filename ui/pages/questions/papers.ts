@@ -8,6 +8,9 @@ interface Seen {
   papers: number;
 }
 
+/** Two cards may be saved at once, and the next question would answer the last with no. */
+let lastAnswer: Promise<unknown> = Promise.resolve();
+
 /** Whoever changes what papers are marked by is asked first. `known` is how many have been handed in. */
 export function usePapers(known: number) {
   const { t } = useLanguage();
@@ -16,13 +19,17 @@ export function usePapers(known: number) {
 
   async function ask(n: number) {
     asking.current = true;
-    const isSure = await confirm({
-      title: t('exams.papers.title'),
-      body: t('exams.papers.body', { n }),
-      confirmText: t('exams.papers.change'),
-      dangerous: true,
-      careful: true,
-    });
+    const answer = lastAnswer.then(() =>
+      confirm({
+        title: t('exams.papers.title'),
+        body: t('exams.papers.body', { n }),
+        confirmText: t('exams.papers.change'),
+        dangerous: true,
+        careful: true,
+      }),
+    );
+    lastAnswer = answer;
+    const isSure = await answer;
     asking.current = false;
     return isSure;
   }
@@ -42,7 +49,7 @@ export function usePapers(known: number) {
   return {
     seen: { papers: known },
     change,
-    /** As the window closes there is no time to ask. What is being asked stays undone. */
+    /** As the window goes there is no time to ask. What is being asked stays undone. */
     changeAtOnce: async <R>(send: (seen: Seen) => Promise<R>) => !asking.current && send({ papers: known }),
   };
 }

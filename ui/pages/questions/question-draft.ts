@@ -101,11 +101,16 @@ const toOption = ({ key, text, textAr, mirrored }: QuestionDraft['options'][numb
 
 type OptionField = `option ${string}`;
 
-/** For finding out what was changed: each option is a field of its own, or a typo in one would send them all. */
+/**
+ * For finding out what was changed: each option is a field of its own, or a typo in one would send them all. An emptied
+ * one is as none. So its row stays, with the Arabic text that it doesn't show, until other words are typed there.
+ */
 export function toFields(draft: QuestionDraft) {
   const { options: _, ...fields } = toPatch(draft);
-  const options = draft.options.map(option => [`option ${option.key}`, toOption(option)]);
-  return { ...fields, ...(Object.fromEntries(options) as Record<OptionField, QuestionOption>) };
+  const options = draft.options
+    .map(toOption)
+    .map(option => [`option ${option.key}`, option.text ? option : undefined]);
+  return { ...fields, ...(Object.fromEntries(options) as Record<OptionField, QuestionOption | undefined>) };
 }
 
 /** What a card sends of these changes. Another kind has other answers, and takes them all along. */
@@ -120,6 +125,6 @@ export function toQuestionPatch(
     const { options, correctAnswer, acceptableAnswers } = toPatch(draft);
     return { ...patch, options, correctAnswer, acceptableAnswers };
   }
-  const typedOptions = entries.filter(isOption).map(([, option]) => option as QuestionOption);
+  const typedOptions = draft.options.map(toOption).filter(({ key }) => `option ${key}` in changes);
   return { ...patch, typedOptions, answersKind: draft.questionType };
 }

@@ -200,6 +200,17 @@ test.each<[string, string, (string | number)[]]>([
       0,
     ],
   ],
+  [
+    'ticks',
+    'س\nأ) نعم\nب) لا ✅\n\nضع ✓ أمام:\nأ) نعم ✔\nب) لا',
+    ['|س|a=/نعم,b=/لا|b|1', '|ضع ✓ أمام:|a=/نعم,b=/لا|a|1', 0, 0],
+  ],
+  ['ticks and crosses for its options', 'س\nأ) ✓\nب) ✗\nالإجابة: ب', ['|س|a=✓/,b=✗/|b|1', 0, 0]],
+  [
+    'answers whose letter and words disagree',
+    'Q\na) Tanta\nb) Cairo\nAnswer: a) Cairo\n\nVitamin?\na) B\nb) A\nAnswer: A',
+    ['Q||a=Tanta/,b=Cairo/|a|1', 'Vitamin?||a=B/,b=A/|a|1', 0, 2],
+  ],
   ['a stroke behind its letters', 'س\nأ/ نعم\nب / لا *', ['|س|a=/نعم,b=/لا|b|1', 0, 0]],
 ])('a sheet with %s', (_, sheet, expected) => {
   expect(told(parseBulkMcq(plainSheet(sheet)))).toEqual(expected);

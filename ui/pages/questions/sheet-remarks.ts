@@ -13,7 +13,7 @@ const ANSWER = new RegExp(
   String.raw`^\(?(?:${ANSWER_WORDS})(?:\s*(?<colon>[:=])\s*|[\s.–-]+)(?<answer>.+?)\)?$`,
   'iu',
 );
-const ANSWER_LETTER = new RegExp(String.raw`^${LETTER}(?:\s*[).–-].*)?$`, 'iu');
+const ANSWER_LETTER = new RegExp(String.raw`^${LETTER}(?:\s*[).–-]\s*(.*))?$`, 'iu');
 
 const MARK = String.raw`\s*(?:marks?|(?:ال)?درج(?:[ةه]|ات))\s*`;
 const MARKS = new RegExp(String.raw`^${MARK}:\s*(\p{Nd}+)(?:${MARK})?$`, 'iu');
@@ -28,9 +28,12 @@ export function answerIn(line: string) {
 
 export const namesLetter = (line: string) => ANSWER_LETTER.test(answerIn(line) ?? '');
 
+/** None where the letter means one option and the words another: "a) Cairo" for b, or "A" where b is vitamin A. */
 export function keyMeant(answer: string, options: Option[]) {
-  const letter = ANSWER_LETTER.exec(answer)?.[1];
-  return letter ? latin(letter) : options.find(({ text }) => fold(text) === fold(answer))?.key;
+  const [, letter, words] = ANSWER_LETTER.exec(answer) ?? [];
+  const named = options.find(({ text }) => fold(text) === fold(words || answer))?.key;
+  const key = letter ? latin(letter) : named;
+  return named && named !== key ? undefined : key;
 }
 
 export function marksIn(line: string) {

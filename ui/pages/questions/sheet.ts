@@ -7,7 +7,8 @@ import { answerIn, isOfMarks, isRemark, keyMeant, marksIn, namesLetter } from '.
 /*
  * What is taken for granted about a teacher's sheet, in the order in which it is read:
  *
- * 1. Unseen marks of direction mean nothing. Arabic letters and digits stand for Latin ones.
+ * 1. Unseen marks of direction mean nothing. Arabic letters and digits stand for Latin ones, a tick behind a line for a
+ *    star.
  * 2. Answers listed at its end are as many as its questions, and in their order.
  * 3. An empty line parts two questions, and so do numbers that count on. A table has a question in each row.
  * 4. Options have letters in order, from a on, or none at all. They share a line where their letters look alike.
@@ -30,6 +31,10 @@ interface Question {
 /** Word processors put them around letters, and around lines of mixed direction. */
 const DIRECTION_MARKS = /[\u061C\u200B\u200E\u200F\u202A-\u202E\u2060\u2066-\u2069\uFEFF]/g;
 
+/** Beside a cross it may be an answer itself. */
+const TICK = /(?<=\S)[^\S\n]+[✓✔✅]\uFE0F?[^\S\n]*$/gmu;
+const withStars = (sheet: string) => (/[✗✘❌]/.test(sheet) ? sheet : sheet.replace(TICK, ' *'));
+
 const LISTED = String.raw`(\p{Nd}+)[\s).:–-]*${LETTER}`;
 /** "الإجابات: 1- أ 2- ب" below the last question. */
 const ANSWER_LIST = new RegExp(
@@ -39,7 +44,7 @@ const ANSWER_LIST = new RegExp(
 
 /** A teacher's sheet as `parseBulkMcq` reads it: with Latin letters, each on a line of its own, and an answer line. */
 export function plainSheet(sheet: string) {
-  const text = sheet.replace(DIRECTION_MARKS, '').trimEnd();
+  const text = withStars(sheet.replace(DIRECTION_MARKS, '').trimEnd());
   const [list = ''] = ANSWER_LIST.exec(text) ?? [];
   const blocks = blocksOf(text.slice(0, text.length - list.length));
   const questions = blocks.flatMap(block => questionsIn(linesOf(block)));

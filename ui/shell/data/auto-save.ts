@@ -19,7 +19,7 @@ interface AutoSaveOptions<V, S> extends Sending<V, S> {
   delayMs: number;
   /**
    * With what was changed: the rest may be older than what colleagues have saved since. Answers false when it has sent
-   * nothing. `isLast` as the window closes, when nobody can be asked.
+   * nothing. `isLast` as the window goes, when nobody can be asked.
    */
   save: (changes: Partial<S>, values: V, isLast?: boolean) => Promise<unknown>;
 }
@@ -67,11 +67,7 @@ export function useAutoSave<V extends object, S extends object = V>({
   useEffect(() => {
     const send = () => void draft.send();
     send(); // what could not be stored when it was last left
-    window.addEventListener('beforeunload', draft.sendAtOnce);
-    return () => {
-      window.removeEventListener('beforeunload', draft.sendAtOnce);
-      send();
-    };
+    return send;
   }, [draft]);
 
   const fields = fieldsOver(

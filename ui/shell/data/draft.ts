@@ -76,6 +76,11 @@ export class Draft<V extends object> {
     if (differ(last, [this.values, this.found])) this.tell();
   }
 
+  /** Resolves once nothing of it is under way. */
+  settle(): Promise<unknown> | undefined {
+    return this.storing;
+  }
+
   /** Gives up what was typed. */
   restart = () => {
     [this.found, this.sent] = [this.values, []];

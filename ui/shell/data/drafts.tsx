@@ -29,7 +29,7 @@ export class RecordDraft<V extends object> extends Draft<V> {
   override guarded = false;
   /**
    * Answers whether it was stored. The card that shows the draft, or showed it last, provides it. `isLast` as the
-   * window closes, when nobody can be asked.
+   * window goes, when nobody can be asked.
    */
   save = async (_isLast?: boolean) => false;
   readonly #drafts: Drafts;
@@ -60,8 +60,12 @@ export class RecordDraft<V extends object> extends Draft<V> {
     return this.running;
   };
 
-  /** As the window closes: a save under way would send what was typed since only after its answer. */
-  sendAtOnce = () => void (this.isChanged && !this.lost && this.save(true));
+  override settle() {
+    return this.send();
+  }
+
+  /** As the window goes: a save under way would send what was typed since only after its answer. */
+  sendAtOnce = () => void (!this.lost && this.save(true));
 
   lose() {
     this.lost = true;
@@ -119,6 +123,11 @@ export class Drafts {
     return [...this.#shown].filter(draft => draft.guarded && draft.isUnsaved);
   }
 
+  /** What would be lost with the window or the session: also what saves itself, and waits for its next chance. */
+  get unstored() {
+    return [...this.unsaved, ...this.#kept.values()];
+  }
+
   /**
    * For a dialog that opens: tells what would be lost with it. What stands there already outlasts it, and so does a
    * save, which on a slow line people leave to itself.
@@ -130,6 +139,14 @@ export class Drafts {
 
   /** The person has agreed to lose it: while its page fades out, he is not asked again. */
   giveUp = () => this.#shown.clear();
+
+  /** He has agreed to lose it with the window: nothing of it is sent any more. */
+  forget = () => this.#kept.clear();
+
+  /** The window goes, and nobody was asked: the application ends, or loads its page anew. */
+  sendAtOnce = () => {
+    for (const draft of this.#kept.values()) draft.sendAtOnce();
+  };
 
   /** The record's draft as it was left, or a new one. */
   open = <V extends object>(at: Whereabouts, stored: V) =>
@@ -186,10 +203,10 @@ export function useOnceSaved(act: () => void, why: string) {
   const drafts = useDrafts();
   const go = useEffectEvent(act);
   useEffect(() => {
-    if (drafts.unsaved.length === 0) return go();
+    if (drafts.unstored.length === 0) return go();
     const told = toast.warning(why, { duration: Number.POSITIVE_INFINITY });
     const timer = setInterval(() => {
-      if (drafts.unsaved.length > 0) return;
+      if (drafts.unstored.length > 0) return;
       clearInterval(timer);
       go();
     }, 1000);

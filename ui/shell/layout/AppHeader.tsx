@@ -10,7 +10,7 @@ import { store } from '../data/preferences.ts';
 import { Avatar, Menu, MenuItem, MenuLine } from '../kit/index.ts';
 import type { Slots } from './family.ts';
 import { HeaderSearch } from './HeaderSearch.tsx';
-import { useMayLeave } from './LeavingGuard.tsx';
+import { useMayEnd } from './LeavingGuard.tsx';
 
 /** Keeps its order from left to right in both languages. */
 export const AppHeader = ({ BranchSwitcher, SupportButton, NotificationsBell }: Slots) => (
@@ -64,11 +64,11 @@ function UserMenu() {
   const { t, isRTL } = useLanguage();
   const navigate = useNavigate();
   const user = useUser();
-  const mayLeave = useMayLeave();
+  const mayEnd = useMayEnd();
   const name = user?.name || user?.email.split('@')[0] || t('common.user_fallback');
 
   const signOut = useAction(async () => {
-    if (!(await mayLeave())) return false;
+    if (!(await mayEnd())) return false;
     await api.auth.signOut();
     store('morvelo:auth-changed', String(+now()));
     window.location.reload(); // without a user it opens the login

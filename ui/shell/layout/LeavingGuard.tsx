@@ -2,10 +2,16 @@ import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { useBlocker } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
 import { useDrafts } from '../data/drafts.tsx';
-import { DialogGuard, useConfirm } from '../kit/index.ts';
+import { DialogGuard, isAsking, isWriting, useConfirm } from '../kit/index.ts';
 
 /** On a dead line a save takes a minute to fail, and a link must not seem as dead. */
 const PATIENCE_MS = 4000;
+
+/** A save that asks something first may take as long as a person thinks. */
+async function losePatience() {
+  do await new Promise(resolve => setTimeout(resolve, PATIENCE_MS));
+  while (isAsking());
+}
 
 /** Asks before something half-filled is lost, once what is being saved has arrived. Answers whether it may go. */
 export function useMayLeave() {
@@ -13,8 +19,7 @@ export function useMayLeave() {
   const confirm = useConfirm();
   const drafts = useDrafts();
   return async (atStake = () => drafts.unsaved) => {
-    const arrived = Promise.allSettled(atStake().map(({ storing }) => storing));
-    await Promise.race([arrived, new Promise(resolve => setTimeout(resolve, PATIENCE_MS))]);
+    await Promise.race([Promise.allSettled(atStake().map(draft => draft.settle())), losePatience()]);
     return (
       atStake().length === 0 ||
       confirm({
@@ -26,6 +31,19 @@ export function useMayLeave() {
         careful: true,
       })
     );
+  };
+}
+
+/** The same before the window closes or the session ends, when what saves itself has no other chance. */
+export function useMayEnd() {
+  const drafts = useDrafts();
+  const mayLeave = useMayLeave();
+  return async () => {
+    // A card waits for whoever still writes in it, and the window's own buttons take no focus.
+    if (isWriting()) (document.activeElement as HTMLElement).blur();
+    const mayEnd = await mayLeave(() => drafts.unstored);
+    if (mayEnd) drafts.forget();
+    return mayEnd;
   };
 }
 
@@ -64,9 +82,9 @@ function useGuardedPage() {
 /** The application's window holds on when it is to be closed, and lets the page ask: see `closing` in its shell. */
 function useGuardedWindow() {
   const drafts = useDrafts();
-  const mayLeave = useMayLeave();
+  const mayEnd = useMayEnd();
   const ask = useEffectEvent(async () => {
-    if (await mayLeave()) window.close();
+    if (await mayEnd()) window.close();
   });
   useEffect(() => {
     // Nobody can reload the window by hand: the application does it, and has asked where it must.
@@ -81,9 +99,10 @@ function useGuardedWindow() {
       { signal },
     );
     const holdOn = (event: Event) => {
-      if (!isReload && drafts.unsaved.length > 0) event.preventDefault();
+      if (!isReload && drafts.unstored.length > 0) event.preventDefault();
     };
     window.addEventListener('beforeunload', holdOn, { signal });
+    window.addEventListener('pagehide', drafts.sendAtOnce, { signal });
     window.addEventListener('closing', () => ask(), { signal });
     return () => unmounted.abort();
   }, [drafts]);

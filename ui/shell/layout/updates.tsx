@@ -7,7 +7,7 @@ import { errToMessage } from '../data/errors.ts';
 import { useAction } from '../data/operations.ts';
 import { formatDateTime } from '../display/instants.ts';
 import { Button, Card, Details, FillBar, IconButton, Ltr } from '../kit/index.ts';
-import { useMayLeave } from './LeavingGuard.tsx';
+import { useMayEnd } from './LeavingGuard.tsx';
 
 /** What fails is part of the host's state, which the card shows. */
 const QUIETLY = { tell: () => {} };
@@ -140,8 +140,8 @@ function ProgressBar({ percent }: { percent: number }) {
 
 /** Restarts the application, and with it the window. */
 function useInstall() {
-  const mayLeave = useMayLeave();
-  return useAction(async () => (await mayLeave()) && api.updates.install(), QUIETLY);
+  const mayEnd = useMayEnd();
+  return useAction(async () => (await mayEnd()) && api.updates.install(), QUIETLY);
 }
 
 /** The host's state of updates, from now on. */

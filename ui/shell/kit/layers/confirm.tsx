@@ -44,6 +44,8 @@ export function useConfirm() {
   return confirm;
 }
 
+export const isAsking = () => document.querySelector('.confirm') !== null;
+
 export function ConfirmProvider({ children }: { children: ReactNode }) {
   const [shown, setShown] = useState<{ question: Question; busy?: boolean }>();
   const answer = useRef<(confirmed: boolean) => void>(undefined);
