@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { readUuid } from '../../../common/uuid.ts';
-import { getDb, schema } from '../../../db/client.ts';
+import { type Database, getDb, schema } from '../../../db/client.ts';
 import { readText, removeFile, replaceFile } from '../../files.ts';
 import { userFile } from '../installation/desktop.ts';
 import { withPatience } from '../patience.ts';
@@ -80,10 +80,10 @@ export async function findTenantName(id: string) {
 }
 
 /** Undefined for no centre. */
-export async function readVertical(tenantId: string | null) {
+export async function readVertical(tenantId: string | null, db: Database = getDb()) {
   if (!tenantId) return undefined;
   const { tenants } = schema;
-  const [tenant] = await getDb()
+  const [tenant] = await db
     .select({ vertical: tenants.vertical })
     .from(tenants)
     .where(eq(tenants.id, tenantId));
