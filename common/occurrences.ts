@@ -40,12 +40,16 @@ export interface Occurrence {
   originalStartTime: string;
   originalEndTime: string;
   hasStudents: boolean;
-  status: 'scheduled' | 'cancelled' | 'rescheduled' | 'rescheduled_target';
+  /** `undone`: a move to here was undone, but families still expect the lesson. */
+  status: 'scheduled' | 'cancelled' | 'rescheduled' | 'rescheduled_target' | 'undone';
   override: Override | null;
   rescheduledTo: Slot | null;
 }
 
-/** What the calendar shows on the days `from` to `to`, both included: by group, then by the day that it was due. */
+/**
+ * What the calendar shows on the days `from` to `to`, both included: by group, then by the day that it was due. Besides
+ * the overrides in force it takes the undone moves that families still believe in.
+ */
 export function findOccurrences(
   from: string,
   to: string,
@@ -77,7 +81,8 @@ export function occurrencesDue(group: CalendarGroup, days: string[], overrides: 
   return days.flatMap(day => {
     const changes = changesOf.get(day) ?? [];
     const lesson = lessonOf(day);
-    const change = lesson && changeOf(lesson, changes);
+    const inForce = changes.filter(({ supersedesId }) => !supersedesId);
+    const change = lesson && changeOf(lesson, inForce);
     const others = changes.filter(other => isMove(other) && other !== change);
     return [
       ...(lesson ? occurrencesOf(group, day, lesson, change ?? null) : []),
@@ -146,7 +151,7 @@ function occurrencesOf(
     due,
     {
       ...due,
-      status: 'rescheduled_target',
+      status: override?.supersedesId ? 'undone' : 'rescheduled_target',
       originalDate: moved.date,
       originalStartTime: moved.startTime,
       originalEndTime: moved.endTime,

@@ -197,6 +197,9 @@ test('a corrected passcode goes to all who have the wrong one, and the log keeps
   expect(ground.mail.messages.at(-1)?.text).toContain('right-one');
   expect(ground.whatsApp.messages.at(-1)?.body).toContain('right-one');
   expect(await query(`select subject from email_log where subject like '%-one%'`)).toEqual([]);
+
+  await api.groups.update(id, { meetingPassword: 'worng-one' }); // it was the right one after all
+  expect((await send()).details).toMatchObject({ told: 0 });
 });
 
 test('a link that was being sent when the power went is sent to the others only', async () => {

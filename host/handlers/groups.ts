@@ -109,7 +109,9 @@ export const groupOperations = {
     }
     /** Whose families have yet to hear that it no longer meets in person. */
     const untold = audience && (await announceSwitch(db, group, audience));
-    return { ...(await findWithRelations(ctx, id)), ...(untold?.length && { untold }) };
+    const latest = await findWithRelations(ctx, id);
+    const isStill = latest.deliveryMode === group.deliveryMode; // another desk may have changed it since
+    return { ...latest, ...(isStill && untold?.length && { untold }) };
   },
 
   /** For the lesson that the caller names, else for the first by the weekly schedule. */

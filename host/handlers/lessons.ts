@@ -7,9 +7,9 @@ import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
-import { findMisled, type Lesson } from '../lib/lessons/belief.ts';
+import { findMisled, findStillExpected, type Lesson } from '../lib/lessons/belief.ts';
 import { type MeetingFields, setMeetingFields } from '../lib/lessons/meeting.ts';
-import { findReach, type LessonEvent, loadAudience, tellFamilies } from '../lib/lessons/notice.ts';
+import { findReach, type LessonEvent, loadAudience, stampTold, tellFamilies } from '../lib/lessons/notice.ts';
 import {
   assertHHmm,
   assertIsoDate,
@@ -17,6 +17,7 @@ import {
   loadGroupForOverride,
   readSlot,
 } from '../lib/lessons/slot.ts';
+import type { ChannelNotice } from '../lib/notifications/notice.ts';
 import { refused } from '../lib/reasons.ts';
 import { ofTenant, ownedRows } from '../lib/rows.ts';
 import { together } from '../lib/together.ts';
@@ -57,24 +58,21 @@ export const lessonOperations = {
   },
 
   async cancel(ctx: SessionContext, input: Change & { refundable?: boolean }) {
-    const { override, recipients, ...names } = await putInForce(ctx, input, () => ({
+    const change = await putInForce(ctx, input, () => ({
       action: 'cancelled',
       reason: input.reason ?? null,
       refundable: Boolean(input.refundable),
     }));
+    const { override, names } = change;
     const { originalDate: lessonDate, originalStartTime: lessonTime, reason } = override;
     const description = `Cancelled ${names.groupName} on ${lessonDate} ${lessonTime}`;
     const notice = { event: 'lesson_cancelled', ...names, lessonDate, lessonTime, reason } as const;
-    const [notification] = await Promise.all([
-      tellFamilies(getDb(), override, recipients, notice),
-      record(ctx, 'lesson.cancel', description, override),
-    ]);
-    return { override, notification, news: await findNews(override) };
+    return announce(ctx, change, notice, 'lesson.cancel', description);
   },
 
   async reschedule(ctx: SessionContext, input: Move) {
     const { newDate, newStartTime: newTime, newEndTime } = input;
-    const { override, recipients, ...names } = await putInForce(ctx, input, () => {
+    const change = await putInForce(ctx, input, () => {
       assertIsoDate(newDate, 'newDate');
       assertHHmm(newTime, 'newStartTime');
       if (newEndTime) assertHHmm(newEndTime, 'newEndTime');
@@ -86,6 +84,7 @@ export const lessonOperations = {
         newEndTime: newEndTime || null,
       };
     });
+    const { override, names } = change;
     const { originalDate: oldDate, originalStartTime: oldTime, reason } = override;
     const description = `Rescheduled ${names.groupName} from ${oldDate} ${oldTime} to ${newDate} ${newTime}`;
     const notice = {
@@ -97,11 +96,7 @@ export const lessonOperations = {
       newTime,
       reason,
     } as const;
-    const [notification] = await Promise.all([
-      tellFamilies(getDb(), override, recipients, notice),
-      record(ctx, 'lesson.reschedule', description, override),
-    ]);
-    return { override, notification, news: await findNews(override) };
+    return announce(ctx, change, notice, 'lesson.reschedule', description);
   },
 
   /** Whose family believes something else of the lesson than the calendar says. */
@@ -111,6 +106,13 @@ export const lessonOperations = {
   ) {
     assertIsoDate(originalDate, 'originalDate');
     return findMisled(getDb(), { tenantId: requireTenant(ctx), groupId, originalDate });
+  },
+
+  /** The undone moves to the days of the range that families still believe in. */
+  async listStillExpected(ctx: SessionContext, { from, to }: { from: string; to: string }) {
+    assertIsoDate(from, 'from');
+    assertIsoDate(to, 'to');
+    return findStillExpected(getDb(), requireTenant(ctx), from, to);
   },
 
   /**
@@ -177,7 +179,7 @@ type NewOverride = Omit<typeof overrides.$inferInsert, keyof ReturnType<typeof r
 function putInForce(ctx: SessionContext, input: Change, readChange: () => NewOverride) {
   // A transaction's outcome is known even if its answer is lost. A second try would be refused, and nobody told.
   return getDb().transaction(async db => {
-    const [, { values, ...audience }] = await together(
+    const [, { values, ...told }] = await together(
       () => requirePermission(ctx, 'schedule.manage', db),
       async () => {
         const slot = readSlot(requireTenant(ctx), input);
@@ -195,9 +197,28 @@ function putInForce(ctx: SessionContext, input: Change, readChange: () => NewOve
         setWhere: and(ofTenant(ctx, overrides), eq(overrides.action, 'meta')),
       })
       .returning();
-    if (override) return { override, ...audience };
+    if (override) return { override, ...told };
     throw codedError('LESSON_OVERRIDE_EXISTS', 'This lesson has already been cancelled or rescheduled.');
   });
+}
+
+/** Tells the families of a change, and answers whom to call. */
+async function announce(
+  ctx: SessionContext,
+  { override, audience }: Awaited<ReturnType<typeof putInForce>>,
+  notice: ChannelNotice,
+  action: ActivityAction,
+  description: string,
+) {
+  const [notification] = await Promise.all([
+    tellFamilies(getDb(), override, audience, notice),
+    record(ctx, action, description, override),
+  ]);
+  const [news] = await Promise.all([
+    findNews(override),
+    notification.anySent && stampTold(getDb(), override),
+  ]);
+  return { override, notification, news };
 }
 
 /** Worked out when the messages are out: other desks may have changed the lesson again. The change stands without it. */

@@ -249,6 +249,7 @@ export function examples(r: Rows): Examples {
     lessons: {
       listOverrides: call({ groupId: r.group, ...span }),
       listMisled: call({ groupId: r.group, originalDate: lesson.originalDate }),
+      listStillExpected: call(span),
       findReach: call({ groupId: r.group, event: 'lesson_cancelled' }),
       cancel: needs('schedule.manage', { ...lesson, reason: 'Rain' }),
       reschedule: needs('schedule.manage', { ...lesson, newDate: '2025-03-12', newStartTime: '18:00' }),

@@ -44,7 +44,7 @@ export async function announceSwitch(
 ) {
   const { id, tenantId, name: groupName, meetingProvider } = group;
   const deliveryMode = group.deliveryMode as 'online' | 'hybrid';
-  const { results, wasUndone } = await sendNotification({
+  const { results } = await sendNotification({
     tenantId,
     recipients,
     payload: { event: 'group_switched_online', groupName, centerName, deliveryMode, meetingProvider },
@@ -55,7 +55,7 @@ export async function announceSwitch(
         .from(groups)
         .where(and(eq(groups.id, id), eq(groups.tenantId, tenantId), eq(groups.deliveryMode, deliveryMode))),
   });
-  return wasUndone ? [] : missedBy(results, recipients);
+  return missedBy(results, recipients);
 }
 
 function missedBy(results: ChannelResult[], recipients: NotificationRecipient[]) {

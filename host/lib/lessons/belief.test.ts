@@ -8,7 +8,7 @@ import { startCentre } from '../../../tests/support/centre.ts';
 const STEPS = 200;
 const MOST_FAMILIES = 7;
 
-const { ground, host, api, make } = await startCentre();
+const { ground, host, api, make, query } = await startCentre();
 const { mail, whatsApp } = ground;
 await ground.pointAtStandIns();
 
@@ -21,10 +21,14 @@ const schedule = (start_time: string, days = WEEKDAYS) => ({
 });
 
 interface Family {
+  studentId: string;
   name: string;
   addresses: string[];
+  isEnrolled: boolean;
   /** What the last message that arrived says, as `2026-03-20 19:00` or `off`; none goes by the weekly schedule. */
   told?: string;
+  /** What somebody has said on the phone since, `as usual` where it was that. */
+  called?: string;
   /** What has held since, when somebody may have called. */
   since: Set<string>;
   mayBeUnanswered: boolean;
@@ -42,7 +46,8 @@ function read(text: string) {
 
 function deliver(to: string, text: string) {
   const family = families.find(({ addresses }) => addresses.includes(to));
-  if (family) Object.assign(family, { told: read(text), since: new Set() });
+  if (!family) return;
+  Object.assign(family, { told: read(text), called: undefined, since: new Set(), mayBeUnanswered: false });
 }
 
 /** The stand-ins keep what has arrived: each message is read at that moment. */
@@ -55,6 +60,8 @@ function watch<Message>(messages: Message[], open: (message: Message) => void) {
 watch(mail.messages, ({ to, text }) => deliver(to, text));
 watch(whatsApp.messages, ({ to, body }) => deliver(to, body));
 
+const LEAVE = `update subscriptions set status = 'cancelled' where student_id = $1`;
+
 test('whoever believes something else than the calendar is named, whatever the desk and the services do', {
   timeout: 600_000,
 }, async () => {
@@ -64,32 +71,42 @@ test('whoever believes something else than the calendar is named, whatever the d
 
   async function enrol() {
     const place = families.length;
-    const ways = [
-      { email: `f${place}@family.test`, parentPhone: null },
-      { email: null, parentPhone: `0122000000${place}` },
-      { email: `f${place}@family.test`, parentPhone: `0122000000${place}` },
-      { email: null, parentPhone: null },
-    ][place % 4];
+    const email = place % 4 === 1 || place % 4 === 3 ? null : `f${place}@family.test`;
+    const phone = place % 4 === 0 || place % 4 === 3 ? null : `0122000000${place}`;
     const name = `طالب ${place}`;
-    const student = await make.student({ fullName: name, ...ways });
-    families.push({
-      name,
-      addresses: [`f${place}@family.test`, `20122000000${place}`],
-      since: new Set(),
-      mayBeUnanswered: false,
-    });
-    await make.enrolment({ groupId, studentId: student.id });
+    const { id: studentId } = await make.student({ fullName: name, email, parentPhone: phone });
+    const addresses = [email, phone && `2${phone}`].filter(address => address !== null);
+    families.push({ studentId, name, addresses, isEnrolled: true, since: new Set(), mayBeUnanswered: false });
+    await make.enrolment({ groupId, studentId });
+  }
+
+  async function leaveOrComeBack() {
+    const family = random.pick(families);
+    const { studentId } = family;
+    if (family.isEnrolled) await query(LEAVE, [studentId]);
+    else await make.enrolment({ groupId, studentId });
+    family.isEnrolled = !family.isEnrolled;
+  }
+
+  async function callThem() {
+    const [{ misled }, { truth, scheduled }] = await Promise.all([api.lessons.listMisled(lesson), look()]);
+    for (const { name } of misled) {
+      const family = families.find(family => family.name === name);
+      if (family) family.called = truth === scheduled && truth !== 'off' ? 'as usual' : truth;
+    }
   }
 
   /** As the calendar has it: the lesson of that day by the schedule alone, and by all that was changed. */
   async function look() {
-    const [groups, overrides] = await Promise.all([
+    const range = { from: DAY, to: addDays(DAY, 30) };
+    const [groups, overrides, expected] = await Promise.all([
       api.groups.listAll(),
       api.lessons.listOverrides({ groupId }),
+      api.lessons.listStillExpected(range),
     ]);
     const group = groups.filter(({ id }) => id === groupId);
     const timeOf = (changes: typeof overrides) => {
-      const shown = findOccurrences(DAY, addDays(DAY, 30), group, changes);
+      const shown = findOccurrences(range.from, range.to, group, changes);
       return shown.filter(occurrence => scheduledSlot(occurrence).originalDate === DAY);
     };
     const held = (shown: ReturnType<typeof timeOf>) => {
@@ -97,7 +114,10 @@ test('whoever believes something else than the calendar is named, whatever the d
       return it ? `${it.originalDate} ${it.originalStartTime}` : 'off';
     };
     const shown = timeOf(overrides);
-    return { shown, truth: held(shown), scheduled: held(timeOf([])) };
+    const days = timeOf([...overrides, ...expected]).map(
+      ({ originalDate, originalStartTime }) => `${originalDate} ${originalStartTime}`,
+    );
+    return { shown, days, truth: held(shown), scheduled: held(timeOf([])) };
   }
 
   async function change(notify: boolean) {
@@ -117,7 +137,7 @@ test('whoever believes something else than the calendar is named, whatever the d
     await change(true);
     mail.behave(null);
     whatsApp.behave(null);
-    for (const family of families) family.mayBeUnanswered = true;
+    for (const family of families) family.mayBeUnanswered ||= family.addresses.length > 0;
   }
 
   async function changeInVain() {
@@ -142,6 +162,7 @@ test('whoever believes something else than the calendar is named, whatever the d
     gateway.resolve(undefined);
     await Promise.all([first, second]);
     whatsApp.answer(null);
+    for (const { since } of families) since.add('what held in between');
   }
 
   const steps: [weight: number, name: string, act: () => unknown][] = [
@@ -154,6 +175,8 @@ test('whoever believes something else than the calendar is named, whatever the d
     [6, 'other weekday', () => api.groups.update(groupId, schedule(random.pick(HOURS), OTHER_DAYS))],
     [9, 'other hours', () => api.groups.update(groupId, schedule(random.pick(HOURS)))],
     [3, 'enrol', () => families.length < MOST_FAMILIES && enrol()],
+    [4, 'leave or come back', leaveOrComeBack],
+    [8, 'call them', callThem],
     [1, 'restart', () => host.restart()],
   ];
   const dice = steps.flatMap(step => Array<typeof step>(step[0]).fill(step));
@@ -163,21 +186,28 @@ test('whoever believes something else than the calendar is named, whatever the d
   while (done.length < STEPS) {
     const [, name, act] = random.pick(dice);
     await act();
-    const { truth, scheduled } = await look();
+    const { days, truth, scheduled } = await look();
     done.push(`${name}: ${truth}`);
     for (const { since } of families) since.add(truth);
+    const story = done.slice(-6).join('\n');
 
+    const present = families.filter(({ isEnrolled }) => isEnrolled);
     const named = (await api.lessons.listMisled(lesson)).misled.map(misled => misled.name);
-    const mistaken = families.filter(({ told = scheduled }) => told !== truth);
-    const mayBeMistaken = families.filter(
+    const mistaken = present.filter(({ told = scheduled }) => told !== truth);
+    const misinformed = present.filter(
+      ({ called = truth }) => (called === 'as usual' ? scheduled : called) !== truth,
+    );
+    const mayBeMistaken = present.filter(
       ({ since, mayBeUnanswered }) => mayBeUnanswered || [...since].some(held => held !== truth),
     );
-    const story = done.slice(-6).join('\n');
-    expect(named, story).toEqual(expect.arrayContaining(mistaken.map(family => family.name)));
-    const others = named.filter(name => !mistaken.some(family => family.name === name));
+    expect(named, story).toEqual(
+      expect.arrayContaining([...mistaken, ...misinformed].map(({ name }) => name)),
+    );
     expect(
-      mayBeMistaken.map(family => family.name),
+      [...mistaken, ...mayBeMistaken].map(({ name }) => name),
       story,
-    ).toEqual(expect.arrayContaining(others));
+    ).toEqual(expect.arrayContaining(named));
+    const believed = mistaken.map(({ told = scheduled }) => told).filter(day => day !== 'off');
+    expect(days, story).toEqual(expect.arrayContaining(believed));
   }
 });

@@ -1,4 +1,4 @@
-import { and, asc, eq, gte, inArray, like, or } from 'drizzle-orm';
+import { and, asc, eq, gte, inArray, isNotNull, like, lte, or } from 'drizzle-orm';
 import { today } from '../../../common/day.ts';
 import { occurrencesDue } from '../../../common/occurrences.ts';
 import { type Database, schema } from '../../../db/client.ts';
@@ -30,7 +30,8 @@ interface Slot {
 /** When the lesson takes place, if at all, by a message or by the weekly schedule. */
 interface Belief {
   slot?: Slot;
-  isSchedule?: boolean;
+  /** None for the weekly schedule. */
+  toldBy?: Override;
 }
 
 /** A family that believes something else than the calendar says, or may. */
@@ -49,10 +50,7 @@ export type LessonNews = Awaited<ReturnType<typeof findMisled>>;
 
 /** Whom to call about a lesson, as long as the day that they believe in or the true one is still to come. */
 export async function findMisled(db: Database, lesson: Lesson) {
-  const { truth, changes, families } = await loadBeliefs(db, lesson);
-  const isWrong = ({ slot }: Belief) =>
-    (slot?.date !== truth?.date || slot?.time !== truth?.time) &&
-    [slot, truth].some(day => day && day.date >= today());
+  const { isWrong, truth, changes, families } = await loadBeliefs(db, lesson);
 
   function judge({ heard, maybeHeard, maybeCalled }: (typeof families)[number]) {
     const possible = [heard, ...maybeHeard];
@@ -63,7 +61,7 @@ export async function findMisled(db: Database, lesson: Lesson) {
   const misled = families.flatMap((family): Misled[] => {
     const { belief, by } = judge(family);
     if (!belief) return [];
-    return [{ name: family.name, told: belief.isSchedule ? 'nothing' : (belief.slot ?? 'cancelled'), by }];
+    return [{ name: family.name, told: belief.toldBy ? (belief.slot ?? 'cancelled') : 'nothing', by }];
   });
   return {
     takesPlace: truth ?? null,
@@ -71,6 +69,33 @@ export async function findMisled(db: Database, lesson: Lesson) {
     students: families.length,
     misled,
   };
+}
+
+/**
+ * The undone moves to a coming day of the range at which families still expect the lesson. Only there the calendar can
+ * lead to them where the group no longer meets on the day that the lesson had left.
+ */
+export async function findStillExpected(db: Database, tenantId: string, from: string, to: string) {
+  const undone = await db
+    .select()
+    .from(overrides)
+    .where(
+      and(
+        eq(overrides.tenantId, tenantId),
+        eq(overrides.action, 'rescheduled'),
+        isNotNull(overrides.supersedesId),
+        gte(overrides.newDate, from > today() ? from : today()),
+        lte(overrides.newDate, to),
+      ),
+    )
+    .orderBy(asc(overrides.cancelledAt));
+  const lessons = Map.groupBy(undone, ({ groupId, originalDate }) => `${groupId} ${originalDate}`);
+  const beliefs = [...lessons.values()].map(async ([lesson]) => {
+    const { families, isWrong } = await loadBeliefs(db, lesson as Override);
+    return families.flatMap(({ heard, maybeHeard }) => [heard, ...maybeHeard]).filter(isWrong);
+  });
+  const believed = new Set((await Promise.all(beliefs)).flat().map(({ toldBy }) => toldBy?.id));
+  return undone.filter(({ id }) => believed.has(id));
 }
 
 export async function loadBeliefs(db: Database, lesson: Lesson) {
@@ -98,26 +123,34 @@ export async function loadBeliefs(db: Database, lesson: Lesson) {
     );
     return held && { date: held.originalDate, time: held.originalStartTime };
   }
-  const schedule: Belief = { slot: slotBy([]), isSchedule: true };
+  const schedule: Belief = { slot: slotBy([]) };
 
-  function toldBy({ action, newDate, newStartTime }: Override): Belief {
-    if (action === 'cancelled') return {};
-    return action === 'rescheduled' ? { slot: { date: newDate ?? '', time: newStartTime ?? '' } } : schedule;
+  function beliefIn(change: Override): Belief {
+    const { action, newDate, newStartTime } = change;
+    if (action === 'cancelled') return { toldBy: change };
+    if (action !== 'rescheduled') return schedule;
+    return { slot: { date: newDate ?? '', time: newStartTime ?? '' }, toldBy: change };
   }
 
   const families = recipients.map(family => {
     const own = messages.filter(({ reaches }) => reaches(family));
     const last = own.findLastIndex(({ isSent }) => isSent);
     const lastChange = own[last]?.change;
-    const since = changes.slice(lastChange ? changes.indexOf(lastChange) + 1 : 0);
+    // Whoever joins is told at the desk how things stand.
+    const foundHere = changes.findLastIndex(({ cancelledAt }) => cancelledAt <= family.joinedAt);
+    const since = changes.slice(Math.max(lastChange ? changes.indexOf(lastChange) + 1 : 0, foundHere));
     return {
       ...family,
-      heard: lastChange ? toldBy(lastChange) : schedule,
-      maybeHeard: own.slice(last + 1).map(({ change }) => toldBy(change)),
-      maybeCalled: since.filter(({ cancelledAt }) => cancelledAt > family.joinedAt).map(toldBy),
+      heard: lastChange ? beliefIn(lastChange) : schedule,
+      maybeHeard: own.slice(last + 1).map(({ change }) => beliefIn(change)),
+      maybeCalled: since.map(beliefIn),
     };
   });
-  return { group, changes, families, truth: slotBy(changes.filter(({ supersedesId }) => !supersedesId)) };
+  const truth = slotBy(changes.filter(({ supersedesId }) => !supersedesId));
+  const isWrong = ({ slot }: Belief) =>
+    (slot?.date !== truth?.date || slot?.time !== truth?.time) &&
+    [slot, truth].some(day => day && day.date >= today());
+  return { group, changes, families, truth, isWrong };
 }
 
 interface Message {

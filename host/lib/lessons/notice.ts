@@ -5,8 +5,8 @@ import { type Database, schema } from '../../../db/client.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
 import { readSettings } from '../centre-settings.ts';
 import { loadCenterName, loadEnrolledRecipients } from '../notifications/audience.ts';
-import type { ChannelNotice, NotificationRecipient, SendResult } from '../notifications/notice.ts';
-import { sendNotification } from '../notifications/service.ts';
+import type { ChannelNotice, SendResult } from '../notifications/notice.ts';
+import { readManner, sendNotification } from '../notifications/service.ts';
 import { dialledNumber } from '../notifications/whatsapp-gateway.ts';
 import { refused } from '../reasons.ts';
 import { together } from '../together.ts';
@@ -20,17 +20,19 @@ export type LessonEvent = (typeof EVENTS)[number];
 
 /** Read before the lesson is changed: a failure after it would leave the change standing and nobody told. */
 export async function loadAudience(db: Database, slot: CheckedSlot, notify?: boolean) {
-  const [{ group, families }, centerName] = await Promise.all([
+  const [{ group, families }, centerName, manner] = await Promise.all([
     loadBeliefs(db, slot),
     loadCenterName(db, slot.tenantId),
+    readManner(db, slot.tenantId),
   ]);
   const recipients = families.map(({ heard, maybeHeard, maybeCalled, joinedAt, ...recipient }) => {
-    const { slot: told, isSchedule } = maybeHeard.at(-1) ?? heard;
-    return told && !isSchedule
-      ? { ...recipient, told: { toldDate: told.date, toldTime: told.time } }
-      : recipient;
+    const { slot: told, toldBy } = maybeHeard.at(-1) ?? heard;
+    return told && toldBy ? { ...recipient, told: { toldDate: told.date, toldTime: told.time } } : recipient;
   });
-  return { groupName: group.name, centerName, recipients: notify === false ? [] : recipients };
+  return {
+    names: { groupName: group.name, centerName },
+    audience: { manner, recipients: notify === false ? [] : recipients },
+  };
 }
 
 /** By which of the centre's channels a change of the group's lessons is told, and to how many students that gets. */
@@ -58,29 +60,29 @@ export async function findReach(
 export async function tellFamilies(
   db: Database,
   override: Override,
-  recipients: NotificationRecipient[],
+  audience: Awaited<ReturnType<typeof loadAudience>>['audience'],
   payload: ChannelNotice,
 ): Promise<SendResult> {
-  if (!recipients.length) return { results: [], anySent: false };
-  const { tenantId } = override;
-  const row = and(eq(overrides.id, override.id), eq(overrides.tenantId, tenantId));
-  const notification = await sendNotification({
-    tenantId,
-    recipients,
+  if (!audience.recipients.length) return { results: [], anySent: false };
+  return sendNotification({
+    tenantId: override.tenantId,
+    ...audience,
     payload,
     reference: { type: REFERENCE_TYPE, id: override.id },
     findGround: async () =>
       db
         .select({ id: overrides.id })
         .from(overrides)
-        .where(and(row, isNull(overrides.supersedesId))),
+        .where(and(rowOf(override), isNull(overrides.supersedesId))),
   });
-  if (notification.anySent) {
-    await db
-      .update(overrides)
-      .set({ notificationSentAt: now() })
-      .where(row)
-      .catch(error => console.error('[lessons] notice stamp failed:', error.message));
-  }
-  return notification;
 }
+
+/** Other programs see by it that families were told. Never fails either. */
+export const stampTold = (db: Database, override: Override) =>
+  db
+    .update(overrides)
+    .set({ notificationSentAt: now() })
+    .where(rowOf(override))
+    .catch(error => console.error('[lessons] notice stamp failed:', error.message));
+
+const rowOf = ({ id, tenantId }: Override) => and(eq(overrides.id, id), eq(overrides.tenantId, tenantId));

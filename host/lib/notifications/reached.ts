@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, asc, eq } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Reference } from '../mail/send.ts';
 import type { NotificationRecipient } from './notice.ts';
@@ -12,7 +12,7 @@ type Addressed = Pick<NotificationRecipient, 'email' | 'phone'>;
 export const addressesOf = ({ email, phone }: Addressed) =>
   [email?.trim(), dialledNumber(phone ?? '')].filter(address => address);
 
-/** Those of the recipients whom no message about the record has reached under that subject. */
+/** Those of the recipients whom the last message about the record did not reach under that subject, or none did. */
 export async function findUnreached(
   db: Database,
   tenantId: string,
@@ -21,7 +21,7 @@ export async function findUnreached(
   subject: string,
 ) {
   const sent = await db
-    .selectDistinct({ address: emailLog.toAddress })
+    .select({ address: emailLog.toAddress, subject: emailLog.subject })
     .from(emailLog)
     .where(
       and(
@@ -29,9 +29,11 @@ export async function findUnreached(
         eq(emailLog.referenceType, type),
         eq(emailLog.referenceId, id),
         eq(emailLog.status, 'sent'),
-        eq(emailLog.subject, subject),
       ),
-    );
-  const reached = new Set(sent.map(({ address }) => address));
-  return recipients.filter(recipient => !addressesOf(recipient).some(address => reached.has(address ?? '')));
+    )
+    .orderBy(asc(emailLog.sentAt));
+  return recipients.filter(recipient => {
+    const addresses = addressesOf(recipient);
+    return sent.findLast(({ address }) => addresses.includes(address))?.subject !== subject;
+  });
 }

@@ -1,5 +1,5 @@
 import { WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
-import { getDb } from '../../../db/client.ts';
+import { type Database, getDb } from '../../../db/client.ts';
 import { readSettings } from '../centre-settings.ts';
 import { readVertical } from '../identity/tenant.ts';
 import type { Round } from '../line.ts';
@@ -10,6 +10,8 @@ import type { ChannelNotice, NotificationRecipient, SendResult } from './notice.
 
 interface Request {
   tenantId: string | null;
+  /** For whoever can read it beside something else: each round trip to the database is waited for. */
+  manner?: Manner;
   recipients?: NotificationRecipient[];
   payload: ChannelNotice;
   reference?: Reference | null;
@@ -18,22 +20,31 @@ interface Request {
   findGround?: () => Promise<unknown[]>;
 }
 
+type Manner = Awaited<ReturnType<typeof readManner>>;
+
+/** By which channels the centre tells its families, and in which wording. */
+export async function readManner(db: Database, tenantId: string | null) {
+  const [whatsApp, vertical] = await Promise.all([
+    readSettings(db, tenantId, WHATSAPP_SETTINGS_KEY).catch(() => ({ enabled: false })),
+    readVertical(tenantId, db).catch(() => undefined),
+  ]);
+  return { whatsApp, vertical };
+}
+
 /**
  * Tells families of an event, by e-mail and, where the centre has switched it on, by WhatsApp. Never fails: every
  * attempt is in the result. Call it after the commit.
  */
 export async function sendNotification({
   tenantId,
+  manner,
   recipients = [],
   payload,
   reference = null,
   logSubject,
   findGround = async () => [reference],
 }: Request): Promise<SendResult> {
-  const [whatsApp, vertical] = await Promise.all([
-    readSettings(getDb(), tenantId, WHATSAPP_SETTINGS_KEY).catch(() => ({ enabled: false })),
-    readVertical(tenantId).catch(() => undefined),
-  ]);
+  const { whatsApp, vertical } = manner ?? (await readManner(getDb(), tenantId));
   const channels = whatsApp.enabled ? [EmailChannel, UltraMsgChannel] : [EmailChannel];
   const round = roundAbout(findGround);
   const notice = {
@@ -48,9 +59,10 @@ export async function sendNotification({
   const attempts = recipients.flatMap(recipient =>
     channels.map(channel => channel.send({ ...notice, recipient })),
   );
-  const results = (await Promise.all(attempts)).filter(({ status }) => status !== 'dropped');
+  const outcomes = await Promise.all(attempts);
+  const results = outcomes.filter(({ status }) => status !== 'dropped');
   const anySent = results.some(({ status }) => status === 'sent');
-  return { results, anySent, ...(!(await round.holds()) && { wasUndone: true }) };
+  return { results, anySent, ...(results.length < outcomes.length && { wasUndone: true }) };
 }
 
 function roundAbout(findGround: () => Promise<unknown[]>): Round {

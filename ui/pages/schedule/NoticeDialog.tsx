@@ -1,6 +1,7 @@
 import { CalendarClock, CalendarX } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import type { Occurrence } from '../../../common/occurrences.ts';
+import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
 import type { LessonNews, Misled } from '../../../host/lib/lessons/belief.ts';
 import type { SendResult } from '../../../host/lib/notifications/notice.ts';
 import { useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
@@ -78,6 +79,7 @@ export function NoticeDialog({ change, form, occurrence, notify, summary, childr
 }
 
 interface Change {
+  override: Pick<Override, 'id'>;
   notification: SendResult;
   news: LessonNews | null;
 }
@@ -87,7 +89,7 @@ interface Change {
  * notices isn't told to call everybody, but whom an earlier message misleads.
  */
 export function tellChange(
-  { notification: { results, wasUndone }, news }: Change,
+  { override, notification: { results, wasUndone }, news }: Change,
   occurrence: Occurrence,
   notify: boolean,
   t: VerticalT,
@@ -95,7 +97,8 @@ export function tellChange(
   const matters = ({ told, by }: Misled) => notify || (told !== 'nothing' && by !== 'call');
   const ours = news && { ...news, misled: news.misled.filter(matters) };
   const tell = (head: Message & object) => tellNews(head, occurrence, ours, t);
-  if (wasUndone) return ours?.misled.length === 0 ? undefined : tell({ key: 'schedule.notify.undone' });
+  if (wasUndone || (news && news.lastChange !== override.id))
+    return ours?.misled.length === 0 ? undefined : tell({ key: 'schedule.notify.undone' });
   if (!notify) return tell({ key: 'schedule.notify.silent' });
   const byStudent = Map.groupBy(results, ({ recipient }) => recipient.studentId ?? recipient.email);
   const total = byStudent.size;

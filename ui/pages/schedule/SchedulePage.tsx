@@ -97,5 +97,9 @@ function useChanges() {
 async function loadAround(first: string, last: string) {
   const days = Math.max(daysBetween(first, last) + 1, 42); // from a week to its month too
   const [from, to] = [addDays(first, -days), addDays(last, days)];
-  return { from, to, overrides: await api.lessons.listOverrides({ from, to }) };
+  const changes = await Promise.all([
+    api.lessons.listOverrides({ from, to }),
+    api.lessons.listStillExpected({ from, to }),
+  ]);
+  return { from, to, overrides: changes.flat() };
 }

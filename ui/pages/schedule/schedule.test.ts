@@ -49,6 +49,29 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await press('إلغاء الحصة');
   await press('تأكيد الإلغاء');
   await toCall.waitFor({ state: 'detached' });
+  // Whom to call had to stay; that all have heard need not.
+  await page.getByText('تم إرسال الإشعارات لـ 2 طالب').waitFor({ state: 'detached' });
+});
+
+test('who still expects a lesson where it had been moved is named there, on whatever day the group meets by now', async () => {
+  const { id: groupId } = await make.group();
+  await make.enrolment({ groupId, studentId: (await make.student({ fullName: 'منى' })).id });
+  const lesson = { groupId, originalDate: '2026-03-10', originalStartTime: '16:00' };
+  const move = { newDate: '2026-03-12', newStartTime: '19:00' };
+  const { override } = await api.lessons.reschedule({ ...lesson, ...move });
+  await api.lessons.revertOverride(override.id);
+  const scheduleJson = { days: ['Sunday' as const], start_time: '16:00', end_time: '17:30', location: null };
+  await api.groups.update(groupId, { scheduleJson });
+
+  await open('/schedule');
+  await lessonsOn('2026-03-12').getByText('❌').click();
+  await dialog.getByText('\u2068منى\u2069 — آخر رسالة وصلتهم: يوم \u20682026-03-12\u2069').waitFor();
+  expect(await dialog.getByRole('button').count()).toBe(0);
+
+  await api.lessons.reschedule({ ...lesson, ...move, newDate: '2026-03-13' });
+  await open('/schedule');
+  await lessonsOn('2026-03-13').waitFor();
+  expect(await lessonsOn('2026-03-12').count()).toBe(0);
 });
 
 test('a month stays where it was scrolled to when a lesson changes', async () => {
@@ -57,7 +80,8 @@ test('a month stays where it was scrolled to when a lesson changes', async () =>
   onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
   await open('/schedule');
   await press('شهر');
-  await lessonsOn('2026-03-31').scrollIntoViewIfNeeded();
+  // The day, for its lessons are drawn anew when the month's changes have come.
+  await page.locator('td[data-date="2026-03-31"]').scrollIntoViewIfNeeded();
   const place = () => page.getByRole('main').evaluate(main => main.scrollTop);
   const before = await place();
   expect(before).toBeGreaterThan(0);

@@ -47,7 +47,6 @@ export function toastMessage(message: string, tone: Tone = 'error', look: Look =
   const [text, ...lines] = message.split('\n');
   const [first, second] = next ?? [];
   const shown = toast[tone](text, {
-    id: about,
     description: lines.join('\n') || undefined,
     action: first,
     cancel: second,
@@ -55,25 +54,27 @@ export function toastMessage(message: string, tone: Tone = 'error', look: Look =
     ...(next && { duration: NEXT_SHOWN_MS }),
     ...(lasting && { duration: Number.POSITIVE_INFINITY }),
   });
-  watch(shown, holds);
+  if (about) replaceFormer(about, shown);
+  if (holds) watch(shown, holds);
+}
+
+/** Of each thing that toasts are about. A new one is no update: that would keep the former one's duration. */
+const standing = new Map<string, string | number>();
+
+function replaceFormer(about: string, id: string | number) {
+  const former = standing.get(about);
+  if (former !== undefined) toast.dismiss(former);
+  standing.set(about, id);
 }
 
 const HOLDS_MS = 4000;
-const watched = new Map<string | number, number>();
 
-/** Takes a toast away once it is no longer so. The next one about the same has a question of its own. */
-function watch(id: string | number, holds?: () => Promise<boolean>) {
-  clearInterval(watched.get(id));
-  watched.delete(id);
-  if (!holds) return;
-  const timer = window.setInterval(async () => {
-    const isShown = toast.getToasts().some(shown => shown.id === id);
-    if (isShown && (!document.hasFocus() || (await holds().catch(() => true)))) return;
-    if (watched.get(id) !== timer) return; // another has taken its place meanwhile
-    watch(id);
-    toast.dismiss(id);
-  }, HOLDS_MS);
-  watched.set(id, timer);
+/** Takes a toast away once it is no longer so. */
+async function watch(id: string | number, holds: () => Promise<boolean>) {
+  const isShown = () => toast.getToasts().some(shown => shown.id === id);
+  do await new Promise(resolve => setTimeout(resolve, HOLDS_MS));
+  while (isShown() && (!document.hasFocus() || (await holds().catch(() => true))));
+  toast.dismiss(id);
 }
 
 /** Long enough to read what is offered, and to go there. */
