@@ -2,6 +2,9 @@ import { daysBetween, parseDay, today } from '../../../../common/day.ts';
 import { findLink } from '../../../../common/link.ts';
 import { plain } from '../../../../common/search.ts';
 import type { PlainKey, TextParams } from '../../../../common/texts.ts';
+import words from './typed-words.json' with { type: 'json' };
+
+const { arabicKeys, units } = words;
 
 /** What a typed text means, or why it means nothing. */
 export type Reading<V> =
@@ -19,15 +22,8 @@ export interface NumberRules {
   /** What an emptied field saves, and a held one for a 0 below its bounds. */
   empty?: number;
   /** What may stand beside the number, as it does where it is copied from. */
-  unit?: keyof typeof UNITS;
+  unit?: keyof typeof units;
 }
-
-/** As `plain` has them. */
-const UNITS = {
-  egp: /egp|l\.?e\.?|جنيها?( مصري)?|ج(\.? ?م)?\.?/,
-  percent: /%|٪/,
-  minutes: /min(ute)?s?|دقيقه|دقايق|دقائق/,
-};
 
 export function readNumber(text: string, rules: NumberRules): Reading<number | null> {
   const { min = -Infinity, max = Infinity, decimals = 0, held, empty = null } = rules;
@@ -61,18 +57,18 @@ function reading(text: string, meant: string | null, unread: PlainKey): Reading<
   return value === null ? refuse(unread) : { value, isAsTyped: true };
 }
 
-/** What the keys of the point, the comma and the slash write on an Arabic keyboard. */
-const ARABIC_KEYS: Record<string, string> = { ز: '.', و: ',', ظ: '/' };
-
-/** A typed text as `plain` has it, with the marks between its digits that were meant. */
+/** A typed text as `plain` has it. After a digit, the keys of an Arabic keyboard that write a letter meant the mark on them. */
 const plainMarks = (text: string) =>
-  plain(text).replace(/(?<=\d)[زوظ]/g, letter => ARABIC_KEYS[letter] ?? letter);
+  Object.entries(arabicKeys).reduce(
+    (typed, [letter, mark]) => typed.replace(new RegExp(`(?<=\\d)${letter}`, 'g'), mark),
+    plain(text),
+  );
 
 /**
  * Reads 1250.5, 1,250.5 and 1250,5, in Arabic digits and marks too, with its unit or without. Null for a number that
  * is only begun ("", "-", "."), undefined for a text that is none.
  */
-export function parseNumber(text: string, unit?: keyof typeof UNITS) {
+export function parseNumber(text: string, unit?: keyof typeof units) {
   const typed = withoutUnit(plainMarks(text), unit)
     .replace(/[\u066C\u061C]/g, '')
     .replace(/\u066B/g, '.')
@@ -84,10 +80,10 @@ export function parseNumber(text: string, unit?: keyof typeof UNITS) {
   return /\d/.test(number) ? Number(number) : null;
 }
 
-function withoutUnit(text: string, unit?: keyof typeof UNITS) {
+function withoutUnit(text: string, unit?: keyof typeof units) {
   if (!unit) return text;
-  const { source } = UNITS[unit];
-  return text.replace(new RegExp(`^(${source})\\s*(?=.)|(?<=.)\\s*(${source})$`), '');
+  const names = units[unit];
+  return text.replace(new RegExp(`^(${names})\\s*(?=.)|(?<=.)\\s*(${names})$`), '');
 }
 
 const TIME =
