@@ -34,5 +34,4 @@ export function useRemovalQuestion(title: TextKey, archive?: (teacher: Teacher) 
   };
 }
 
-/** Broken over two lines of an Arabic sentence, it would read the other way round. */
 const monthOf = (day = '') => isolated(day.slice(0, 7));

@@ -38,7 +38,7 @@ export function formatRelativeTime(instant: Date | string, t = english) {
 
 /**
  * What `<bdi>` does, for a value inside a text: a phone, a time or a range keeps its order in an Arabic sentence. Days
- * such as 2026-12-28 stay on one line, too, where the browser would break them after a hyphen.
+ * such as 2026-12-28 stay on one line, too: broken after a hyphen, they would read the other way round.
  */
 export const isolated = (value: string) =>
   `\u2068${value.replace(/(?<=\b\d{4}(-\d\d)?)-(?=\d\d\b)/g, '-\u2060')}\u2069`;
