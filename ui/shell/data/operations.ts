@@ -14,7 +14,7 @@ import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { tellRefresh } from '../kit/stray-presses.ts';
-import { errToMessage, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
+import { errToMessage, isLostConnection, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
 import { refreshAfter, useRefreshOnceOutdated } from './outdated.ts';
 
 export { refuse } from './errors.ts';
@@ -106,7 +106,7 @@ export function useOperation<T>(
   const awaited = useRef<{ isPoll: boolean }>(undefined);
   const answeredAt = useRef<Date>(undefined);
 
-  /** A poll that fails answers since when the data stands. */
+  /** A poll without a connection answers since when the data stands. */
   const ask = useLatest(async (isPoll: boolean): Promise<Date | undefined> => {
     if (isPoll && awaited.current) return;
     const call = { isPoll };
@@ -122,7 +122,7 @@ export function useOperation<T>(
       }));
     } catch (failure) {
       if (awaited.current !== call) return;
-      if (isPoll) return answeredAt.current;
+      if (isPoll) return isLostConnection(failure as CallFailure) ? answeredAt.current : undefined;
       const error = errToMessage(failure, t, failed);
       setOutcome(({ answer }) => ({ answer, failure: { question, error }, asking: false }));
       if (!silent) toastMessage(error);

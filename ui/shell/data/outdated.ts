@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { isLostConnection, Refusal } from './errors.ts';
 
-/** Each answers since when its data stands, if it could not be refreshed. */
+/** Each answers since when its data stands, if there is no connection to refresh it. */
 type Refresh = () => Promise<Date | undefined> | undefined;
 
 const shown = new Set<Refresh>();
