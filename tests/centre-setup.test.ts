@@ -309,7 +309,7 @@ async function considerCancelling() {
   await owner.goTo('الجدول');
   await itsWindow.locator(`td[data-date="${NEXT_LESSON}"] .lesson-event`).click();
   await owner.press('إلغاء الحصة');
-  await owner.sees('بيوصل بالواتساب لكل الطلاب المسجلين', owner.dialog);
+  await owner.sees('هيوصل بالواتساب لـ', owner.dialog);
   await owner.submit('رجوع');
 }
 

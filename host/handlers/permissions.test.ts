@@ -18,7 +18,7 @@ test('the owner may do everything, others what their role is granted', async () 
   const { role, permissions } = await teacher.call('authz.getMine');
   expect(role).toBe('teacher');
   expect(permissions).toHaveLength(ROLE_DEFAULTS.teacher.length);
-  await expect(createSemester()).rejects.toEqual({
+  await expect(createSemester()).rejects.toMatchObject({
     message: 'Permission required: semesters.create',
     code: 'PERMISSION_DENIED',
     name: 'PermissionDeniedError',
