@@ -65,7 +65,9 @@ test('who still expects a lesson where it had been moved is named there, on what
 
   await open('/schedule');
   await lessonsOn('2026-03-12').getByText('❌').click();
-  await dialog.getByText('\u2068منى\u2069 — آخر رسالة وصلتهم: يوم \u20682026-\u206003-\u206012\u2069').waitFor();
+  await dialog
+    .getByText('\u2068منى\u2069 — آخر رسالة وصلتهم: يوم \u20682026-\u206003-\u206012\u2069')
+    .waitFor();
   expect(await dialog.getByRole('button').count()).toBe(0);
 
   await api.lessons.reschedule({ ...lesson, ...move, newDate: '2026-03-13' });
