@@ -1,20 +1,23 @@
 import { Funnel } from 'lucide-react';
-import { useCallback, useState } from 'react';
-import { addDays, daysBetween } from '../../../common/day.ts';
+import { lazy, Suspense, useCallback, useState } from 'react';
+import { addDays, daysBetween, today } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { optionOf } from '../../shell/data/options.ts';
-import { PageHeader, SearchSelect } from '../../shell/kit/index.ts';
+import { LoadingState, PageHeader, SearchSelect } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { CancelLessonDialog } from './CancelLessonDialog.tsx';
-import { type DayRange, LessonCalendar, type PickedLesson } from './LessonCalendar.tsx';
+import type { DayRange, PickedLesson } from './LessonCalendar.tsx';
 import { type LessonDialog, LessonPopover } from './LessonPopover.tsx';
 import { expandLessonOccurrences } from './lesson-events.ts';
 import { MeetingOverrideDialog } from './MeetingOverrideDialog.tsx';
 import { RescheduleLessonDialog } from './RescheduleLessonDialog.tsx';
+
+/** The largest part of the page: what it shows is on its way meanwhile. */
+const LessonCalendar = lazy(async () => ({ default: (await import('./LessonCalendar.tsx')).LessonCalendar }));
 
 const ALL = 'all';
 const DIALOGS = {
@@ -73,7 +76,9 @@ export default function SchedulePage() {
         }
       />
       <Pending operation={lessons} />
-      <LessonCalendar lessonsIn={lessonsIn} onRange={setRange} onPick={setPicked} />
+      <Suspense fallback={lessons.data && <LoadingState />}>
+        <LessonCalendar lessonsIn={lessonsIn} onRange={setRange} onPick={setPicked} />
+      </Suspense>
 
       {picked && Dialog && <Dialog occurrence={picked.occurrence} {...ending} />}
       {picked && !Dialog && (
@@ -85,13 +90,18 @@ export default function SchedulePage() {
 
 /** Those of the days in view, and of as many before and after them, so that turning the page needs no waiting. */
 function useChanges() {
-  const [range, setRange] = useState<DayRange>();
-  const { from, to } = range ?? {};
-  const changes = useOperation(() => (from && to ? loadAround(from, to) : undefined), [from, to], {
+  const [{ from, to }, setRange] = useState(thisWeek);
+  const changes = useOperation(() => loadAround(from, to), [from, to], {
     failed: 'schedule.err_load_overrides',
     keepPrevious: true,
   });
   return [changes, setRange] as const;
+}
+
+/** With which the calendar opens: from Saturday on. */
+function thisWeek(): DayRange {
+  const from = addDays(today(), -((new Date(today()).getUTCDay() + 1) % 7));
+  return { from, to: addDays(from, 6) };
 }
 
 async function loadAround(first: string, last: string) {
