@@ -56,7 +56,10 @@ test('a dialog ends above a toast, and neither moves nor closes with it', async 
   onTestFinished(() => page.setViewportSize({ width: 1280, height: 720 }));
   const toast = page.locator('[data-sonner-toast]');
   const question = page.getByRole('alertdialog');
-  const place = async (shown: Locator) => (await shown.boundingBox()) ?? expect.fail('It is not there');
+  async function place(shown: Locator) {
+    await shown.evaluate(element => Promise.all(element.getAnimations().map(({ finished }) => finished)));
+    return (await shown.boundingBox()) ?? expect.fail('It is not there');
+  }
   await button('إشعار تنبيه').click();
   await toast.waitFor();
   await page.locator('main').getByText('تأكيد', { exact: true }).click();
