@@ -95,7 +95,7 @@ function countRecentRequests(db: Database, { studentPhone, parentPhone }: Applic
 
 /** Those that wait for a decision, and the approved ones that still hold a seat. */
 async function findRequests(db: Database, wish: Wish, subjectId: string, from: string) {
-  const endings = [wish.parentPhone, wish.studentPhone].filter(phone => phone !== null).map(endingOf);
+  const endings = [wish.parentPhone, wish.studentPhone].filter(phone => phone?.trim()).map(endingOf);
   const sharesPhone = or(
     inArray(endingOf(requests.parentPhone), endings),
     inArray(endingOf(requests.studentPhone), endings),

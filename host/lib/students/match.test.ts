@@ -118,6 +118,10 @@ test.each([
   expect([mayBeOneName(a, b), mayBeOneName(b, a)]).toEqual([answer, answer]);
 });
 
+test('a name made to be compared for ever is compared at once', () => {
+  expect(mayBeOneName('ها'.repeat(25), `${'hai'.repeat(15)}x`)).toBe(false);
+});
+
 test('a booking fills in what a known student lacks and overwrites nothing', async () => {
   const first = await make.student({ fullName: 'Ziad', phone: '01055500010', grade: 'First', email: null });
   const again = { fullName: 'Zeyad', phone: '+201055500010', grade: 'Second', email: 'ziad@family.test' };

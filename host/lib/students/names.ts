@@ -84,9 +84,28 @@ const CONSONANTS: Record<string, string> = {
   ...{ غ: 'gh|g', ف: 'ph|[fv]', ق: '[kgc]', ك: 'ch|ck|[kc]', ل: 'l', م: 'm', ن: 'n', ه: 'h?' },
 };
 
+/** No name is longer, and a stranger's text must not keep everybody waiting. */
+const LONGEST_WORD = 60;
+
+/** Goes by the places that can be reached: one pattern for the whole name would try its vowels in every combination. */
 function isSpelledIn(a: string, b: string) {
   const [arabic, latin] = ARABIC.test(a) ? [a, b] : [b, a];
+  if (arabic.length > LONGEST_WORD || latin.length > LONGEST_WORD) return false;
   const whole = arabic.replace(/ح$/, 'ه'); // Salah has been heard as Sala
-  const sounds = Array.from(whole, letter => CONSONANTS[letter]).filter(Boolean);
-  return new RegExp(`^${['', ...sounds.map(sound => `(?:${sound})`), ''].join('[aiuw]*')}$`).test(latin);
+  const sounds = Array.from(whole, letter => CONSONANTS[letter]).filter(sound => sound !== undefined);
+  const pastVowels = (places: Set<number>) => {
+    for (const place of places) if (/[aiuw]/.test(latin[place] ?? '')) places.add(place + 1);
+    return places;
+  };
+  let reached = pastVowels(new Set([0]));
+  for (const sound of sounds) {
+    const isSound = new RegExp(`^(?:${sound})$`);
+    const ends = [...reached].flatMap(place =>
+      [place, place + 1, place + 2].filter(
+        end => end <= latin.length && isSound.test(latin.slice(place, end)),
+      ),
+    );
+    reached = pastVowels(new Set(ends));
+  }
+  return reached.has(latin.length);
 }
