@@ -3,7 +3,7 @@ import { startScreens } from './support/centre.ts';
 import { PATIENCE_MS } from './support/patience.ts';
 import { openShellWindow } from './support/shell-window.ts';
 
-const { host, page, open, button, dialog } = await startScreens();
+const { host, make, page, open, button, dialog } = await startScreens();
 const question = page.getByRole('alertdialog', { name: 'تخرج من غير حفظ؟' });
 const answer = (name: string) => question.getByRole('button', { name }).click();
 
@@ -28,6 +28,22 @@ test('the mark of a half-filled dialog asks before it closes it, "cancel" just d
   await button('إلغاء').click();
   await dialog.waitFor({ state: 'detached' });
   expect(await question.count()).toBe(0);
+});
+
+test('a search that leads to the list below a half-filled form asks before it goes there', async () => {
+  await make.subject({ name: 'جيولوجيا' });
+  await open('/subjects');
+  await button('إضافة مادة').first().click();
+  await dialog.getByRole('textbox').first().click();
+  await page.keyboard.type('فلك');
+  await page.keyboard.press('Control+K');
+  await page.keyboard.type('جيولوجيا');
+  await page.getByRole('option', { name: 'جيولوجيا' }).waitFor();
+  await page.keyboard.press('Enter');
+  await answer('كمّل كتابة');
+  expect(await dialog.getByRole('textbox').first().inputValue()).toBe('فلك');
+  await button('إلغاء').click();
+  await dialog.waitFor({ state: 'detached' });
 });
 
 test('signing out over a half-filled page asks; an expired session has no time for it', async () => {

@@ -65,7 +65,9 @@ function useGuardedPage() {
   const mayLeave = useMayLeave();
   const blocker = useBlocker(
     ({ currentLocation, nextLocation }) =>
-      currentLocation.pathname !== nextLocation.pathname && drafts.unsaved.length > 0,
+      // What the search finds is shown on a page of its own, also where its list is open already.
+      (currentLocation.pathname !== nextLocation.pathname || Boolean(nextLocation.state?.sought)) &&
+      drafts.unsaved.length > 0,
   );
   /** Whoever has pressed another link meanwhile goes there. */
   const settle = useEffectEvent((leaves: boolean) => (leaves ? blocker.proceed : blocker.reset)?.());
