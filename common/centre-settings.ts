@@ -1,3 +1,5 @@
+import { isRecord } from './input.ts';
+
 export const DEFAULT_SETTINGS_KEY = 'default';
 export const WHATSAPP_SETTINGS_KEY = 'whatsapp_integration';
 export const DEFAULT_FORM_KEY = 'booking_form';
@@ -113,10 +115,6 @@ export function redactSecrets<T>(value: T): T {
   if (!isRecord(value)) return value;
   const set = SECRET_SETTING_KEYS.filter(name => typeof value[name] === 'string' && value[name] !== '');
   return { ...value, ...Object.fromEntries(set.map(name => [name, REDACTED])) };
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 /** How many minutes before an online lesson its link can be sent. */

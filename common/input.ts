@@ -1,3 +1,7 @@
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
 /** Trimmed; null for a blank text and for whatever is no text. */
 export const textOrNull = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
 

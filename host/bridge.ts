@@ -1,6 +1,6 @@
 import { correctClock } from '../common/clock.ts';
 import type { Vertical } from '../db/schema/tenancy.ts';
-import type { ErrorReply } from './lib/handlers.ts';
+import type { ErrorReply } from './lib/errors.ts';
 import type { SessionContext } from './lib/identity/session.ts';
 import type { UpdateState } from './lib/installation/updater.ts';
 import type { Operations } from './operations.ts';

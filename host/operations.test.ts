@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import { authOperations } from './handlers/auth.ts';
 import { registerAllHandlers } from './handlers/index.ts';
-import { register } from './lib/handlers.ts';
+import { register } from './lib/registry.ts';
 
 const modules = import.meta.glob<Record<string, object>>(['./handlers/**/*.ts', '!**/*.test.ts'], {
   eager: true,

@@ -3,11 +3,8 @@ import { rmSync, truncateSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { lockFile } from '../file-lock.ts';
 
-/**
- * The lock is an open transaction on an empty database file: the operating system gives it back however its
- * holder ends, and of several that reach for it at once exactly one gets it.
- */
 export async function acquireLock(userData: string, onSecondLaunch: () => void) {
   const lock = openLock(join(userData, 'instance.lock'));
   if (!lock) {
@@ -30,17 +27,15 @@ export async function acquireLock(userData: string, onSecondLaunch: () => void) 
   };
 }
 
-const HELD = 5; // SQLite's own code
-
 /** Null while another copy has it. */
 function openLock(file: string, isRepaired = false) {
   const lock = new DatabaseSync(file);
   try {
-    lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE'); // a file would take space on a full disk
-    return lock;
+    if (lockFile(lock)) return lock;
+    lock.close();
+    return null;
   } catch (error) {
     lock.close();
-    if ((error as { errcode?: number }).errcode === HELD) return null;
     if (isRepaired) throw error;
     // Emptied and not removed: a copy that starts at the same moment may hold it by now.
     truncateSync(file);

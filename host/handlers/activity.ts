@@ -1,9 +1,9 @@
 import { and, desc, eq, type SQL } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
-import { register } from '../lib/handlers.ts';
 import { requireRole } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
+import { register } from '../lib/registry.ts';
 import { ofTenant } from '../lib/rows.ts';
 
 const { activityLog } = schema;

@@ -20,13 +20,13 @@ import { recordActivity } from '../lib/activity.ts';
 import { type CheckinInput, findAttendee, insertCheckin, openOnly } from '../lib/attendance/checkin.ts';
 import { attendanceDoorTokenRemote, sessionCodeRemote } from '../lib/control/client.ts';
 import { seatedIn } from '../lib/enrolment/seats.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { keepLongList, readNames } from '../lib/kept-lists.ts';
 import { checkAndApplyAutoPromotion } from '../lib/memberships/promotion.ts';
 import { refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { byId, fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
 import { together } from '../lib/together.ts';
 

@@ -12,7 +12,6 @@ import {
   appSignOutRemote,
 } from '../lib/control/client.ts';
 import { ensureDbCredential } from '../lib/control/credential.ts';
-import { codedError, register } from '../lib/handlers.ts';
 import { ensureTenantPermissions } from '../lib/identity/permission-seed.ts';
 import {
   announceSessionChange,
@@ -35,7 +34,8 @@ import {
   setActiveTenant,
 } from '../lib/identity/tenant.ts';
 import { withPatience } from '../lib/patience.ts';
-import { refused } from '../lib/reasons.ts';
+import { codedError, refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { fieldsOf, ofTenant } from '../lib/rows.ts';
 
 const { tenants, user: users } = schema;

@@ -2,12 +2,12 @@ import { and, getTableColumns, inArray } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import type { BookingCode } from '../../db/schema/index.ts';
 import { hasUsableCode } from '../lib/booking/prepaid-code.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { invalidValue } from '../lib/input.ts';
 import { keepLongList } from '../lib/kept-lists.ts';
+import { register } from '../lib/registry.ts';
 import { assertOwnReferences, fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 import { together } from '../lib/together.ts';
 

@@ -3,11 +3,11 @@ import { now } from '../../common/clock.ts';
 import { isEmail, normalizeEmail } from '../../common/email.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import { generateOtpCode, generateVerifiedToken, hashOtpCode } from '../lib/booking/tokens.ts';
-import { codedError, register } from '../lib/handlers.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { OTP_VALID_MINUTES, sendOtpEmail } from '../lib/mail/booking-otp.ts';
 import { loadCenterName } from '../lib/notifications/audience.ts';
-import { refused } from '../lib/reasons.ts';
+import { codedError, refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { takeTurn } from '../lib/turns.ts';
 
 const { bookingOtps: otps } = schema;

@@ -14,10 +14,11 @@ import {
   selectRequests,
 } from '../lib/booking/requests.ts';
 import { submitRequest } from '../lib/booking/submission.ts';
-import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { assertTenantOwns } from '../lib/identity/tenant.ts';
+import { codedError } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { ofTenant } from '../lib/rows.ts';
 
 const { bookingRequests: requests } = schema;

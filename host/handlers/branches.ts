@@ -4,11 +4,11 @@ import { getDb, schema } from '../../db/client.ts';
 import { groups, students } from '../../db/schema/academic.ts';
 import type { Branch } from '../../db/schema/branches.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
 import { refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { assertOwnReferences, ofTenant, ownedRows } from '../lib/rows.ts';
 
 const { branches, user: users } = schema;

@@ -1,6 +1,5 @@
 import { getDb, schema } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -8,6 +7,7 @@ import { type Importer, type ImportResult, importRows, type SheetRow } from '../
 import { groupImporter, studentImporter, subjectImporter, teacherImporter } from '../lib/import/importers.ts';
 import { type ImportMethod, type Recognized, recognizeRows } from '../lib/import/recognize.ts';
 import { invalidValue } from '../lib/input.ts';
+import { register } from '../lib/registry.ts';
 import { assertOwnReferences } from '../lib/rows.ts';
 
 const METHODS: ImportMethod[] = ['students', 'teachers', 'subjects', 'groups'];

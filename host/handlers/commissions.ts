@@ -10,11 +10,11 @@ import { changesOf, type EntryPatch, stepsOf } from '../lib/commissions/changes.
 import { computeEarnings } from '../lib/commissions/earnings.ts';
 import type { Period } from '../lib/commissions/months.ts';
 import { netOf, overlapping, readPayments } from '../lib/commissions/payments.ts';
-import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission, requireRole } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
-import { refused } from '../lib/reasons.ts';
+import { codedError, refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, teachers } = schema;

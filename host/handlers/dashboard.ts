@@ -4,8 +4,8 @@ import { todayUtc } from '../../common/day.ts';
 import { percentOf } from '../../common/percent.ts';
 import { sumOf } from '../../common/sum.ts';
 import { getDb, schema } from '../../db/client.ts';
-import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
+import { register } from '../lib/registry.ts';
 import { countWhere, ofTenant, referredBy } from '../lib/rows.ts';
 
 const { bookingRequests, groups, semesters, students, subjects, subscriptions, teachers } = schema;

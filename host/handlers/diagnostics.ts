@@ -1,10 +1,10 @@
 import { readFile, stat } from 'node:fs/promises';
 import { now } from '../../common/clock.ts';
-import { register } from '../lib/handlers.ts';
 import { getCurrentSession } from '../lib/identity/session.ts';
 import { getActiveTenantId, getActiveTenantName } from '../lib/identity/tenant.ts';
 import { desktop, userFile } from '../lib/installation/desktop.ts';
 import { decryptString } from '../lib/installation/secure-store.ts';
+import { register } from '../lib/registry.ts';
 
 /** The encrypted files of this installation, and when each of them comes to be. */
 const FILES = {

@@ -7,12 +7,12 @@ import { keepShares, readGrades } from '../lib/exams/grading.ts';
 import { attemptsAtExam, attemptsOfStudent, examsOfGroup } from '../lib/exams/lists.ts';
 import { ATTEMPT, awaitsMarks, markAnew, markPapers } from '../lib/exams/papers.ts';
 import { examRows } from '../lib/exams/record.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { assertTenantOwns } from '../lib/identity/tenant.ts';
 import { examQuestionStore as store } from '../lib/questions/store.ts';
 import { refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { ownedRows, referredBy } from '../lib/rows.ts';
 
 const { examAttempts, exams, groups, students } = schema;

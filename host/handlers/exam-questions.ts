@@ -6,7 +6,6 @@ import type { ExamQuestion } from '../../db/schema/index.ts';
 import { syncTotalMarks } from '../lib/exams/marks.ts';
 import { assertPapersSeen, markAnew, type SeenPapers } from '../lib/exams/papers.ts';
 import { examRows } from '../lib/exams/record.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { assertTenantOwns, requireTenant } from '../lib/identity/tenant.ts';
@@ -14,6 +13,7 @@ import { validateCompleteForExam } from '../lib/questions/checks.ts';
 import { copyOf, toChanges, toContent } from '../lib/questions/content.ts';
 import { deleteOrphanedImages } from '../lib/questions/images.ts';
 import { examQuestionStore as store } from '../lib/questions/store.ts';
+import { register } from '../lib/registry.ts';
 import { byId } from '../lib/rows.ts';
 
 const { bankQuestions, questionBanks } = schema;

@@ -15,13 +15,13 @@ import {
   toExamChanges,
   toNewExam,
 } from '../lib/exams/record.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { assertTenantOwns, requireTenant } from '../lib/identity/tenant.ts';
 import { copyOf } from '../lib/questions/content.ts';
 import { deleteOrphanedImages } from '../lib/questions/images.ts';
 import { examQuestionStore as store } from '../lib/questions/store.ts';
+import { register } from '../lib/registry.ts';
 import { ofTenant } from '../lib/rows.ts';
 
 const { examQuestions, exams } = schema;

@@ -1,7 +1,6 @@
 import { and, eq, type SQL } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import type { Grade } from '../../db/schema/index.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import {
@@ -11,6 +10,7 @@ import {
   requireTenant,
   tenantIdFor,
 } from '../lib/identity/tenant.ts';
+import { register } from '../lib/registry.ts';
 import { fieldsOf, ofTenant, ownedRows, withoutParked } from '../lib/rows.ts';
 
 /* Students and subjects hold a grade level's name, not its id: renaming or deleting one changes neither. */

@@ -18,13 +18,13 @@ import {
   recordLinkChange,
   sendMeetingLink,
 } from '../lib/groups/meeting-link.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { retimeOverrides } from '../lib/lessons/retime.ts';
 import { createMeetingIfDue } from '../lib/meetings/automatic-meeting.ts';
 import { refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { assertOwnReferences, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 const {

@@ -2,7 +2,6 @@ import { webhookUrl } from '../../common/webhooks.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { MeetingProvider } from '../../db/schema/academic.ts';
 import { ensureIntegrationKey } from '../lib/control/credential.ts';
-import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -19,7 +18,8 @@ import {
 import type { Credentials } from '../lib/meetings/provider.ts';
 import * as teams from '../lib/meetings/teams.ts';
 import * as zoom from '../lib/meetings/zoom.ts';
-import { refused } from '../lib/reasons.ts';
+import { codedError, refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { ofTenant } from '../lib/rows.ts';
 import { addressSetting } from '../settings.ts';
 

@@ -1,8 +1,8 @@
 import { and, desc, eq, isNull, or } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
+import { register } from '../lib/registry.ts';
 import { ofTenant } from '../lib/rows.ts';
 import {
   createProduct,

@@ -3,7 +3,6 @@ import type { PgColumn } from 'drizzle-orm/pg-core';
 import { getDb, schema } from '../../db/client.ts';
 import type { LessonScheduleOverride as Override } from '../../db/schema/index.ts';
 import { type ActivityAction, recordActivity } from '../lib/activity.ts';
-import { codedError, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -18,7 +17,8 @@ import {
   readSlot,
 } from '../lib/lessons/slot.ts';
 import type { ChannelNotice } from '../lib/notifications/notice.ts';
-import { refused } from '../lib/reasons.ts';
+import { codedError, refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { ofTenant, ownedRows } from '../lib/rows.ts';
 import { together } from '../lib/together.ts';
 

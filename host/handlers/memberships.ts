@@ -2,7 +2,6 @@ import { desc } from 'drizzle-orm';
 import { NOTES_LENGTH } from '../../common/memberships.ts';
 import { getDb, schema } from '../../db/client.ts';
 import type { MembershipTier } from '../../db/schema/index.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
@@ -24,6 +23,7 @@ import {
 } from '../lib/memberships/members.ts';
 import { readReceipt, summarizeRevenue, sumPaid } from '../lib/memberships/payments.ts';
 import { assertTierUnique, liveTiers, tiers } from '../lib/memberships/tiers.ts';
+import { register } from '../lib/registry.ts';
 import { assertOwnReferences, ofTenant } from '../lib/rows.ts';
 import type { TimeSpan } from '../lib/time-span.ts';
 

@@ -6,10 +6,10 @@ import {
   setDesktopPushLanguage,
   setDesktopPushPrefs,
 } from '../lib/desktop-push/prefs.ts';
-import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
+import { register } from '../lib/registry.ts';
 import { ofTenant } from '../lib/rows.ts';
 
 const { notifications } = schema;

@@ -6,12 +6,12 @@ import {
   type PermissionKey,
   STANDING_GRANTS,
 } from '../../db/permission-catalog.ts';
-import { register } from '../lib/handlers.ts';
 import { loadAccess } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { invalidValue } from '../lib/input.ts';
 import { refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { ofTenant } from '../lib/rows.ts';
 
 const { permissions, rolePermissions, tenants } = schema;

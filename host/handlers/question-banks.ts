@@ -3,7 +3,6 @@ import { now } from '../../common/clock.ts';
 import type { QuestionInput, QuestionPatch } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { BankQuestion, QuestionBank } from '../../db/schema/index.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -12,6 +11,7 @@ import { toChanges, toContent } from '../lib/questions/content.ts';
 import { deleteOrphanedImages } from '../lib/questions/images.ts';
 import { bankQuestionStore as store } from '../lib/questions/store.ts';
 import { refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { assertOwnReferences, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 const { questionBanks, subjects } = schema;

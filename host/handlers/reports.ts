@@ -3,8 +3,8 @@ import type { PgColumn } from 'drizzle-orm/pg-core';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { BookingStatus } from '../../db/schema/index.ts';
 import { runningGroups } from '../lib/enrolment/seats.ts';
-import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
+import { register } from '../lib/registry.ts';
 import { countWhere, ofTenant, referredBy } from '../lib/rows.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions: sessions, bookingRequests, groups } = schema;

@@ -1,11 +1,11 @@
 import { and, desc, eq } from 'drizzle-orm';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Semester } from '../../db/schema/index.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { fieldsOf, ofTenant, ownedRows } from '../lib/rows.ts';
 
 const { groups, semesters } = schema;

@@ -8,7 +8,6 @@ import { now } from '../../common/clock.ts';
 import { getDb } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { readFormConfig, readSettings, writeFormConfig, writeSettings } from '../lib/centre-settings.ts';
-import { codedError, register } from '../lib/handlers.ts';
 import { hasPermission, requirePermission } from '../lib/identity/permissions.ts';
 import { getCurrentSession, type SessionContext } from '../lib/identity/session.ts';
 import { findTenantName, readOfCentre, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
@@ -16,7 +15,8 @@ import { assertGiven } from '../lib/input.ts';
 import { sendMail } from '../lib/mail/send.ts';
 import { renderSmtpTest } from '../lib/mail/smtp-test.ts';
 import { dialledNumber, GatewayRefusal, sendChatMessage } from '../lib/notifications/whatsapp-gateway.ts';
-import { refused } from '../lib/reasons.ts';
+import { codedError, refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 
 type Stored = Record<string, unknown>;
 

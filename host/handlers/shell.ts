@@ -1,5 +1,5 @@
-import { register } from '../lib/handlers.ts';
 import { desktop } from '../lib/installation/desktop.ts';
+import { register } from '../lib/registry.ts';
 
 export const shellOperations = {
   /** Never fails: callers that need to know whether the address was opened read `ok`. */

@@ -8,13 +8,13 @@ import {
   getPublicBaseUrl,
   putObject,
 } from '../lib/control/storage.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { deleteOrphanedImages, QUESTION_FOLDERS } from '../lib/questions/images.ts';
 import { bankQuestionStore, examQuestionStore, type QuestionStore } from '../lib/questions/store.ts';
 import { refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { ownedRows } from '../lib/rows.ts';
 
 const teachers = ownedRows(schema.teachers, 'Teacher');

@@ -5,13 +5,14 @@ import type { Student } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
 import { lockClosedGroups, reopenGroups } from '../lib/enrolment/seats.ts';
-import { codedError, finishBeforeEnd, register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { asId, asText } from '../lib/input.ts';
 import { keepLongList } from '../lib/kept-lists.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
+import { codedError } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { assertOwnReferences, fieldsOf, ofTenant, ownedRows, type Without } from '../lib/rows.ts';
 import { holds } from '../lib/search.ts';
 import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
@@ -27,6 +28,7 @@ import {
   type WithStrays,
 } from '../lib/students/shown.ts';
 import { together } from '../lib/together.ts';
+import { finishBeforeEnd } from '../lib/under-way.ts';
 
 const { attendanceCheckins: checkins, branches, students, subscriptions } = schema;
 const rows = ownedRows(students, 'Student');

@@ -1,7 +1,6 @@
 import { and, count, desc, eq, inArray, isNull, ne, type SQL } from 'drizzle-orm';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Subject, Teacher } from '../../db/schema/index.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { readOfCentre, requireTenant } from '../lib/identity/tenant.ts';
@@ -13,6 +12,7 @@ import {
   type OfferOptions,
 } from '../lib/public-offer.ts';
 import { refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import {
   assertOwnReferences,
   fieldsOf,

@@ -9,7 +9,6 @@ import { admitStudent, admitTransfer } from '../lib/enrolment/admission.ts';
 import { generateUniqueAttendanceCode } from '../lib/enrolment/attendance-code.ts';
 import { type EnrolmentWithRelations, listEnrolments } from '../lib/enrolment/list.ts';
 import { lockClosedGroups, lockGroups, reopenGroups, takeSeat } from '../lib/enrolment/seats.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -17,6 +16,7 @@ import { assertGiven } from '../lib/input.ts';
 import { MANAGING_ROLES, notifyByRoles } from '../lib/notifications/inbox.ts';
 import { limitOf } from '../lib/paging.ts';
 import { refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 import { together } from '../lib/together.ts';
 

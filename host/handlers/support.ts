@@ -1,11 +1,11 @@
 import { normalizeEmail } from '../../common/email.ts';
 import { deviceIdentifier } from '../lib/control/client.ts';
 import { callTicketEndpoint, type SupportTicket, type TicketMessage } from '../lib/control/tickets.ts';
-import { register } from '../lib/handlers.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { tenantIdFor } from '../lib/identity/tenant.ts';
 import { asText } from '../lib/input.ts';
 import { refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 
 /* Tickets live on the control service. Who asks is taken from the session, never from the screens' record. */
 

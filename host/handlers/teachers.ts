@@ -5,7 +5,6 @@ import { type Database, getDb, StatementError, schema } from '../../db/client.ts
 import type { CommissionType } from '../../db/schema/academic.ts';
 import type { Teacher } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
-import { register } from '../lib/handlers.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import {
@@ -15,6 +14,7 @@ import {
 } from '../lib/identity/teacher-access.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { refused, withReason } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { fieldsOf, ofTenant, ownedRows, type Without, withoutParked } from '../lib/rows.ts';
 
 const { groups, teachers } = schema;

@@ -2,11 +2,12 @@ import { eq, getTableColumns } from 'drizzle-orm';
 import { now } from '../../common/clock.ts';
 import { getDb, StatementError, schema } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
-import { codedError, ForbiddenError, register } from '../lib/handlers.ts';
+import { ForbiddenError } from '../lib/errors.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import { getCurrentSession, type SessionContext } from '../lib/identity/session.ts';
 import { readVertical, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
-import { refused } from '../lib/reasons.ts';
+import { codedError, refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { ofTenant } from '../lib/rows.ts';
 import { validateTenantSlug } from '../lib/tenant-slug.ts';
 import {

@@ -1,4 +1,3 @@
-import { register } from '../lib/handlers.ts';
 import { desktop } from '../lib/installation/desktop.ts';
 import {
   checkForUpdates,
@@ -6,6 +5,7 @@ import {
   getUpdateState,
   installUpdateAndRestart,
 } from '../lib/installation/updater.ts';
+import { register } from '../lib/registry.ts';
 
 export const updateOperations = {
   getStatus: getUpdateState,

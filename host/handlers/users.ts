@@ -5,7 +5,6 @@ import { getDb, schema } from '../../db/client.ts';
 import type { StaffRole, User } from '../../db/schema/auth.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { mailPasswordLinkRemote } from '../lib/control/client.ts';
-import { register } from '../lib/handlers.ts';
 import { createServerUser, finishServerCreatedUser } from '../lib/identity/accounts.ts';
 import { requirePermission, requireRole } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -13,6 +12,7 @@ import { requireTenant } from '../lib/identity/tenant.ts';
 import { assertGiven } from '../lib/input.ts';
 import { notifyByRoles } from '../lib/notifications/inbox.ts';
 import { refused } from '../lib/reasons.ts';
+import { register } from '../lib/registry.ts';
 import { ofTenant, ownedRows } from '../lib/rows.ts';
 
 const { branches, user: users } = schema;

@@ -2,13 +2,13 @@ import { and, eq, sql } from 'drizzle-orm';
 import {
   DEFAULT_FORM_KEY,
   DEFAULT_SETTINGS_KEY,
-  isRecord,
   REDACTED,
   SECRET_SETTING_KEYS,
   type SettingsRecord,
   withoutOuterBlanks,
 } from '../../common/centre-settings.ts';
 import { now } from '../../common/clock.ts';
+import { isRecord } from '../../common/input.ts';
 import { type Database, schema } from '../../db/client.ts';
 
 const { centerSettings, formConfigs } = schema;

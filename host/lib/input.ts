@@ -1,5 +1,5 @@
 import { readUuid } from '../../common/uuid.ts';
-import { codedError } from './handlers.ts';
+import { codedError } from './reasons.ts';
 
 /* For values that are worked on before they reach a column, which would refuse a wrong one by itself. */
 

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { listen } from '../../local/stand-ins/listen.ts';
-import { serializeError } from './handlers.ts';
+import { serializeError } from './errors.ts';
 import { exchange } from './outside.ts';
 
 /* Of a scanner on this machine: one key, and a certificate of 2020 and one of 2099. */

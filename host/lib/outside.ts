@@ -1,6 +1,6 @@
 import tls from 'node:tls';
 import { REDACTED } from '../../common/centre-settings.ts';
-import type { Outlook } from './line.ts';
+import type { Outlook } from './outbox.ts';
 
 /* What talking to any outside service takes. */
 

@@ -24,6 +24,13 @@ type CodeOfOnePage =
 export const refused = (reason: Reason, message: string, details?: Record<string, string | number>) =>
   Object.assign(new Error(message), { reason }, details && { details });
 
+/**
+ * A refusal by whose code a caller goes on: a screen asks a question, another program tries again. `details` reach it
+ * as plain data. Where a person only has to read why, it is `refused`.
+ */
+export const codedError = (code: RefusalCode, message: string, details?: unknown) =>
+  Object.assign(new Error(message), { code }, details === undefined ? {} : { details });
+
 /** The same error, whose text in the screens goes on to say this. */
 export const withReason = <E extends Error>(error: E, reason: Reason) => Object.assign(error, { reason });
 

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { schema } from '../../db/client.ts';
 import { startDatabase, type TestDatabase } from '../../tests/support/database.ts';
-import { codedError } from './handlers.ts';
 import { setActiveTenant } from './identity/tenant.ts';
+import { codedError } from './reasons.ts';
 import { assertOwnReferences, fieldsOf, ownedRows } from './rows.ts';
 
 const { grades, subjects, tenants } = schema;

@@ -1,7 +1,7 @@
 import { and, eq, inArray, isNull, type SQL, sql } from 'drizzle-orm';
 import type { PgColumn, PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core';
-import { isRecord } from '../../common/centre-settings.ts';
 import { now } from '../../common/clock.ts';
+import { isRecord } from '../../common/input.ts';
 import type { Database } from '../../db/client.ts';
 import { assertTenantOwns, type Caller, tenantIdFor } from './identity/tenant.ts';
 import { invalidValue } from './input.ts';

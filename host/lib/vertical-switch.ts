@@ -3,8 +3,7 @@ import { now } from '../../common/clock.ts';
 import { DAY_MS } from '../../common/day.ts';
 import { type Database, schema } from '../../db/client.ts';
 import type { Tenant, Vertical } from '../../db/schema/tenancy.ts';
-import { codedError } from './handlers.ts';
-import { refused } from './reasons.ts';
+import { codedError, refused } from './reasons.ts';
 
 /*
  * Each wording keeps its own data: a switch hides the rows that are visible under a stamp, and brings back those

@@ -2,10 +2,10 @@ import { accessSync, chmodSync, constants, existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as wait } from 'node:timers/promises';
+import { lockFile } from '../file-lock.ts';
 
 /*
- * What the users who share an installation must know of each other. A lock on an empty file tells it, which the
- * operating system gives back however its holder ends.
+ * What the users who share an installation must know of each other. Locks on empty files tell it.
  */
 
 /** Kept, or their locks would go with them. */
@@ -31,7 +31,7 @@ export function isInUse(version: string) {
   try {
     accessSync(markOf(version), constants.W_OK); // else the lock would be a shared one
     using mark = new DatabaseSync(markOf(version));
-    return !lock(mark);
+    return !lockFile(mark);
   } catch {
     return true;
   }
@@ -46,19 +46,6 @@ export async function takeTurn(installation: string) {
   } catch {
     // Another user has made it, and let everyone take it.
   }
-  while (!lock(turn)) await wait(500);
+  while (!lockFile(turn)) await wait(500);
   return turn;
-}
-
-const HELD = 5; // SQLite's own code
-
-/** False while another has it. */
-function lock(file: DatabaseSync) {
-  try {
-    file.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE'); // a journal would take space on a full disk
-    return true;
-  } catch (error) {
-    if ((error as { errcode?: number }).errcode === HELD) return false;
-    throw error;
-  }
 }

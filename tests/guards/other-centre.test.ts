@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { isRecord } from '../../common/centre-settings.ts';
+import { isRecord } from '../../common/input.ts';
 import { BETA } from '../support/centre.ts';
 import { byGroup, type Operation, operationsOn, startCentres } from './centres.ts';
 import type { Rows } from './rows.ts';

@@ -2,9 +2,8 @@ import { and, eq, gt, ne, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { AttendanceCheckin, AttendanceSession } from '../../../db/schema/index.ts';
 import { readSettings } from '../centre-settings.ts';
-import { codedError } from '../handlers.ts';
 import type { Caller } from '../identity/tenant.ts';
-import { refused } from '../reasons.ts';
+import { codedError, refused } from '../reasons.ts';
 import { ofTenant, ownedRows } from '../rows.ts';
 
 const { attendanceCheckins: checkins, students, subscriptions } = schema;

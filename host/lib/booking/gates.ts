@@ -5,7 +5,7 @@ import { normalizeEmail } from '../../../common/email.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
 import { readSettings } from '../centre-settings.ts';
-import { codedError } from '../handlers.ts';
+import { codedError } from '../reasons.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 import { endingOf, findKnownStudents, isSameChild } from '../students/same-child.ts';
 import { hasEnded, isStillEnrolled, readEnrolments } from './outcome.ts';

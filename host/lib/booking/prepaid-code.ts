@@ -1,8 +1,8 @@
 import { and, eq, gte, isNull, lt, or, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
-import { codedError } from '../handlers.ts';
 import type { Caller } from '../identity/tenant.ts';
+import { codedError } from '../reasons.ts';
 import { ofTenant } from '../rows.ts';
 
 const { bookingCodes: codes } = schema;

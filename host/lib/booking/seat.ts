@@ -2,9 +2,9 @@ import { and, eq, gt, lte } from 'drizzle-orm';
 import { hasSeat } from '../../../common/group-state.ts';
 import { type Database, StatementError, schema } from '../../../db/client.ts';
 import { countSeated, takeSeat } from '../enrolment/seats.ts';
-import { codedError } from '../handlers.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
 import { checkBookingCapacity } from '../memberships/capacity.ts';
+import { codedError } from '../reasons.ts';
 import { ofTenant } from '../rows.ts';
 import { isOver } from './outcome.ts';
 

@@ -2,7 +2,7 @@ import { createServer, type ServerResponse } from 'node:http';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { listen } from '../../../local/stand-ins/listen.ts';
 import { useTestDesktop } from '../../../tests/support/desktop.ts';
-import { type ErrorReply, serializeError } from '../handlers.ts';
+import { type ErrorReply, serializeError } from '../errors.ts';
 import { attendanceDoorTokenRemote, postJson } from './client.ts';
 
 const paths: string[] = [];

@@ -1,7 +1,6 @@
 import { hasSeat } from '../../../common/group-state.ts';
 import type { Group, Student } from '../../../db/schema/index.ts';
-import { codedError } from '../handlers.ts';
-import { refused } from '../reasons.ts';
+import { codedError, refused } from '../reasons.ts';
 import type { Seating } from './seats.ts';
 
 /* Whom staff may put into a group. Priority seats are for families' own bookings and play no part here. */

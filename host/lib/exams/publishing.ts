@@ -1,6 +1,6 @@
 import { findGap, type QuestionContent, sumOfMarks } from '../../../common/questions.ts';
-import { codedError } from '../handlers.ts';
 import { checkQuestionForPublish } from '../questions/checks.ts';
+import { codedError } from '../reasons.ts';
 
 const PROBLEMS_NAMED = 3;
 

@@ -6,7 +6,6 @@ import { scheduledWeekdays, weekdayOf } from '../../../common/schedule.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
 import { ensureIntegrationKey } from '../control/credential.ts';
-import { codedError } from '../handlers.ts';
 import { asText } from '../input.ts';
 import { assertHHmm, assertIsoDate } from '../lessons/slot.ts';
 import { fingerprint } from '../meetings/integration-tokens.ts';
@@ -14,6 +13,7 @@ import { loadCenterName, loadEnrolledRecipients } from '../notifications/audienc
 import type { ChannelResult, NotificationRecipient } from '../notifications/notice.ts';
 import { findUnreached } from '../notifications/reached.ts';
 import { sendNotification } from '../notifications/service.ts';
+import { codedError } from '../reasons.ts';
 
 /* What families hear of a group's online teaching, and the trace that its link leaves. */
 

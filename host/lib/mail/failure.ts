@@ -1,5 +1,5 @@
 import type { SettingsRecord } from '../../../common/centre-settings.ts';
-import type { Outlook } from '../line.ts';
+import type { Outlook } from '../outbox.ts';
 import { withoutSecrets } from '../outside.ts';
 import type { Reason } from '../reasons.ts';
 

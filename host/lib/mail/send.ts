@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm';
 import { ConnectionLostError, getDb, OutcomeUnknownError, schema } from '../../../db/client.ts';
-import { CalledOffError, Line, type Outlook, type Round } from '../line.ts';
+import { CalledOffError, Outbox, type Outlook, type Round } from '../outbox.ts';
 import { withPatience } from '../patience.ts';
 import { MAKER_NAME } from './brand.ts';
 import { mailFailure } from './failure.ts';
@@ -30,14 +30,14 @@ interface Mail extends MailContent {
   round?: Round;
 }
 
-const line = new Line();
+const outbox = new Outbox();
 
 /** Sends one message through the centre's mail server. Every failure is raised, after it was logged. */
 export async function sendMail(mail: Mail) {
   const { to, logKind: kind, logSubject: subject = mail.subject, reference, round } = mail;
   const { tenantId = mailTenantId() } = mail;
   const send = () =>
-    line.carry(
+    outbox.carry(
       () => getTransporter(tenantId),
       server => deliver(server, mail),
       round,

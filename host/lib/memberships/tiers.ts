@@ -1,8 +1,8 @@
 import { and, eq } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
-import { codedError } from '../handlers.ts';
 import type { Caller } from '../identity/tenant.ts';
+import { codedError } from '../reasons.ts';
 import { ofTenant, ownedRows } from '../rows.ts';
 
 const { membershipTiers } = schema;

@@ -1,6 +1,6 @@
 import type { SettingsRecord, WHATSAPP_SETTINGS_KEY } from '../../../common/centre-settings.ts';
-import { CalledOffError, type Outlook, type Round } from '../line.ts';
 import { logged, type Reference, sendMail } from '../mail/send.ts';
+import { CalledOffError, type Outlook, type Round } from '../outbox.ts';
 import { renderEmail } from './email-templates.ts';
 import type { ChannelNotice, ChannelResult, NotificationRecipient } from './notice.ts';
 import { dialledNumber, sendChatMessage } from './whatsapp-gateway.ts';

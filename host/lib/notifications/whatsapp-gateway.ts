@@ -1,7 +1,7 @@
-import { isRecord } from '../../../common/centre-settings.ts';
+import { isRecord } from '../../../common/input.ts';
 import { digitsOnly, normalizePhone } from '../../../common/phone.ts';
 import { addressSetting } from '../../settings.ts';
-import { Line, type Round } from '../line.ts';
+import { Outbox, type Round } from '../outbox.ts';
 import { exchange, parseJson, withoutSecrets } from '../outside.ts';
 
 const TIMEOUT_MS = 15_000;
@@ -23,11 +23,11 @@ interface ChatMessage {
   body: string;
 }
 
-const line = new Line();
+const outbox = new Outbox();
 
 /** Hands one message to the UltraMsg gateway. A refusal raises too, as a `GatewayRefusal`. */
 export const sendChatMessage = (account: GatewayAccount, message: ChatMessage, round?: Round) =>
-  line.carry(
+  outbox.carry(
     async () => ({ ...account, key: account.instanceId + account.token }),
     () => post(account, message),
     round,

@@ -5,8 +5,7 @@ import {
   type QuestionInput,
   VALID_QUESTION_TYPES,
 } from '../../../common/questions.ts';
-import { codedError } from '../handlers.ts';
-import { refused } from '../reasons.ts';
+import { codedError, refused } from '../reasons.ts';
 
 /** Lenient, because cards save themselves while the teacher types: only what no later edit could make right. */
 export function validateQuestion(question: QuestionInput) {

@@ -1,5 +1,4 @@
-import { codedError } from '../handlers.ts';
-import { refused } from '../reasons.ts';
+import { codedError, refused } from '../reasons.ts';
 
 export type Amount = number | string | null | undefined;
 

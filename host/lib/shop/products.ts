@@ -1,11 +1,10 @@
 import { and, eq, gt, lte, ne } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Product } from '../../../db/schema/index.ts';
-import { codedError } from '../handlers.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { optionalText } from '../input.ts';
-import { refused, withReason } from '../reasons.ts';
+import { codedError, refused, withReason } from '../reasons.ts';
 import { assertOwnReferences, ofTenant, ownedRows } from '../rows.ts';
 import { type Amount, isAbsent, toNumeric, toStockLevel } from './amounts.ts';
 

@@ -1,10 +1,9 @@
 import { and, eq, gte, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
-import { codedError } from '../handlers.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { optionalText } from '../input.ts';
-import { refused } from '../reasons.ts';
+import { codedError, refused } from '../reasons.ts';
 import { ofTenant } from '../rows.ts';
 import { type Amount, toQuantity } from './amounts.ts';
 import { ownProducts } from './products.ts';

@@ -1,7 +1,7 @@
 import { normalizePhone } from '../../../common/phone.ts';
 import { type Database, StatementError, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
-import { codedError } from '../handlers.ts';
+import { codedError } from '../reasons.ts';
 
 /* What holds for a student's row whoever writes it: the desk, an import, a family's booking. */
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/centre-settings.ts';
+import { isRecord } from '../../../common/input.ts';
 import type { Language } from '../../../common/texts.ts';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { api } from '../../shell/data/api.ts';

@@ -1,5 +1,5 @@
-import { isRecord } from '../../../common/centre-settings.ts';
 import { now } from '../../../common/clock.ts';
+import { isRecord } from '../../../common/input.ts';
 import { api } from '../../shell/data/api.ts';
 import { readStoredJson, store } from '../../shell/data/preferences.ts';
 import type { BookingFormConfig, StoredFormConfig } from './form-config.ts';

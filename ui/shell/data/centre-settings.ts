@@ -1,11 +1,11 @@
 import { useMemo } from 'react';
 import {
   type CenterSettings,
-  isRecord,
   redactSecrets,
   SETTINGS_DEFAULTS,
   type SettingsRecord,
 } from '../../../common/centre-settings.ts';
+import { isRecord } from '../../../common/input.ts';
 import { api } from './api.ts';
 import { useOperation } from './operations.ts';
 import { readStoredJson, store } from './preferences.ts';

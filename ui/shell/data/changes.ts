@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/centre-settings.ts';
+import { isRecord } from '../../../common/input.ts';
 
 /** How the values of a form become what an operation takes. */
 export interface Sending<V, S> {

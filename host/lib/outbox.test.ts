@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
-import { Line, type Outlook } from './line.ts';
+import { Outbox, type Outlook } from './outbox.ts';
 
-function startLine() {
-  const line = new Line();
+function startOutbox() {
+  const outbox = new Outbox();
   const sent: string[] = [];
   let key = 'any server';
   const roundOf = () => ({ startedAt: performance.now(), holds: async () => true });
   const send = (name: string, round?: ReturnType<typeof roundOf>, ...failures: Outlook[]) =>
-    line.carry(
+    outbox.carry(
       async () => ({ key }),
       async () => {
         sent.push(name);
@@ -25,7 +25,7 @@ function startLine() {
 }
 
 test('rounds take turns, single messages go before them, and what is refused for now comes again', async () => {
-  const { sent, send, roundOf } = startLine();
+  const { sent, send, roundOf } = startOutbox();
   const [first, second] = [roundOf(), roundOf()];
   await Promise.all([
     send('a1', first, { isUntaken: true }),
@@ -37,7 +37,7 @@ test('rounds take turns, single messages go before them, and what is refused for
 });
 
 test('an outage costs the rounds that met it no more time, and ends with them or when the settings change', async () => {
-  const { sent, send, roundOf, changeSettings } = startLine();
+  const { sent, send, roundOf, changeSettings } = startOutbox();
   const round = roundOf();
   await send('silence', round, { isSilence: true });
   await send('answer', round);
@@ -52,18 +52,18 @@ test('an outage costs the rounds that met it no more time, and ends with them or
 });
 
 test('a single message goes beside a service that leaves another without an answer', async () => {
-  const line = new Line();
+  const outbox = new Outbox();
   const silence = Promise.withResolvers<string>();
   const account = async () => ({ key: 'any server' });
-  const silent = line.carry(account, () => silence.promise);
-  expect(await line.carry(account, async () => 'the code')).toBe('the code');
+  const silent = outbox.carry(account, () => silence.promise);
+  expect(await outbox.carry(account, async () => 'the code')).toBe('the code');
   silence.resolve('late');
   expect(await silent).toBe('late');
-  expect(await line.carry(account, async () => 'the next')).toBe('the next');
+  expect(await outbox.carry(account, async () => 'the next')).toBe('the next');
 });
 
 test('whoever waits for a single message hears of a dead line at once', async () => {
-  const { sent, send } = startLine();
+  const { sent, send } = startOutbox();
   expect(await send('code', undefined, { isUntaken: true })).toBe('code');
   expect(sent).toEqual(['code']);
 });

@@ -42,7 +42,7 @@ class PostponedError extends Error {}
  * The way of all this host's messages to one service. They go one at a time: more some services refuse, and others take
  * for spam. Rounds take turns, and single messages go before them. What wasn't taken comes again.
  */
-export class Line {
+export class Outbox {
   #isTaken = false;
   readonly #singles: (() => void)[] = [];
   /** In the order of their next turns. */
@@ -72,7 +72,7 @@ export class Line {
     }
   }
 
-  /** False for a single message that goes beside the line: somebody waits for it, and the service keeps silent. */
+  /** False for a single message that goes past the queue: somebody waits for it, and the service keeps silent. */
   async #takeTurn(round?: object) {
     if (!this.#isTaken) {
       this.#isTaken = true;

@@ -1,40 +1,9 @@
 import type { Operations } from '../operations.ts';
 import { renewDbCredentialAfter } from './control/credential.ts';
+import { AuthError, serializeError } from './errors.ts';
 import { getCurrentSession, type SessionContext } from './identity/session.ts';
-import { type Reason, type RefusalCode, reasonOf } from './reasons.ts';
-
-/** What the screens get in place of an error. Nothing else of an error leaves the host. */
-export interface ErrorReply {
-  __error: true;
-  message: string;
-  code?: string;
-  name?: string;
-  details?: unknown;
-  /** Names the text in `errors` that tells a person why. */
-  reason?: string;
-}
-
-export class AuthError extends Error {
-  readonly code = 'AUTH_REQUIRED';
-  constructor(message = 'Not authenticated') {
-    super(message);
-  }
-}
-
-export class ForbiddenError extends Error {
-  readonly code = 'FORBIDDEN';
-  readonly reason: Reason = 'owner_only';
-  constructor(message = 'Forbidden') {
-    super(message);
-  }
-}
-
-/**
- * A refusal by whose code a caller goes on: a screen asks a question, another program tries again. `details` reach it
- * as plain data. Where a person only has to read why, it is `refused`.
- */
-export const codedError = (code: RefusalCode, message: string, details?: unknown) =>
-  Object.assign(new Error(message), { code }, details === undefined ? {} : { details });
+import { codedError } from './reasons.ts';
+import { finishBeforeEnd } from './under-way.ts';
 
 type Operation = (...args: never[]) => unknown;
 
@@ -79,21 +48,8 @@ function forSignedIn(operation: Operation): Run {
   };
 }
 
-const underWay = new Set<Promise<unknown>>();
-
-/** Quitting waits for this work, though its caller may not. */
-export function finishBeforeEnd<T>(work: Promise<T>): Promise<T> {
-  const tracked = work.finally(() => underWay.delete(tracked));
-  underWay.add(tracked);
-  return tracked;
-}
-
 /** Answers one request of the bridge; whatever happens, there is exactly one reply. */
 export const answer = (name: string, value: unknown) => finishBeforeEnd(perform(name, value));
-
-export async function operationsDone() {
-  while (underWay.size) await Promise.allSettled(underWay);
-}
 
 async function perform(name: string, value: unknown) {
   try {
@@ -106,17 +62,4 @@ async function perform(name: string, value: unknown) {
     renewDbCredentialAfter(error);
     return serializeError(error);
   }
-}
-
-export function serializeError(error: unknown): ErrorReply {
-  const { message, code, name, details } = (error ?? {}) as Partial<ErrorReply>;
-  const reason = reasonOf(error);
-  return {
-    __error: true,
-    message: typeof message === 'string' && message ? message : 'Unknown error',
-    ...(code !== undefined && { code }),
-    ...(name !== undefined && { name }),
-    ...(details !== undefined && { details }),
-    ...(reason && { reason }),
-  };
 }

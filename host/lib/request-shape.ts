@@ -1,7 +1,6 @@
-import { isRecord } from '../../common/centre-settings.ts';
-import { LONGEST_TEXT } from '../../common/input.ts';
-import { codedError } from './handlers.ts';
+import { isRecord, LONGEST_TEXT } from '../../common/input.ts';
 import { invalidValue } from './input.ts';
+import { codedError } from './reasons.ts';
 
 /** Ten times the students of a large centre, and fewer values than one statement can carry. */
 const LONGEST_LIST = 50_000;
