@@ -3,13 +3,7 @@ import { withStatus } from '../../common/group-state.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
-import {
-  countSeated,
-  isClosedByBookings,
-  lockClosedGroups,
-  reopenGroups,
-  runningGroups,
-} from '../lib/enrolment/seats.ts';
+import { countSeated, freeingSeats, isClosedByBookings, runningGroups } from '../lib/enrolment/seats.ts';
 import { type GroupInput, type GroupPatch, groupChanges, groupValues } from '../lib/groups/input.ts';
 import {
   announceSwitch,
@@ -93,9 +87,9 @@ export const groupOperations = {
     const state = changes.status ? withStatus(changes.status, isArchived ? before.archivedAt : null) : {};
     const audience = await loadSwitchAudience(db, before, changes.deliveryMode);
     const group = await db.transaction(async transaction => {
-      const closed = 'capacity' in changes ? await lockClosedGroups(transaction, ctx, [id]) : [];
-      const changed = await rows.update(transaction, ctx, id, { ...changes, ...state });
-      await reopenGroups(transaction, ctx, closed);
+      const changed = await freeingSeats(transaction, ctx, 'capacity' in changes ? [id] : [], () =>
+        rows.update(transaction, ctx, id, { ...changes, ...state }),
+      );
       if ('scheduleJson' in changes || 'hybridDaySettings' in changes) {
         await retimeOverrides(transaction, before, changed);
       }

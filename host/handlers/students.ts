@@ -4,7 +4,7 @@ import { getDb, StatementError, schema } from '../../db/client.ts';
 import type { Student } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
-import { lockClosedGroups, reopenGroups } from '../lib/enrolment/seats.ts';
+import { freeingSeats } from '../lib/enrolment/seats.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -143,20 +143,20 @@ export const studentOperations = {
           .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.studentId, id)))
           .for('update');
         const seatedIn = enrolments.filter(({ status }) => status === 'active').map(({ groupId }) => groupId);
-        const closed = await lockClosedGroups(db, ctx, seatedIn);
-        // Counted after the lock: whoever is being marked present at this moment has his check-in by then.
-        const [student, count] = await together(
-          () => rows.lock(db, ctx, id),
-          () => db.$count(checkins, his),
-        );
-        if (count && force !== true) {
-          const message = `Student has ${count} attendance record(s). Confirm to delete them along with the student.`;
-          throw codedError('STUDENT_HAS_ATTENDANCE', message, { attendanceCount: count });
-        }
-        if (count) await db.delete(checkins).where(his);
-        await rows.remove(db, ctx, id);
-        await reopenGroups(db, ctx, closed);
-        return { student, count };
+        return freeingSeats(db, ctx, seatedIn, async () => {
+          // Counted after the lock: whoever is being marked present at this moment has his check-in by then.
+          const [student, count] = await together(
+            () => rows.lock(db, ctx, id),
+            () => db.$count(checkins, his),
+          );
+          if (count && force !== true) {
+            const message = `Student has ${count} attendance record(s). Confirm to delete them along with the student.`;
+            throw codedError('STUDENT_HAS_ATTENDANCE', message, { attendanceCount: count });
+          }
+          if (count) await db.delete(checkins).where(his);
+          await rows.remove(db, ctx, id);
+          return { student, count };
+        });
       })
       .catch(rethrowBlocked);
 

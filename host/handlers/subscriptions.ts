@@ -8,7 +8,7 @@ import { recordActivity } from '../lib/activity.ts';
 import { admitStudent, admitTransfer } from '../lib/enrolment/admission.ts';
 import { generateUniqueAttendanceCode } from '../lib/enrolment/attendance-code.ts';
 import { type EnrolmentWithRelations, listEnrolments } from '../lib/enrolment/list.ts';
-import { lockClosedGroups, lockGroups, reopenGroups, takeSeat } from '../lib/enrolment/seats.ts';
+import { freeingSeats, lockGroups, takeSeat } from '../lib/enrolment/seats.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -78,10 +78,10 @@ export const subscriptionOperations = {
       const transferReason = isBack(status, before) ? null : undefined;
       const endDate = endDateOn(status, before);
       const freed = before.status === 'active' && status !== 'active' ? [before.groupId] : [];
-      const closed = await lockClosedGroups(db, ctx, freed);
-      const changed = await rows.update(db, ctx, id, { status, endDate, transferReason, ...anew });
+      const changed = await freeingSeats(db, ctx, freed, () =>
+        rows.update(db, ctx, id, { status, endDate, transferReason, ...anew }),
+      );
       await forgetUndoneTransfer(db, ctx, changed);
-      await reopenGroups(db, ctx, closed);
       return { from: before.status, changed };
     });
     await recordActivity(ctx, 'booking.status_change', `Booking status: ${from} → ${status}`, {
@@ -95,9 +95,8 @@ export const subscriptionOperations = {
     await requirePermission(ctx, 'bookings.delete');
     const enrolment = await getDb().transaction(async db => {
       const found = await rows.lock(db, ctx, id);
-      const closed = await lockClosedGroups(db, ctx, found.status === 'active' ? [found.groupId] : []);
-      await rows.remove(db, ctx, id);
-      await reopenGroups(db, ctx, closed);
+      const freed = found.status === 'active' ? [found.groupId] : [];
+      await freeingSeats(db, ctx, freed, () => rows.remove(db, ctx, id));
       return found;
     });
     await recordActivity(ctx, 'booking.delete', 'Deleted booking', about(enrolment));
@@ -232,20 +231,20 @@ async function move(db: Database, ctx: SessionContext, { subscriptionId, targetG
     throw refused('same_group', 'Target group is the same as the current group');
 
   await lockGroups(db, ctx, [source.groupId, targetGroupId]); // both now, or two exchanges wait for each other
-  const closed = await lockClosedGroups(db, ctx, [source.groupId]);
   const wanted = {
     studentId: source.studentId,
     groupId: targetGroupId,
     transferredFromSubscriptionId: source.id,
   };
-  const { enrolment, group } = await takeSeat(db, ctx, wanted, seating =>
-    admitTransfer(source.group, seating),
-  );
-  await rows.update(db, ctx, source.id, {
-    status: 'cancelled',
-    endDate: enrolment.startDate,
-    transferReason: reason,
+  return freeingSeats(db, ctx, [source.groupId], async () => {
+    const { enrolment, group } = await takeSeat(db, ctx, wanted, seating =>
+      admitTransfer(source.group, seating),
+    );
+    await rows.update(db, ctx, source.id, {
+      status: 'cancelled',
+      endDate: enrolment.startDate,
+      transferReason: reason,
+    });
+    return { source, enrolment, group };
   });
-  await reopenGroups(db, ctx, closed);
-  return { source, enrolment, group };
 }

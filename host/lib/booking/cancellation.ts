@@ -5,7 +5,7 @@ import { todayUtc } from '../../../common/day.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import { addressSetting } from '../../settings.ts';
 import { recordSystemActivity } from '../activity.ts';
-import { lockClosedGroups, reopenGroups } from '../enrolment/seats.ts';
+import { freeingSeats } from '../enrolment/seats.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { CANCEL_WINDOW_HOURS } from '../mail/booking-confirmation.ts';
 import { codedError, refused } from '../reasons.ts';
@@ -67,7 +67,7 @@ export async function cancelRequest(proof: CancelProof): Promise<{ ok: true; alr
     assertCancellable(request);
     await changeRequest(db, null, request.id, { status: 'cancelled' });
     const freed = request.status === 'approved' ? await endEnrolments(db, request) : [];
-    await reopenGroups(db, null, await lockClosedGroups(db, null, freed));
+    await freeingSeats(db, null, freed, async () => {}); // they are known only afterwards
     return request;
   });
   if (!cancelled) return { ok: true, alreadyCancelled: true };

@@ -50,33 +50,38 @@ export const runningGroups = (db: Database, ctx: Caller) =>
     or(eq(groups.status, 'active'), isClosedByBookings(db, ctx)),
   );
 
-/** Those of the groups that only bookings had closed. Asked before rows go that tell how many students a group had. */
-export async function lockClosedGroups(transaction: Database, ctx: Caller, ids: string[]) {
-  if (!ids.length) return [];
-  // Locked first: a booking that is about to close one of them still counts the seat that is now free.
-  const [, closed] = await together(
-    () => lockGroups(transaction, ctx, ids),
-    () =>
-      transaction
-        .select({ id: groups.id })
-        .from(groups)
-        .where(and(inArray(groups.id, ids), ofTenant(ctx, groups), isClosedByBookings(transaction, ctx))),
-  );
-  return closed.map(({ id }) => id);
-}
-
 /** `extra` seats above the capacity count too. */
 export const hasFreeSeat = (db: Database, ctx: Caller, extra: SQLWrapper = sql`0`) =>
   or(eq(groups.capacity, 0), sql`${groups.capacity} + ${extra} > ${countSeated(db, ctx, groups.id)}`);
 
-/** Opens those of the closed groups where a seat is free by now. */
-export async function reopenGroups(transaction: Database, ctx: Caller, closedIds: string[]) {
-  if (!closedIds.length) return;
-  const hasSeat = hasFreeSeat(transaction, ctx);
-  await transaction
-    .update(groups)
-    .set({ status: 'active' })
-    .where(and(inArray(groups.id, closedIds), ofTenant(ctx, groups), isNull(groups.archivedAt), hasSeat));
+/** Whatever frees seats in groups is done in here: those that only bookings had closed open again. */
+export async function freeingSeats<T>(
+  transaction: Database,
+  ctx: Caller,
+  groupIds: string[],
+  work: () => Promise<T>,
+): Promise<T> {
+  if (!groupIds.length) return work();
+  const these = and(inArray(groups.id, groupIds), ofTenant(ctx, groups));
+  const [, closed] = await together(
+    // Locked first: a booking that is about to close one of them still counts the seat that is now freed.
+    () => lockGroups(transaction, ctx, groupIds),
+    // Before the rows go that tell how many students a group had.
+    () =>
+      transaction
+        .select({ id: groups.id })
+        .from(groups)
+        .where(and(these, isClosedByBookings(transaction, ctx))),
+  );
+  const done = await work();
+  if (closed.length) {
+    const ids = closed.map(({ id }) => id);
+    await transaction
+      .update(groups)
+      .set({ status: 'active' })
+      .where(and(these, inArray(groups.id, ids), isNull(groups.archivedAt), hasFreeSeat(transaction, ctx)));
+  }
+  return done;
 }
 
 /** How things stand in a group while it is locked. */
