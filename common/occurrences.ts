@@ -1,6 +1,7 @@
 import type { DeliveryMode, LessonScheduleOverride as Override } from '../db/schema/index.ts';
 import { addDays, parseDay } from './day.ts';
 import {
+  minutesToTime,
   type ScheduledGroup,
   timeToMinutes,
   type WeeklyLesson,
@@ -162,13 +163,13 @@ function occurrencesOf(
 /** Without an end of its own the lesson ends when it usually does, or keeps its length if that is too early. */
 function newSlot({ newDate, newStartTime, newEndTime }: Override, usual: WeeklyLesson): Slot | null {
   if (!newDate || !newStartTime) return null;
-  const length = msOf(usual.endTime) - msOf(usual.startTime);
-  const usualEnd = usual.endTime > newStartTime ? usual.endTime : timeAt(msOf(newStartTime) + length);
+  const length = minutesOf(usual.endTime) - minutesOf(usual.startTime);
+  const usualEnd =
+    usual.endTime > newStartTime ? usual.endTime : minutesToTime(minutesOf(newStartTime) + length);
   return { date: newDate, startTime: newStartTime, endTime: newEndTime || usualEnd };
 }
 
-const msOf = (time: string) => timeToMinutes(time) * 60_000 || 0;
-const timeAt = (ms: number) => new Date(ms).toISOString().slice(11, 16);
+const minutesOf = (time: string) => timeToMinutes(time) || 0;
 
 /** How the host knows the lesson: by its scheduled slot, also where it has been moved. */
 export function scheduledSlot(occurrence: Occurrence) {

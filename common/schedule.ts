@@ -33,6 +33,8 @@ export function timeToMinutes(time: string) {
   return Number(hours) * 60 + Number(minutes);
 }
 
+export const minutesToTime = (minutes: number) => new Date(minutes * 60_000).toISOString().slice(11, 16);
+
 /** By its form alone: whether there is such a day is left to the database. */
 export const isIsoDate = (text: string) => /^\d{4}-\d\d-\d\d$/.test(text);
 

@@ -11,6 +11,9 @@ export interface Change {
   row: string;
 }
 
+/** Written again two seconds after a cut, its rows would fall into a later call's, and break the line of that one. */
+const NEVER_CUT: unknown[] = [schema.emailLog];
+
 /** Who is signed in, and with which permissions, is the tests' own setting and outlasts a call. */
 const UNWATCHED: unknown[] = [schema.session, schema.userPermissions];
 
@@ -47,14 +50,23 @@ const JOURNAL = `
 const watch = (table: string) => `
   create table journal."${table}" as table "${table}";
   create trigger note after insert or update or delete on "${table}"
-    for each row execute function journal.note();
+    for each row execute function journal.note();`;
+
+const cut = (table: string) => `
   create trigger count_down before insert or update or delete on "${table}"
     execute function journal.count_down();`;
 
 /** From now on the database notes every change, so that thousands of calls can each begin with the same rows. */
 export async function startJournal({ query }: Ground['database']) {
   const tables = Object.values(schema).filter(table => !UNWATCHED.includes(table));
-  await query(JOURNAL + tables.map(table => watch(getTableName(table))).join(''));
+  const cuttable = tables.filter(table => !NEVER_CUT.includes(table));
+  await query(
+    [
+      JOURNAL,
+      ...tables.map(table => watch(getTableName(table))),
+      ...cuttable.map(table => cut(getTableName(table))),
+    ].join(''),
+  );
 
   return {
     read: () => query<Change>('table journal.changes'),

@@ -1,5 +1,6 @@
 import { daysBetween, parseDay, today } from '../../../../common/day.ts';
 import { findLink } from '../../../../common/link.ts';
+import { minutesToTime } from '../../../../common/schedule.ts';
 import { plain } from '../../../../common/search.ts';
 import type { PlainKey, TextParams } from '../../../../common/texts.ts';
 import words from './typed-words.json' with { type: 'json' };
@@ -98,7 +99,7 @@ export function parseTime(text: string, start = '') {
   const minute = Number(afterMark ?? joined ?? 0);
   const hour = Number(hours);
   if (!hours || minute > 59 || hour > (morning || evening ? 12 : 23)) return null;
-  const time = timeOfMinute((morning || evening ? (hour % 12) + (evening ? 12 : 0) : hour) * 60 + minute);
+  const time = minutesToTime((morning || evening ? (hour % 12) + (evening ? 12 : 0) : hour) * 60 + minute);
   return morning || hours.startsWith('0') ? time : (afternoonOf(time, start) ?? time);
 }
 
@@ -143,7 +144,5 @@ const DAY_MINUTES = 24 * 60;
 export function stepTime(time: string, direction: number) {
   const quarters = (Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5))) / 15;
   const next = (direction > 0 ? Math.floor(quarters) : Math.ceil(quarters)) + direction;
-  return timeOfMinute((next * 15 + DAY_MINUTES) % DAY_MINUTES);
+  return minutesToTime((next * 15 + DAY_MINUTES) % DAY_MINUTES);
 }
-
-const timeOfMinute = (minute: number) => new Date(minute * 60_000).toISOString().slice(11, 16);
