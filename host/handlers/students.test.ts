@@ -80,18 +80,18 @@ test('lists can also hold whom no branch has, and whom a booking knew although h
   ];
   await make.enrolment({ studentId: seated.id });
   await make.enrolment({ studentId: hidden.id, groupId: (await make.group(parked)).id });
-  const strays = true;
+  const asShown = true;
   const names = (students: { fullName: string }[]) =>
     students.flatMap(({ fullName }) => (fullName.startsWith('Stray') ? fullName : []));
 
   expect(names(await api.students.list({ branchId: dokki }))).toEqual([own.fullName]);
   const ofDokki = [seated, free, own].map(({ fullName }) => fullName);
-  expect(names(await api.students.list({ branchId: dokki, strays }))).toEqual(ofDokki);
-  expect(names(await api.students.listRecent({ limit: 2, strays }))).toEqual(ofDokki.slice(0, 2));
-  expect(await api.students.search('Stray seated', { parked: false })).toHaveLength(1);
-  expect(await api.students.search('Stray hidden', { parked: false })).toEqual([]);
-  const found = async (only?: { strays: true }) => (await api.search.global('Stray', only)).students;
-  expect([await found(), await found({ strays })]).toMatchObject([{ length: 3 }, { length: 4 }]);
+  expect(names(await api.students.list({ branchId: dokki, asShown }))).toEqual(ofDokki);
+  expect(names(await api.students.listRecent({ limit: 2, asShown }))).toEqual(ofDokki.slice(0, 2));
+  expect(await api.students.search('Stray seated', { asShown: true })).toHaveLength(1);
+  expect(await api.students.search('Stray hidden', { asShown: true })).toEqual([]);
+  const found = async (only?: { asShown: true }) => (await api.search.global('Stray', only)).students;
+  expect([await found(), await found({ asShown })]).toMatchObject([{ length: 3 }, { length: 4 }]);
 });
 
 test('the profile gathers enrolments by subject, those still attended first', async () => {
