@@ -5,7 +5,10 @@ import { inUse, ofTenant } from '../rows.ts';
 
 const { grades, semesters, subjects, teachers } = schema;
 
-/** Of several rows that share a name, the one in use is meant: these orders put it last. */
+/**
+ * Of several rows that share a name, the one that isn't archived is meant: these orders put it last. What is parked is
+ * never meant, for no page shows what is linked to it.
+ */
 const SOURCES = {
   teachers: [teachers, sql`${teachers.active}`],
   subjects: [subjects, sql`${subjects.status} <> 'archived', ${subjects.status} = 'active'`],
