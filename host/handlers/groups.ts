@@ -3,7 +3,7 @@ import { withStatus } from '../../common/group-state.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
-import { countSeated, freeingSeats, isClosedByBookings, runningGroups } from '../lib/enrolment/seats.ts';
+import { countSeated, freeingSeats, isClosedByBookings, listedGroups } from '../lib/enrolment/seats.ts';
 import { type GroupInput, type GroupPatch, groupChanges, groupValues } from '../lib/groups/input.ts';
 import {
   announceSwitch,
@@ -42,11 +42,7 @@ interface Filter {
 
 export const groupOperations = {
   list: (ctx: SessionContext, filter?: Filter & AsShown) =>
-    listGroups(
-      ctx,
-      filter,
-      filter?.asShown ? runningGroups(getDb(), ctx) : and(inUse(ctx, groups), eq(groups.status, 'active')),
-    ),
+    listGroups(ctx, filter, listedGroups(getDb(), ctx, filter)),
   listArchived: (ctx: SessionContext, filter?: Filter) =>
     listGroups(ctx, filter, and(inUse(ctx, groups), eq(groups.status, 'inactive'))),
   listAll: (ctx: SessionContext, filter?: Filter) => listGroups(ctx, filter),

@@ -71,12 +71,13 @@ test('paging loses none of the students who were imported in one instant', async
 test('lists can also hold whom no branch has, and whom a booking knew although he was parked', async () => {
   const [dokki, maadi] = [crypto.randomUUID(), crypto.randomUUID()];
   const parked = { archivedForVerticalSwitchAt: new Date() };
+  const phone = '01155500003';
   const [own, , free, seated, hidden] = [
     await make.student({ fullName: 'Stray own', branchId: dokki }),
     await make.student({ fullName: 'Stray other', branchId: maadi }),
     await make.student({ fullName: 'Stray free' }),
-    await make.student({ fullName: 'Stray seated', ...parked }),
-    await make.student({ fullName: 'Stray hidden', ...parked }),
+    await make.student({ fullName: 'Stray seated', phone, ...parked }),
+    await make.student({ fullName: 'Stray hidden', phone, ...parked }),
   ];
   await make.enrolment({ studentId: seated.id });
   await make.enrolment({ studentId: hidden.id, groupId: (await make.group(parked)).id });
@@ -88,8 +89,13 @@ test('lists can also hold whom no branch has, and whom a booking knew although h
   const ofDokki = [seated, free, own].map(({ fullName }) => fullName);
   expect(names(await api.students.list({ branchId: dokki, asShown }))).toEqual(ofDokki);
   expect(names(await api.students.listRecent({ limit: 2, asShown }))).toEqual(ofDokki.slice(0, 2));
-  expect(await api.students.search('Stray seated', { asShown: true })).toHaveLength(1);
-  expect(await api.students.search('Stray hidden', { asShown: true })).toEqual([]);
+  expect(names(await api.students.search(phone, { asShown }))).toEqual([seated.fullName]);
+  expect(await api.students.checkDuplicate({ phone })).toEqual({ matches: [] });
+  expect(names((await api.students.checkDuplicate({ phone, asShown })).matches)).toEqual([seated.fullName]);
+  const { id: tierId } = await make.row(schema.membershipTiers, { name: 'Stray', rank: 9 });
+  expect(await api.memberships.listEligibleStudents({ tierId, search: phone, asShown })).toMatchObject([
+    { studentId: seated.id },
+  ]);
   const found = async (only?: { asShown: true }) => (await api.search.global('Stray', only)).students;
   expect([await found(), await found({ asShown })]).toMatchObject([{ length: 3 }, { length: 4 }]);
 });
