@@ -1,3 +1,5 @@
+import type { AsShown } from './lib/rows.ts';
+
 /**
  * How a method's arguments become the one value of its request:
  * - a list of names packs them into one record, and those that the handler can do without may be left out;
@@ -5,6 +7,8 @@
  * - a function takes the arguments and gives the value.
  */
 export type Rule = readonly string[] | Record<string, never> | ((...args: never[]) => unknown);
+
+const search = (query?: string, only?: AsShown) => (only ? { query, ...only } : query);
 
 /** Methods that aren't listed send their one argument as it is. */
 export const PACKING = {
@@ -56,13 +60,13 @@ export const PACKING = {
   permissions: { saveRolePermissions: ['role', 'permissionKeys'] },
   questionBanks: { update: ['id', 'patch'] },
   reports: { overview: {}, bySubject: {}, byTeacher: {}, byGroup: {} },
-  search: { global: (query: string, only?: { strays: true }) => (only ? { query, ...only } : query) },
+  search: { global: search },
   semesters: { update: ['id', 'patch'] },
   settings: { sendSmtpTest: ['to'], sendWhatsAppTest: ['to'] },
   shell: { openExternal: ['url'] },
   students: {
     list: {},
-    search: (query?: string, only?: { parked?: false }) => (only ? { query, ...only } : query),
+    search,
     update: ['id', 'patch'],
     delete: (id: string, options?: { force?: boolean }) => (options?.force ? { id, force: true } : id),
     checkDuplicate: {},

@@ -302,7 +302,7 @@ describe('one child, one seat', () => {
     const leaving = await make.enrolment({ groupId: half.id });
     const left = await make.enrolment({ groupId: full.id });
     await make.earlier.enrolmentWithoutEnd({ groupId: full.id });
-    const running = async () => (await api.groups.list({ full: true })).map(({ id }) => id);
+    const running = async () => (await api.groups.list({ asShown: true })).map(({ id }) => id);
     expect(await running()).toContain(full.id);
     expect(await running()).not.toContain(half.id);
     await expect(book(half, {})).rejects.toThrow('Requested group no longer exists');

@@ -9,7 +9,8 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
 import { refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
-import { assertOwnReferences, ofTenant, ownedRows } from '../lib/rows.ts';
+import { assertOwnReferences, inUse, ofTenant, ownedRows } from '../lib/rows.ts';
+import { shown } from '../lib/students/shown.ts';
 
 const { branches, user: users } = schema;
 const rows = ownedRows(branches, 'Branch');
@@ -91,9 +92,10 @@ export const branchOperations = {
         );
       }
       await rows.update(db, ctx, id, { isArchived: true });
-      const [studentsCount, groupsCount] = await Promise.all(
-        [students, groups].map(table => db.$count(table, and(ofTenant(ctx, table), eq(table.branchId, id)))),
-      );
+      const [studentsCount, groupsCount] = await Promise.all([
+        db.$count(students, and(shown(db, ctx), eq(students.branchId, id))),
+        db.$count(groups, and(inUse(ctx, groups), eq(groups.branchId, id))),
+      ]);
       return { ok: true, studentsCount, groupsCount };
     });
   },

@@ -17,7 +17,7 @@ export const bulkImportOperations = {
   async recognize(ctx: SessionContext, { method, rows, branchId = null }: Preview): Promise<Recognized> {
     if (!METHODS.includes(method)) throw invalidValue('Nothing of that kind is imported');
     await requirePermission(ctx, `${method}.create`);
-    return recognizeRows(ctx, requireTenant(ctx), method, rows, branchId);
+    return recognizeRows(ctx, method, rows, branchId);
   },
   students: importOf('student', studentImporter),
   teachers: importOf('teacher', teacherImporter),

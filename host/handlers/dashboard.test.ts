@@ -84,3 +84,13 @@ test('every figure agrees with the centre that was counted by hand', async () =>
   const [coming] = (await api.dashboard.summary()).semesterStats;
   expect(coming).toMatchObject({ count: 0, changePct: 0 });
 });
+
+test('the dashboard counts whom the lists show: full groups, and parked students who sit in a group', async () => {
+  const parked = await make.student({ archivedForVerticalSwitchAt: new Date() });
+  const filled = await make.group({ name: 'Filled', capacity: 1, status: 'inactive' });
+  await make.enrolment({ groupId: filled.id, studentId: parked.id });
+  const [plain, shown] = [await api.dashboard.summary(), await api.dashboard.summary({ asShown: true })];
+  expect(shown.totalStudents).toBe(plain.totalStudents + 1);
+  expect(shown.totalCapacity).toBe(plain.totalCapacity + 1);
+  expect(shown.capacityInsights).toContainEqual(expect.objectContaining({ groupName: 'Filled', pct: 100 }));
+});

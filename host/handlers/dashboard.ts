@@ -1,12 +1,14 @@
-import { and, count, desc, eq, gte, isNull, lt, lte, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, count, desc, eq, gte, lt, lte, type SQLWrapper, sql } from 'drizzle-orm';
 import { now } from '../../common/clock.ts';
 import { todayUtc } from '../../common/day.ts';
 import { percentOf } from '../../common/percent.ts';
 import { sumOf } from '../../common/sum.ts';
 import { getDb, schema } from '../../db/client.ts';
+import { listedGroups } from '../lib/enrolment/seats.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { register } from '../lib/registry.ts';
-import { countWhere, ofTenant, referredBy } from '../lib/rows.ts';
+import { type AsShown, countWhere, inUse, ofTenant, referredBy } from '../lib/rows.ts';
+import { shown } from '../lib/students/shown.ts';
 
 const { bookingRequests, groups, semesters, students, subjects, subscriptions, teachers } = schema;
 
@@ -14,10 +16,10 @@ export type DashboardSummary = Awaited<ReturnType<typeof dashboardOperations.sum
 type ActiveGroup = Awaited<ReturnType<typeof readActiveGroups>>[number];
 
 export const dashboardOperations = {
-  async summary(ctx: SessionContext) {
+  async summary(ctx: SessionContext, only?: AsShown) {
     const [headcounts, active, growthData, recentBookings, semesterStats, pending] = await Promise.all([
-      countHeads(ctx),
-      readActiveGroups(ctx),
+      countHeads(ctx, only),
+      readActiveGroups(ctx, only),
       readGrowth(ctx),
       readRecentBookings(ctx),
       readSemesterStats(ctx),
@@ -56,9 +58,9 @@ const activeSemesters = (ctx: SessionContext) =>
   and(ofTenant(ctx, semesters), eq(semesters.status, 'active'));
 const midnightUtc = (day: SQLWrapper) => sql`(${day}::timestamp at time zone 'UTC')`;
 
-async function countHeads(ctx: SessionContext) {
+async function countHeads(ctx: SessionContext, only?: AsShown) {
   const db = getDb();
-  const listed = and(ofTenant(ctx, students), isNull(students.archivedForVerticalSwitchAt));
+  const listed = only?.asShown ? shown(db, ctx) : inUse(ctx, students);
   const latestStart = sql`(select max(${semesters.startDate}) from ${semesters} where ${activeSemesters(ctx)})`;
   const perStudent = db
     .select({ enrolments: count().as('enrolments') })
@@ -78,8 +80,9 @@ async function countHeads(ctx: SessionContext) {
   return counts as NonNullable<typeof counts>;
 }
 
-function readActiveGroups(ctx: SessionContext) {
-  return getDb()
+function readActiveGroups(ctx: SessionContext, only?: AsShown) {
+  const db = getDb();
+  return db
     .select({
       groupId: groups.id,
       groupName: groups.name,
@@ -94,9 +97,7 @@ function readActiveGroups(ctx: SessionContext) {
     .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
     .leftJoin(subscriptions, and(eq(subscriptions.groupId, groups.id), isActive(ctx)))
-    .where(
-      and(ofTenant(ctx, groups), eq(groups.status, 'active'), isNull(groups.archivedForVerticalSwitchAt)),
-    )
+    .where(listedGroups(db, ctx, only))
     .groupBy(groups.id, teachers.id, subjects.id)
     .orderBy(groups.name);
 }

@@ -11,7 +11,8 @@ import {
   tenantIdFor,
 } from '../lib/identity/tenant.ts';
 import { register } from '../lib/registry.ts';
-import { fieldsOf, ofTenant, ownedRows, withoutParked } from '../lib/rows.ts';
+import { fieldsOf, inUse, ofTenant, ownedRows } from '../lib/rows.ts';
+import { shown } from '../lib/students/shown.ts';
 
 /* Students and subjects hold a grade level's name, not its id: renaming or deleting one changes neither. */
 
@@ -62,16 +63,10 @@ export function registerGradesHandlers() {
 }
 
 async function countHolders(ctx: SessionContext, name: string) {
-  const shown = { parked: false } as const;
+  const db = getDb();
   const [ofStudents, ofSubjects] = await Promise.all([
-    getDb().$count(
-      students,
-      and(ofTenant(ctx, students), eq(students.grade, name), withoutParked(shown, students)),
-    ),
-    getDb().$count(
-      subjects,
-      and(ofTenant(ctx, subjects), eq(subjects.level, name), withoutParked(shown, subjects)),
-    ),
+    db.$count(students, and(shown(db, ctx), eq(students.grade, name))),
+    db.$count(subjects, and(inUse(ctx, subjects), eq(subjects.level, name))),
   ]);
   return { students: ofStudents, subjects: ofSubjects };
 }

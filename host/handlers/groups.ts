@@ -1,9 +1,9 @@
-import { and, desc, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, type SQL } from 'drizzle-orm';
 import { withStatus } from '../../common/group-state.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { getDefaultBranchId } from '../lib/branches.ts';
-import { countSeated, freeingSeats, isClosedByBookings, runningGroups } from '../lib/enrolment/seats.ts';
+import { countSeated, freeingSeats, isClosedByBookings, listedGroups } from '../lib/enrolment/seats.ts';
 import { type GroupInput, type GroupPatch, groupChanges, groupValues } from '../lib/groups/input.ts';
 import {
   announceSwitch,
@@ -19,7 +19,7 @@ import { retimeOverrides } from '../lib/lessons/retime.ts';
 import { createMeetingIfDue } from '../lib/meetings/automatic-meeting.ts';
 import { refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
-import { assertOwnReferences, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+import { type AsShown, assertOwnReferences, inUse, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 const {
   bookingRequests: requests,
@@ -38,14 +38,13 @@ export type GroupWithRelations = Awaited<ReturnType<typeof listGroups>>[number];
 interface Filter {
   branchId?: string | null;
   subjectId?: string | null;
-  /** Of `list`: those that bookings have closed too, since they meet all the same. */
-  full?: boolean;
 }
 
 export const groupOperations = {
-  list: (ctx: SessionContext, filter?: Filter) =>
-    listGroups(ctx, filter, filter?.full ? runningGroups(getDb(), ctx) : current('active')),
-  listArchived: (ctx: SessionContext, filter?: Filter) => listGroups(ctx, filter, current('inactive')),
+  list: (ctx: SessionContext, filter?: Filter & AsShown) =>
+    listGroups(ctx, filter, listedGroups(getDb(), ctx, filter)),
+  listArchived: (ctx: SessionContext, filter?: Filter) =>
+    listGroups(ctx, filter, and(inUse(ctx, groups), eq(groups.status, 'inactive'))),
   listAll: (ctx: SessionContext, filter?: Filter) => listGroups(ctx, filter),
   get: (ctx: SessionContext, id: string) => getWithRelations(ctx, id),
 
@@ -167,9 +166,6 @@ export const groupOperations = {
 export function registerGroupsHandlers() {
   register('groups', groupOperations);
 }
-
-const current = (status: Group['status']) =>
-  and(eq(groups.status, status), isNull(groups.archivedForVerticalSwitchAt));
 
 async function listGroups(ctx: SessionContext, { branchId, subjectId }: Filter = {}, which?: SQL) {
   const db = getDb();

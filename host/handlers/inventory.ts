@@ -3,7 +3,7 @@ import { getDb, schema } from '../../db/client.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { register } from '../lib/registry.ts';
-import { ofTenant } from '../lib/rows.ts';
+import { inUse, ofTenant } from '../lib/rows.ts';
 import {
   createProduct,
   lowOnStock,
@@ -38,8 +38,7 @@ export const inventoryOperations = {
       .from(products)
       .where(
         and(
-          ofTenant(ctx, products),
-          isNull(products.archivedForVerticalSwitchAt),
+          inUse(ctx, products),
           includeArchived ? undefined : eq(products.archived, false),
           lowStockOnly ? lowOnStock : undefined,
           branchId ? or(eq(products.branchId, branchId), isNull(products.branchId)) : undefined,

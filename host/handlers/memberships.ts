@@ -24,7 +24,7 @@ import {
 import { readReceipt, summarizeRevenue, sumPaid } from '../lib/memberships/payments.ts';
 import { assertTierUnique, liveTiers, tiers } from '../lib/memberships/tiers.ts';
 import { register } from '../lib/registry.ts';
-import { assertOwnReferences, ofTenant } from '../lib/rows.ts';
+import { type AsShown, assertOwnReferences, ofTenant } from '../lib/rows.ts';
 import type { TimeSpan } from '../lib/time-span.ts';
 
 const { membershipTiers, studentMemberships, students } = schema;
@@ -126,9 +126,10 @@ export const membershipOperations = {
   listHeldTiers: (ctx: SessionContext, studentIds: string[]) =>
     listHeldTiers(getDb(), ctx, Array.isArray(studentIds) ? studentIds : []),
 
-  listEligibleStudents(ctx: SessionContext, asked: string | { tierId: string; search?: string }) {
-    const { tierId, search } = typeof asked === 'string' ? { tierId: asked } : { ...asked };
-    return listEligibleStudents(getDb(), ctx, requireId(tierId, 'tierId'), search?.trim() ?? '');
+  listEligibleStudents(ctx: SessionContext, asked: string | ({ tierId: string; search?: string } & AsShown)) {
+    const { tierId, search, asShown } = typeof asked === 'string' ? { tierId: asked } : { ...asked };
+    const wanted = { tierId: requireId(tierId, 'tierId'), search: search?.trim() ?? '', asShown };
+    return listEligibleStudents(getDb(), ctx, wanted);
   },
 
   revenueSummary: (ctx: SessionContext, span: TimeSpan) => summarizeRevenue(getDb(), ctx, span),

@@ -1,4 +1,4 @@
-import { and, desc, getTableColumns, isNull } from 'drizzle-orm';
+import { desc, getTableColumns } from 'drizzle-orm';
 import { now } from '../../common/clock.ts';
 import type { QuestionInput, QuestionPatch } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
@@ -12,7 +12,7 @@ import { deleteOrphanedImages } from '../lib/questions/images.ts';
 import { bankQuestionStore as store } from '../lib/questions/store.ts';
 import { refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
-import { assertOwnReferences, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+import { assertOwnReferences, inUse, ownedRows, referredBy } from '../lib/rows.ts';
 
 const { questionBanks, subjects } = schema;
 const banks = ownedRows(questionBanks, 'Question bank');
@@ -27,7 +27,7 @@ export const questionBankOperations = {
       .select({ ...summary, subjectName: subjects.name })
       .from(questionBanks)
       .leftJoin(subjects, referredBy(ctx, subjects, questionBanks.subjectId))
-      .where(and(ofTenant(ctx, questionBanks), isNull(archivedForVerticalSwitchAt)))
+      .where(inUse(ctx, questionBanks))
       .orderBy(desc(questionBanks.updatedAt));
   },
 

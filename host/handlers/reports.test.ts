@@ -71,3 +71,26 @@ test('groups show how full and how well attended they are, uncapped and never di
     { name: 'Open', subject: null, teacher: null, utilization: 0, deliveryMode: 'online' },
   ]);
 });
+
+test('after a change of wording the screens report on what is in use, with a known student who came along', async () => {
+  for (const table of ['students', 'teachers', 'subjects', 'groups'])
+    await query(`update ${table} set archived_for_vertical_switch_at = now()`);
+  const [teacher, subject] = [await make.teacher({ name: 'Nour' }), await make.subject({ name: 'Law' })];
+  const own = { teacherId: teacher.id, subjectId: subject.id };
+  const full = await make.group({ ...own, name: 'Law A', capacity: 1, status: 'inactive' });
+  await make.group({ ...own, name: 'Law B' });
+  const [ali] = await query(`select id from students where full_name = 'Ali'`);
+  await make.enrolment({ groupId: full.id, studentId: ali?.id });
+
+  const asShown = { asShown: true } as const;
+  expect((await reports.overview(asShown)).totals).toEqual({
+    students: 1,
+    teachers: 1,
+    subjects: 1,
+    groups: 2,
+    activeSubscriptions: 1,
+  });
+  expect(await reports.bySubject(asShown)).toMatchObject([{ name: 'Law', groups: 2, students: 1 }]);
+  expect(await reports.byTeacher(asShown)).toMatchObject([{ name: 'Nour', groups: 2, students: 1 }]);
+  expect(await reports.byGroup(asShown)).toMatchObject([{ name: 'Law A' }, { name: 'Law B' }]);
+});

@@ -5,13 +5,17 @@ import type { BookingStatus } from '../../db/schema/index.ts';
 import { runningGroups } from '../lib/enrolment/seats.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { register } from '../lib/registry.ts';
-import { countWhere, ofTenant, referredBy } from '../lib/rows.ts';
+import { type AsShown, countWhere, listed, ofTenant, referredBy } from '../lib/rows.ts';
+import { shown } from '../lib/students/shown.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions: sessions, bookingRequests, groups } = schema;
 const { semesters, students, subjects, subjectTeachers, subscriptions, teachers } = schema;
 
-/** What is left out stands for every semester, or the whole centre. */
-export interface ReportScope {
+/**
+ * What is left out stands for every semester, or the whole centre. As shown, they leave out what is parked; what was
+ * attended and booked is history, and stays.
+ */
+export interface ReportScope extends AsShown {
   semesterId?: string;
   branchId?: string;
 }
@@ -45,7 +49,7 @@ export const reportOperations = {
       getDb()
         .select({ id: subjects.id, name: subjects.name, level: subjects.level })
         .from(subjects)
-        .where(and(ofTenant(ctx, subjects), eq(subjects.status, 'active')))
+        .where(and(listed(ctx, subjects, scope), eq(subjects.status, 'active')))
         .orderBy(subjects.name),
       countLinks(ctx, subjectTeachers.subjectId, subjectTeachers.teacherId),
       readLoad(ctx, scope, groups.subjectId),
@@ -58,7 +62,7 @@ export const reportOperations = {
       getDb()
         .select({ id: teachers.id, name: teachers.name, specialization: teachers.specialization })
         .from(teachers)
-        .where(and(ofTenant(ctx, teachers), eq(teachers.active, true)))
+        .where(and(listed(ctx, teachers, scope), eq(teachers.active, true)))
         .orderBy(teachers.name),
       countLinks(ctx, subjectTeachers.teacherId, subjectTeachers.subjectId),
       readLoad(ctx, scope, groups.teacherId),
@@ -104,9 +108,9 @@ function byId(counted: { id: unknown; count: number }[]) {
   return (id: string) => counts.get(id) ?? 0;
 }
 
-const groupsIn = (ctx: SessionContext, { semesterId, branchId }: ReportScope) =>
+const groupsIn = (ctx: SessionContext, { semesterId, branchId, asShown }: ReportScope) =>
   and(
-    ofTenant(ctx, groups),
+    listed(ctx, groups, { asShown }),
     semesterId ? eq(groups.semesterId, semesterId) : undefined,
     branchId ? eq(groups.branchId, branchId) : undefined,
   );
@@ -134,8 +138,8 @@ const NO_TOTALS = {
 /** One statement for all of them. The semester narrows only the enrolments. */
 async function countTotals(ctx: SessionContext, scope: ReportScope, groupIds?: string[]) {
   const db = getDb();
-  const { branchId } = scope;
-  const ofBranch = groupsIn(ctx, { branchId });
+  const { branchId, asShown } = scope;
+  const ofBranch = groupsIn(ctx, { branchId, asShown });
   const distinctInBranch = (column: PgColumn) =>
     sql`${db
       .select({ count: countDistinct(column) })
@@ -148,15 +152,21 @@ async function countTotals(ctx: SessionContext, scope: ReportScope, groupIds?: s
     .select({
       students: db.$count(
         students,
-        and(ofTenant(ctx, students), branchId ? eq(students.branchId, branchId) : undefined),
+        and(
+          asShown ? shown(db, ctx) : ofTenant(ctx, students),
+          branchId ? eq(students.branchId, branchId) : undefined,
+        ),
       ),
       teachers: branchId
         ? distinctInBranch(groups.teacherId)
-        : db.$count(teachers, and(ofTenant(ctx, teachers), eq(teachers.active, true))),
+        : db.$count(teachers, and(listed(ctx, teachers, scope), eq(teachers.active, true))),
       subjects: branchId
         ? distinctInBranch(groups.subjectId)
-        : db.$count(subjects, and(ofTenant(ctx, subjects), eq(subjects.status, 'active'))),
-      groups: db.$count(groups, and(ofBranch, eq(groups.status, 'active'))),
+        : db.$count(subjects, and(listed(ctx, subjects, scope), eq(subjects.status, 'active'))),
+      groups: db.$count(
+        groups,
+        and(ofBranch, asShown ? runningGroups(db, ctx) : eq(groups.status, 'active')),
+      ),
       activeSubscriptions: db.$count(
         subscriptions,
         and(activeEnrolments(ctx), inArray(subscriptions.groupId, groupIdsIn(db, ctx, scope))),

@@ -1,28 +1,26 @@
-import { and, eq, isNull, ne } from 'drizzle-orm';
+import { and, eq, ne } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { getDb, schema } from '../../db/client.ts';
 import { runningGroups } from '../lib/enrolment/seats.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { asText } from '../lib/input.ts';
 import { register } from '../lib/registry.ts';
-import { ofTenant } from '../lib/rows.ts';
-import { holds } from '../lib/search.ts';
-import { shown, type WithStrays } from '../lib/students/shown.ts';
+import { inUse } from '../lib/rows.ts';
+import { holds, readSearch, type Search } from '../lib/search.ts';
+import { shown } from '../lib/students/shown.ts';
 
 const PER_KIND = 5;
 
 export const searchOperations = {
   /** Finds the centre's own records by any part of their names and numbers. */
-  async global(ctx: SessionContext, input: string | ({ query: string } & WithStrays)) {
-    const { query, strays } =
-      input instanceof Object && 'query' in input ? input : { query: input, strays: undefined };
+  async global(ctx: SessionContext, input: Search) {
+    const { query, asShown } = readSearch(input);
     const text = asText(query).trim();
     if (text.length < 2) return { students: [], teachers: [], subjects: [], groups: [] };
 
-    const matches = (table: Searchable, ...columns: PgColumn[]) =>
-      and(ofTenant(ctx, table), isNull(table.archivedForVerticalSwitchAt), holds(text, ...columns));
+    const matches: Matches = (table, ...columns) => and(inUse(ctx, table), holds(text, ...columns));
     const [students, teachers, subjects, groups] = await Promise.all([
-      findStudents(ctx, text, { strays }),
+      findStudents(ctx, text, asShown),
       findTeachers(matches),
       findSubjects(matches),
       findGroups(ctx, matches),
@@ -35,10 +33,9 @@ export function registerSearchHandlers() {
   register('search', searchOperations);
 }
 
-type Searchable = { tenantId: PgColumn; archivedForVerticalSwitchAt: PgColumn };
-type Matches = (table: Searchable, ...columns: PgColumn[]) => ReturnType<typeof and>;
+type Matches = (table: Parameters<typeof inUse>[1], ...columns: PgColumn[]) => ReturnType<typeof and>;
 
-function findStudents(ctx: SessionContext, text: string, which: WithStrays) {
+function findStudents(ctx: SessionContext, text: string, asShown?: true) {
   const db = getDb();
   const { students } = schema;
   const { id, fullName, phone, parentPhone, grade } = students;
@@ -46,7 +43,7 @@ function findStudents(ctx: SessionContext, text: string, which: WithStrays) {
     .select({ id, fullName, phone, parentPhone, grade })
     .from(students)
     .where(
-      and(ofTenant(ctx, students), shown(db, ctx, which), holds(text, fullName, phone, parentPhone, grade)),
+      and(asShown ? shown(db, ctx) : inUse(ctx, students), holds(text, fullName, phone, parentPhone, grade)),
     )
     .limit(PER_KIND);
 }

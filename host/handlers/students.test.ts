@@ -71,27 +71,33 @@ test('paging loses none of the students who were imported in one instant', async
 test('lists can also hold whom no branch has, and whom a booking knew although he was parked', async () => {
   const [dokki, maadi] = [crypto.randomUUID(), crypto.randomUUID()];
   const parked = { archivedForVerticalSwitchAt: new Date() };
+  const phone = '01155500003';
   const [own, , free, seated, hidden] = [
     await make.student({ fullName: 'Stray own', branchId: dokki }),
     await make.student({ fullName: 'Stray other', branchId: maadi }),
     await make.student({ fullName: 'Stray free' }),
-    await make.student({ fullName: 'Stray seated', ...parked }),
-    await make.student({ fullName: 'Stray hidden', ...parked }),
+    await make.student({ fullName: 'Stray seated', phone, ...parked }),
+    await make.student({ fullName: 'Stray hidden', phone, ...parked }),
   ];
   await make.enrolment({ studentId: seated.id });
   await make.enrolment({ studentId: hidden.id, groupId: (await make.group(parked)).id });
-  const strays = true;
+  const asShown = true;
   const names = (students: { fullName: string }[]) =>
     students.flatMap(({ fullName }) => (fullName.startsWith('Stray') ? fullName : []));
 
   expect(names(await api.students.list({ branchId: dokki }))).toEqual([own.fullName]);
   const ofDokki = [seated, free, own].map(({ fullName }) => fullName);
-  expect(names(await api.students.list({ branchId: dokki, strays }))).toEqual(ofDokki);
-  expect(names(await api.students.listRecent({ limit: 2, strays }))).toEqual(ofDokki.slice(0, 2));
-  expect(await api.students.search('Stray seated', { parked: false })).toHaveLength(1);
-  expect(await api.students.search('Stray hidden', { parked: false })).toEqual([]);
-  const found = async (only?: { strays: true }) => (await api.search.global('Stray', only)).students;
-  expect([await found(), await found({ strays })]).toMatchObject([{ length: 3 }, { length: 4 }]);
+  expect(names(await api.students.list({ branchId: dokki, asShown }))).toEqual(ofDokki);
+  expect(names(await api.students.listRecent({ limit: 2, asShown }))).toEqual(ofDokki.slice(0, 2));
+  expect(names(await api.students.search(phone, { asShown }))).toEqual([seated.fullName]);
+  expect(await api.students.checkDuplicate({ phone })).toEqual({ matches: [] });
+  expect(names((await api.students.checkDuplicate({ phone, asShown })).matches)).toEqual([seated.fullName]);
+  const { id: tierId } = await make.row(schema.membershipTiers, { name: 'Stray', rank: 9 });
+  expect(await api.memberships.listEligibleStudents({ tierId, search: phone, asShown })).toMatchObject([
+    { studentId: seated.id },
+  ]);
+  const found = async (only?: { asShown: true }) => (await api.search.global('Stray', only)).students;
+  expect([await found(), await found({ asShown })]).toMatchObject([{ length: 3 }, { length: 4 }]);
 });
 
 test('the profile gathers enrolments by subject, those still attended first', async () => {

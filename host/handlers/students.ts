@@ -13,20 +13,13 @@ import { keepLongList } from '../lib/kept-lists.ts';
 import { limitOf, offsetOf } from '../lib/paging.ts';
 import { codedError } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
-import { assertOwnReferences, fieldsOf, ofTenant, ownedRows, type Without } from '../lib/rows.ts';
-import { holds } from '../lib/search.ts';
+import { type AsShown, assertOwnReferences, fieldsOf, inUse, ofTenant, ownedRows } from '../lib/rows.ts';
+import { holds, readSearch, type Search } from '../lib/search.ts';
 import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
 import { findDuplicates, type Phones, rethrowKnown } from '../lib/students/match.ts';
 import { readActiveEnrolments, readProfile } from '../lib/students/profile.ts';
 import { insertStudent, rethrowFriendly, withNormalizedPhones } from '../lib/students/record.ts';
-import {
-  ofBranch,
-  parkedButSeated,
-  shown,
-  storedForBranch,
-  unparked,
-  type WithStrays,
-} from '../lib/students/shown.ts';
+import { ofBranch, parkedButSeated, shown, storedForBranch } from '../lib/students/shown.ts';
 import { together } from '../lib/together.ts';
 import { finishBeforeEnd } from '../lib/under-way.ts';
 
@@ -49,18 +42,18 @@ const FIELDS = [
 export type StudentInput = Pick<Student, 'fullName'> & Partial<Pick<Student, (typeof FIELDS)[number]>>;
 
 export const studentOperations = {
-  async list(ctx: SessionContext, { branchId, strays }: { branchId?: string | null } & WithStrays = {}) {
-    const isHere = ofBranch(branchId && asId(branchId), { strays });
+  async list(ctx: SessionContext, { branchId, asShown }: { branchId?: string | null } & AsShown = {}) {
+    const isHere = ofBranch(branchId && asId(branchId), { asShown });
     const [listed, parked] = await Promise.all([
       // Once for all branches.
       keepLongList(ctx, 'students', {
         table: students,
         columns: getTableColumns(students),
-        where: unparked,
+        where: inUse(ctx, students),
         newest: ['createdAt'],
       }),
       // Apart, for they are few, and depend on tables that change all day: the long list is kept.
-      strays ? newestFirst(ctx, parkedButSeated(getDb(), ctx)) : [],
+      asShown ? newestFirst(ctx, parkedButSeated(getDb(), ctx)) : [],
     ]);
     const all = parked.length ? [...listed, ...parked].sort((a, b) => +b.createdAt - +a.createdAt) : listed;
     return all.filter(isHere);
@@ -68,19 +61,17 @@ export const studentOperations = {
 
   async listRecent(
     ctx: SessionContext,
-    page: { limit?: number; offset?: number; branchId?: string | null } & WithStrays = {},
+    page: { limit?: number; offset?: number; branchId?: string | null } & AsShown = {},
   ) {
+    const listed = page.asShown ? shown(getDb(), ctx) : inUse(ctx, students);
     const isHere = storedForBranch(page.branchId && asId(page.branchId), page);
-    return newestFirst(ctx, and(shown(getDb(), ctx, page), isHere))
-      .limit(limitOf(page.limit, 8))
-      .offset(offsetOf(page.offset));
+    return newestFirst(ctx, and(listed, isHere)).limit(limitOf(page.limit, 8)).offset(offsetOf(page.offset));
   },
 
-  async search(ctx: SessionContext, input?: string | ({ query: string } & Without)) {
-    const { query, parked } =
-      input instanceof Object && 'query' in input ? input : { query: input, parked: undefined };
+  async search(ctx: SessionContext, input?: Search) {
+    const { query, asShown } = readSearch(input);
     const { fullName, phone, parentPhone } = students;
-    const listed = parked === false ? shown(getDb(), ctx, { strays: true }) : undefined;
+    const listed = asShown && shown(getDb(), ctx);
     return newestFirst(ctx, and(holds(asText(query), fullName, phone, parentPhone), listed)).limit(
       STUDENTS_FOUND,
     );
@@ -88,8 +79,8 @@ export const studentOperations = {
 
   get: (ctx: SessionContext, id: string) => rows.get(getDb(), ctx, id),
 
-  checkDuplicate: async (ctx: SessionContext, input: Phones = {}) => ({
-    matches: await findDuplicates(getDb(), ctx, fieldsOf(input, ['phone', 'parentPhone'])),
+  checkDuplicate: async (ctx: SessionContext, input: Phones & AsShown = {}) => ({
+    matches: await findDuplicates(getDb(), ctx, fieldsOf(input, ['phone', 'parentPhone']), input),
   }),
 
   async getProfile(ctx: SessionContext, id: string) {

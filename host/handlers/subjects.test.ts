@@ -74,7 +74,7 @@ test('families are offered the active groups of active subjects, under their tea
 
   const [[plain], [told]] = await Promise.all([
     api.subjects.listPublicTree(),
-    api.subjects.listPublicTree({ apart: true }),
+    api.subjects.listPublicTree({ asShown: true }),
   ]);
   expect(told?.subjects).toMatchObject([
     { subject: { level: null }, groups: [{ semester: expect.any(String) }] },
@@ -83,7 +83,7 @@ test('families are offered the active groups of active subjects, under their tea
 
   await query('update groups set archived_for_vertical_switch_at = now() where teacher_id = $1', [basma.id]);
   expect(await api.subjects.listPublicTree()).toHaveLength(2);
-  expect(await api.subjects.listPublicTree({ parked: false })).toMatchObject([{ teacher: { name: 'Adel' } }]);
+  expect(await api.subjects.listPublicTree({ asShown: true })).toMatchObject([{ teacher: { name: 'Adel' } }]);
 });
 
 test('a family is offered only groups with a seat, or with one for members', async () => {
@@ -97,7 +97,7 @@ test('a family is offered only groups with a seat, or with one for members', asy
   await fill('C more than full', 1, 2);
   await fill('D without limit', 0, 1);
   const offered = async () => {
-    const [offer] = await api.subjects.listPublicTree({ seats: true });
+    const [offer] = await api.subjects.listPublicTree({ asShown: true });
     return offer?.subjects[0]?.groups.map(({ name, membersOnly }) => name + (membersOnly ? ', members' : ''));
   };
   expect(await offered()).toEqual(['A free', 'D without limit']);

@@ -1,26 +1,22 @@
-import { and, count, desc, eq, inArray, isNull, ne, type SQL } from 'drizzle-orm';
+import { and, count, desc, eq, inArray, ne, type SQL } from 'drizzle-orm';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Subject, Teacher } from '../../db/schema/index.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { readOfCentre, requireTenant } from '../lib/identity/tenant.ts';
 import { assertGiven } from '../lib/input.ts';
-import {
-  listOfferedGroups,
-  listOfferedSubjects,
-  loadOfferTree,
-  type OfferOptions,
-} from '../lib/public-offer.ts';
+import { listOfferedGroups, listOfferedSubjects, loadOfferTree } from '../lib/public-offer.ts';
 import { refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 import {
+  type AsShown,
   assertOwnReferences,
   fieldsOf,
+  inUse,
+  listed,
   ofTenant,
   ownedRows,
   referredBy,
-  type Without,
-  withoutParked,
 } from '../lib/rows.ts';
 
 const { groups, subjects, subjectTeachers, teachers } = schema;
@@ -35,14 +31,13 @@ export type SubjectWithRelations = Subject & {
 };
 
 export const subjectOperations = {
-  listPublic: (only?: Without) => readOfCentre(null, db => listOfferedSubjects(db, only), []),
-  listPublicTree: (only?: OfferOptions) => readOfCentre(null, db => loadOfferTree(db, only), []),
+  listPublic: (only?: AsShown) => readOfCentre(null, db => listOfferedSubjects(db, only), []),
+  listPublicTree: (only?: AsShown) => readOfCentre(null, db => loadOfferTree(db, only), []),
   listGroupsPublic: (subjectId: string) => readOfCentre(null, db => listOfferedGroups(db, subjectId), []),
 
-  list: (ctx: SessionContext) =>
-    listSubjects(ctx, ne(subjects.status, 'archived'), isNull(subjects.archivedForVerticalSwitchAt)),
-  listArchived: (ctx: SessionContext, only?: Without) =>
-    listSubjects(ctx, eq(subjects.status, 'archived'), withoutParked(only, subjects)),
+  list: (ctx: SessionContext) => listSubjects(ctx, inUse(ctx, subjects), ne(subjects.status, 'archived')),
+  listArchived: (ctx: SessionContext, only?: AsShown) =>
+    listSubjects(ctx, listed(ctx, subjects, only), eq(subjects.status, 'archived')),
 
   async get(ctx: SessionContext, id: string) {
     const subject = await rows.get(getDb(), ctx, id);
@@ -130,7 +125,7 @@ async function listSubjects(ctx: SessionContext, ...conditions: (SQL | undefined
   const found = await getDb()
     .select()
     .from(subjects)
-    .where(and(ofTenant(ctx, subjects), ...conditions))
+    .where(and(...conditions))
     .orderBy(desc(subjects.createdAt), subjects.name);
   return attachTeachersAndGroups(ctx, found);
 }

@@ -1,4 +1,4 @@
-import { and, desc, eq, isNull, not, type SQL } from 'drizzle-orm';
+import { and, desc, eq, isNotNull, type SQL } from 'drizzle-orm';
 import { normalizeEmail } from '../../common/email.ts';
 import { COMMISSION_TYPES } from '../../common/import-rules.ts';
 import { type Database, getDb, StatementError, schema } from '../../db/client.ts';
@@ -15,11 +15,10 @@ import {
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { refused, withReason } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
-import { fieldsOf, ofTenant, ownedRows, type Without, withoutParked } from '../lib/rows.ts';
+import { type AsShown, fieldsOf, inUse, listed, ofTenant, ownedRows } from '../lib/rows.ts';
 
 const { groups, teachers } = schema;
 const rows = ownedRows(teachers, 'Teacher');
-const notParked = isNull(teachers.archivedForVerticalSwitchAt);
 
 const FIELDS = [
   'name',
@@ -43,10 +42,10 @@ type TeacherUpdate = { id: string; patch: TeacherPatch; movesAccount?: boolean }
 type SavedTeacher = Teacher & { dashboardAccess?: DashboardAccess };
 
 export const teacherOperations = {
-  list: (ctx: SessionContext) => listTeachers(ctx, notParked),
-  listActive: (ctx: SessionContext) => listTeachers(ctx, notParked, eq(teachers.active, true)),
-  listArchived: (ctx: SessionContext, only?: Without) =>
-    listTeachers(ctx, eq(teachers.active, false), withoutParked(only, teachers)),
+  list: (ctx: SessionContext) => listTeachers(inUse(ctx, teachers)),
+  listActive: (ctx: SessionContext) => listTeachers(inUse(ctx, teachers), eq(teachers.active, true)),
+  listArchived: (ctx: SessionContext, only?: AsShown) =>
+    listTeachers(listed(ctx, teachers, only), eq(teachers.active, false)),
   get: (ctx: SessionContext, id: string) => rows.get(getDb(), ctx, id),
   countGroups: (ctx: SessionContext, id: string) => countGroups(getDb(), ctx, id),
 
@@ -134,11 +133,8 @@ export const teacherOperations = {
     requireTenant(ctx);
     const results: InviteResult[] = [];
     // One after the other, so that the control service gets no burst of mails to send.
-    for (const teacher of await listTeachers(
-      ctx,
-      notParked,
-      onlyActive ? eq(teachers.active, true) : undefined,
-    )) {
+    const meant = onlyActive ? eq(teachers.active, true) : undefined;
+    for (const teacher of await listTeachers(inUse(ctx, teachers), meant)) {
       const access = await provisionTeacherDashboardAccess(teacher, locale);
       results.push({
         teacherId: teacher.id,
@@ -166,16 +162,17 @@ const giveAccess = (teacher: Teacher, locale?: string) =>
 /** The teacher who has an e-mail may be hidden with the centre's other wording, where no search finds him. */
 async function rethrowTaken(ctx: SessionContext, error: Error, { email }: Partial<Teacher>): Promise<never> {
   const isTaken = error instanceof StatementError && error.constraint === 'uniq_teachers_email_per_tenant';
-  const his = and(ofTenant(ctx, teachers), eq(teachers.email, email ?? ''));
-  const isHidden = isTaken && (await getDb().$count(teachers, and(his, not(notParked)))) > 0;
+  const parked = and(ofTenant(ctx, teachers), isNotNull(teachers.archivedForVerticalSwitchAt));
+  const isHidden =
+    isTaken && (await getDb().$count(teachers, and(parked, eq(teachers.email, email ?? '')))) > 0;
   throw isHidden ? withReason(error, 'teacher_email_in_other_mode') : error;
 }
 
-function listTeachers(ctx: SessionContext, ...conditions: (SQL | undefined)[]) {
+function listTeachers(...conditions: (SQL | undefined)[]) {
   return getDb()
     .select()
     .from(teachers)
-    .where(and(ofTenant(ctx, teachers), ...conditions))
+    .where(and(...conditions))
     .orderBy(desc(teachers.createdAt), teachers.name); // imported teachers share one instant
 }
 

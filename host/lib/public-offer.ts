@@ -5,7 +5,7 @@ import { type Database, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { hasFreeSeat } from './enrolment/seats.ts';
 import { mostExtraSeats } from './memberships/capacity.ts';
-import { ofTenant, referredBy, type Without, withoutParked } from './rows.ts';
+import { type AsShown, listed, ofTenant, referredBy } from './rows.ts';
 
 /* What the installation's centre offers to families. Nobody needs to be signed in to see it. */
 
@@ -22,15 +22,6 @@ export type PublicOfferTree = {
   subjects: { subject: OfferedSubject; groups: OfferedGroup[] }[];
 }[];
 
-export interface OfferOptions extends Without {
-  /**
-   * Only groups whose term isn't over and in which somebody can get a seat; where it takes a membership, they say so.
-   */
-  seats?: true;
-  /** Subjects with their grade and groups with their term, by which those of one name are told apart. */
-  apart?: true;
-}
-
 const OFFERED_GROUP = {
   id: groups.id,
   name: groups.name,
@@ -46,11 +37,11 @@ const asOffered = <G extends Pick<Group, 'scheduleJson' | 'hybridDaySettings'>>(
   ...group
 }: G) => ({ ...group, hours: weeklyHours({ ...group, hybridDaySettings }) });
 
-export function listOfferedSubjects(db: Database, only?: Without) {
+export function listOfferedSubjects(db: Database, only?: AsShown) {
   return db
     .select({ id: subjects.id, name: subjects.name, level: subjects.level })
     .from(subjects)
-    .where(and(ofTenant(null, subjects), eq(subjects.status, 'active'), withoutParked(only, subjects)))
+    .where(and(listed(null, subjects, only), eq(subjects.status, 'active')))
     .orderBy(subjects.name);
 }
 
@@ -64,7 +55,11 @@ export async function listOfferedGroups(db: Database, subjectId: string) {
   return offered.map(asOffered);
 }
 
-export async function loadOfferTree(db: Database, only?: OfferOptions): Promise<PublicOfferTree> {
+/**
+ * As shown, it has only groups whose term isn't over and in which somebody can get a seat; where it takes a membership,
+ * they say so. Subjects have their grade and groups their term, by which those of one name are told apart.
+ */
+export async function loadOfferTree(db: Database, only?: AsShown): Promise<PublicOfferTree> {
   const offered = await db
     .select({
       teacher: { id: teachers.id, name: teachers.name },
@@ -72,7 +67,7 @@ export async function loadOfferTree(db: Database, only?: OfferOptions): Promise<
       level: subjects.level,
       group: OFFERED_GROUP,
       semester: semesters.name,
-      isFull: only?.seats ? sql<boolean>`not ${hasFreeSeat(db, null)}` : sql<boolean>`false`,
+      isFull: only?.asShown ? sql<boolean>`not ${hasFreeSeat(db, null)}` : sql<boolean>`false`,
     })
     .from(groups)
     .innerJoin(subjects, referredBy(null, subjects, groups.subjectId))
@@ -80,12 +75,11 @@ export async function loadOfferTree(db: Database, only?: OfferOptions): Promise<
     .leftJoin(semesters, referredBy(null, semesters, groups.semesterId))
     .where(
       and(
-        ofTenant(null, groups),
+        ...[groups, subjects, teachers].map(table => listed(null, table, only)),
         eq(groups.status, 'active'),
         eq(subjects.status, 'active'),
-        withoutParked(only, groups, subjects, teachers),
-        only?.seats && hasFreeSeat(db, null, mostExtraSeats(db, null)),
-        only?.seats && or(isNull(semesters.endDate), gte(semesters.endDate, today())),
+        only?.asShown && hasFreeSeat(db, null, mostExtraSeats(db, null)),
+        only?.asShown && or(isNull(semesters.endDate), gte(semesters.endDate, today())),
       ),
     )
     .orderBy(teachers.name, subjects.name, groups.name);
@@ -93,10 +87,10 @@ export async function loadOfferTree(db: Database, only?: OfferOptions): Promise<
   return gather(offered, row => row.teacher.id).map(ofTeacher => ({
     teacher: ofTeacher[0].teacher,
     subjects: gather(ofTeacher, row => row.subject.id).map(ofSubject => ({
-      subject: { ...ofSubject[0].subject, ...(only?.apart && { level: ofSubject[0].level }) },
+      subject: { ...ofSubject[0].subject, ...(only?.asShown && { level: ofSubject[0].level }) },
       groups: ofSubject.map(({ group, semester, isFull }) => ({
         ...asOffered(group),
-        ...(only?.apart && { semester }),
+        ...(only?.asShown && { semester }),
         ...(isFull && { membersOnly: true as const }),
       })),
     })),

@@ -12,15 +12,20 @@ export function ofTenant(ctx: Caller, table: { tenantId: PgColumn }): SQL {
   return tenantId ? eq(table.tenantId, tenantId) : sql`false`;
 }
 
-/** Some lists hold what a change of the centre's wording has parked. The screens ask for them without it. */
-export interface Without {
-  parked?: false;
+type ParkableTable = { tenantId: PgColumn; archivedForVerticalSwitchAt: PgColumn };
+
+/** The same, without what a change of the centre's wording has parked. */
+export const inUse = (ctx: Caller, table: ParkableTable) =>
+  and(ofTenant(ctx, table), isNull(table.archivedForVerticalSwitchAt));
+
+/** How the screens ask for a list: as people should see it. Other callers rely on what a plain call answers. */
+export interface AsShown {
+  asShown?: true;
 }
 
-export const withoutParked = (
-  { parked }: Without = {},
-  ...tables: { archivedForVerticalSwitchAt: PgColumn }[]
-) => (parked === false ? and(...tables.map(table => isNull(table.archivedForVerticalSwitchAt))) : undefined);
+/** For lists whose plain calls hold what is parked too. */
+export const listed = (ctx: Caller, table: ParkableTable, only?: AsShown) =>
+  (only?.asShown ? inUse : ofTenant)(ctx, table);
 
 type TenantTable = PgTable & { id: PgColumn; tenantId: PgColumn };
 

@@ -1,7 +1,7 @@
-import { and, isNull, ne } from 'drizzle-orm';
+import { and, ne } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
-import { ofTenant } from '../rows.ts';
+import { inUse } from '../rows.ts';
 import { computeTeacherCommission } from './compute.ts';
 import type { Period } from './months.ts';
 import { readTaughtGroups } from './taught.ts';
@@ -14,12 +14,12 @@ const { teachers } = schema;
  */
 export async function computeEarnings(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
   const period = { periodStart, periodEnd };
-  const { id, name, commissionType, commission, archivedForVerticalSwitchAt } = teachers;
+  const { id, name, commissionType, commission } = teachers;
   const [earners, groupsOf] = await Promise.all([
     db
       .select({ id, name, commissionType, commission })
       .from(teachers)
-      .where(and(ofTenant(ctx, teachers), ne(commissionType, 'none'), isNull(archivedForVerticalSwitchAt)))
+      .where(and(inUse(ctx, teachers), ne(commissionType, 'none')))
       .orderBy(id),
     readTaughtGroups(db, ctx, period),
   ]);

@@ -1,23 +1,20 @@
-import { and, eq, isNull, type SQL, sql } from 'drizzle-orm';
+import { type SQL, sql } from 'drizzle-orm';
 import { fold } from '../../../common/search.ts';
 import { getDb, schema } from '../../../db/client.ts';
+import { inUse, ofTenant } from '../rows.ts';
 
 const { grades, semesters, subjects, teachers } = schema;
 
 /**
- * Of several rows that share a name, the one in use is meant: these orders put it last. One that is hidden with the
- * centre's other wording is never meant, for no page shows what is linked to it.
+ * Of several rows that share a name, the one that isn't archived is meant: these orders put it last. What is parked is
+ * never meant, for no page shows what is linked to it.
  */
 const SOURCES = {
-  teachers: [teachers, sql`${teachers.active}`, isNull(teachers.archivedForVerticalSwitchAt)],
-  subjects: [
-    subjects,
-    sql`${subjects.status} <> 'archived', ${subjects.status} = 'active'`,
-    isNull(subjects.archivedForVerticalSwitchAt),
-  ],
-  semesters: [semesters, sql`${semesters.status} = 'active'`, undefined],
-  grades: [grades, sql`${grades.status} = 'active'`, undefined],
-} satisfies Record<string, [unknown, SQL, SQL | undefined]>;
+  teachers: [teachers, sql`${teachers.active}`],
+  subjects: [subjects, sql`${subjects.status} <> 'archived', ${subjects.status} = 'active'`],
+  semesters: [semesters, sql`${semesters.status} = 'active'`],
+  grades: [grades, sql`${grades.status} = 'active'`],
+} satisfies Record<string, [unknown, SQL]>;
 
 export type NameSource = keyof typeof SOURCES;
 
@@ -41,11 +38,12 @@ const levelOf = ({ level }: Named) => level?.trim() || '—';
 
 /** Reads all of a centre's names once. */
 export async function loadNames(tenantId: string, source: NameSource) {
-  const [table, order, shown] = SOURCES[source];
+  const [table, order] = SOURCES[source];
+  const centre = { user: { tenantId } };
   const rows: Named[] = await getDb()
     .select({ id: table.id, name: table.name, ...(source === 'subjects' ? LEVEL : NO_LEVEL) })
     .from(table)
-    .where(and(eq(table.tenantId, tenantId), shown))
+    .where('archivedForVerticalSwitchAt' in table ? inUse(centre, table) : ofTenant(centre, table))
     .orderBy(order, table.createdAt);
   const names = rows.flatMap(row => [
     { name: row.name, row },

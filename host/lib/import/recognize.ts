@@ -4,6 +4,8 @@ import { fold } from '../../../common/search.ts';
 import { getDb, schema } from '../../../db/client.ts';
 import { runningGroups } from '../enrolment/seats.ts';
 import type { SessionContext } from '../identity/session.ts';
+import { requireTenant } from '../identity/tenant.ts';
+import { inUse, ofTenant } from '../rows.ts';
 import { findKnownStudents, isSameChild } from '../students/same-child.ts';
 import { findHidden } from '../students/shown.ts';
 import { loadNames, type NameSource } from './names.ts';
@@ -39,13 +41,12 @@ const NAMES: Record<ImportMethod, Record<string, NameSource>> = {
 
 export async function recognizeRows(
   ctx: SessionContext,
-  tenantId: string,
   method: ImportMethod,
   rows: Cells[],
   branchId: string | null,
 ): Promise<Recognized> {
-  const { values, unknownLevels } = await spellAsStored(tenantId, method, rows);
-  const known = await findKnown(ctx, tenantId, method, values, branchId);
+  const { values, unknownLevels } = await spellAsStored(requireTenant(ctx), method, rows);
+  const known = await findKnown(ctx, method, values, branchId);
   const repeats = findRepeats(method, values);
   return {
     rows: values.map((cells, i) => ({
@@ -114,7 +115,6 @@ type Known = 'shown' | 'parked' | false | undefined;
 
 async function findKnown(
   ctx: SessionContext,
-  tenantId: string,
   method: ImportMethod,
   rows: Cells[],
   branchId: string | null,
@@ -128,8 +128,8 @@ async function findKnown(
     );
     return known.map(one => one && (hidden.has(one.id) ? 'parked' : 'shown'));
   }
-  const stored = Map.groupBy(await STORED[method](tenantId, branchId), ({ name }) => fold(name));
-  const parkedEmails = method === 'teachers' ? await findParkedEmails(tenantId) : new Set();
+  const stored = Map.groupBy(await STORED[method](ctx, branchId), ({ name }) => fold(name));
+  const parkedEmails = method === 'teachers' ? await findParkedEmails(ctx) : new Set();
   const isShown = (row: Cells) =>
     stored
       .get(fold(row.name ?? ''))
@@ -145,12 +145,12 @@ async function findKnown(
 }
 
 /** An e-mail belongs to one teacher, whichever wording he went with. */
-async function findParkedEmails(tenantId: string) {
+async function findParkedEmails(ctx: SessionContext) {
   const { email, archivedForVerticalSwitchAt: parkedAt } = teachers;
   const found = await getDb()
     .select({ email })
     .from(teachers)
-    .where(and(eq(teachers.tenantId, tenantId), isNotNull(parkedAt), isNotNull(email)));
+    .where(and(ofTenant(ctx, teachers), isNotNull(parkedAt), isNotNull(email)));
   return new Set(found.map(row => row.email));
 }
 
@@ -166,15 +166,11 @@ type Stored = { name: string; [column: string]: unknown };
 /** The rows that are there, by the columns of their sheet. */
 const STORED: Record<
   Exclude<ImportMethod, 'students'>,
-  (tenantId: string, branchId: string | null) => Promise<Stored[]>
+  (ctx: SessionContext, branchId: string | null) => Promise<Stored[]>
 > = {
-  teachers: tenantId =>
-    getDb()
-      .select()
-      .from(teachers)
-      .where(and(eq(teachers.tenantId, tenantId), isNull(teachers.archivedForVerticalSwitchAt))),
+  teachers: ctx => getDb().select().from(teachers).where(inUse(ctx, teachers)),
 
-  subjects: tenantId =>
+  subjects: ctx =>
     getDb()
       .select({
         name: subjects.name,
@@ -185,11 +181,11 @@ const STORED: Record<
       .from(subjects)
       .leftJoin(subjectTeachers, eq(subjectTeachers.subjectId, subjects.id))
       .leftJoin(teachers, eq(teachers.id, subjectTeachers.teacherId))
-      .where(and(eq(subjects.tenantId, tenantId), isNull(subjects.archivedForVerticalSwitchAt)))
+      .where(inUse(ctx, subjects))
       .groupBy(subjects.id),
 
   /** Two branches may well have the same groups. */
-  groups: (tenantId, branchId) =>
+  groups: (ctx, branchId) =>
     getDb()
       .select({
         name: groups.name,
@@ -200,7 +196,7 @@ const STORED: Record<
         semester: semesters.name,
         gender: groups.gender,
         // The last seat's booking closes a group as well, which is no word of the sheet's.
-        status: sql<string>`case when ${runningGroups(getDb(), { user: { tenantId } })} then 'active' else 'inactive' end`,
+        status: sql<string>`case when ${runningGroups(getDb(), ctx)} then 'active' else 'inactive' end`,
       })
       .from(groups)
       .leftJoin(subjects, eq(subjects.id, groups.subjectId))
@@ -208,8 +204,7 @@ const STORED: Record<
       .leftJoin(semesters, eq(semesters.id, groups.semesterId))
       .where(
         and(
-          eq(groups.tenantId, tenantId),
-          isNull(groups.archivedForVerticalSwitchAt),
+          inUse(ctx, groups),
           branchId ? or(eq(groups.branchId, branchId), isNull(groups.branchId)) : undefined,
         ),
       ),

@@ -3,8 +3,9 @@ import { alias } from 'drizzle-orm/pg-core';
 import { isOverdue, STUDENTS_OFFERED } from '../../../common/memberships.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
-import { ofTenant, referredBy } from '../rows.ts';
+import { type AsShown, ofTenant, referredBy } from '../rows.ts';
 import { holds } from '../search.ts';
+import { shown } from '../students/shown.ts';
 
 /* Who is on which tier, and how they came there. Memberships are read as stored, overdue or not. */
 
@@ -41,7 +42,11 @@ export async function listHeldTiers(db: Database, ctx: Caller, studentIds: strin
   return active.filter(membership => !isOverdue(membership));
 }
 
-export async function listEligibleStudents(db: Database, ctx: Caller, tierId: string, search: string) {
+export async function listEligibleStudents(
+  db: Database,
+  ctx: Caller,
+  { tierId, search, asShown }: { tierId: string; search: string } & AsShown,
+) {
   const { id, name, nameAr, color } = membershipTiers;
   const offered = await db
     .select({ ...STUDENT, currentTier: { id, name, nameAr, color } })
@@ -49,7 +54,10 @@ export async function listEligibleStudents(db: Database, ctx: Caller, tierId: st
     .leftJoin(studentMemberships, and(activeMemberships(ctx), eq(studentMemberships.studentId, students.id)))
     .leftJoin(membershipTiers, referredBy(ctx, membershipTiers, studentMemberships.tierId))
     .where(
-      and(ofTenant(ctx, students), holds(search, students.fullName, students.phone, students.parentPhone)),
+      and(
+        asShown ? shown(db, ctx) : ofTenant(ctx, students),
+        holds(search, students.fullName, students.phone, students.parentPhone),
+      ),
     )
     .orderBy(students.fullName)
     .limit(STUDENTS_OFFERED);

@@ -1,15 +1,15 @@
-import { and, eq, isNull, or, sql } from 'drizzle-orm';
+import { and, eq, or, sql } from 'drizzle-orm';
 import { normalizePhone } from '../../../common/phone.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
 import { withReason } from '../reasons.ts';
-import { ofTenant, ownedRows } from '../rows.ts';
+import { type AsShown, inUse, ofTenant, ownedRows } from '../rows.ts';
 import { together } from '../together.ts';
 import { takeTurn } from '../turns.ts';
 import { insertStudent } from './record.ts';
 import { findKnownStudents, type Identity } from './same-child.ts';
-import { findHidden } from './shown.ts';
+import { findHidden, shown } from './shown.ts';
 
 /* Whether the centre knows somebody already. */
 
@@ -69,7 +69,7 @@ export async function rethrowKnown(
 }
 
 /** Students with the same own number or the same household's, the likeliest first. */
-export async function findDuplicates(db: Database, ctx: Caller, phones: Phones) {
+export async function findDuplicates(db: Database, ctx: Caller, phones: Phones, { asShown }: AsShown) {
   const own = normalizePhone(phones.phone);
   const household = normalizePhone(phones.parentPhone);
   if (!own && !household) return [];
@@ -93,7 +93,7 @@ export async function findDuplicates(db: Database, ctx: Caller, phones: Phones) 
       rank,
     })
     .from(students)
-    .where(and(ofTenant(ctx, students), isNull(students.archivedForVerticalSwitchAt), or(isOwn, isHousehold)))
+    .where(and(asShown ? shown(db, ctx) : inUse(ctx, students), or(isOwn, isHousehold)))
     .orderBy(rank, createdAt)
     .limit(DUPLICATES_SHOWN);
   return found.map(({ rank, ...student }) => ({ ...student, matchKind: MATCH_KINDS[rank] }));

@@ -33,7 +33,7 @@ export default function AttendancePage() {
     { failed: 'attendance.toast.load_sessions_failed' },
   );
   const groups = useOperation(
-    () => (isOpenOnly ? api.groups.list({ full: true }) : api.groups.listAll()),
+    () => (isOpenOnly ? api.groups.list({ asShown: true }) : api.groups.listAll()),
     [isOpenOnly],
     { failed: 'attendance.toast.load_groups_failed', keepPrevious: true },
   );

@@ -29,7 +29,7 @@ async function load() {
   const [codes, groups, offer] = await Promise.all([
     api.bookingCodes.list(),
     api.groups.list(),
-    api.subjects.listPublicTree({ seats: true }),
+    api.subjects.listPublicTree({ asShown: true }),
   ]);
   const offered = offer.flatMap(({ subjects }) => subjects).flatMap(subject => subject.groups);
   const forMembers = new Set(offered.filter(({ membersOnly }) => membersOnly).map(({ id }) => id));

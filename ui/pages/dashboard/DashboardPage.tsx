@@ -18,7 +18,7 @@ import { StudentGrowthChart } from './StudentGrowthChart.tsx';
 import { TeacherPerformanceTable } from './TeacherPerformanceTable.tsx';
 import './dashboard.css';
 
-const fetchDashboardSummary = () => api.dashboard.summary();
+const fetchDashboardSummary = () => api.dashboard.summary({ asShown: true });
 
 export function DashboardPage() {
   const { isAdmin } = useAuthz();

@@ -15,7 +15,7 @@ export async function loadSetupProgress(): Promise<SetupProgress> {
     orNone(api.teachers.list()),
     orNone(api.subjects.list()),
     orNone(api.semesters.list()),
-    orNone(api.groups.list({ full: true })),
+    orNone(api.groups.list({ asShown: true })),
   ]);
   return {
     groupCount: groups.length,

@@ -16,10 +16,10 @@ interface AddBookingDialogProps {
 /** The groups too: by now their seats may not be those that the page shows. */
 const loadChoices = () =>
   Promise.all([
-    api.students.list({ strays: true }),
+    api.students.list({ asShown: true }),
     api.subjects.list(),
     api.teachers.listActive(),
-    api.groups.list({ full: true }),
+    api.groups.list({ asShown: true }),
   ]);
 
 export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {

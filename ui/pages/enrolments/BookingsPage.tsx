@@ -15,7 +15,7 @@ import { EnrolmentList } from './EnrolmentList.tsx';
 import { GroupsView } from './GroupsView.tsx';
 import { LOADING } from './useRosters.ts';
 
-const loadGroups = async () => namesApart(await api.groups.list({ full: true }), partsOf);
+const loadGroups = async () => namesApart(await api.groups.list({ asShown: true }), partsOf);
 
 export default function BookingsPage() {
   const t = useVerticalT();
@@ -31,7 +31,7 @@ export default function BookingsPage() {
     LOADING,
   );
   const reload = () => Promise.all([groups.reload(), enrolments.reload()]);
-  const anyStudent = useOperation(() => api.students.listRecent({ limit: 1, strays: true }), [], {
+  const anyStudent = useOperation(() => api.students.listRecent({ limit: 1, asShown: true }), [], {
     silent: true,
   });
 

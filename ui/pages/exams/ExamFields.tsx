@@ -60,7 +60,7 @@ export function ExamFields({ form, exam }: ExamFieldsProps) {
   const { subjectId } = values;
   const subjects = useOperation(api.subjects.list, []);
   const groups = useOperation(
-    () => (subjectId ? api.groups.list({ subjectId, full: true }) : undefined),
+    () => (subjectId ? api.groups.list({ subjectId, asShown: true }) : undefined),
     [subjectId],
     { silent: true },
   );

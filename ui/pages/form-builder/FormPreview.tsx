@@ -43,7 +43,7 @@ export function FormPreview({ shown, draft, grades }: FormPreviewProps) {
   const [subjectId, setSubjectId] = useState('');
   const [groupId, setGroupId] = useState('');
   const subjects = useOperation(
-    () => (shown ? api.subjects.listPublic({ parked: false }) : undefined),
+    () => (shown ? api.subjects.listPublic({ asShown: true }) : undefined),
     [shown],
     {
       silent: true,

@@ -226,7 +226,7 @@ export default function GroupsPage() {
 
 async function loadLists() {
   const [groups, semesters, subjects] = await Promise.all([
-    api.groups.list({ full: true }),
+    api.groups.list({ asShown: true }),
     api.semesters.list(),
     api.subjects.list(),
   ]);

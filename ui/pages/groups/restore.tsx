@@ -17,7 +17,7 @@ export function useRestoreGroup(texts: Restoring) {
   const t = useVerticalT();
   const confirm = useConfirm();
   return useAction(async (group: Group) => {
-    const conflicts = detectScheduleConflicts(group, await api.groups.list({ full: true }));
+    const conflicts = detectScheduleConflicts(group, await api.groups.list({ asShown: true }));
     const told = new Set(conflicts.map(conflict => describeConflict(conflict, t)));
     const question = {
       title: t('groups.conflicts.restore', { name: group.name }),

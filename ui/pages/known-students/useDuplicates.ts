@@ -9,7 +9,9 @@ export function useDuplicates() {
     matches: matches ?? [],
     async find({ phone, parentPhone }: Phones) {
       const asks = !matches && (phone || parentPhone);
-      const found = asks ? (await api.students.checkDuplicate({ phone, parentPhone })).matches : [];
+      const found = asks
+        ? (await api.students.checkDuplicate({ phone, parentPhone, asShown: true })).matches
+        : [];
       setMatches(found);
       return found.length > 0;
     },

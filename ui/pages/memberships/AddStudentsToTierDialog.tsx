@@ -38,7 +38,7 @@ export function AddStudentsToTierDialog({ tier, members, onAssigned, onClose }: 
   // The host offers the first few hundred by name: in a large centre a search finds the others.
   const asked = useDebounced(search.trim(), 250);
   const candidates = useOperation(
-    () => api.memberships.listEligibleStudents({ tierId: tier.id, search: asked }),
+    () => api.memberships.listEligibleStudents({ tierId: tier.id, search: asked, asShown: true }),
     [tier.id, asked],
     {
       failed: 'memberships.errors.load_failed',

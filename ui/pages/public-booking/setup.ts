@@ -12,7 +12,7 @@ import {
 export type FormSetup = Awaited<ReturnType<typeof loadFormSetup>>;
 
 /** The groups in which a family can get a seat now. */
-export const loadOffer = () => api.subjects.listPublicTree({ parked: false, seats: true, apart: true });
+export const loadOffer = () => api.subjects.listPublicTree({ asShown: true });
 
 /** All that the form needs to open. It never fails: without one of the centre's lists it is `incomplete`. */
 export async function loadFormSetup() {
@@ -24,7 +24,7 @@ export async function loadFormSetup() {
     });
   const [config, subjects, offer, grades, needsEmail] = await Promise.all([
     loadFormConfig(),
-    orNothing(api.subjects.listPublic({ parked: false })),
+    orNothing(api.subjects.listPublic({ asShown: true })),
     orNothing(loadOffer()),
     orNothing(api.grades.list()),
     api.settings.get().then(

@@ -31,7 +31,7 @@ async function loadReports(scope: ReportScope) {
 export function useReports(semesterId?: string) {
   const { branchFilter: branchId } = useBranch();
   const { data: last, ...operation } = useOperation(
-    () => loadReports({ semesterId, branchId }),
+    () => loadReports({ semesterId, branchId, asShown: true }),
     [semesterId, branchId],
     {
       failed: 'reports.err_load',

@@ -26,7 +26,7 @@ const DIALOGS = {
   meeting: MeetingOverrideDialog,
 };
 
-const loadCatalogue = () => Promise.all([api.groups.list({ full: true }), api.teachers.listActive()]);
+const loadCatalogue = () => Promise.all([api.groups.list({ asShown: true }), api.teachers.listActive()]);
 
 export default function SchedulePage() {
   const t = useVerticalT();

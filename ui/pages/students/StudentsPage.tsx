@@ -43,12 +43,12 @@ export default function StudentsPage() {
 
   /** The first page is there at once. All students of a large centre take seconds, and follow it. */
   const newest = useOperation(
-    () => api.students.listRecent({ branchId, strays: true, limit: PAGE_SIZE }),
+    () => api.students.listRecent({ branchId, asShown: true, limit: PAGE_SIZE }),
     [branchId],
     LOADING,
   );
   const students = useOperation(
-    () => (newest.loading ? undefined : api.students.list({ branchId, strays: true })),
+    () => (newest.loading ? undefined : api.students.list({ branchId, asShown: true })),
     [branchId, newest.loading],
     { ...LOADING, keepPrevious: true },
   );

@@ -15,7 +15,7 @@ import { useSubjectList } from './useSubjectList.tsx';
 async function loadArchive() {
   const [grades, subjects] = await Promise.all([
     api.grades.listAll(),
-    api.subjects.listArchived({ parked: false }),
+    api.subjects.listArchived({ asShown: true }),
   ]);
   return { grades, subjects };
 }

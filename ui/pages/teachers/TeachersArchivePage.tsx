@@ -16,7 +16,7 @@ import { useRemovalQuestion } from './useRemovalQuestion.ts';
 export default function TeachersArchivePage() {
   const { t } = useLanguage();
   const navigate = useNavigate();
-  const teachers = useOperation(() => api.teachers.listArchived({ parked: false }), [], {
+  const teachers = useOperation(() => api.teachers.listArchived({ asShown: true }), [], {
     failed: 'archive.load_failed',
   });
   const list = useList(teachers.data, {

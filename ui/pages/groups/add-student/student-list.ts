@@ -15,7 +15,7 @@ interface Listed {
 export function useStudentList(query: string) {
   const listed = useOperation(
     async (): Promise<Listed> =>
-      query ? { students: await api.students.search(query, { parked: false }) } : loadRecent(0),
+      query ? { students: await api.students.search(query, { asShown: true }) } : loadRecent(0),
     [query],
     { failed: 'groups.add_student.search_failed', silent: !query },
   );
@@ -36,7 +36,7 @@ export function useStudentList(query: string) {
 }
 
 async function loadRecent(offset: number): Promise<Listed> {
-  const students = await api.students.listRecent({ limit: PAGE_SIZE, offset, strays: true });
+  const students = await api.students.listRecent({ limit: PAGE_SIZE, offset, asShown: true });
   return { students, nextOffset: students.length === PAGE_SIZE ? offset + PAGE_SIZE : undefined };
 }
 
