@@ -14,7 +14,7 @@ const logged = () => query("select action, description from activity_log where a
 /** Imports rows that each carry the message that they must be refused with, and answers how many went in. */
 async function importing(method: ImportMethod, cases: [row: Record<string, string>, refusal?: unknown][]) {
   const { successCount, failures } = await api.bulkImport[method]({ rows: cases.map(([row]) => row) });
-  expect(failures.toSorted((a, b) => a.rowNum - b.rowNum)).toEqual(
+  expect(failures.toSorted((a, b) => a.rowNum - b.rowNum)).toMatchObject(
     cases.flatMap(([, message], i) => (message ? [{ rowNum: i + 2, message }] : [])),
   );
   return successCount;
@@ -83,6 +83,7 @@ test('names are looked up in the centre, and of namesakes the one in use is mean
   await importing('groups', [
     [group],
     [{ ...group, capacity: '' }, 'capacity must be a positive integer'],
+    [{ ...group, capacity: '3000000000' }, expect.stringContaining('22003')],
     [{ ...group, subject: 'Physics', semester: '' }, 'Unknown subject: "Physics"'],
     [{ ...group, teacher: '', semester: '' }, 'semester is required'],
     [{ ...group, status: 'archived' }, "status must be 'active' or 'inactive'"],
@@ -221,7 +222,7 @@ test('who stands in a sheet twice is known the second time, unless the phones te
 test('rows that a failed commit discards are neither counted nor logged', async ({ onTestFinished }) => {
   await query('alter table subjects add constraint at_commit unique (name) deferrable initially deferred');
   onTestFinished(async () => void (await query('alter table subjects drop constraint at_commit')));
-  expect(await api.bulkImport.subjects({ rows: [{ name: 'جبر' }, { name: 'جبر' }] })).toEqual({
+  expect(await api.bulkImport.subjects({ rows: [{ name: 'جبر' }, { name: 'جبر' }] })).toMatchObject({
     successCount: 0,
     failures: [{ rowNum: 2, message: expect.stringContaining('at_commit') }],
   });

@@ -1,9 +1,13 @@
 import type { CodeWithSharedText } from '../../common/refusal-codes.ts';
+import type { TextParams } from '../../common/texts.ts';
 import type texts from '../../locales/en/errors.json';
 import type { SlugFault } from './tenant-slug.ts';
 
 /** Why something was refused: the name of a text in `errors`, which the screens show below their own. */
 export type Reason = keyof typeof texts;
+
+/** The values of a reason's text. In the list of an import it may be said of several things. */
+export type Details = TextParams | TextParams[];
 
 /** What the screens tell refusals apart by. Every code has a text: in `errors`, or on the page that can meet it. */
 export type RefusalCode = Uppercase<Reason> | CodeWithSharedText | CodeOfOnePage;
@@ -21,7 +25,7 @@ type CodeOfOnePage =
  * A refusal that a person can meet: every screen tells it by the text of its reason, which `details` fill. This is the
  * usual way. `codedError` is for what a caller must tell apart, to ask a question or to go on otherwise.
  */
-export const refused = (reason: Reason, message: string, details?: Record<string, string | number>) =>
+export const refused = (reason: Reason, message: string, details?: Details) =>
   Object.assign(new Error(message), { reason }, details && { details });
 
 /**
@@ -45,6 +49,7 @@ const FOREIGN_REASONS: Record<string, Reason> = {
   '22P02': 'invalid_value',
   '23502': 'field_missing',
   '23505': 'changed_meanwhile',
+  '23505 subject_teachers': 'teacher_listed_twice',
   '40001': 'changed_meanwhile',
   '40P01': 'changed_meanwhile',
   CERT_NOT_YET_VALID: 'clock_behind',
@@ -63,7 +68,8 @@ interface Refusal {
 export function reasonOf(error: unknown): Reason | undefined {
   const { reason, code = '', constraint = '', table, detail, cause } = (error ?? {}) as Refusal;
   if (code === '23503') return whyLinked(table, detail);
-  return reason ?? FOREIGN_REASONS[constraint] ?? FOREIGN_REASONS[code] ?? FOREIGN_REASONS[cause?.code ?? ''];
+  const names = [constraint, `${code} ${table}`, code, cause?.code ?? ''];
+  return reason ?? names.map(name => FOREIGN_REASONS[name]).find(Boolean);
 }
 
 /** A foreign key refuses two things: to delete a row that others need, and to refer to one that is gone. */

@@ -1,10 +1,6 @@
-import {
-  ConnectionLostError,
-  type Database,
-  getDb,
-  OutcomeUnknownError,
-  StatementError,
-} from '../../../db/client.ts';
+import { type Database, getDb, OutcomeUnknownError, StatementError } from '../../../db/client.ts';
+import { type ErrorReply, serializeError } from '../errors.ts';
+import { type Details, type Reason, reasonOf, refused } from '../reasons.ts';
 import { takeTurn } from '../turns.ts';
 
 /** One row of a sheet: its cells by column key. */
@@ -13,20 +9,20 @@ export type SheetRow = Record<string, unknown>;
 export interface ImportResult {
   successCount: number;
   /** Rows count from 2, as under a sheet's row of headers. */
-  failures: { rowNum: number; message: string; code?: string }[];
+  failures: RowFailure[];
 }
+
+export type RowFailure = ErrorReply & { rowNum: number };
 
 export interface Importer<V> {
   /** The values to store; `reject`s a row that breaks a rule. */
   read(row: SheetRow): V;
   /** Stores them all or fails. It may instead pass some over, and then answers why. */
-  insert(db: Database, values: V[]): Promise<Map<V, string> | undefined>;
+  insert(db: Database, values: V[]): Promise<Map<V, Error> | undefined>;
 }
 
-class Rejection extends Error {}
-
-export function reject(message: string): never {
-  throw new Rejection(message);
+export function reject(message: string, reason: Reason = 'invalid_value', details?: Details): never {
+  throw refused(reason, message, details);
 }
 
 type Queued<V> = { rowNum: number; values: V };
@@ -39,16 +35,16 @@ export async function importRows<V>(
   rows: SheetRow[],
   { read, insert }: Importer<V>,
 ): Promise<ImportResult> {
-  const failures: ImportResult['failures'] = [];
-  const fail = (rowNum: number, message: string) => failures.push({ rowNum, message });
+  const failures: RowFailure[] = [];
+  const fail = (rowNum: number, error: unknown) => failures.push({ rowNum, ...serializeError(error) });
 
   const queue: Queued<V>[] = [];
   for (const [index, row] of rows.entries()) {
     try {
       queue.push({ rowNum: index + 2, values: read(row ?? {}) });
     } catch (error) {
-      if (!(error instanceof Rejection)) throw error;
-      fail(index + 2, error.message);
+      if (!reasonOf(error)) throw error;
+      fail(index + 2, error);
     }
   }
   if (!queue[0]) return { successCount: 0, failures };
@@ -65,13 +61,13 @@ export async function importRows<V>(
           ),
         );
         for (const { rowNum, values } of portion) {
-          const reason = passedOver?.get(values);
-          if (reason) fail(rowNum, reason);
+          const refusal = passedOver?.get(values);
+          if (refusal) fail(rowNum, refusal);
         }
       } catch (error) {
         if (!(error instanceof StatementError)) throw error;
         if (portion.length > 1) await store(db, portion, Math.ceil(portion.length / 10));
-        else for (const { rowNum } of portion) fail(rowNum, error.message || 'Insert failed');
+        else for (const { rowNum } of portion) fail(rowNum, error);
       }
     }
   }
@@ -85,12 +81,7 @@ export async function importRows<V>(
     return { successCount: rows.length - failures.length, failures };
   } catch (error) {
     if (error instanceof OutcomeUnknownError) throw error; // "none imported" might be untrue
-    const code = error instanceof ConnectionLostError ? error.code : undefined;
-    failures.push({
-      rowNum: queue[0].rowNum,
-      message: (error as Error).message || 'Transaction failed',
-      code,
-    });
+    fail(queue[0].rowNum, error);
     return { successCount: 0, failures };
   }
 }

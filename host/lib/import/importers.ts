@@ -15,6 +15,7 @@ import {
 import { LONGEST_TEXT } from '../../../common/input.ts';
 import { schema } from '../../../db/client.ts';
 import type { Gender } from '../../../db/schema/academic.ts';
+import { refused } from '../reasons.ts';
 import { withNormalizedPhones } from '../students/record.ts';
 import { type Importer, reject } from './batch.ts';
 import { loadNames } from './names.ts';
@@ -50,7 +51,8 @@ export function studentImporter(
         .returning({ id: students.id });
       const ids = new Set(stored.map(({ id }) => id));
       const duplicates = values.filter(({ id }) => !ids.has(id));
-      return new Map(duplicates.map(student => [student, 'Duplicate student (same name + phone)']));
+      const refusal = refused('student_identity_taken', 'Duplicate student (same name + phone)');
+      return new Map(duplicates.map(student => [student, refusal]));
     },
   };
 }
@@ -100,7 +102,7 @@ export async function subjectImporter(tenantId: string): Promise<Importer<Linked
       };
       const names = text(row.teachers).split(';').map(text).filter(Boolean);
       const strangers = names.filter(name => !idOf(name));
-      if (strangers.length) reject(strangers.map(name => unknown('teacher', name)).join('; '));
+      if (strangers.length) rejectUnknown('teacher', ...strangers);
       return { subject, teacherIds: names.flatMap(name => idOf(name) ?? []) };
     },
     async insert(db, values) {
@@ -126,8 +128,12 @@ export async function groupImporter(
     const name = text(cell) || reject(`${column} is required`);
     const { idOf, levelsOf } = { subject, teacher, semester }[column];
     const levels = levelsOf(name);
-    if (levels.length > 1) reject(`Several grades have the ${column} "${name}": ${levels.join(' · ')}`);
-    return idOf(name) ?? reject(unknown(column, name));
+    if (levels.length > 1) {
+      const listed = levels.join(' · ');
+      const details = { name, levels: listed, level: levels[0] ?? '' };
+      reject(`Several grades have the ${column} "${name}": ${listed}`, 'subject_of_several', details);
+    }
+    return idOf(name) ?? rejectUnknown(column, name);
   };
   return {
     read: row => ({
@@ -159,10 +165,19 @@ function text(cell: unknown) {
   return written.length > LONGEST_TEXT ? reject('A cell holds too long a text') : written.trim();
 }
 
-const unknown = (column: string, name: string) => `Unknown ${column}: "${name}"`;
+function rejectUnknown(column: 'subject' | 'teacher' | 'semester', ...names: string[]): never {
+  const message = names.map(name => `Unknown ${column}: "${name}"`).join('; ');
+  return reject(
+    message,
+    `unknown_${column}`,
+    names.map(name => ({ name })),
+  );
+}
 
 const nameIn = (cell: unknown, column: string) =>
-  text(cell).length >= 2 ? text(cell) : reject(`${column} is required (min 2 chars)`);
+  text(cell).length >= 2
+    ? text(cell)
+    : reject(`${column} is required (min 2 chars)`, 'name_too_short', { column });
 
 function matching(pattern: RegExp, value: string, column: string) {
   if (value && !pattern.test(value)) reject(`${column} has invalid format`);

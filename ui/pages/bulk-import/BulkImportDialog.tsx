@@ -125,9 +125,9 @@ async function submitImportRows(
   if (successCount === 0 && failures.some(isLostConnection)) refuse('toasts.network_error');
   return {
     successCount,
-    failures: failures.map(({ rowNum, message }) => ({
-      rowNum: rows[rowNum - 2]?.rowNum ?? rowNum,
-      message,
+    failures: failures.map(failure => ({
+      ...failure,
+      rowNum: rows[failure.rowNum - 2]?.rowNum ?? failure.rowNum,
     })),
   };
 }

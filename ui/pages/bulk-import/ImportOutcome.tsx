@@ -32,7 +32,7 @@ export function ImportOutcome({ successCount, failures, rows, withKnown }: Impor
         <Banner tone="danger">
           <RowList
             title={t('bulk_import.failed')}
-            rows={failures.map(({ rowNum, message }) => ({ rowNum, why: describeFailure(message, t) }))}
+            rows={failures.map(failure => ({ rowNum: failure.rowNum, why: describeFailure(failure, t) }))}
           />
         </Banner>
       )}
