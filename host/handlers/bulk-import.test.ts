@@ -101,11 +101,11 @@ test('a subject that several grades have is named with its grade', async () => {
   const { name: semester } = await make.semester();
   const second = await make.subject({ name: 'أحياء', level: 'الصف الثاني' });
   await make.subject({ name: 'أحياء', level: 'الصف الثاني', status: 'inactive' });
-  await make.subject({ name: 'أحياء', level: 'الصف الأول', status: 'inactive' });
+  await make.subject({ name: 'احياء', level: 'الصف الأول', status: 'inactive' });
   await make.subject({ name: 'أحياء', level: 'الصف الثالث', status: 'archived' });
   const group = { name: 'أ', capacity: '20', semester };
   await importing('groups', [
-    [{ ...group, subject: 'أحياء' }, 'Several grades have the subject "أحياء": الصف الثاني · الصف الأول'],
+    [{ ...group, subject: 'أحياء' }, 'Several grades have the subject "أحياء": الصف الأول · الصف الثاني'],
   ]);
 
   const typed = { ...group, subject: 'احياء (الصف التانى)' };
@@ -118,6 +118,16 @@ test('a subject that several grades have is named with its grade', async () => {
   ]);
   expect(await api.groups.list()).toMatchObject([{ subjectId: second.id }]);
   expect((await recognize()).rows).toMatchObject([{ isKnown: false }, { isKnown: true }]);
+});
+
+test('of two teachers with one name, none is taken for the other', async () => {
+  const { name: semester } = await make.semester();
+  const { name: subject } = await make.subject();
+  for (const active of [true, true, false]) await make.teacher({ name: 'أحمد علي', active });
+  const group = { name: 'أ', capacity: '20', semester, subject };
+  const refusal = 'Several teachers are called "أحمد علي"';
+  await importing('groups', [[{ ...group, teacher: 'أحمد علي' }, refusal], [group]]);
+  await importing('subjects', [[{ name: 'جبر', teachers: 'أحمد علي' }, refusal]]);
 });
 
 test('two desks that import a long list in opposite orders don’t block each other', async () => {

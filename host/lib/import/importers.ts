@@ -18,7 +18,7 @@ import type { Gender } from '../../../db/schema/academic.ts';
 import { refused } from '../reasons.ts';
 import { withNormalizedPhones } from '../students/record.ts';
 import { type Importer, reject } from './batch.ts';
-import { loadNames } from './names.ts';
+import { loadNames, type Names } from './names.ts';
 
 /* A row is refused for its first fault, so the fields below are read in the order in which they are checked. */
 
@@ -88,7 +88,7 @@ export function teacherImporter(tenantId: string): Importer<typeof teachers.$inf
 type LinkedSubject = { subject: typeof subjects.$inferInsert & { id: string }; teacherIds: string[] };
 
 export async function subjectImporter(tenantId: string): Promise<Importer<LinkedSubject>> {
-  const { idOf } = await loadNames(tenantId, 'teachers');
+  const { find } = await loadNames(tenantId, 'teachers');
   return {
     read(row) {
       const subject = {
@@ -101,9 +101,9 @@ export async function subjectImporter(tenantId: string): Promise<Importer<Linked
           reject("status must be 'active', 'inactive', or 'archived'"),
       };
       const names = text(row.teachers).split(';').map(text).filter(Boolean);
-      const strangers = names.filter(name => !idOf(name));
-      if (strangers.length) rejectUnknown('teacher', ...strangers);
-      return { subject, teacherIds: names.flatMap(name => idOf(name) ?? []) };
+      const strangers = names.filter(name => find(name).length === 0);
+      if (strangers.length) rejectUnknown('teacher', strangers);
+      return { subject, teacherIds: names.map(name => idOf('teacher', name, find)) };
     },
     async insert(db, values) {
       await db.insert(subjects).values(values.map(({ subject }) => subject));
@@ -124,17 +124,8 @@ export async function groupImporter(
     loadNames(tenantId, 'teachers'),
     loadNames(tenantId, 'semesters'),
   ]);
-  const idOf = (column: 'subject' | 'teacher' | 'semester', cell: unknown) => {
-    const name = text(cell) || reject(`${column} is required`);
-    const { idOf, levelsOf } = { subject, teacher, semester }[column];
-    const levels = levelsOf(name);
-    if (levels.length > 1) {
-      const listed = levels.join(' · ');
-      const details = { name, levels: listed, level: levels[0] ?? '' };
-      reject(`Several grades have the ${column} "${name}": ${listed}`, 'subject_of_several', details);
-    }
-    return idOf(name) ?? rejectUnknown(column, name);
-  };
+  const link = (column: LinkedColumn, cell: unknown) =>
+    idOf(column, text(cell) || reject(`${column} is required`), { subject, teacher, semester }[column].find);
   return {
     read: row => ({
       tenantId,
@@ -143,9 +134,9 @@ export async function groupImporter(
       capacity: isCapacity(text(row.capacity))
         ? Number(row.capacity)
         : reject('capacity must be a positive integer'),
-      subjectId: idOf('subject', row.subject),
-      teacherId: text(row.teacher) ? idOf('teacher', row.teacher) : null,
-      semesterId: idOf('semester', row.semester),
+      subjectId: link('subject', row.subject),
+      teacherId: text(row.teacher) ? link('teacher', row.teacher) : null,
+      semesterId: link('semester', row.semester),
       gender:
         choiceOf(GROUP_GENDERS, text(row.gender) || 'mixed') ??
         reject("gender must be 'male', 'female', or 'mixed'"),
@@ -165,13 +156,24 @@ function text(cell: unknown) {
   return written.length > LONGEST_TEXT ? reject('A cell holds too long a text') : written.trim();
 }
 
-function rejectUnknown(column: 'subject' | 'teacher' | 'semester', ...names: string[]): never {
+type LinkedColumn = 'subject' | 'teacher' | 'semester';
+
+/** The row that a name means. Where it doesn't say which, a group could go to the wrong grade, or its pay to the wrong teacher. */
+function idOf(column: LinkedColumn, name: string, find: Names['find']) {
+  const [found, ...others] = find(name);
+  if (!found) return rejectUnknown(column, [name]);
+  if (others.length === 0) return found.id;
+  if (column === 'teacher')
+    return reject(`Several teachers are called "${name}"`, 'teacher_of_several', { name });
+  const levels = [found, ...others].map(({ apart }) => apart).join(' · ');
+  const details = { name, levels, level: found.apart };
+  return reject(`Several grades have the ${column} "${name}": ${levels}`, 'subject_of_several', details);
+}
+
+function rejectUnknown(column: LinkedColumn, names: string[]) {
   const message = names.map(name => `Unknown ${column}: "${name}"`).join('; ');
-  return reject(
-    message,
-    `unknown_${column}`,
-    names.map(name => ({ name })),
-  );
+  const details = names.map(name => ({ name }));
+  return reject(message, `unknown_${column}`, details);
 }
 
 const nameIn = (cell: unknown, column: string) =>

@@ -5,69 +5,72 @@ import { inUse, ofTenant } from '../rows.ts';
 
 const { grades, semesters, subjects, teachers } = schema;
 
+const LEVEL = sql`coalesce(nullif(trim(${subjects.level}), ''), '—')`;
+
+/** Two grades often have a subject of the same name: with its grade, each has a name of its own. */
+export const NAMES_OF_SUBJECT = sql<
+  string[]
+>`array[${subjects.name}, ${subjects.name} || ' (' || ${LEVEL} || ')']`;
+
 /**
- * Of several rows that share a name, the one that isn't archived is meant: these orders put it last. What is parked is
- * never meant, for no page shows what is linked to it.
+ * How much each row is in use, and what makes two of one name different things: a subject's grade, and a teacher is
+ * always another one. What is parked is never meant, for no page shows what is linked to it.
  */
 const SOURCES = {
-  teachers: [teachers, sql`${teachers.active}`],
-  subjects: [subjects, sql`${subjects.status} <> 'archived', ${subjects.status} = 'active'`],
-  semesters: [semesters, sql`${semesters.status} = 'active'`],
-  grades: [grades, sql`${grades.status} = 'active'`],
-} satisfies Record<string, [unknown, SQL]>;
+  teachers: [teachers, sql`${teachers.active}::int`, sql`${teachers.id}`],
+  subjects: [
+    subjects,
+    sql`array_position(array['archived', 'inactive', 'active'], ${subjects.status}) - 1`,
+    LEVEL,
+  ],
+  semesters: [semesters, sql`(${semesters.status} = 'active')::int`, sql`''`],
+  grades: [grades, sql`(${grades.status} = 'active')::int`, sql`''`],
+} satisfies Record<string, [unknown, SQL, SQL]>;
 
 export type NameSource = keyof typeof SOURCES;
 
+export type Names = Awaited<ReturnType<typeof loadNames>>;
+
 const keyOf = (name: string) => name.trim().toLowerCase();
-
-/** Two grades often have a subject of the same name: with its grade, each has a name of its own. */
-const LEVEL = {
-  level: sql<string | null>`${subjects.level}`,
-  isArchived: sql<boolean>`${subjects.status} = 'archived'`,
-};
-const NO_LEVEL = { level: sql<string | null>`null`, isArchived: sql<boolean>`false` };
-
-interface Named {
-  id: string;
-  name: string;
-  level: string | null;
-  isArchived: boolean;
-}
-
-const levelOf = ({ level }: Named) => level?.trim() || '—';
 
 /** Reads all of a centre's names once. */
 export async function loadNames(tenantId: string, source: NameSource) {
-  const [table, order] = SOURCES[source];
+  const [table, use, apart] = SOURCES[source];
   const centre = { user: { tenantId } };
-  const rows: Named[] = await getDb()
-    .select({ id: table.id, name: table.name, ...(source === 'subjects' ? LEVEL : NO_LEVEL) })
+  const rows = await getDb()
+    .select({
+      id: table.id,
+      names: source === 'subjects' ? NAMES_OF_SUBJECT : sql<string[]>`array[${table.name}]`,
+      use: sql<number>`${use}`,
+      apart: sql<string>`${apart}`,
+    })
     .from(table)
     .where('archivedForVerticalSwitchAt' in table ? inUse(centre, table) : ofTenant(centre, table))
-    .orderBy(order, table.createdAt);
-  const names = rows.flatMap(row => [
-    { name: row.name, row },
-    ...(source === 'subjects' ? [{ name: `${row.name} (${levelOf(row)})`, row }] : []),
-  ]);
-  const byKey = Map.groupBy(names, ({ name }) => keyOf(name));
-  const spellings = [...byKey.values()].flatMap(alike => alike.at(-1)?.name ?? []);
-  const byFold = Map.groupBy(spellings, fold);
+    .orderBy(use, table.createdAt);
+  const named = rows.flatMap(({ names, ...row }) => names.map(name => ({ ...row, name })));
+  const byFold = Map.groupBy(named, ({ name }) => fold(name));
 
-  /** Of each grade the one in use. What lies in the archive is meant only where nothing else has the name. */
-  function namedSo(name: string) {
-    const all = byKey.get(keyOf(name))?.map(({ row }) => row) ?? [];
-    const listed = all.filter(row => !row.isArchived);
-    return [...new Map((listed.length ? listed : all).map(row => [keyOf(levelOf(row)), row])).values()];
+  /** The rows of exactly this name, and those that are spelt otherwise. */
+  function alike(name: string) {
+    const found = Map.groupBy(byFold.get(fold(name)) ?? [], one => keyOf(one.name) === keyOf(name));
+    return { exact: found.get(true) ?? [], others: found.get(false) ?? [] };
   }
 
   return {
-    idOf: (name: string) => namedSo(name).at(-1)?.id,
-    /** The grades that have it. With several of them, the name alone doesn't say which row is meant. */
-    levelsOf: (name: string) => namedSo(name).map(levelOf),
+    /** What the name may mean: several, if it doesn't say which. What is out of use only where nothing else has it. */
+    find(name: string) {
+      const { exact, others } = alike(name);
+      if (exact.length === 0) return [];
+      // Two teachers may well be أمل and آمل, but one grade's أحياء is another's احياء.
+      const all = source === 'teachers' ? exact : [...others, ...exact];
+      const listed = all.filter(one => one.use > 0);
+      return [...new Map((listed.length ? listed : all).map(one => [fold(one.apart), one])).values()];
+    },
     /** The stored names that it may stand for: the very same one, else all that differ in spelling only. */
     meantBy(name: string) {
-      const exact = byKey.get(keyOf(name))?.at(-1)?.name;
-      return exact ? [exact] : (byFold.get(fold(name)) ?? []);
+      const { exact, others } = alike(name);
+      const last = exact.at(-1)?.name;
+      return last ? [last] : [...new Map(others.map(one => [keyOf(one.name), one.name])).values()];
     },
   };
 }

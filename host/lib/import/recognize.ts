@@ -8,7 +8,7 @@ import { requireTenant } from '../identity/tenant.ts';
 import { inUse, ofTenant } from '../rows.ts';
 import { findKnownStudents, isSameChild } from '../students/same-child.ts';
 import { findHidden } from '../students/shown.ts';
-import { loadNames, type NameSource } from './names.ts';
+import { loadNames, NAMES_OF_SUBJECT, type NameSource } from './names.ts';
 
 /* What a centre already has of a sheet that is about to be imported. */
 
@@ -190,8 +190,7 @@ const STORED: Record<
       .select({
         name: groups.name,
         capacity: groups.capacity,
-        // A sheet may name the grade too.
-        subject: sql<string[]>`array[${subjects.name}, ${subjects.name} || ' (' || ${subjects.level} || ')']`,
+        subject: NAMES_OF_SUBJECT,
         teacher: teachers.name,
         semester: semesters.name,
         gender: groups.gender,
