@@ -134,6 +134,10 @@ test('the account of a mistyped address closes when it moves, unless somebody el
     dashboardAccess: { status: 'invited', email: 'rania@alpha.test' },
   });
   expect([await isOpen('rnia@alpha.test'), await isOpen('rania@alpha.test')]).toEqual([false, true]);
+  expect((await api.teachers.create({ name: 'رانيا', email: 'rnia@alpha.test' })).dashboardAccess).toEqual({
+    status: 'already_existed',
+    disabled: true,
+  });
 
   await api.teachers.update(id, { email: 'rania2@alpha.test' });
   expect(await isOpen('rania@alpha.test')).toBe(true);
@@ -194,7 +198,10 @@ test.each([
       [email, ALPHA, state.role, state.is_active],
     );
     ground.control.answer('app-create-user', { status: 409, body: { error: { code: 'USER_EXISTS' } } });
-    expect(await api.teachers.sendDashboardInvite(id)).toEqual({ status: 'already_existed' });
+    expect(await api.teachers.sendDashboardInvite(id)).toEqual({
+      status: 'already_existed',
+      ...(!state.is_active && { disabled: true }),
+    });
     expect(await query('select role, is_active from "user" where email = $1', [email])).toEqual([state]);
   },
 );

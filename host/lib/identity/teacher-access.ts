@@ -9,8 +9,11 @@ import type { Caller } from './tenant.ts';
 
 export type DashboardAccess =
   | { status: 'no_email' }
-  /** `elsewhere`: at another centre, so that he has none here, and can't get one with this address. */
-  | { status: 'already_existed'; elsewhere?: true }
+  /**
+   * `elsewhere`: at another centre, so that he has none here, and can't get one with this address. `disabled`: here,
+   * but it lets him in only once somebody enables it.
+   */
+  | { status: 'already_existed'; elsewhere?: true; disabled?: true }
   | {
       status: 'failed';
       reason: 'invalid_email' | 'signup_exception' | 'user_not_visible' | 'role_stamp_failed';
@@ -67,7 +70,7 @@ export async function provisionTeacherDashboardAccess(
   try {
     await finishServerCreatedUser(getDb(), { email, tenantId, role: 'teacher', isActive: true });
   } catch (error) {
-    if (isTaken(error)) return { status: 'already_existed' };
+    if (isTaken(error)) return takenBy(tenantId, email).catch(() => ({ status: 'already_existed' }));
     const { code, message } = error as Error & { code?: string };
     warn('user role stamp failed:', code ?? message);
     const reason = error instanceof UserStampError ? 'user_not_visible' : 'role_stamp_failed';
@@ -79,8 +82,12 @@ export async function provisionTeacherDashboardAccess(
 
 /** An address has one account, whichever centre it is at. A centre's own login sees none of the others'. */
 async function takenBy(tenantId: string, email: string): Promise<DashboardAccess> {
-  const isOurs = await getDb().$count(users, and(eq(users.email, email), eq(users.tenantId, tenantId)));
-  return { status: 'already_existed', ...(!isOurs && { elsewhere: true }) };
+  const [ours] = await getDb()
+    .select({ isActive: users.isActive })
+    .from(users)
+    .where(and(eq(users.email, email), eq(users.tenantId, tenantId)));
+  if (!ours) return { status: 'already_existed', elsewhere: true };
+  return { status: 'already_existed', ...(!ours.isActive && { disabled: true }) };
 }
 
 const isTaken = (error: unknown) => error instanceof ControlError && error.code === 'USER_EXISTS';

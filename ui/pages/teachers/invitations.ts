@@ -18,9 +18,11 @@ export function invitationMessage(access: DashboardAccess): Message {
     case 'invited':
       return { key: 'teachers.toast.dashboard_invite_sent', params: { email: access.email } };
     case 'already_existed':
-      return access.elsewhere
-        ? { key: 'teachers.toast.dashboard_invite_elsewhere', tone: 'warning', lasting: true }
-        : { key: 'teachers.toast.dashboard_invite_existed', tone: 'info' };
+      if (access.elsewhere)
+        return { key: 'teachers.toast.dashboard_invite_elsewhere', tone: 'warning', lasting: true };
+      if (access.disabled)
+        return { key: 'teachers.toast.dashboard_invite_disabled', tone: 'warning', lasting: true };
+      return { key: 'teachers.toast.dashboard_invite_existed', tone: 'info' };
     case 'no_email':
       return { key: 'teachers.toast.invite_no_email', tone: 'error' };
     case 'created_email_failed':
@@ -35,7 +37,7 @@ export function invitationMessage(access: DashboardAccess): Message {
 /** Told after a teacher was saved, where it says more than that he was. */
 export function tellAccess(access: DashboardAccess | undefined, t: VerticalT) {
   if (!access || access.status === 'no_email') return;
-  if (access.status === 'already_existed' && !access.elsewhere) return;
+  if (access.status === 'already_existed' && !access.elsewhere && !access.disabled) return;
   const { text, tone = 'success', ...look } = toNotice(invitationMessage(access), t);
   toastMessage(text, tone, look);
 }
@@ -86,7 +88,7 @@ export function useInvite({ id, email }: Pick<Teacher, 'id' | 'email'>) {
         return;
       const users = await api.users.list();
       const account = users.find(user => user.role === 'teacher' && user.email === normalizeEmail(email));
-      if (account) await sendResetLink(account);
+      if (account?.isActive) await sendResetLink(account);
     },
   });
 }
