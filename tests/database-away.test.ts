@@ -14,7 +14,8 @@ test('where nobody has ever signed in the booking page has nothing to offer, and
   const { api } = await ground.startHost();
   const offer = [api.subjects.listPublic(), api.subjects.listPublicTree(), api.grades.list()];
   expect(await Promise.all([...offer, api.subjects.listGroupsPublic('any')])).toEqual([[], [], [], []]);
-  expect(await Promise.all([api.settings.get(), api.formConfig.get()])).toEqual([{}, null]);
+  const rest = [api.settings.get(), api.formConfig.get(), api.tenants.getWording()];
+  expect(await Promise.all(rest)).toEqual([{}, null, undefined]);
 });
 
 test('a control service that answers badly once costs one attempt to sign in, and binds to no centre', async () => {

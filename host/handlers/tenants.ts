@@ -71,8 +71,8 @@ export const tenantOperations = {
     };
   },
 
-  /** The pages that families see without signing in speak it as well. */
-  getWording: async () => (await readVertical(tenantIdFor(getCurrentSession()))) ?? 'school',
+  /** The pages that families see without signing in speak it as well. None where no centre is bound yet. */
+  getWording: () => readVertical(tenantIdFor(getCurrentSession())),
 
   async checkVerticalSwitchEligibility(ctx: SessionContext) {
     const tenantId = tenantIdFor(ctx);

@@ -80,10 +80,10 @@ export async function findTenantName(id: string) {
 }
 
 /** Undefined for no centre. */
-export async function readVertical(tenantId: string | null, db: Database = getDb()) {
+export async function readVertical(tenantId: string | null, db?: Database) {
   if (!tenantId) return undefined;
   const { tenants } = schema;
-  const [tenant] = await db
+  const [tenant] = await (db ?? getDb())
     .select({ vertical: tenants.vertical })
     .from(tenants)
     .where(eq(tenants.id, tenantId));
