@@ -85,7 +85,7 @@ function keptWorkbook(rows: unknown[][], cells: Record<string, CellObject>, merg
   return write(book, { bookType: 'xlsx', type: 'array' });
 }
 
-test('headers are found below a title, and a merged grade counts for all its rows', async () => {
+test('headers are found below a title and skipped further down, and a merged grade counts for all its rows', async () => {
   const rows = [
     ['كشف طلاب سنتر النور'],
     [],
@@ -94,6 +94,7 @@ test('headers are found below a title, and a merged grade counts for all its row
     [2, 'منى', 201227654321],
     [],
     [3, 'سارة', '', 'أولى ثانوي'],
+    ['م', 'الاسم', 'تليفون ولي الأمر', 'الصف'],
   ];
   expect(await parseSheet(keptWorkbook(rows, {}, ['A1:D1', 'D4:D6']))).toEqual({
     lacksHeaders: false,
@@ -135,12 +136,15 @@ test('what Excel makes of percentages and of 1/3 is undone or marked', async () 
     expect(await parse(`full_name,grade\nعلي,${text}`)).toMatchObject([{ errors: [] }]);
 });
 
-test('phones that Excel has parted like amounts are phones, and the total below a list is nobody', async () => {
+test('phones that Excel has parted like amounts are phones, and a caption or a total is nobody', async () => {
   const amount: CellObject = { t: 'n', v: 1001234567, z: '#,##0' };
-  const rows = [['Full name', 'Phone', 'Parent phone'], ['علي'], ['إجمالي عدد الطلاب: 1'], ['الإجمالي']];
-  const total = { errors: ['This looks like the total of the list, not like a name'] };
-  expect(await parse(keptWorkbook(rows, { B2: amount, C2: { ...amount, z: '0.00' } }))).toMatchObject([
+  const list = [['علي'], ['مجموعة السبت'], ['إجمالي عدد الطلاب: 1'], ['الإجمالي']];
+  const rows = [['Full name', 'Phone', 'Parent phone'], ...list];
+  const cells = { B2: amount, C2: { ...amount, z: '0.00' } };
+  const total = { errors: ['This looks like a title or the total of the list, not like a name'] };
+  expect(await parse(keptWorkbook(rows, cells, ['A3:C3', 'B2:C2']))).toMatchObject([
     { values: { phone: '01001234567', parent_phone: '01001234567' }, errors: [] },
+    total,
     total,
     total,
   ]);

@@ -59,10 +59,16 @@ export async function parseImportFile(
     seen.add(text);
   }
 
+  /** Long lists have their headers once more above each class. */
+  const isHead = ({ cells }: SheetLine) =>
+    [...places].some(
+      ([column, place]) => column.required && byHeader.get(keyOf(cells.get(place)?.text ?? '')) === column,
+    );
+
   const filled = new Set(rows.flatMap(({ cells }) => [...cells.keys()]));
   for (const place of places.values()) filled.delete(place);
   return {
-    rows: rows.map(line => parseRow(line, columns, places, language)),
+    rows: rows.filter(line => !isHead(line)).map(line => parseRow(line, columns, places, language)),
     lacksHeaders: most === 0,
     ignored: [...filled].sort((a, b) => a - b).map(place => head.cells.get(place)?.text ?? letterOf(place)),
   };
@@ -77,11 +83,14 @@ function parseRow(
   const values: ParsedRow['values'] = {};
   const errors = columns.flatMap(column => {
     const place = places.get(column);
-    const { text, isDate }: SheetCell = cells.get(place ?? -1) ?? { text: '' };
+    const { text, isDate, until = -1 }: SheetCell = cells.get(place ?? -1) ?? { text: '' };
     const value = column.normalize?.(text) ?? text;
     if (place !== undefined) values[column.key] = value;
     const label = columnLabel(column, language);
     if (isDate && !column.isRemark) return translate(language, 'bulk_import.check.date', { label });
+    const isCaption =
+      column.required && [...places.values()].some(other => other > Number(place) && other <= until);
+    if (isCaption) return translate(language, 'bulk_import.check.total');
     return faultOf(value, column, language) ?? [];
   });
   return { rowNum, values, errors };

@@ -9,6 +9,8 @@ export interface SheetCell {
   text: string;
   /** The spreadsheet program holds it for a date, also where 1/3 was meant. */
   isDate?: boolean;
+  /** The place of the last column that it is merged with. */
+  until?: number;
 }
 
 /** By their column's place, and only those that hold something: a row can have 16,384. */
@@ -69,6 +71,7 @@ function readSheet(sheet: WorkSheet) {
   for (const { s: start, e: end } of sheet['!merges'] ?? []) {
     const merged = byIndex.get(start.r)?.get(start.c);
     if (!merged) continue;
+    merged.until = end.c;
     // It counts for all its rows, but makes no row of a blank one.
     for (let index = start.r + 1; index <= Math.min(end.r, last); index++) {
       const cells = byIndex.get(index);
