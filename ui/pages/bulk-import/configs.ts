@@ -84,11 +84,13 @@ function choice(choices: readonly string[], valueMap: Record<string, string>, fa
 }
 
 const phone: ColumnRules = {
-  // A spreadsheet takes a mobile number for a number: it parts its thousands, and drops its leading zero.
+  // A spreadsheet takes a mobile number for a number: it parts its thousands, drops its leading zero, and shows 0 where
+  // a formula found none.
   normalize: value =>
     latinDigits(value)
       .replace(/^\d+(?:,\d{3})*(?:\.0+)?$/, number => number.replace(/\..*|,/g, ''))
-      .replace(/^1[0125]\d{8}$/, '0$&'),
+      .replace(/^1[0125]\d{8}$/, '0$&')
+      .replace(/^0$/, ''),
   validate: check(value => PHONE_RE.test(value), 'bulk_import.check.phone'),
 };
 
@@ -115,8 +117,10 @@ const teachers = configOf('teachers', {
   phone,
   gender: choice(TEACHER_GENDERS, words.genderValueMap, 'bulk_import.check.teacher_gender'),
   commission: {
+    // Who writes 0.4 without a sign means 40%.
     normalize: value =>
       latinDigits(value)
+        .replace(/^0?\.\d+$/, share => String(Number((Number(share) * 100).toPrecision(12))))
         .replace(/[%\u066A]/, '')
         .trim(),
     validate: check(isPercentage, 'bulk_import.check.commission'),

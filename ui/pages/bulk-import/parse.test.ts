@@ -118,12 +118,16 @@ test('what Excel makes of percentages and of 1/3 is undone or marked', async () 
     ['هالة', 'انثي'],
     ['سامي', 'ذكر'],
     ['منى', '', '40%'],
+    ['نادر', '', 0.35],
+    ['علا', '', '0.5%'],
   ];
   const teachers = await parse(keptWorkbook(rows, { C2: rate(0.4), C3: rate(0.125) }), teachersImportConfig);
   expect(teachers).toMatchObject([
     { values: { gender: 'female', commission: '40' }, errors: [] },
     { values: { gender: 'male', commission: '12.5' }, errors: [] },
     { values: { commission: '40' }, errors: [] },
+    { values: { commission: '35' }, errors: [] },
+    { values: { commission: '0.5' }, errors: [] },
   ]);
 
   const day: CellObject = { t: 'n', v: 45717, z: 'd-mmm' };
@@ -138,13 +142,19 @@ test('what Excel makes of percentages and of 1/3 is undone or marked', async () 
 
 test('phones that Excel has parted like amounts are phones, and a caption or a total is nobody', async () => {
   const amount: CellObject = { t: 'n', v: 1001234567, z: '#,##0' };
-  const list = [['علي'], ['مجموعة السبت'], ['إجمالي عدد الطلاب: 1'], ['الإجمالي']];
+  const list = [['علي'], ['مجموعة السبت'], ['منى', '-', 0], ['سارة'], ['إجمالي عدد الطلاب: 1'], ['الإجمالي']];
   const rows = [['Full name', 'Phone', 'Parent phone'], ...list];
-  const cells = { B2: amount, C2: { ...amount, z: '0.00' } };
+  const cells: Record<string, CellObject> = {
+    B2: amount,
+    C2: { ...amount, z: '0.00' },
+    B5: { t: 'e', v: 0x2a, w: '#N/A' },
+  };
   const total = { errors: ['This looks like a title or the total of the list, not like a name'] };
   expect(await parse(keptWorkbook(rows, cells, ['A3:C3', 'B2:C2']))).toMatchObject([
     { values: { phone: '01001234567', parent_phone: '01001234567' }, errors: [] },
     total,
+    { values: { phone: '', parent_phone: '' }, errors: [] },
+    { values: { phone: '' }, errors: [] },
     total,
     total,
   ]);
