@@ -1,9 +1,10 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { schema } from '../../db/client.ts';
 import { BETA, startCentre } from '../../tests/support/centre.ts';
+import { PATIENCE_MS } from '../../tests/support/patience.ts';
 import type { ImportMethod } from '../lib/import/recognize.ts';
 
-const { api, make, query, hostOf } = await startCentre();
+const { ground, api, make, query, hostOf } = await startCentre();
 
 afterEach(() =>
   query('truncate students, groups, subjects, teachers, grades, semesters, activity_log cascade'),
@@ -140,6 +141,23 @@ test('two desks that import a long list in opposite orders don’t block each ot
   ]);
   expect(performance.now() - start).toBeLessThan(10_000);
   expect(results.map(({ successCount }) => successCount).sort()).toEqual([0, 1200]);
+});
+
+test('a long import that is under way is hidden with the rest when the centre switches its wording', async ({
+  onTestFinished,
+}) => {
+  onTestFinished(() => ground.database.delay(0));
+  const rows = Array.from({ length: 1200 }, (_, n) => ({ full_name: `طالب ${n}` }));
+  await api.bulkImport.students({ rows: rows.splice(0, 1) });
+  ground.database.delay(100);
+  const importing = api.bulkImport.students({ rows });
+  const turn = "select from center_settings where key = 'turn_import' for update skip locked";
+  const begins = vi.waitFor(async () => expect(await query(turn)).toEqual([]), { timeout: PATIENCE_MS });
+  await Promise.race([begins, importing]);
+  await api.tenants.setVertical({ newVertical: 'academic', confirmationText: 'x' });
+  expect(await importing).toMatchObject({ successCount: 1199 });
+  expect(await query('select from students where archived_for_vertical_switch_at is null')).toEqual([]);
+  await api.tenants.setVertical({ newVertical: 'school', confirmationText: 'x' });
 });
 
 test('before an import the rows that are there are known, and names in any spelling', async () => {

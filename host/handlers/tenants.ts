@@ -10,6 +10,7 @@ import { codedError, refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 import { ofTenant } from '../lib/rows.ts';
 import { validateTenantSlug } from '../lib/tenant-slug.ts';
+import { takeTurn } from '../lib/turns.ts';
 import {
   assertMaySwitch,
   getVerticalSwitchEligibility,
@@ -90,6 +91,8 @@ export const tenantOperations = {
     if (!isVertical(to)) throw refused('invalid_value', 'newVertical must be "school" or "academic"');
 
     const switched = await getDb().transaction(async db => {
+      // The rows of one that is under way would come in among those of the new wording.
+      await takeTurn(db, tenantId, 'import');
       const eligibility = await lockForVerticalSwitch(db, tenantId);
       if (eligibility.current === to) return null;
       assertMaySwitch(eligibility, String(request.confirmationText || '').trim());
