@@ -24,13 +24,16 @@ import { WhatsAppTest } from './WhatsAppTest.tsx';
 
 const EVENTS = ['lesson_cancelled', 'lesson_rescheduled'] as const;
 
+/** Over what other programs keep in it. */
 const toCardRecord = (stored: SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>): WhatsAppSettings => ({
+  ...stored,
   enabled: Boolean(stored.enabled),
   provider: stored.provider || 'ultramsg',
   instanceId: String(stored.instanceId ?? ''),
   token: String(stored.token ?? ''),
   senderPhone: stored.senderPhone ?? '',
   events: {
+    ...stored.events,
     lesson_cancelled: stored.events?.lesson_cancelled !== false,
     lesson_rescheduled: stored.events?.lesson_rescheduled !== false,
   },

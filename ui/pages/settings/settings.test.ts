@@ -101,7 +101,7 @@ test('WhatsApp switched off stays so on another tab, where the page names it, an
   const stored = () => api.settings.get('whatsapp_integration');
   await api.settings.save({
     key: 'whatsapp_integration',
-    value: { enabled: true, instanceId: 'instance7', token: 'secret' },
+    value: { enabled: true, instanceId: 'instance7', token: 'secret', events: { ofAnotherProgram: false } },
   });
   await open('/settings?tab=integrations');
   await field('settings.integrations.whatsapp.enable').click();
@@ -122,7 +122,11 @@ test('WhatsApp switched off stays so on another tab, where the page names it, an
     .waitFor();
   await button('common.save').last().click();
   await told('settings.integrations.whatsapp.toast_saved');
-  expect(await stored()).toMatchObject({ enabled: false, token: 'secret' });
+  expect(await stored()).toMatchObject({
+    enabled: false,
+    token: 'secret',
+    events: { ofAnotherProgram: false, lesson_cancelled: true },
+  });
 
   await button('settings.save_btn').first().click();
   const entry = field('public_link.slug_label').and(page.locator(':focus'));
