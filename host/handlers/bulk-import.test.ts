@@ -111,14 +111,16 @@ test('a subject that several grades have is named with its grade', async () => {
 
   const typed = { ...group, subject: 'احياء (الصف التانى)' };
   const named = { ...group, subject: 'احياء(الصف الثانى)' };
-  const recognize = () => api.bulkImport.recognize({ method: 'groups', rows: [typed, named] });
-  const [unknown, spelt] = (await recognize()).rows;
+  const rows = [typed, named, { ...group, name: 'ب', subject: 'آحياء' }];
+  const recognize = () => api.bulkImport.recognize({ method: 'groups', rows });
+  const [unknown, spelt, vague] = (await recognize()).rows;
   await importing('groups', [
     [unknown?.values ?? {}, 'Unknown subject: "احياء (الصف التانى)"'],
     [spelt?.values ?? {}],
+    [vague?.values ?? {}, expect.stringContaining('Several grades')],
   ]);
   expect(await api.groups.list()).toMatchObject([{ subjectId: second.id }]);
-  expect((await recognize()).rows).toMatchObject([{ isKnown: false }, { isKnown: true }]);
+  expect((await recognize()).rows).toMatchObject([{ isKnown: false }, { isKnown: true }, {}]);
 });
 
 test('of two teachers with one name, none is taken for the other', async () => {

@@ -56,21 +56,23 @@ export async function loadNames(tenantId: string, source: NameSource) {
     return { exact: found.get(true) ?? [], others: found.get(false) ?? [] };
   }
 
+  /** Two teachers may well be أمل and آمل, but one grade's أحياء is another's احياء. */
+  const spellingCounts = source === 'teachers';
+
   return {
     /** What the name may mean: several, if it doesn't say which. What is out of use only where nothing else has it. */
     find(name: string) {
       const { exact, others } = alike(name);
       if (exact.length === 0) return [];
-      // Two teachers may well be أمل and آمل, but one grade's أحياء is another's احياء.
-      const all = source === 'teachers' ? exact : [...others, ...exact];
+      const all = spellingCounts ? exact : [...others, ...exact];
       const listed = all.filter(one => one.use > 0);
       return [...new Map((listed.length ? listed : all).map(one => [fold(one.apart), one])).values()];
     },
-    /** The stored names that it may stand for: the very same one, else all that differ in spelling only. */
+    /** The stored names that it may stand for: the very same one, else those that differ in spelling only. */
     meantBy(name: string) {
       const { exact, others } = alike(name);
-      const last = exact.at(-1)?.name;
-      return last ? [last] : [...new Map(others.map(one => [keyOf(one.name), one.name])).values()];
+      const names = new Map((exact.length ? exact : others).map(one => [keyOf(one.name), one.name]));
+      return [...names.values()].slice(spellingCounts ? 0 : -1);
     },
   };
 }

@@ -18,6 +18,7 @@ export interface Editing {
 
 /** Settings that this version doesn't know are kept, and saved again. */
 export const toDraft = (stored: StoredFormConfig | null): BookingFormConfig => ({
+  ...stored,
   fields: formFieldsOf(stored),
   paymentSettings: { ...DEFAULT_FORM_CONFIG.paymentSettings, ...stored?.paymentSettings },
   customCss: typeof stored?.customCss === 'string' ? stored.customCss : '',
