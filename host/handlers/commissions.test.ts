@@ -129,6 +129,7 @@ test('settling again spares adjustment, payment and notes, and every step leaves
   await commissions.updateEntry({ id, patch: { ...patch } });
   const cleared = await commissions.updateEntry({ id, patch: { paid: false, adjustment: '' } });
   expect(cleared).toMatchObject({ paidAt: null, paidMethod: null, adjustment: 0, notes: 'Bonus' });
+  await commissions.updateEntry({ id, patch: { paid: true } });
   await commissions.deleteEntry(id);
 
   const trail = await commissions.listAudit({ teacherId: teacher.id, ...JUNE });
@@ -140,9 +141,11 @@ test('settling again spares adjustment, payment and notes, and every step leaves
     ['settled', 50, 100, 're_settled'],
     ['adjusted', 25.125, 0, null],
     ['unpaid', 75.13, null, null],
+    ['paid', null, null, null],
+    ['unpaid', 100, null, null],
     ['deleted', 100, null, null],
   ]);
-  expect(await commissions.listAudit({ entryId: id })).toHaveLength(7);
+  expect(await commissions.listAudit({ entryId: id })).toHaveLength(9);
 });
 
 test('what was handed over stays told, whatever is settled, adjusted or missing in the trail afterwards', async () => {
@@ -216,13 +219,29 @@ test('a period lists its own entries, a range totals all that overlap it', async
   });
 });
 
-test('two settlements at once leave one entry a teacher, also when the audit trail fails', async () => {
+test('two settlements at once leave one entry a teacher, and each knows the amount before it', async () => {
   await Promise.all(['Amr', 'Mona', 'Reda'].map(name => teach(name)));
-  await query('alter table teacher_commission_audit add constraint broken check (false)');
-  await Promise.all([commissions.settle(JUNE), commissions.settle(JUNE)]).finally(() =>
-    query('alter table teacher_commission_audit drop constraint broken'),
-  );
+  await Promise.all([commissions.settle(JUNE), commissions.settle(JUNE)]);
   expect(await amounts()).toHaveLength(3);
+  const trail = (await commissions.listAudit(JUNE)).map(({ beforeValue, detail }) => [beforeValue, detail]);
+  expect(trail).toEqual([...Array(3).fill([50, 're_settled']), ...Array(3).fill([null, 'first_settle'])]);
+});
+
+test('what leaves no trace in the trail doesn’t happen, for by it the next payment is reckoned', async () => {
+  const { id, enrol } = await settledEntry();
+  await commissions.updateEntry({ id, patch: { paid: true } });
+  await enrol();
+  const standing = async () => [await commissions.listEntries(JUNE), await commissions.listPayments(JUNE)];
+  const before = await standing();
+  await query('alter table teacher_commission_audit add constraint broken check (false) not valid');
+  const calls = [
+    () => commissions.updateEntry({ id, patch: { paid: false } }),
+    () => commissions.settle(JUNE),
+    () => commissions.deleteEntry(id),
+  ];
+  for (const call of calls) await expect(call()).rejects.toThrow('broken');
+  await query('alter table teacher_commission_audit drop constraint broken');
+  expect(await standing()).toEqual(before);
 });
 
 test('bad input, missing rights and other centres are refused', async () => {

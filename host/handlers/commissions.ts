@@ -3,7 +3,7 @@ import { now } from '../../common/clock.ts';
 import { sumUp } from '../../common/commissions.ts';
 import { daysBetween } from '../../common/day.ts';
 import { isIsoDate } from '../../common/schedule.ts';
-import { getDb, schema } from '../../db/client.ts';
+import { type Database, getDb, schema } from '../../db/client.ts';
 import type { TeacherCommissionEntry } from '../../db/schema/index.ts';
 import { writeAudit } from '../lib/commissions/audit.ts';
 import { changesOf, type EntryPatch, stepsOf } from '../lib/commissions/changes.ts';
@@ -16,6 +16,8 @@ import { requireTenant } from '../lib/identity/tenant.ts';
 import { codedError, refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 import { ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+import { together } from '../lib/together.ts';
+import { takeTurn } from '../lib/turns.ts';
 
 const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, teachers } = schema;
 const rows = ownedRows(entries, 'Commission entry');
@@ -86,32 +88,33 @@ export const commissionOperations = {
   async updateEntry(ctx: SessionContext, { id, patch, seen }: EntryChange) {
     await requirePermission(ctx, 'commissions.edit');
     const changes = changesOf(patch);
-    const change = await getDb().transaction(async db => {
+    return getDb().transaction(async db => {
       const before = await rows.lock(db, ctx, id);
       if (seen && (Number(seen.paidAt) !== Number(before.paidAt) || seen.netAmount !== netOf(before)))
         throw refused('changed_since_seen', 'The entry has changed since it was read');
-      const [payment] = before.paidAt ? await readPayments(db, ctx, eq(entries.id, id)) : [];
-      return { before, payment, after: await rows.update(db, ctx, id, changes) };
+      const payment = await readPayment(db, ctx, before);
+      const after = await rows.update(db, ctx, id, changes);
+      const steps = stepsOf({ before, after, payment }, patch);
+      await writeAudit(
+        db,
+        ctx,
+        steps.map(step => [after, step]),
+      );
+      return withAmounts(after);
     });
-    const { after } = change;
-    // One by one, since the trail is ordered by the time of its rows.
-    for (const step of stepsOf(change, patch)) await writeAudit(ctx, [[after, step]]);
-    return withAmounts(after);
   },
 
   async deleteEntry(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'commissions.delete');
-    const [entry] = await getDb()
-      .delete(entries)
-      .where(and(eq(entries.id, id), ofTenant(ctx, entries)))
-      .returning();
-    if (entry) {
-      await writeAudit(ctx, [
+    await getDb().transaction(async db => {
+      const entry = await rows.lock(db, ctx, id);
+      const paid = await readPayment(db, ctx, entry);
+      await rows.remove(db, ctx, id);
+      await writeAudit(db, ctx, [
+        ...(paid ? [[entry, { action: 'unpaid', beforeValue: String(paid.handedOver) }] as const] : []),
         [entry, { action: 'deleted', entryId: null, beforeValue: entry.computedAmount }],
       ]);
-    } else {
-      await rows.find(getDb(), ctx, id); // which says why there was none to delete
-    }
+    });
     return { ok: true };
   },
 
@@ -164,6 +167,12 @@ function auditOf({ entryId, teacherId, periodStart, periodEnd }: AuditFilter) {
   );
 }
 
+/** Undefined where nothing is paid. */
+async function readPayment(db: Database, ctx: SessionContext, { id, paidAt }: TeacherCommissionEntry) {
+  const [payment] = paidAt ? await readPayments(db, ctx, eq(entries.id, id)) : [];
+  return payment;
+}
+
 function withAmounts(entry: TeacherCommissionEntry) {
   return {
     ...entry,
@@ -185,34 +194,43 @@ const REFRESHED = {
 
 async function settlePeriod(ctx: SessionContext, period: Period) {
   const tenantId = requireTenant(ctx);
-  const [earnings, earlier] = await Promise.all([
-    computeEarnings(getDb(), ctx, period),
-    getDb()
-      .select({ teacherId: entries.teacherId, amount: entries.computedAmount })
-      .from(entries)
-      .where(and(ofTenant(ctx, entries), ofPeriod(entries, period))),
-  ]);
-  if (earnings.length === 0) return [];
+  const { earnings, settled } = await getDb().transaction(async db => {
+    const [, earnings, earlier] = await together(
+      // An older count would replace a newer one, and the trail would miss an amount between the two.
+      () => takeTurn(db, tenantId, 'settlement'),
+      () => computeEarnings(db, ctx, period),
+      () =>
+        db
+          .select({ teacherId: entries.teacherId, amount: entries.computedAmount })
+          .from(entries)
+          .where(and(ofTenant(ctx, entries), ofPeriod(entries, period)))
+          .orderBy(entries.teacherId)
+          .for('update'),
+    );
+    if (earnings.length === 0) return { earnings, settled: [] };
 
-  const stamp = { settledByUserId: ctx.user.id, settledAt: now(), updatedAt: now() };
-  const settled = await getDb()
-    .insert(entries)
-    .values(earnings.map(({ entry }) => ({ ...entry, ...stamp, tenantId })))
-    .onConflictDoUpdate({
-      target: [entries.tenantId, entries.teacherId, entries.periodStart, entries.periodEnd],
-      set: { ...REFRESHED, ...stamp },
-    })
-    .returning();
+    const stamp = { settledByUserId: ctx.user.id, settledAt: now(), updatedAt: now() };
+    const settled = await db
+      .insert(entries)
+      .values(earnings.map(({ entry }) => ({ ...entry, ...stamp, tenantId })))
+      .onConflictDoUpdate({
+        target: [entries.tenantId, entries.teacherId, entries.periodStart, entries.periodEnd],
+        set: { ...REFRESHED, ...stamp },
+      })
+      .returning();
 
-  const amountsBefore = new Map(earlier.map(row => [row.teacherId, row.amount]));
-  await writeAudit(
-    ctx,
-    settled.map(entry => {
-      const beforeValue = amountsBefore.get(entry.teacherId);
-      const detail = beforeValue === undefined ? 'first_settle' : 're_settled';
-      return [entry, { action: 'settled', beforeValue, afterValue: entry.computedAmount, detail }];
-    }),
-  );
+    const amountsBefore = new Map(earlier.map(row => [row.teacherId, row.amount]));
+    await writeAudit(
+      db,
+      ctx,
+      settled.map(entry => {
+        const beforeValue = amountsBefore.get(entry.teacherId);
+        const detail = beforeValue === undefined ? 'first_settle' : 're_settled';
+        return [entry, { action: 'settled', beforeValue, afterValue: entry.computedAmount, detail }];
+      }),
+    );
+    return { earnings, settled };
+  });
 
   const names = new Map(earnings.map(({ entry, teacherName }) => [entry.teacherId, teacherName]));
   return settled.map(({ id, teacherId, computedAmount, warnings }) => ({

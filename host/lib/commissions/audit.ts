@@ -1,4 +1,5 @@
-import { getDb, schema } from '../../../db/client.ts';
+import { sql } from 'drizzle-orm';
+import { type Database, schema } from '../../../db/client.ts';
 import type { TeacherCommissionEntry } from '../../../db/schema/index.ts';
 import type { SessionContext } from '../identity/session.ts';
 
@@ -6,20 +7,25 @@ type NewAudit = typeof schema.teacherCommissionAudit.$inferInsert;
 export type Step = Pick<NewAudit, 'action' | 'entryId' | 'beforeValue' | 'afterValue' | 'detail'>;
 type Entry = Pick<TeacherCommissionEntry, 'id' | 'tenantId' | 'teacherId' | 'periodStart' | 'periodEnd'>;
 
-/** Follows the change that it tells of, and never undoes it. */
-export async function writeAudit(ctx: SessionContext, steps: [Entry, Step][]) {
-  const rows = steps.map(([{ id, tenantId, teacherId, periodStart, periodEnd }, step]) => ({
+/**
+ * Belongs in the transaction of the change that it tells of, for what was handed over is read from it. Not the
+ * transaction's own time: the steps stand in the order in which they were made.
+ */
+export async function writeAudit(
+  transaction: Database,
+  ctx: SessionContext,
+  steps: (readonly [Entry, Step])[],
+) {
+  if (!steps.length) return;
+  const rows = steps.map(([{ id, tenantId, teacherId, periodStart, periodEnd }, step], index) => ({
     entryId: id,
     tenantId,
     teacherId,
     periodStart,
     periodEnd,
     userId: ctx.user.id,
+    createdAt: sql`clock_timestamp() + ${index} * interval '1 microsecond'`,
     ...step,
   }));
-  try {
-    await getDb().insert(schema.teacherCommissionAudit).values(rows);
-  } catch (error) {
-    console.error('[commissions] audit insert failed (non-fatal):', error);
-  }
+  await transaction.insert(schema.teacherCommissionAudit).values(rows);
 }

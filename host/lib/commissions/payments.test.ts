@@ -12,8 +12,11 @@ const DECEMBER = { periodStart: '2026-12-01', periodEnd: '2026-12-31' };
 async function setDay(day: string) {
   await ground.setClock(`${day}T10:00Z`);
   const ahead = Date.parse(`${day}T10:00Z`) - Date.now();
-  await query(`alter table teacher_commission_audit alter created_at
-    set default clock_timestamp() + interval '${ahead} milliseconds'`);
+  await query(`
+    create or replace function stamp() returns trigger language plpgsql as
+      'begin new.created_at := new.created_at + interval ''${ahead} milliseconds''; return new; end';
+    create or replace trigger stamp before insert on teacher_commission_audit
+      for each row execute function stamp()`);
 }
 
 /** A teacher at 10 percent of a fee of 500: 50 pounds a student. */
