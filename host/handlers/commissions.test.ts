@@ -52,10 +52,15 @@ test('a transfer that was undone leaves the teacher the whole month', async () =
   await left.enrol({ startDate: '2026-06-10', transferReason: 'By mistake' });
   const back = await left.enrol({ startDate: '2026-06-26' });
   await joined.enrol({ status: 'cancelled', endDate: '2026-05-31', transferredFromSubscriptionId: back.id });
+  // Held both seats, left both, and took the second again.
+  const { id } = await left.enrol({ status: 'cancelled', endDate: '2026-06-10' });
+  const again = { studentId: (await make.student()).id, transferredFromSubscriptionId: id };
+  await joined.enrol({ ...again, status: 'cancelled', startDate: '2026-06-02', endDate: '2026-06-12' });
+  await joined.enrol({ ...again, startDate: '2026-06-20' });
   await commissions.settle(JUNE);
   expect(await amounts()).toEqual([
-    ['Amr', 150],
-    ['Mona', 50],
+    ['Amr', 200],
+    ['Mona', 100],
   ]);
 });
 

@@ -67,7 +67,12 @@ test.each<[string, Stay[], number]>([
     [stay('05-01', '06-10', true), stay('06-10', '06-12', true)],
     0.4,
   ],
-  ['two enrolments at once', [stay('05-01', '06-20'), stay('06-10')], 2],
+  ['cancelled, enrolled again, and the first enrolment resumed', [stay('05-01'), stay('06-10', '06-11')], 1],
+  [
+    'transferred from two enrolments at once',
+    [stay('05-01', '06-15', true), stay('06-05', '06-10', true), stay('06-07', '06-14', true)],
+    0.5,
+  ],
   ['received from another group', [stay('06-20')], 1],
 ])('one student: %s', (_, stays, headcount) => {
   const groups = [group({ cohorts: [student(...stays)] })];

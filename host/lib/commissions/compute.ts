@@ -3,7 +3,7 @@ import { round2 } from '../../../common/money.ts';
 import { sumOf } from '../../../common/sum.ts';
 import type { CommissionLineItem, CommissionWarning } from '../../../db/schema/index.ts';
 import { daysInCalendarMonth, type MonthSlice, monthsInPeriod, type Period } from './months.ts';
-import type { Cohort, Stay, TaughtGroup } from './taught.ts';
+import type { Stay, TaughtGroup } from './taught.ts';
 
 interface Commission {
   computedAmount: number;
@@ -41,9 +41,10 @@ function computePercent(groups: TaughtGroup[], percent: number, period: Period):
         warnings.push({ message: 'no_monthly_fee', ...place });
         continue;
       }
-      const studentDays = cohorts
-        .flatMap(placesOf)
-        .reduce((sum, { stays, students }) => sum + students * paidDays(slice, stays), 0);
+      const studentDays = cohorts.reduce(
+        (sum, { stays, students }) => sum + students * paidDays(slice, stays),
+        0,
+      );
       const contribution = (monthlyFeeEgp * studentDays * percent) / (monthLength * 100);
       if (contribution <= 0) continue;
       total += contribution;
@@ -65,18 +66,10 @@ const earnsIn = (slice: MonthSlice, { status, archivedAt, archivedForVerticalSwi
   !archivedForVerticalSwitchAt &&
   (status === 'active' || !archivedAt || slice.start <= toDay(archivedAt.getTime()));
 
-/** Who leaves and comes back has one place in the group; stays that overlap are places of their own. */
-function placesOf({ stays, students }: Cohort) {
-  const places: Cohort[] = [];
-  for (const stay of stays) {
-    const left = places.find(place => (place.stays.at(-1)?.endDate ?? '9999') <= stay.startDate);
-    if (left) left.stays.push(stay);
-    else places.push({ stays: [stay], students });
-  }
-  return places;
-}
-
-/** Whoever was in the group at all has paid for the month; only who moved to another is counted by the day. */
+/**
+ * Of one student, who has one place in the group however often he left and came back. Whoever was there at all has paid
+ * for the month; only who moved to another group is counted by the day.
+ */
 function paidDays(slice: MonthSlice, stays: Stay[]) {
   const present = stays.filter(
     ({ startDate, endDate }) => startDate <= slice.end && (!endDate || endDate >= slice.start),
@@ -86,8 +79,9 @@ function paidDays(slice: MonthSlice, stays: Stay[]) {
   for (const { startDate, endDate } of present) {
     if (startDate > from) from = startDate;
     const to = endDate && endDate < slice.end ? endDate : slice.end;
-    days += Math.max(0, daysBetween(from, to) + 1);
-    from = addDays(to, 1); // who came back on the day he left is paid for it once
+    if (to < from) continue; // a stay within an earlier one
+    days += daysBetween(from, to) + 1;
+    from = addDays(to, 1);
   }
   return days;
 }

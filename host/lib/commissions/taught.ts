@@ -1,19 +1,4 @@
-import {
-  and,
-  count,
-  eq,
-  gte,
-  isNotNull,
-  isNull,
-  lt,
-  lte,
-  max,
-  min,
-  ne,
-  or,
-  type SQL,
-  sql,
-} from 'drizzle-orm';
+import { and, count, eq, gte, isNotNull, isNull, lt, lte, min, ne, or, type SQL, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
@@ -76,13 +61,13 @@ function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Peri
     subscriptions;
   // A transfer's reason is optional, but its successor always names it, mostly from another teacher's group.
   const successors = db
-    .select({ of: transferredFromSubscriptionId, since: max(startDate).as('since') })
+    .select({ of: transferredFromSubscriptionId, began: sql`array_agg(${startDate})`.as('began') })
     .from(subscriptions)
     .where(and(ofTenant(ctx, subscriptions), isNotNull(transferredFromSubscriptionId)))
     .groupBy(transferredFromSubscriptionId)
     .as('successors');
-  // Whoever was still there after his successor began had come back: then it was no move that ended his stay.
-  const hasMoved = sql`coalesce(${successors.since} >= ${endDate}, ${transferReason} <> '', false)`;
+  // One that began on another day didn't end his stay: he had come back, or went on there only later.
+  const hasMoved = sql`coalesce(${endDate} = any(${successors.began}), ${transferReason} <> '', false)`;
   const transferred = and(isNotNull(endDate), hasMoved) as SQL;
   const stays = db
     .select({
