@@ -5,7 +5,7 @@ import { createRandom } from '../../../local/sample/random.ts';
 import { startCentre } from '../../../tests/support/centre.ts';
 
 const { ground, api, make, query } = await startCentre();
-const { commissions, groups } = api;
+const { commissions, groups, students, subscriptions, teachers } = api;
 const DECEMBER = { periodStart: '2026-12-01', periodEnd: '2026-12-31' };
 
 /** The database stamps the trail, and its clock goes with the centre's. */
@@ -77,7 +77,10 @@ test('a month that was settled and paid early owes the rest, and a recount of on
 });
 
 interface Book {
+  id: string;
   computed: number;
+  /** Settled after the period's end. */
+  isWhole: boolean;
   adjustment: number;
   /** What the teacher got, and the state that it was for. */
   purse?: { sum: number; computed: number; adjustment: number; isFinal: boolean };
@@ -94,54 +97,83 @@ test('whatever is settled, paid, taken back and changed in between, paid is what
   const random = createRandom('December');
   const taught = { Mona: await teach('Mona', 3), Omar: await teach('Omar', 2), Reda: await teach('Reda', 1) };
   const names = Object.keys(taught) as (keyof typeof taught)[];
+  /** Of the entries that there are. */
   const books = new Map<string, Book>();
-  let [day, isWhole] = [20, false];
+  let day = 20;
 
   const hands = {
     async settle() {
-      isWhole = day > 31;
-      for (const { teacherName = '', computedAmount: computed } of (await commissions.settle(DECEMBER))
-        .results) {
+      const isWhole = day > 31;
+      const { results } = await commissions.settle(DECEMBER);
+      for (const { entryId: id, teacherName = '', computedAmount: computed } of results) {
         const { adjustment = 0, purse } = books.get(teacherName) ?? {};
         if (purse && isWhole && computed <= purse.computed) purse.isFinal = true;
-        books.set(teacherName, { computed, adjustment, purse });
+        books.set(teacherName, { id, computed, isWhole, adjustment, purse });
       }
     },
-    async pay(name, book) {
+    async pay(name) {
+      const book = books.get(name);
+      if (!book) return;
       await change(name, { paid: true });
       const sum = dueOf(book);
-      if (!book.purse || sum > book.purse.sum) book.purse = { ...book, sum, isFinal: isWhole };
+      if (!book.purse || sum > book.purse.sum) book.purse = { ...book, sum, isFinal: book.isWhole };
     },
-    async takeBack(name, book) {
+    async takeBack(name) {
+      const book = books.get(name);
+      if (!book) return;
       await change(name, { paid: false });
       book.purse = undefined;
     },
-    async adjust(name, book) {
+    async adjust(name) {
+      const book = books.get(name);
+      if (!book) return;
       book.adjustment = random.int(-5, 5) * 10;
       await change(name, { adjustment: book.adjustment });
     },
+    async deleteEntry(name) {
+      const book = books.get(name);
+      if (book && random.chance(0.3)) {
+        await commissions.deleteEntry(book.id);
+        books.delete(name);
+      }
+    },
     enrol: name => make.enrolment({ groupId: taught[name].groupId, startDate: '2026-12-05' }),
+    async move(name) {
+      const [student] = await subscriptions.listByGroup(taught[name].groupId);
+      const targetGroupId = taught[random.pick(names)].groupId;
+      if (student?.status === 'active' && targetGroupId !== student.groupId)
+        await subscriptions.transfer({ subscriptionId: student.id, targetGroupId });
+    },
+    async deleteStudent(name) {
+      const [student] = await subscriptions.listByGroup(taught[name].groupId);
+      if (student) await students.delete(student.studentId);
+    },
     changeFee: name => groups.update(taught[name].groupId, { monthlyFeeEgp: 100 * random.int(3, 9) }),
+    changeTerms: name =>
+      teachers.update(taught[name].teacherId, {
+        commissionType: random.chance(0.3) ? 'none' : 'percent',
+        commission: random.int(5, 15),
+      }),
     handOn: name => groups.update(taught[name].groupId, { teacherId: taught[random.pick(names)].teacherId }),
     sleep() {
       day += random.int(1, 4);
       return setDay(addDays('2026-12-01', day - 1));
     },
-  } satisfies Record<string, (name: keyof typeof taught, book: Book) => Promise<unknown>>;
+  } satisfies Record<string, (name: keyof typeof taught) => Promise<unknown>>;
 
   await setDay('2026-12-20');
   await hands.settle();
   const done: string[] = [];
-  for (let step = 0; step < 80; step++) {
+  for (let step = 0; step < 120; step++) {
     const hand = random.pick(Object.keys(hands) as (keyof typeof hands)[]);
     const name = random.pick(names);
-    await hands[hand](name, books.get(name) as Book);
+    await hands[hand](name);
     done.push(`${day}: ${hand} ${name}`);
 
     const standing = Object.values(await payments()).map(one => [one.teacherName, one.handedOver, one.due]);
-    const expected = names.map(who => {
-      const book = books.get(who) as Book;
-      return [who, book.purse?.sum ?? null, dueOf(book)];
+    const expected = names.flatMap(who => {
+      const book = books.get(who);
+      return book ? [[who, book.purse?.sum ?? null, dueOf(book)]] : [];
     });
     expect(standing, done.join('\n')).toEqual(expected);
     const paidTotal = round2([...books.values()].reduce((sum, { purse }) => sum + (purse?.sum ?? 0), 0));
