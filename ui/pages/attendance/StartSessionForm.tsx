@@ -1,5 +1,6 @@
 import { type RefObject, useRef } from 'react';
 import { heldRotation, ROTATION } from '../../../common/attendance.ts';
+import { now } from '../../../common/clock.ts';
 import { startOfToday } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
 import type { AttendanceMethod } from '../../../db/schema/index.ts';
@@ -30,7 +31,11 @@ const timeOf = ({ startedAt }: SessionWithGroup) => isolated(formatInstant(start
 const tellClosed = (session: SessionWithGroup) =>
   ({ key: 'attendance.toast.older_closed', params: { time: timeOf(session) } }) as const;
 
-/** Those that were left open on earlier days: the students' phones would check in there. */
+/** A roll call of the late evening can go on after midnight: in Ramadan most lessons do. */
+const EVENING_MS = 6 * 3_600_000;
+const sinceWhen = () => new Date(Math.min(+startOfToday(), +now() - EVENING_MS));
+
+/** Those that are open beside the one that begins or goes on: the students' phones would check in there. */
 const closeAll = (left: SessionWithGroup[]) =>
   Promise.all(left.map(({ id }) => api.attendance.closeSession(id)));
 
@@ -72,7 +77,7 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
     },
   );
   const confirm = useConfirm();
-  function confirmSecond(earlier: SessionWithGroup, left: SessionWithGroup[]) {
+  function confirmSecond(earlier: SessionWithGroup, besides: SessionWithGroup[]) {
     const state = earlier.status === 'open' ? 'open' : 'closed';
     return confirm({
       title: t(`attendance.create_dialog.second_title_${state}`, { time: timeOf(earlier) }),
@@ -80,7 +85,7 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
       confirmText: t('attendance.create_dialog.second_confirm'),
       instead: {
         text: t(`attendance.create_dialog.go_on_${state}`),
-        action: () => goOn(earlier, left),
+        action: () => goOn(earlier, besides),
       },
       careful: true,
     });
@@ -92,23 +97,21 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
     rules: ({ groupId }) => ({ groupId: !groupId && 'attendance.toast.select_group_required' }),
     async save(values: Values) {
       const { groupId } = values;
-      const since = startOfToday();
+      const since = sinceWhen();
       const known = await api.attendance.listSessions({ groupId, since });
-      const [earlier, left] = [
-        known.filter(one => one.startedAt >= since),
-        known.filter(one => one.startedAt < since),
-      ];
-      const last = earlier.find(({ status }) => status === 'open') ?? earlier[0];
-      if (last && !(await confirmSecond(last, left))) return false;
-      await closeAll(left);
+      const open = known.filter(({ status }) => status === 'open');
+      const [last] = [...open, ...known].filter(({ startedAt }) => startedAt >= since);
+      const besides = open.filter(session => session !== last);
+      if (last && !(await confirmSecond(last, besides))) return false;
+      await closeAll(open);
       const session = await api.attendance.createSession({
         groupId,
         method: methodOf(values),
         rotationSeconds: heldRotation(values.rotationSeconds),
       });
-      return { session, left };
+      return { session, open };
     },
-    done: ({ left: [last] }) => (last ? tellClosed(last) : 'attendance.toast.session_started'),
+    done: ({ open: [last] }) => (last ? tellClosed(last) : 'attendance.toast.session_started'),
     failed: 'attendance.toast.start_failed',
     close: onClose,
     after: ({ session }) => begin(session),

@@ -165,7 +165,8 @@ test('a second open session of a group, and archiving one that the teacher is pa
   expect(await api.attendance.listSessions()).toHaveLength(1);
   await button('ابدأ').click();
   await button('ابدأ جلسة تانية').click();
-  await page.getByText('تم بدء جلسة الحضور').waitFor();
+  await page.getByText(/الجلسة شغالة، واتقفلت/).waitFor(); // or the students' phones would have two to check in to
+  expect(await api.attendance.listSessions()).toMatchObject([{ status: 'open' }, { status: 'closed' }]);
 
   await row('منطق').first().getByRole('button', { name: 'أرشفة' }).click();
   await page.getByRole('alertdialog').getByText('مابتتحسبش في عمولته').waitFor();
@@ -199,6 +200,19 @@ test('a roll call that was closed too early is offered again, yesterday’s is n
   await start();
   await page.getByText(/الجلسة شغالة، واتقفلت اللي كانت لسه مفتوحة من/).waitFor();
   expect(await api.attendance.listSessions()).toMatchObject([{ status: 'open' }, { id, status: 'closed' }]);
+
+  // One of the late evening goes on after midnight.
+  const midnight = new Date().setHours(24, 0, 0, 0);
+  await query('update attendance_sessions set started_at = $1 where id <> $2', [
+    new Date(midnight - 3_600_000),
+    id,
+  ]);
+  await ground.setClock(new Date(midnight + 1_800_000));
+  await start();
+  await button('كمّل في المفتوحة').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await api.attendance.listSessions()).toHaveLength(2);
+  await ground.setClock(null);
 });
 
 test('an old roll keeps who was there, and calls nobody absent who joined the group later', async () => {
