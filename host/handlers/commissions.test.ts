@@ -184,12 +184,13 @@ test('what was handed over stays told, whatever is settled, adjusted or missing 
   );
 });
 
-test('of two desks that pay, adjust or settle one entry, the second is told to look again', async () => {
+test('of two desks that pay, adjust, delete or settle one entry, the second is told to look again', async () => {
   const { id, enrol } = await settledEntry();
   const seen = { paidAt: null, netAmount: 50 };
   const { paidAt } = await commissions.updateEntry({ id, patch: { paid: true }, seen });
   const stale = { reason: 'changed_since_seen' };
   await expect(commissions.updateEntry({ id, patch: { paid: true }, seen })).rejects.toMatchObject(stale);
+  await expect(commissions.deleteEntry({ id, seen })).rejects.toMatchObject(stale);
   await enrol();
   await commissions.settle(JUNE);
   const undo = { id, patch: { paid: false }, seen: { ...seen, paidAt } };

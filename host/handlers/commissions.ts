@@ -30,11 +30,10 @@ export type CommissionAudit = Awaited<ReturnType<typeof commissionOperations.lis
 export type CommissionPayment = Awaited<ReturnType<typeof commissionOperations.listPayments>>[number];
 type AuditFilter = Partial<Period> & { entryId?: string; teacherId?: string };
 
-interface EntryChange {
+interface SeenEntry {
   id: string;
-  patch: EntryPatch;
   /** What the caller goes by: the change is refused if it isn't so any more. */
-  seen?: { paidAt: Date | null; netAmount: number };
+  seen?: { paidAt: Date | null; netAmount?: number };
 }
 
 export const commissionOperations = {
@@ -85,15 +84,13 @@ export const commissionOperations = {
     return readPayments(getDb(), ctx, overlapping({ periodStart, periodEnd }));
   },
 
-  async updateEntry(ctx: SessionContext, { id, patch, seen }: EntryChange) {
+  async updateEntry(ctx: SessionContext, { patch, ...entry }: SeenEntry & { patch: EntryPatch }) {
     await requirePermission(ctx, 'commissions.edit');
     const changes = changesOf(patch);
     return getDb().transaction(async db => {
-      const before = await rows.lock(db, ctx, id);
-      if (seen && (Number(seen.paidAt) !== Number(before.paidAt) || seen.netAmount !== netOf(before)))
-        throw refused('changed_since_seen', 'The entry has changed since it was read');
+      const before = await lockEntry(db, ctx, entry);
       const payment = await readPayment(db, ctx, before);
-      const after = await rows.update(db, ctx, id, changes);
+      const after = await rows.update(db, ctx, before.id, changes);
       const steps = stepsOf({ before, after, payment }, patch);
       await writeAudit(
         db,
@@ -104,12 +101,12 @@ export const commissionOperations = {
     });
   },
 
-  async deleteEntry(ctx: SessionContext, id: string) {
+  async deleteEntry(ctx: SessionContext, input: string | SeenEntry) {
     await requirePermission(ctx, 'commissions.delete');
     await getDb().transaction(async db => {
-      const entry = await rows.lock(db, ctx, id);
+      const entry = await lockEntry(db, ctx, typeof input === 'string' ? { id: input } : input);
       const paid = await readPayment(db, ctx, entry);
-      await rows.remove(db, ctx, id);
+      await rows.remove(db, ctx, entry.id);
       await writeAudit(db, ctx, [
         ...(paid ? [[entry, { action: 'unpaid', beforeValue: String(paid.handedOver) }] as const] : []),
         [entry, { action: 'deleted', entryId: null, beforeValue: entry.computedAmount }],
@@ -165,6 +162,15 @@ function auditOf({ entryId, teacherId, periodStart, periodEnd }: AuditFilter) {
     ofPeriod(audit, { periodStart, periodEnd }),
     teacherId ? eq(audit.teacherId, teacherId) : undefined,
   );
+}
+
+async function lockEntry(transaction: Database, ctx: SessionContext, { id, seen }: SeenEntry) {
+  const entry = await rows.lock(transaction, ctx, id);
+  const isAsSeen =
+    !seen ||
+    (Number(seen.paidAt) === Number(entry.paidAt) && [netOf(entry), undefined].includes(seen.netAmount));
+  if (!isAsSeen) throw refused('changed_since_seen', 'The entry has changed since it was read');
+  return entry;
 }
 
 /** Undefined where nothing is paid. */

@@ -87,6 +87,10 @@ test('the file is named after the entries in it, whatever the date fields say', 
   });
 
   await button('حذف').click();
+  await page.getByRole('alertdialog').getByText('الدفع هيتشال مع السجل').waitFor();
+  await page.keyboard.press('Enter'); // keeps the payment
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' });
+  await button('حذف').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'حذف' }).click();
   await page.getByRole('alertdialog').waitFor({ state: 'detached' }); // behind it, no entry has a role
   await entry.waitFor({ state: 'detached' });

@@ -113,12 +113,16 @@ export function useLedger({ start, end }: DateRange, settleAgain: () => unknown)
   }
 
   /** A payment goes with its entry: it would stand as unpaid once it is settled again. */
-  async function describeLoss(entry: CommissionEntry) {
+  async function askDeletion(entry: CommissionEntry) {
     const { teacherName } = entry;
     const paid = await readPaid(entry);
-    return paid
-      ? t('reports.commissions.confirm_delete_paid', { name: isolated(teacherName), ...paid })
-      : t('reports.commissions.confirm_delete_body', { name: teacherName });
+    return {
+      title: t('reports.commissions.confirm_delete_title'),
+      body: paid
+        ? t('reports.commissions.confirm_delete_paid', { name: isolated(teacherName), ...paid })
+        : t('reports.commissions.confirm_delete_body', { name: teacherName }),
+      careful: Boolean(paid),
+    };
   }
 
   /** It looks complete once its period is over, and lacks what was earned after its settlement. */
@@ -168,11 +172,8 @@ export function useLedger({ start, end }: DateRange, settleAgain: () => unknown)
       { done: 'reports.commissions.toast_unpaid' },
     ),
     remove: useDelete({
-      question: async (entry: CommissionEntry) => ({
-        title: t('reports.commissions.confirm_delete_title'),
-        body: await describeLoss(entry),
-      }),
-      remove: ({ id }) => api.commissions.deleteEntry(id),
+      question: askDeletion,
+      remove: ({ id, paidAt, netAmount }) => api.commissions.deleteEntry({ id, seen: { paidAt, netAmount } }),
       failed: 'commissions.toast.delete_failed',
       after: (_, deleted) => revise(deleted, entries => entries.filter(({ id }) => id !== deleted.id)),
     }),
