@@ -250,11 +250,24 @@ describe('one child, one seat', () => {
     expect(await seatsOf(group)).toBe(0);
   });
 
-  test('a cancellation also ends the seat of a transfer that staff have half undone', async () => {
+  test.each<[string, ['from' | 'to', 'active' | 'cancelled'][]]>([
+    ['half undone', [['from', 'active']]],
+    [
+      'undone and made again by hand',
+      [
+        ['from', 'active'],
+        ['to', 'cancelled'],
+        ['to', 'active'],
+        ['from', 'cancelled'],
+      ],
+    ],
+  ])('a cancellation also ends the seat of a transfer that staff have %s', async (_, steps) => {
     const [from, to] = [await make.group(), await make.group()];
     const { subscriptionId, cancelToken } = await book(from, {});
-    await api.subscriptions.transfer({ subscriptionId: subscriptionId ?? '', targetGroupId: to.id });
-    await api.subscriptions.updateStatus(subscriptionId ?? '', 'active');
+    const source = subscriptionId ?? '';
+    const { id: next } = await api.subscriptions.transfer({ subscriptionId: source, targetGroupId: to.id });
+    for (const [seat, status] of steps)
+      await api.subscriptions.updateStatus(seat === 'from' ? source : next, status);
     await cancel({ token: cancelToken });
     expect([await seatsOf(from), await seatsOf(to)]).toEqual([0, 0]);
   });

@@ -119,8 +119,11 @@ test('who comes back after months away earns his teacher nothing for them, and t
 });
 
 test('a transfer that was undone leaves the teacher the whole month, also of a student who then goes', async () => {
-  const teacher = await make.teacher({ commissionType: 'percent', commission: '10' });
-  const [from, to] = [await make.group({ teacherId: teacher.id, monthlyFeeEgp: 500 }), await make.group()];
+  const taught = async () => {
+    const { id: teacherId } = await make.teacher({ commissionType: 'percent', commission: '10' });
+    return make.group({ teacherId, monthlyFeeEgp: 500 });
+  };
+  const [from, to] = [await taught(), await taught()];
   const { updateStatus, transfer } = api.subscriptions;
   const move = async () => {
     const { id } = await make.enrolment({ groupId: from.id });
@@ -151,10 +154,27 @@ test('a transfer that was undone leaves the teacher the whole month, also of a s
     transferredFromSubscriptionId: left.id,
   });
 
-  const { results } = await api.commissions.settle({ periodStart: '2026-03-01', periodEnd: '2026-03-31' });
-  expect(results.find(({ teacherId }) => teacherId === teacher.id)).toMatchObject({
-    computedAmount: 166.13, // 50 × (3 + 10/31)
+  // They also left the end to whoever was taken back.
+  const back = await make.enrolment({
+    groupId: from.id,
+    endDate: '2026-03-05',
+    transferReason: 'By mistake',
   });
+  await make.enrolment({
+    groupId: to.id,
+    status: 'cancelled',
+    startDate: '2026-03-05',
+    endDate: '2026-03-05',
+    transferredFromSubscriptionId: back.id,
+  });
+
+  const { results } = await api.commissions.settle({ periodStart: '2026-03-01', periodEnd: '2026-03-31' });
+  const earned = ({ teacherId }: { teacherId: string | null }) =>
+    results.find(result => result.teacherId === teacherId)?.computedAmount;
+  expect([earned(from), earned(to)]).toEqual([
+    216.13, // 50 × (4 + 10/31)
+    56.45, // 50 × (1 + 4/31)
+  ]);
 });
 
 test('of two transfers at once one moves the student, with a new code', async () => {

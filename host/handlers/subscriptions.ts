@@ -1,5 +1,4 @@
-import { and, eq, getTableColumns, inArray, ne } from 'drizzle-orm';
-import { alias } from 'drizzle-orm/pg-core';
+import { and, eq, getTableColumns } from 'drizzle-orm';
 import { now } from '../../common/clock.ts';
 import { addDays, todayUtc } from '../../common/day.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
@@ -81,7 +80,6 @@ export const subscriptionOperations = {
       const changed = await freeingSeats(db, ctx, freed, () =>
         rows.update(db, ctx, id, { status, endDate, transferReason, ...anew }),
       );
-      await forgetUndoneTransfer(db, ctx, changed);
       return { from: before.status, changed };
     });
     await recordActivity(ctx, 'booking.status_change', `Booking status: ${from} → ${status}`, {
@@ -165,31 +163,7 @@ async function beginAnew(db: Database, ctx: SessionContext, { id, ...ended }: Su
     .set({ transferredFromSubscriptionId: stay?.id })
     .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.transferredFromSubscriptionId, id)));
   const startDate = [todayUtc(), ended.startDate ?? ''].sort().at(-1);
-  return { startDate, createdAt: now() };
-}
-
-/**
- * Whoever is back where he was and has left the other group was never moved: his teacher earns the whole month. As long
- * as he has both seats the link stays, for by it his family's cancellation finds the second.
- */
-async function forgetUndoneTransfer(db: Database, ctx: SessionContext, { id, status }: Subscription) {
-  const source = alias(subscriptions, 'source');
-  const returned = db
-    .select({ id: source.id })
-    .from(source)
-    .where(and(ofTenant(ctx, source), ne(source.status, 'cancelled')));
-  const { transferredFromSubscriptionId: from } = subscriptions;
-  await db
-    .update(subscriptions)
-    .set({ transferredFromSubscriptionId: null })
-    .where(
-      and(
-        ofTenant(ctx, subscriptions),
-        eq(status === 'cancelled' ? subscriptions.id : from, id),
-        eq(subscriptions.status, 'cancelled'),
-        inArray(from, returned),
-      ),
-    );
+  return { startDate, createdAt: now(), transferredFromSubscriptionId: null };
 }
 
 async function findStudent(db: Database, ctx: SessionContext, id: string) {

@@ -43,9 +43,17 @@ export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Appro
   return withSuccessors(since.length ? since : inGroup, later);
 }
 
-function withSuccessors(enrolments: Enrolment[], all: Enrolment[]): Enrolment[] {
-  const next = all.filter(({ successorOf }) => enrolments.some(({ id }) => id === successorOf));
-  return next.length ? [...enrolments, ...withSuccessors(next, all)] : enrolments;
+/** With those to which transfers led, and his later ones in each group. */
+function withSuccessors(found: Enrolment[], all: Enrolment[]): Enrolment[] {
+  const next = all.filter(
+    one =>
+      !found.includes(one) &&
+      found.some(
+        ({ id, groupId, createdAt }) =>
+          id === one.successorOf || (groupId === one.groupId && createdAt < one.createdAt),
+      ),
+  );
+  return next.length ? withSuccessors([...found, ...next], all) : found;
 }
 
 export function readEnrolments(db: Database, ctx: Caller, which: SQL | undefined) {

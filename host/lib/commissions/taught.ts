@@ -1,10 +1,11 @@
-import { and, count, eq, gte, isNotNull, isNull, lt, lte, min, ne, or, type SQL, sql } from 'drizzle-orm';
+import { and, count, eq, gte, isNotNull, isNull, lt, lte, min, ne, or, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
 import type { Period } from './months.ts';
+import { findTransfers } from './transfers.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions, groups, subscriptions } = schema;
 
@@ -57,33 +58,26 @@ export async function readTaughtGroups(db: Database, ctx: Caller, period: Period
 }
 
 function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
-  const { id, groupId, studentId, startDate, endDate, transferReason, transferredFromSubscriptionId } =
-    subscriptions;
-  // A transfer's reason is optional, but its successor always names it, mostly from another teacher's group.
-  const successors = db
-    .select({ of: transferredFromSubscriptionId, began: sql`array_agg(${startDate})`.as('began') })
-    .from(subscriptions)
-    .where(and(ofTenant(ctx, subscriptions), isNotNull(transferredFromSubscriptionId)))
-    .groupBy(transferredFromSubscriptionId)
-    .as('successors');
-  // One that began on another day didn't end his stay: he had come back, or went on there only later.
-  const hasMoved = sql`coalesce(${endDate} = any(${successors.began}), ${transferReason} <> '', false)`;
-  const transferred = and(isNotNull(endDate), hasMoved) as SQL;
+  const { groupId, studentId, startDate, endDate, status } = subscriptions;
+  const transfers = findTransfers(db, ctx);
+  // Whoever is there again was not moved, though earlier versions left him the day of the transfer as his last.
+  const isBack = and(ne(status, 'cancelled'), transfers.left);
   const stays = db
     .select({
       groupId,
       studentId,
       startDate,
-      endDate: lastDay(db, ctx).as('last_day'),
-      transferred: transferred.as('transferred'),
+      endDate: sql<string | null>`case when ${isBack} then null else ${lastDay(db, ctx)} end`.as('last_day'),
+      transferred: sql<boolean>`coalesce(${and(eq(status, 'cancelled'), transfers.ended)}, false)`.as(
+        'transferred',
+      ),
     })
     .from(subscriptions)
-    .leftJoin(successors, eq(successors.of, id))
     .where(
       and(
         ofTenant(ctx, subscriptions),
         lte(startDate, periodEnd),
-        or(isNull(endDate), gte(endDate, periodStart)),
+        or(isNull(endDate), gte(endDate, periodStart), isBack),
       ),
     )
     .as('stays');
