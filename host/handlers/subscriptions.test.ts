@@ -167,13 +167,19 @@ test('a transfer that was undone leaves the teacher the whole month, also of a s
     endDate: '2026-03-05',
     transferredFromSubscriptionId: back.id,
   });
+  // Came back after days.
+  const [returned, tried] = await move();
+  await query(`update subscriptions set end_date = '2026-03-04' where id = $1`, [returned]);
+  await query(`update subscriptions set start_date = '2026-03-04' where id = $1`, [tried]);
+  await updateStatus(returned, 'active');
+  await updateStatus(tried, 'cancelled');
 
   const { results } = await api.commissions.settle({ periodStart: '2026-03-01', periodEnd: '2026-03-31' });
   const earned = ({ teacherId }: { teacherId: string | null }) =>
     results.find(result => result.teacherId === teacherId)?.computedAmount;
   expect([earned(from), earned(to)]).toEqual([
-    216.13, // 50 × (4 + 10/31)
-    56.45, // 50 × (1 + 4/31)
+    266.13, // 50 × (5 + 10/31)
+    67.74, // 50 × (1 + 11/31)
   ]);
 });
 

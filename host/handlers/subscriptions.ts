@@ -150,7 +150,8 @@ const isBackAfterDays = (status: Status, before: Subscription) =>
 
 /**
  * Keeps the stay that had ended as an enrolment of its own, with the transfers that belong to it: its months stay
- * earned, and the days away earn nothing. Answers with what the enrolment begins again.
+ * earned, and the days away earn nothing. Answers with what the enrolment begins again: whoever has been in
+ * another group since his transfer comes back from there.
  */
 async function beginAnew(db: Database, ctx: SessionContext, { id, ...ended }: Subscription) {
   const attendanceCode = await generateUniqueAttendanceCode(db, ended.tenantId);
@@ -158,12 +159,14 @@ async function beginAnew(db: Database, ctx: SessionContext, { id, ...ended }: Su
     .insert(subscriptions)
     .values({ ...ended, attendanceCode })
     .returning();
-  await db
+  const successors = await db
     .update(subscriptions)
     .set({ transferredFromSubscriptionId: stay?.id })
-    .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.transferredFromSubscriptionId, id)));
+    .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.transferredFromSubscriptionId, id)))
+    .returning();
+  const other = successors.find(({ endDate }) => !endDate || endDate >= todayUtc());
   const startDate = [todayUtc(), ended.startDate ?? ''].sort().at(-1);
-  return { startDate, createdAt: now(), transferredFromSubscriptionId: null };
+  return { startDate, createdAt: now(), transferredFromSubscriptionId: other?.id ?? null };
 }
 
 async function findStudent(db: Database, ctx: SessionContext, id: string) {
