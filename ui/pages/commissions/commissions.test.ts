@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 import { downloadedCsv } from '../../../tests/support/download.ts';
 
-const { ground, host, make, page, open, button, choose } = await startScreens({ clock: '2026-07-15T10:00Z' });
+const { ground, host, make, query, page, open, button, choose } = await startScreens({
+  clock: '2026-07-15T10:00Z',
+});
 
 const { id: teacherId } = await make.teacher({ name: 'عصام', commissionType: 'percent', commission: '10' });
 const { id: groupId } = await make.group({ teacherId, monthlyFeeEgp: 500 });
@@ -50,6 +52,21 @@ test('a teacher whom a colleague has just paid is not paid again', async () => {
   await button('تحديد كـ مدفوع').click();
   await page.getByText('البيانات دي اتغيّرت بعد ما ظهرت لك').waitFor();
   await button('إلغاء الدفع').waitFor();
+});
+
+test('a payment that is stored is told as stored, though the line drops before the figures are back', async () => {
+  await openTab();
+  await button('إلغاء الدفع').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء الدفع' }).click();
+  await page.getByText('تم إلغاء حالة الدفع').waitFor();
+  await query('alter table teachers rename to out_of_reach'); // which the payment itself doesn't need
+  await button('تحديد كـ مدفوع').click();
+  await page
+    .getByText('تم تحديده كـ مدفوع')
+    .waitFor()
+    .finally(() => query('alter table out_of_reach rename to teachers'));
+  await page.getByRole('alert').getByRole('button').click();
+  await figure('مدفوع').getByText('88 جنيه').waitFor();
 });
 
 test('a period that could not be read is neither called empty nor settled unasked', async () => {

@@ -63,9 +63,10 @@ export function useLedger({ start, end }: DateRange, settleAgain: () => unknown)
     change: (entries: CommissionEntry[]) => CommissionEntry[],
   ) {
     setData(shown => ({ ...shown, entries: change(shown.entries) }));
-    const totals = await loadTotals({ periodStart, periodEnd });
+    // What is stored by now didn't fail: a reload says that it is the figures, and offers them again.
+    const totals = await loadTotals({ periodStart, periodEnd }).catch(load.reload);
     setData(shown =>
-      shown.period.periodStart === periodStart && shown.period.periodEnd === periodEnd
+      totals && shown.period.periodStart === periodStart && shown.period.periodEnd === periodEnd
         ? { ...shown, ...totals }
         : shown,
     );
