@@ -84,13 +84,7 @@ export async function startJournal({ query }: Ground['database']) {
 }
 
 /** They tell of the work, and are written after it so that they can never undo it. */
-const TRAILS = [
-  'activity_log',
-  'email_log',
-  'meeting_url_history',
-  'notifications',
-  'teacher_commission_audit',
-];
+const TRAILS = ['activity_log', 'email_log', 'meeting_url_history', 'notifications'];
 
 /** What became of each row, without the trails: `UPDATE products`. A new row counts as new, even if changed since. */
 export function workIn(changes: Change[]) {
