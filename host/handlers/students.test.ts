@@ -44,7 +44,7 @@ test('phones are stored as typed and normalised, and an identity only once', asy
 test('duplicates are found by the same number in any form, the likeliest first', async () => {
   const [phone, parentPhone] = ['01155500001', '01155500002'];
   await make.student({ fullName: 'sister', parentPhone });
-  await make.student({ fullName: 'own', phone: '+20 115 550 0001' });
+  await make.earlier.studentWithoutNormalizedPhones({ fullName: 'own', phone: '+20 115 550 0001' });
   await make.student({ fullName: 'same', phone, parentPhone });
   await make.student({ fullName: 'swapped', phone: parentPhone, parentPhone: phone });
   await make.student({ fullName: 'parked', phone, archivedForVerticalSwitchAt: new Date() });

@@ -28,6 +28,8 @@ test('a child is known by a phone in common and a name that can be his, however 
   await make.student({ fullName: 'محمد زياد', ...phones('01055500008', '01255500008') });
   const older = make.earlier.studentWithoutNormalizedPhones;
   await older({ fullName: 'قديم', ...phones('+20 105 550 0007', '٠١٢٥٥٥٠٠٠٠٧') });
+  const edited = { phone: '01055500011', phoneNormalized: '+201055500011' };
+  await older({ fullName: 'نادر', parentPhone: '0125 550 0011', ...edited });
   await older({ fullName: 'أسماء', ...phones(null, '') });
 
   type Case = [string, string | null, string | null, string | undefined, gender?: 'male' | 'female'];
@@ -58,6 +60,7 @@ test('a child is known by a phone in common and a name that can be his, however 
     ['محمد عمر', '01055500008', '01255500008', undefined],
     ['قديم', '01055500007', '01255500007', 'قديم'],
     ['قديم محمد', '01055500007', null, 'قديم'],
+    ['نادر', null, '01255500011', 'نادر'],
     ['اسماء', null, null, 'أسماء'],
   ];
   const children = cases.map(([fullName, phone, parentPhone, , gender]) => ({

@@ -1,4 +1,4 @@
-import { and, eq, or, sql } from 'drizzle-orm';
+import { and, eq, or } from 'drizzle-orm';
 import { normalizePhone } from '../../../common/phone.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
@@ -8,7 +8,7 @@ import { type AsShown, inUse, ofTenant, ownedRows } from '../rows.ts';
 import { together } from '../together.ts';
 import { takeTurn } from '../turns.ts';
 import { insertStudent } from './record.ts';
-import { findKnownStudents, type Identity } from './same-child.ts';
+import { findKnownStudents, type Identity, mayBeAmong } from './same-child.ts';
 import { findHidden, shown } from './shown.ts';
 
 /* Whether the centre knows somebody already. */
@@ -76,9 +76,6 @@ export async function findDuplicates(db: Database, ctx: Caller, phones: Phones, 
 
   const { id, fullName, phone, parentPhone, phoneNormalized, parentPhoneNormalized } = students;
   const { grade, email, createdAt } = students;
-  const isOwn = own ? eq(phoneNormalized, own) : sql`false`;
-  const isHousehold = household ? eq(parentPhoneNormalized, household) : sql`false`;
-  const rank = sql<0 | 1 | 2>`case when ${isOwn} and ${isHousehold} then 0 when ${isOwn} then 1 else 2 end`;
   const found = await db
     .select({
       id,
@@ -90,11 +87,24 @@ export async function findDuplicates(db: Database, ctx: Caller, phones: Phones, 
       grade,
       email,
       createdAt,
-      rank,
     })
     .from(students)
-    .where(and(asShown ? shown(db, ctx) : inUse(ctx, students), or(isOwn, isHousehold)))
-    .orderBy(rank, createdAt)
-    .limit(DUPLICATES_SHOWN);
-  return found.map(({ rank, ...student }) => ({ ...student, matchKind: MATCH_KINDS[rank] }));
+    .where(
+      and(
+        asShown ? shown(db, ctx) : inUse(ctx, students),
+        or(
+          own ? mayBeAmong('phone', [own]) : undefined,
+          household ? mayBeAmong('parentPhone', [household]) : undefined,
+        ),
+      ),
+    )
+    .orderBy(createdAt);
+  const byKind = Map.groupBy(found, student => {
+    const isOwn = own && normalizePhone(student.phone) === own;
+    const isHousehold = household && normalizePhone(student.parentPhone) === household;
+    return isOwn && isHousehold ? 'both' : isOwn ? 'student_phone' : isHousehold && 'parent_phone';
+  });
+  return MATCH_KINDS.flatMap(matchKind =>
+    (byKind.get(matchKind) ?? []).map(student => ({ ...student, matchKind })),
+  ).slice(0, DUPLICATES_SHOWN);
 }

@@ -1,4 +1,4 @@
-import { and, isNull, or, type SQL, sql } from 'drizzle-orm';
+import { and, isNull, ne, or, type SQL, sql } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 import { normalizePhone } from '../../../common/phone.ts';
 import { FOLDING, fold } from '../../../common/search.ts';
@@ -82,23 +82,12 @@ const mayShareName = (a: Identity, b: Identity) =>
 export const endingOf = (typed: PgColumn | string | null) =>
   sql`right(regexp_replace(translate(coalesce(${typed}, ''), '٠١٢٣٤٥٦٧٨٩', '0123456789'), '\\D', '', 'g'), ${ENDING})`;
 
-/**
- * All who share a phone with one of the children, and for those without a phone their namesakes without one. Older rows
- * hold their phones as typed only: no index serves those, and a centre may have thousands.
- */
+/** All who may share a phone with one of the children, and for those without a phone their namesakes without one. */
 function readCandidates(db: Database, ctx: Caller, children: Compared[]) {
   const phones = children.flatMap(child => child.phones);
   const names = children.filter(child => !child.phones.length).map(({ name }) => name);
-  // One parameter each, for thousands of children.
-  const isAmong = (column: PgColumn | SQL, wanted: string[]) =>
-    wanted.length ? sql`${column} = any(${sql.param(wanted)}::text[])` : undefined;
-  const endings = phones.map(phone => phone.slice(-ENDING));
-  const { fullName, phone, parentPhone, phoneNormalized, parentPhoneNormalized } = students;
-  const isOlder = or(
-    isAmong(endingOf(phone), endings),
-    isAmong(endingOf(parentPhone), endings),
-    isAmong(folded(fullName), names),
-  );
+  const { fullName, phoneNormalized, parentPhoneNormalized } = students;
+  const hasNone = and(isNull(phoneNormalized), isNull(parentPhoneNormalized));
   return db
     .select()
     .from(students)
@@ -106,14 +95,31 @@ function readCandidates(db: Database, ctx: Caller, children: Compared[]) {
       and(
         ofTenant(ctx, students),
         or(
-          isAmong(phoneNormalized, phones),
-          isAmong(parentPhoneNormalized, phones),
-          and(isNull(phoneNormalized), isNull(parentPhoneNormalized), isOlder ?? sql`false`),
+          mayBeAmong('phone', phones),
+          mayBeAmong('parentPhone', phones),
+          and(hasNone, isAmong(folded(fullName), names)),
         ),
       ),
     )
     .orderBy(students.createdAt, students.id);
 }
+
+/**
+ * Whether a student's phone can be one of the normalised ones. Older rows hold it as typed only, even where the other
+ * phone was edited since: no index serves those, and a centre may have thousands.
+ */
+export function mayBeAmong(field: 'phone' | 'parentPhone', phones: string[]) {
+  const [typed, normalized] = [students[field], students[`${field}Normalized`]];
+  const endings = phones.map(phone => phone.slice(-ENDING));
+  return or(
+    isAmong(normalized, phones),
+    and(isNull(normalized), ne(typed, ''), isAmong(endingOf(typed), endings)),
+  );
+}
+
+/** One parameter, for thousands of children. Asked about none, the database doesn't read the column either. */
+const isAmong = (column: PgColumn | SQL, wanted: string[]) =>
+  wanted.length ? sql`${column} = any(${sql.param(wanted)}::text[])` : sql`false`;
 
 const folded = (text: PgColumn) =>
   sql`regexp_replace(translate(lower(${text}), ${FOLDING.from}, ${FOLDING.to}), ${FOLDING.dropped}, '', 'g')`;
