@@ -147,13 +147,22 @@ export async function sendMeetingLink(
   };
 }
 
+const UNMARKED = '?';
+
 /**
  * What the log has in place of the subject: it tells later who has the link and the passcode that hold. The passcode
  * itself is not to be read there, nor guessed from it.
  */
 async function describeAccess(meetingUrl: string, passcode: string | null) {
-  const isMarked = passcode && (await ensureIntegrationKey());
-  return isMarked ? `${meetingUrl} ${fingerprint(passcode)}` : meetingUrl;
+  if (!passcode) return meetingUrl;
+  return `${meetingUrl} ${(await ensureIntegrationKey()) ? fingerprint(passcode) : UNMARKED}`;
+}
+
+/** Of a passcode that was sent while the centre's key couldn't be had, nobody knows whether it was another one. */
+function isSameAccess(one: string, other: string) {
+  const [[link, mark], [otherLink, otherMark]] = [one.split(' '), other.split(' ')];
+  const isUnmarked = mark && otherMark && [mark, otherMark].includes(UNMARKED);
+  return link === otherLink && (mark === otherMark || Boolean(isUnmarked));
 }
 
 const loadAudience = (db: Database, { id, tenantId }: Group) =>
@@ -195,7 +204,9 @@ async function claim(
   const { id: groupId, tenantId } = group;
   const { lessonDate: occurrenceDate, lessonTime: occurrenceStartTime, access } = lesson;
   const findUntold = (id: string) =>
-    findUnreached(db, tenantId, { type: REFERENCE_TYPE, id }, students, access);
+    findUnreached(db, tenantId, { type: REFERENCE_TYPE, id }, students, sent =>
+      isSameAccess(sent ?? '', access),
+    );
   const [last] = await db
     .select()
     .from(reminders)

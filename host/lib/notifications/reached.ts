@@ -12,13 +12,13 @@ type Addressed = Pick<NotificationRecipient, 'email' | 'phone'>;
 export const addressesOf = ({ email, phone }: Addressed) =>
   [email?.trim(), dialledNumber(phone ?? '')].filter(address => address);
 
-/** Those of the recipients whom the last message about the record did not reach under that subject, or none did. */
+/** Those of the recipients whom no message about the record reached, or whose last one doesn't hold by its subject. */
 export async function findUnreached(
   db: Database,
   tenantId: string,
   { type, id }: Reference,
   recipients: NotificationRecipient[],
-  subject: string,
+  holds: (subject: string | null) => boolean,
 ) {
   const sent = await db
     .select({ address: emailLog.toAddress, subject: emailLog.subject })
@@ -34,6 +34,7 @@ export async function findUnreached(
     .orderBy(asc(emailLog.sentAt));
   return recipients.filter(recipient => {
     const addresses = addressesOf(recipient);
-    return sent.findLast(({ address }) => addresses.includes(address))?.subject !== subject;
+    const last = sent.findLast(({ address }) => addresses.includes(address));
+    return !last || !holds(last.subject);
   });
 }
