@@ -14,6 +14,9 @@ test('families see the active grade levels of this centre, staff all of them, ol
 
   const beta = await hostOf('owner@beta.test');
   await expect(beta.api.grades.delete(id)).rejects.toThrow('Grade does not belong to your tenant');
-  await api.grades.delete(id);
+  await make.student({ grade: 'تانية' });
+  const double = await api.grades.create({ name: 'تانية' });
+  expect(await api.grades.delete(double.id)).toMatchObject({ leftBehind: { students: 0 } });
+  expect(await api.grades.delete(id)).toMatchObject({ leftBehind: { students: 1, subjects: 0 } });
   await expect(api.grades.delete(id)).rejects.toThrow('Grade not found');
 });

@@ -1,4 +1,4 @@
-import { and, eq, type SQL } from 'drizzle-orm';
+import { and, eq, ne, type SQL } from 'drizzle-orm';
 import { getDb, schema } from '../../db/client.ts';
 import type { Grade } from '../../db/schema/index.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
@@ -41,20 +41,20 @@ export const gradeOperations = {
     return grade as Grade;
   },
 
-  /** `leftBehind` is what keeps its old name. */
   async update(ctx: SessionContext, { id, patch }: { id: string; patch: Partial<GradeInput> }) {
     await requirePermission(ctx, 'grades.edit');
     const changes = fieldsOf(patch, ['name', 'status']);
-    const { name } = await rows.find(getDb(), ctx, id);
-    const isRenamed = changes.name !== undefined && changes.name !== name;
-    const leftBehind = isRenamed ? await countHolders(ctx, name) : { students: 0, subjects: 0 };
+    const before = await rows.find(getDb(), ctx, id);
+    const isRenamed = changes.name !== undefined && changes.name !== before.name;
+    const leftBehind = isRenamed ? await countHolders(ctx, before) : { students: 0, subjects: 0 };
     return { ...(await rows.update(getDb(), ctx, id, changes)), leftBehind };
   },
 
   async delete(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'grades.delete');
+    const leftBehind = await countHolders(ctx, await rows.find(getDb(), ctx, id));
     await rows.remove(getDb(), ctx, id);
-    return { ok: true };
+    return { ok: true, leftBehind };
   },
 };
 
@@ -62,13 +62,15 @@ export function registerGradesHandlers() {
   register('grades', gradeOperations, ['list']);
 }
 
-async function countHolders(ctx: SessionContext, name: string) {
+/** Who keeps the name of a grade level that goes: nobody, while another level has it too. */
+async function countHolders(ctx: SessionContext, { id, name }: Grade) {
   const db = getDb();
-  const [ofStudents, ofSubjects] = await Promise.all([
+  const [namesakes, ofStudents, ofSubjects] = await Promise.all([
+    db.$count(grades, and(ofTenant(ctx, grades), eq(grades.name, name), ne(grades.id, id))),
     db.$count(students, and(shown(db, ctx), eq(students.grade, name))),
     db.$count(subjects, and(inUse(ctx, subjects), eq(subjects.level, name))),
   ]);
-  return { students: ofStudents, subjects: ofSubjects };
+  return namesakes ? { students: 0, subjects: 0 } : { students: ofStudents, subjects: ofSubjects };
 }
 
 function listGrades(ctx: Caller, condition?: SQL) {

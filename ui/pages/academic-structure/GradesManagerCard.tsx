@@ -4,6 +4,7 @@ import type { Grade } from '../../../db/schema/index.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
+import type { Message } from '../../shell/data/errors.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
@@ -12,10 +13,12 @@ import { Button, Card, EmptyState, Form, IconButton, Input, isWriting } from '..
 import { Pending } from '../../shell/layout/Pending.tsx';
 
 const byName = orderBy((grade: Grade) => grade.name);
+type LeftBehind = Awaited<ReturnType<typeof api.grades.delete>>['leftBehind'];
 const checkedName = (text: string) => text.trim() || refuse('settings.grades.name_required');
 
 export function GradesManagerCard() {
   const { t } = useLanguage();
+  const tellChange = useTellChange();
   const [name, setName] = useState('');
   const nameField = useRef<HTMLInputElement>(null);
   const [renamedId, setRenamedId] = useState<string>();
@@ -34,7 +37,7 @@ export function GradesManagerCard() {
     remove: ({ id }: Grade) => api.grades.delete(id),
     question: 'settings.grades.delete_confirm',
     nameOf: ({ name }) => name,
-    done: 'settings.grades.deleted',
+    done: ({ leftBehind }, { name }) => tellChange('deleted', name, leftBehind),
     failed: 'settings.grades.delete_failed',
     after: grades.reload,
   });
@@ -87,19 +90,26 @@ export function GradesManagerCard() {
   );
 }
 
-function RenameForm({ grade, onSaved, onClose }: { grade: Grade; onSaved: () => void; onClose: () => void }) {
+/** Students and subjects hold a grade level's name, and keep it when the level has another or is gone. */
+function useTellChange() {
   const t = useVerticalT();
+  return (change: 'updated' | 'deleted', name: string, leftBehind: LeftBehind): Message => {
+    const holders = (['students', 'subjects'] as const)
+      .filter(kind => leftBehind[kind] > 0)
+      .map(kind => `${t(`nav.${kind}`)} (${leftBehind[kind]})`);
+    if (holders.length === 0) return `settings.grades.${change}`;
+    const params = { holders: listNames(holders), name };
+    return { key: `settings.grades.${change}_alone`, params, tone: 'warning', lasting: true };
+  };
+}
+
+function RenameForm({ grade, onSaved, onClose }: { grade: Grade; onSaved: () => void; onClose: () => void }) {
+  const { t } = useLanguage();
+  const tellChange = useTellChange();
   const form = useForm({
     initial: { name: grade.name },
     save: ({ name }) => api.grades.update(grade.id, { name: checkedName(name) }),
-    done({ leftBehind }) {
-      const holders = (['students', 'subjects'] as const)
-        .filter(kind => leftBehind[kind] > 0)
-        .map(kind => `${t(`nav.${kind}`)} (${leftBehind[kind]})`);
-      if (holders.length === 0) return 'settings.grades.updated';
-      const params = { holders: listNames(holders), name: grade.name };
-      return { key: 'settings.grades.updated_alone', params, tone: 'warning', lasting: true };
-    },
+    done: ({ leftBehind }) => tellChange('updated', grade.name, leftBehind),
     failed: 'settings.grades.update_failed',
     close: onClose,
     after: onSaved,

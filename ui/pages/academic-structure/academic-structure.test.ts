@@ -20,6 +20,7 @@ test('a school has no ladder; a grade level is added, renamed and deleted', asyn
   await name.press('Enter');
   await page.getByText(/لسه بالاسم القديم .*أولى.*الطلاب \(1\).*المواد \(1\)/).waitFor();
   await page.getByText('تانية').waitFor();
+  await make.student({ grade: 'تانية' });
   await page.locator('li:focus').waitFor(); // where the form was, and not at the top of the window
   await button('حذف').click();
   await page
@@ -27,7 +28,8 @@ test('a school has no ladder; a grade level is added, renamed and deleted', asyn
     .or(page.getByRole('dialog'))
     .getByRole('button', { name: 'حذف' })
     .click();
-  await expect.poll(() => api.grades.listAll()).toEqual([]);
+  await page.getByText(/لسه باسم .*تانية.*الطلاب \(1\)/).waitFor();
+  expect(await api.grades.listAll()).toEqual([]);
 });
 
 test("after a failed load the editor waits for the centre's own ladder, and saves only a whole one", async () => {
