@@ -1,6 +1,6 @@
-/** Letters and digits that count as one, since people write either: أحمد and احمد, هدى and هدي, ٣ and 3. */
+/** Letters and digits that count as one, since people write either: أحمد and احمد, جورج and چورچ, ٣ and 3. */
 const FAMILIES = [
-  ...['اأإآٱ', 'يىئ', 'هة', 'وؤ'],
+  ...['اأإآٱ', 'يىئی', 'هة', 'وؤ', 'كک', 'جچ', 'فڤ', 'بپ'],
   ...['aàáâãäå', 'cç', 'eèéêë', 'iìíîï', 'nñ', 'oòóôõö', 'uùúûü', 'yýÿ'],
   ...['0٠۰', '1١۱', '2٢۲', '3٣۳', '4٤۴', '5٥۵', '6٦۶', '7٧۷', '8٨۸', '9٩۹'],
 ];

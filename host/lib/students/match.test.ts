@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { schema } from '../../../db/client.ts';
+import { createRandom } from '../../../local/sample/random.ts';
 import { ALPHA, BETA, startCentre } from '../../../tests/support/centre.ts';
 import { matchOrCreateStudent } from './match.ts';
 import { mayBeOneName } from './names.ts';
-import { findKnownStudents } from './same-child.ts';
+import { findKnownStudents, isSameChild } from './same-child.ts';
 
 const { ground, make } = await startCentre({ user: null });
 const { db } = ground.database;
@@ -117,8 +118,81 @@ test.each([
   ['إلهام السيد', 'Elham Elsayed', true],
   ['هدى سامي', 'Karim Samy', false],
   ['يوسف', 'Yasmin', false],
+  ['حسن سامي', 'Hussein Samy', false],
+  ['محمد سامي', 'Mahmoud Samy', false],
+  ['أيمن سامي', 'Mona Samy', false],
+  ['أميرة سامي', 'Amir Samy', false],
+  ['عمرو سامي', 'Omar Samy', false],
+  ['عمرو سامي', 'Amr Samy', true],
+  ['منة الله سامي', 'Mennatallah Samy', true],
+  ['يحيى سامي', 'Yehia Samy', true],
+  ['Hassan Ali Ibrahim', 'Hassan Omar Ibrahim', false],
 ])('%s and %s may be one name: %s', (a, b, answer) => {
   expect([mayBeOneName(a, b), mayBeOneName(b, a)]).toEqual([answer, answer]);
+});
+
+test('whoever they are and however they are written, children are told apart by the rule', () => {
+  const random = createRandom('families');
+  const spellings = [
+    ['محمد', 'مُحمَّد', 'محـمد', 'Mohamed', 'Muhammad'],
+    ['محمود', 'Mahmoud'],
+    ['حسن', 'Hassan'],
+    ['حسين', 'Hussein', 'Hussain'],
+    ['أحمد', 'احمد', 'Ahmed'],
+    ['عبد الرحمن', 'عبدالرحمن', 'Abdel Rahman', 'Abd El-Rahman', 'Abdelrahman'],
+    ['عبد الله', 'عبدالله', 'Abdallah', 'Abdullah'],
+    ['نور الدين', 'نورالدين', 'Nour El Din', 'Noureldin'],
+    ['أبو بكر', 'ابوبكر', 'Abu Bakr', 'Aboubakr'],
+    ['منة الله', 'منةالله', 'منه الله', 'Menna Allah'],
+    ['السيد', 'سيد', 'El Sayed', 'Elsayed'],
+    ['يحيى', 'يحيي', 'Yahia', 'Yehia'],
+    ['هدى', 'هدي', 'Hoda'],
+    ['سمير', 'Samir', 'Sameer'],
+  ];
+  const ways = [
+    (phone: string) => phone,
+    (phone: string) => `+20 ${phone.slice(1, 3)} ${phone.slice(3)}`,
+    (phone: string) => phone.replace(/\d/g, digit => '٠١٢٣٤٥٦٧٨٩'[Number(digit)] ?? ''),
+  ];
+  const [mothers, fathers, own] = ['01055500021', '01255500021', '01155500021'];
+
+  /** Brothers, and cousins with the same grandfather: each is the places of his names. */
+  function drawRelatives() {
+    const [first = 0, second = 0, father = 0, uncle = 0, ...others] = random.shuffle([...spellings.keys()]);
+    const rest = others.slice(0, 2);
+    return [
+      [first, father],
+      [second, father],
+      [first, second, father],
+      [first, uncle],
+    ].map(names => [...names, ...rest]);
+  }
+
+  function write([first = 0, ...others]: number[]) {
+    const names = [first, ...others.filter(() => random.chance(0.7))];
+    const isLatin = random.chance(0.3);
+    const words = names.map(name =>
+      random.pick(spellings[name]?.filter(word => /[a-z]/.test(word) === isLatin) ?? []),
+    );
+    const phones = random.shuffle([random.pick([mothers, fathers]), random.pick([own, null])]);
+    const [phone, parentPhone] = phones.map(number => number && random.pick(ways)(number));
+    return { names, phones, child: { fullName: words.join(' '), phone, parentPhone } };
+  }
+
+  const standsIn = (short: number[], long: number[]) =>
+    short[0] === long[0] &&
+    short.every((name, i) => i === 0 || long.indexOf(name) > long.indexOf(short[i - 1] ?? 0));
+
+  for (let round = 0; round < 2000; round++) {
+    const relatives = drawRelatives();
+    const [a, b] = [write(random.pick(relatives)), write(random.pick(relatives))];
+    const sharesPhone = a.phones.some(phone => phone && b.phones.includes(phone));
+    const isOne = sharesPhone && (standsIn(a.names, b.names) || standsIn(b.names, a.names));
+    expect([isSameChild(a.child, b.child), isSameChild(b.child, a.child)], JSON.stringify([a, b])).toEqual([
+      isOne,
+      isOne,
+    ]);
+  }
 });
 
 test('a name made to be compared for ever is compared at once', () => {
