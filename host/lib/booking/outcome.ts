@@ -1,4 +1,4 @@
-import { and, eq, getTableColumns, inArray, type SQL } from 'drizzle-orm';
+import { and, eq, getTableColumns, gt, inArray, notExists, type SQL } from 'drizzle-orm';
 import { today } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
 import { type Database, schema } from '../../../db/client.ts';
@@ -10,7 +10,7 @@ import { type Applicant, asStudent, type RequestRow } from './requests.ts';
 
 /* What became of families' bookings. */
 
-const { groups, semesters, subscriptions } = schema;
+const { bookingRequests: requests, groups, semesters, subscriptions } = schema;
 
 type Enrolment = Awaited<ReturnType<typeof readEnrolments>>[number];
 type Approved = Applicant & Pick<RequestRow, 'requestedGroupId' | 'reviewedAt' | 'createdAt'>;
@@ -29,8 +29,21 @@ export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Appro
     .select({ id: subscriptions.studentId })
     .from(subscriptions)
     .where(and(ofTenant(ctx, subscriptions), made));
-  const his = await readEnrolments(db, ctx, inArray(subscriptions.studentId, whose));
-  const first = his.filter(one => one.groupId === groupId && one.createdAt >= reviewedAt);
+  // A later booking for the group has a seat and a cancel link of its own.
+  const ofLater = db
+    .select({ id: requests.id })
+    .from(requests)
+    .where(
+      and(
+        ofTenant(ctx, requests),
+        eq(requests.requestedGroupId, subscriptions.groupId),
+        eq(requests.reviewedAt, subscriptions.createdAt),
+        gt(requests.reviewedAt, reviewedAt),
+      ),
+    );
+  const his = await readEnrolments(db, ctx, and(inArray(subscriptions.studentId, whose), notExists(ofLater)));
+  // Whoever was transferred into the group holds the seat of another booking there, or comes among the successors.
+  const first = his.filter(one => one.groupId === groupId && one.createdAt >= reviewedAt && !one.successorOf);
   if (first.length) return withSuccessors(first, his);
 
   const [known = []] = await findKnownStudents(db, ctx, [asStudent(request)]);
