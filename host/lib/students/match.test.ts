@@ -27,6 +27,8 @@ test('a child is known by a phone in common and a name that can be his, however 
   await make.student({ fullName: 'عبدالرحمن فؤاد', ...phones('01055500006', '01255500006') });
   await make.student({ fullName: 'محمد أنس سمير', ...phones('01055500008', '01255500008') });
   await make.student({ fullName: 'محمد زياد', ...phones('01055500008', '01255500008') });
+  await make.student({ fullName: 'محمد', ...phones(null, '01255500012') });
+  await make.student({ fullName: 'محمد عمر', ...phones(null, '01255500012') });
   const older = make.earlier.studentWithoutNormalizedPhones;
   await older({ fullName: 'قديم', ...phones('+20 105 550 0007', '٠١٢٥٥٥٠٠٠٠٧') });
   const edited = { phone: '01055500011', phoneNormalized: '+201055500011' };
@@ -59,6 +61,7 @@ test('a child is known by a phone in common and a name that can be his, however 
     ['محمد سمير', null, '01255500008', 'محمد أنس سمير'],
     ['محمد زياد', '01055500008', '01255500008', 'محمد زياد'],
     ['محمد عمر', '01055500008', '01255500008', undefined],
+    ['محمد عمر سمير', null, '01255500012', 'محمد عمر'],
     ['قديم', '01055500007', '01255500007', 'قديم'],
     ['قديم محمد', '01055500007', null, 'قديم'],
     ['نادر', null, '01255500011', 'نادر'],

@@ -48,9 +48,11 @@ export async function findKnownStudents(
     const found = namesakes.length ? namesakes : [...new Set(familyOf(child).flat())].filter(isHe);
     // محمد alone may be either of two brothers.
     const isOne = namesakes.length > 0 || found.every(other => found.every(one => isSame(one, other)));
-    // A row that went with the centre's other wording comes last, and one with the phones as typed first.
-    const rank = ({ child: { archivedForVerticalSwitchAt: parkedAt }, typed }: Compared<Student>) =>
-      (parkedAt ? 2 : 0) + (typed === child.typed ? 0 : 1);
+    // A row that went with the centre's other wording comes last. Else the name decides, and then the phones as typed.
+    const rank = ({ child: { archivedForVerticalSwitchAt: parkedAt }, name, typed }: Compared<Student>) =>
+      (parkedAt ? 1_000 : 0) +
+      2 * Math.abs(name.length - child.name.length) +
+      (typed === child.typed ? 0 : 1);
     return isOne ? found.sort((one, other) => rank(one) - rank(other)).map(known => known.child) : [];
   });
 }
