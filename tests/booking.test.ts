@@ -323,7 +323,8 @@ test("a family is told what could not load, isn't held by a choice without optio
     labelAr: 'سؤال',
     required: true,
   };
-  await api.formConfig.save({ config: { fields: [asked] } });
+  const gender = { id: 'field_gender', type: 'text', label: 'Gender', labelAr: 'النوع' };
+  await api.formConfig.save({ config: { fields: [asked, gender] } });
   await setSettings({ bookingEmailOtpRequired: true });
   await query('alter table subjects rename to hidden');
   await open('/booking');
@@ -347,8 +348,11 @@ test("a family is told what could not load, isn't held by a choice without optio
   await page.getByLabel('كود التحقق').fill(right());
   await button('تأكيد').click();
   await page.getByLabel('سؤال').waitFor();
-  await button('التالي').click();
-  await button('هشام').waitFor();
+  await page.getByLabel('النوع').fill('ولد'); // the centre's own wording hides no groups
+  for (const choice of ['هشام', 'فيزياء', /^بنين/]) {
+    await button('التالي').click();
+    await button(choice).click();
+  }
 });
 
 test('the builder saves only over a form that it has loaded, and keeps what it does not know', async () => {

@@ -24,6 +24,8 @@ export type PaymentMethod = 'booking_code' | 'e_wallet';
 /** The questions that mean something to the form itself; every other one is the centre's own. */
 const FIXED_FIELDS = ['field_name', 'field_phone', 'field_parent', 'field_gender', 'field_grade'];
 
+const GENDERS = ['male', 'female'];
+
 export const EMPTY_BOOKING = {
   answers: {} as Answers,
   teacherId: '',
@@ -49,7 +51,8 @@ const textOf = (answers: Answers, id: string) => String(answers[id] ?? '').trim(
 
 /** What there is to choose from, after what has been answered and chosen. */
 export function listChoices(offer: PublicOfferTree, { answers, teacherId, subjectId }: Booking) {
-  const gender = textOf(answers, 'field_gender');
+  // The centre may have worded its own answers, which say nothing of the groups.
+  const gender = GENDERS.find(one => one === textOf(answers, 'field_gender').toLowerCase());
   const subjects = offer.find(({ teacher }) => teacher.id === teacherId)?.subjects ?? [];
   const groups = subjects.find(({ subject }) => subject.id === subjectId)?.groups ?? [];
   return {

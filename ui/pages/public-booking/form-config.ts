@@ -64,8 +64,15 @@ export function resolveFieldOptions(
   if (field.source === 'grades') return grades.map(({ name }) => ({ label: name, value: name }));
   if (field.source === 'subjects')
     return namesApart(subjects, ({ level }) => [level]).map(({ id, name }) => ({ label: name, value: id }));
-  return (field.options ?? []).map(option => ({ label: labelOf(option, language), value: option.value }));
+  return (field.options ?? []).map((option, place, options) => ({
+    label: labelOf(option, language),
+    value: hasOwnValue(option, place, options) ? option.value : option.label || option.labelAr || '',
+  }));
 }
+
+/** Staff may empty the box with the strange code, or copy one: no family could choose such an option. */
+const hasOwnValue = ({ value }: FormFieldOption, place: number, options: FormFieldOption[]) =>
+  Boolean(value?.trim()) && options.findIndex(other => other.value === value) === place;
 
 /** The answer of a `multiSelect` after one of its options was pressed. */
 export const toggled = (chosen: string[], value: string) =>
