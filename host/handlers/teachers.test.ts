@@ -134,6 +134,9 @@ test('the account of a mistyped address closes when it moves, unless somebody el
     dashboardAccess: { status: 'invited', email: 'rania@alpha.test' },
   });
   expect([await isOpen('rnia@alpha.test'), await isOpen('rania@alpha.test')]).toEqual([false, true]);
+  await api.teachers.update(id, { email: 'rnia@alpha.test' }, true); // it was right after all
+  expect([await isOpen('rnia@alpha.test'), await isOpen('rania@alpha.test')]).toEqual([true, false]);
+  await api.teachers.update(id, { email: 'rania@alpha.test' }, true);
   expect((await api.teachers.create({ name: 'رانيا', email: 'rnia@alpha.test' })).dashboardAccess).toEqual({
     status: 'already_existed',
     disabled: true,

@@ -11,6 +11,7 @@ import {
   closeTeacherAccount,
   type DashboardAccess,
   provisionTeacherDashboardAccess,
+  reopenTeacherAccount,
 } from '../lib/identity/teacher-access.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { refused, withReason } from '../lib/reasons.ts';
@@ -69,7 +70,10 @@ export const teacherOperations = {
     return { ...teacher, dashboardAccess: await giveAccess(teacher, input.locale) };
   },
 
-  /** Where the address changes, `movesAccount` closes the account of the old one and invites the new. */
+  /**
+   * Where the address changes, `movesAccount` closes the account of the old one and invites the new, or opens again the
+   * account that it had before.
+   */
   async update(ctx: SessionContext, { id, patch, movesAccount }: TeacherUpdate): Promise<SavedTeacher> {
     await requirePermission(ctx, 'teachers.edit');
     const before = await rows.find(getDb(), ctx, id);
@@ -83,18 +87,19 @@ export const teacherOperations = {
       movesAccount === true &&
       changes.email !== undefined &&
       normalizeEmail(changes.email) !== normalizeEmail(before.email);
-    const { teacher, closed } = await getDb()
-      .transaction(async db => ({
-        teacher: await rows.update(db, ctx, id, changes),
-        closed: moves ? await closeTeacherAccount(db, ctx, before.email) : undefined,
-      }))
+    const { teacher, closed, reopened } = await getDb()
+      .transaction(async db => {
+        const teacher = await rows.update(db, ctx, id, changes);
+        if (!moves) return { teacher };
+        const closed = await closeTeacherAccount(db, ctx, before.email);
+        return { teacher, closed, reopened: await reopenTeacherAccount(db, ctx, teacher.email) };
+      })
       .catch(error => rethrowTaken(ctx, error, changes));
     if (!moves) return teacher;
 
-    if (closed) {
-      const account = { resourceType: 'user', resourceId: closed.id };
-      await recordActivity(ctx, 'user.disable', `Disabled user ${closed.email}`, account);
-    }
+    const about = (account: { id: string }) => ({ resourceType: 'user', resourceId: account.id });
+    if (closed) await recordActivity(ctx, 'user.disable', `Disabled user ${closed.email}`, about(closed));
+    if (reopened) await recordActivity(ctx, 'user.enable', `Enabled user ${reopened.email}`, about(reopened));
     return { ...teacher, dashboardAccess: await giveAccess(teacher) };
   },
 

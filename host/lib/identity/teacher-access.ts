@@ -42,6 +42,17 @@ export async function closeTeacherAccount(db: Database, ctx: Caller, address: st
   return closed;
 }
 
+/** The account that he had with an address before it was changed, if it is his address again. */
+export async function reopenTeacherAccount(db: Database, ctx: Caller, address: string | null) {
+  const his = and(ofTenant(ctx, users), eq(users.email, normalizeEmail(address)), eq(users.role, 'teacher'));
+  const [reopened] = await db
+    .update(users)
+    .set({ isActive: true })
+    .where(and(his, eq(users.isActive, false)))
+    .returning({ id: users.id, email: users.email });
+  return reopened;
+}
+
 /**
  * Gives a teacher a login to the web dashboard and has the link mailed with which he sets his password. Only the
  * look-up of an existing account can fail; whatever goes wrong after it is a status.
