@@ -22,6 +22,15 @@ async function collide<T>(statement: string, values: unknown[], call: () => Prom
   return ended;
 }
 
+test('what a bound user creates without naming a branch is where he sees it', async () => {
+  const { id: branchId } = await api.branches.create({ name: 'Maadi' });
+  const desk = await hostOf('admin@alpha.test');
+  await query(`update "user" set branch_id = $1 where email = 'admin@alpha.test'`, [branchId]);
+  expect(await desk.api.groups.create({ name: 'Here', capacity: 5 })).toMatchObject({ branchId });
+  expect(await desk.api.students.create({ fullName: 'Here' })).toMatchObject({ branchId });
+  await query(`update "user" set branch_id = null where email = 'admin@alpha.test'`);
+});
+
 test('the default branch comes by itself, and stands first', async () => {
   await api.branches.create({ name: 'Dokki' });
   const { id } = await api.branches.create({ name: 'Agouza' });

@@ -3,7 +3,7 @@ import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
 import { groups, students } from '../../db/schema/academic.ts';
 import type { Branch } from '../../db/schema/branches.ts';
-import { getDefaultBranchId } from '../lib/branches.ts';
+import { findPin, getDefaultBranchId } from '../lib/branches.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
@@ -38,7 +38,7 @@ export const branchOperations = {
     const [defaultBranchId, others, userBranchId] = await Promise.all([
       getDefaultBranchId(db, tenantId),
       db.$count(branches, and(ofTenant(ctx, branches), not(branches.isArchived), not(branches.isDefault))),
-      readPin(ctx),
+      findPin(db, ctx),
     ]);
     return { enabled: true, defaultBranchId, count: others + 1, userBranchId };
   },
@@ -121,15 +121,6 @@ function listBranches(ctx: SessionContext, includeArchived = false) {
 }
 
 /** The branch that the caller is pinned to in this moment. The owner never is. */
-async function readPin(ctx: SessionContext) {
-  if (ctx.user.role === 'super_admin') return null;
-  const [caller] = await getDb()
-    .select({ branchId: users.branchId })
-    .from(users)
-    .where(and(eq(users.id, ctx.user.id), ofTenant(ctx, users)));
-  return caller?.branchId ?? null;
-}
-
 const assertOwnManager = (ctx: SessionContext, { managerUserId }: Details) =>
   assertOwnReferences(getDb(), ctx, { User: [users, managerUserId] });
 

@@ -2,7 +2,7 @@ import { and, desc, eq, getTableColumns, type SQL } from 'drizzle-orm';
 import { withStatus } from '../../common/group-state.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
-import { getDefaultBranchId } from '../lib/branches.ts';
+import { getBranchOfNew } from '../lib/branches.ts';
 import { countSeated, freeingSeats, isClosedByBookings, listedGroups } from '../lib/enrolment/seats.ts';
 import { type GroupInput, type GroupPatch, groupChanges, groupValues } from '../lib/groups/input.ts';
 import {
@@ -54,7 +54,7 @@ export const groupOperations = {
     const db = getDb();
     const values = groupValues(input);
     await assertOwnLinks(db, ctx, values);
-    const branchId = values.branchId ?? (await getDefaultBranchId(db, tenantId));
+    const branchId = values.branchId ?? (await getBranchOfNew(db, ctx));
     const [group] = (await db
       .insert(groups)
       .values({ ...values, ...withStatus(values.status ?? 'active'), tenantId, branchId })

@@ -3,7 +3,7 @@ import { STUDENTS_FOUND } from '../../common/students.ts';
 import { getDb, StatementError, schema } from '../../db/client.ts';
 import type { Student } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
-import { getDefaultBranchId } from '../lib/branches.ts';
+import { getBranchOfNew } from '../lib/branches.ts';
 import { freeingSeats } from '../lib/enrolment/seats.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -97,7 +97,7 @@ export const studentOperations = {
     const db = getDb();
     const fields = fieldsOf(input, FIELDS, { camelFirst: ['academicYear', 'branchId'] });
     await assertOwnReferences(db, ctx, { Branch: [branches, fields.branchId] });
-    const branchId = fields.branchId ?? (await getDefaultBranchId(db, tenantId));
+    const branchId = fields.branchId ?? (await getBranchOfNew(db, ctx));
     const student = await insertStudent(db, { ...fields, tenantId, branchId }).catch(error =>
       rethrowKnown(ctx, error, fields),
     );

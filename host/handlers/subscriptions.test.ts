@@ -60,6 +60,14 @@ test('an enrolment of any status is refused for the first reason that applies', 
   }
 });
 
+test("whoever has no branch yet gets his first group's, and keeps it", async () => {
+  const [dokki, maadi] = [crypto.randomUUID(), crypto.randomUUID()];
+  const { id: studentId } = await make.student({ branchId: null });
+  for (const branchId of [null, dokki, maadi])
+    await api.subscriptions.create({ studentId, groupId: (await make.group({ branchId })).id });
+  expect(await api.students.get(studentId)).toMatchObject({ branchId: dokki });
+});
+
 test('ten desks race for the last seat and one gets it', async () => {
   const { id: groupId } = await make.group({ capacity: 2 });
   await make.enrolment({ groupId });

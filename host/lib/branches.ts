@@ -1,9 +1,26 @@
 import { and, eq } from 'drizzle-orm';
 import { type Database, schema } from '../../db/client.ts';
+import type { SessionContext } from './identity/session.ts';
+import { requireTenant } from './identity/tenant.ts';
+import { ofTenant } from './rows.ts';
 
-const { branches } = schema;
+const { branches, user: users } = schema;
 
-/** The branch of whatever is created without one. A centre gets it when it is first asked for. */
+/** The branch of whatever a user creates without naming one. In another than his own he wouldn't see it. */
+export const getBranchOfNew = async (db: Database, ctx: SessionContext) =>
+  (await findPin(db, ctx)) ?? getDefaultBranchId(db, requireTenant(ctx));
+
+/** The branch to which the user is bound, if he is. */
+export async function findPin(db: Database, ctx: SessionContext) {
+  if (ctx.user.role === 'super_admin') return null;
+  const [caller] = await db
+    .select({ branchId: users.branchId })
+    .from(users)
+    .where(and(eq(users.id, ctx.user.id), ofTenant(ctx, users)));
+  return caller?.branchId ?? null;
+}
+
+/** A centre gets it when it is first asked for. */
 export async function getDefaultBranchId(db: Database, tenantId: string): Promise<string> {
   const [found] = await db
     .select({ id: branches.id })

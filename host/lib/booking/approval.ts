@@ -91,7 +91,7 @@ async function approve(transaction: Database, ctx: SessionContext, { id, note, r
   const email = address === 'leave' ? null : request.parentEmail;
   const [[group], { student, gained }] = await together(
     () => (groupId ? lockGroups(transaction, ctx, [groupId]) : []),
-    () => matchOrCreateStudent(transaction, ctx, { ...asStudent(request), email }, groupId),
+    () => matchOrCreateStudent(transaction, ctx, { ...asStudent(request), email }),
   );
   const review = reviewBy(ctx, note);
   const booking = { studentId: student.id, at: review.reviewedAt };

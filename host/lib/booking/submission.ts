@@ -123,7 +123,7 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
   const booked = await getDb().transaction(async db => {
     if (groupId) await lockGroups(db, null, [groupId]);
     await claimUse(db, codeId);
-    const { student } = await matchOrCreateStudent(db, null, asStudent(wish), groupId);
+    const { student } = await matchOrCreateStudent(db, null, asStudent(wish));
     const bookedAt = now();
     const attendanceCode = groupId && (await enrol(db, groupId, student.id, bookedAt));
     const request = await insertRequest(db, {

@@ -8,7 +8,7 @@ import { type AsShown, inUse, ofTenant, referredBy } from '../rows.ts';
 import { together } from '../together.ts';
 import { generateUniqueAttendanceCode } from './attendance-code.ts';
 
-const { groups, semesters, subscriptions } = schema;
+const { groups, semesters, students, subscriptions } = schema;
 
 /** The enrolments that take a seat of a group, given by its id or by a column that holds one. */
 export const seatedIn = (ctx: Caller, groupId: string | SQLWrapper) =>
@@ -122,16 +122,21 @@ export async function takeSeat<Admitted>(
   const admitted = await admit({ group, ...seats });
   if (!group) throw refused('group_not_found', 'Group not found');
 
-  const [enrolment] = await transaction
-    .insert(subscriptions)
-    .values({
-      ...wanted,
-      tenantId,
-      startDate: wanted.startDate || todayUtc(),
-      attendanceCode,
-    })
-    .returning();
+  const values = { ...wanted, tenantId, startDate: wanted.startDate || todayUtc(), attendanceCode };
+  const [[enrolment]] = await together(
+    () => transaction.insert(subscriptions).values(values).returning(),
+    () => joinBranch(transaction, ctx, wanted.studentId, group.branchId),
+  );
   return { enrolment: enrolment as Subscription, group, admitted };
+}
+
+/** Whoever has no branch yet, as after a booking without a group, belongs to that of his first group. */
+async function joinBranch(db: Database, ctx: Caller, studentId: string, branchId: string | null) {
+  if (!branchId) return;
+  await db
+    .update(students)
+    .set({ branchId })
+    .where(and(eq(students.id, studentId), ofTenant(ctx, students), isNull(students.branchId)));
 }
 
 async function readSeats(db: Database, ctx: Caller, { groupId, studentId }: NewEnrolment) {

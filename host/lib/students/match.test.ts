@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { schema } from '../../../db/client.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { ALPHA, BETA, startCentre } from '../../../tests/support/centre.ts';
 import { matchOrCreateStudent } from './match.ts';
@@ -205,9 +204,8 @@ test('a name made to be compared for ever is compared at once', () => {
 test('a booking fills in what a known student lacks and overwrites nothing', async () => {
   const first = await make.student({ fullName: 'Ziad', phone: '01055500010', grade: 'First', email: null });
   const again = { fullName: 'Zeyad', phone: '+201055500010', grade: 'Second', email: 'ziad@family.test' };
-  const group = await make.group({ branchId: (await make.row(schema.branches, { name: 'Giza' })).id });
-  expect(await matchOrCreateStudent(db, caller, again, group.id)).toEqual({
-    student: { ...first, email: again.email, branchId: group.branchId },
-    gained: ['email', 'branchId'],
+  expect(await matchOrCreateStudent(db, caller, again)).toEqual({
+    student: { ...first, email: again.email },
+    gained: ['email'],
   });
 });

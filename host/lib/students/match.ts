@@ -1,10 +1,10 @@
-import { and, eq, or } from 'drizzle-orm';
+import { and, or } from 'drizzle-orm';
 import { normalizePhone } from '../../../common/phone.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
 import { withReason } from '../reasons.ts';
-import { type AsShown, inUse, ofTenant, ownedRows } from '../rows.ts';
+import { type AsShown, inUse, ownedRows } from '../rows.ts';
 import { together } from '../together.ts';
 import { takeTurn } from '../turns.ts';
 import { insertStudent } from './record.ts';
@@ -13,47 +13,38 @@ import { findHidden, shown } from './shown.ts';
 
 /* Whether the centre knows somebody already. */
 
-const { groups, students } = schema;
+const { students } = schema;
 const rows = ownedRows(students, 'Student');
 const DUPLICATES_SHOWN = 10;
 const MATCH_KINDS = ['both', 'student_phone', 'parent_phone'] as const;
-const FILLED_IN = ['grade', 'gender', 'email', 'branchId'] as const;
+const FILLED_IN = ['grade', 'gender', 'email'] as const;
 
 export type Phones = Partial<Pick<Student, 'phone' | 'parentPhone'>>;
 export type DuplicateMatch = Awaited<ReturnType<typeof findDuplicates>>[number];
 
 /**
  * The student behind a family's booking. One whom the centre knows gains what he lacks and loses nothing; `gained`
- * names it. Where the booking is for a group, its branch is his.
+ * names it.
  */
 export async function matchOrCreateStudent(
   transaction: Database,
   ctx: Caller,
   wish: Identity & Partial<Pick<Student, (typeof FILLED_IN)[number]>>,
-  groupId: string | null,
 ) {
   // Until the transaction ends nobody else looks for him: two bookings of a new child would make two of him.
-  const [, [[known] = []], [group]] = await together(
+  const [, [[known] = []]] = await together(
     () => takeTurn(transaction, requireTenant(ctx), 'new_student'),
     () => findKnownStudents(transaction, ctx, [wish]),
-    () => (groupId ? readBranch(transaction, ctx, groupId) : []),
   );
-  const applicant = { ...wish, ...group };
   if (!known) {
-    const student = await insertStudent(transaction, { ...applicant, tenantId: requireTenant(ctx) });
+    const student = await insertStudent(transaction, { ...wish, tenantId: requireTenant(ctx) });
     return { student, gained: [] };
   }
-  const gained = FILLED_IN.filter(field => applicant[field] && !known[field]);
+  const gained = FILLED_IN.filter(field => wish[field] && !known[field]);
   if (!gained.length) return { student: known, gained };
-  const changes = Object.fromEntries(gained.map(field => [field, applicant[field]]));
+  const changes = Object.fromEntries(gained.map(field => [field, wish[field]]));
   return { student: await rows.update(transaction, ctx, known.id, changes), gained };
 }
-
-const readBranch = (db: Database, ctx: Caller, groupId: string) =>
-  db
-    .select({ branchId: groups.branchId })
-    .from(groups)
-    .where(and(eq(groups.id, groupId), ofTenant(ctx, groups)));
 
 /** A record that a new one would double may be hidden with the centre's other wording, where no search finds it. */
 export async function rethrowKnown(

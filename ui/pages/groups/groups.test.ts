@@ -212,7 +212,7 @@ test('a student registered from a group belongs to its branch, and one with the 
       [group.id, known.id],
     ),
   ).toEqual([
-    { known: true, branch_id: null },
+    { known: true, branch_id: branch.id },
     { known: false, branch_id: branch.id },
   ]);
 });
