@@ -89,6 +89,7 @@ test.each([
   ['Khaled', 'Khalid', true],
   ['Eman', 'Iman', true],
   ['Yousef', 'Yusuf', true],
+  ['Nadine Osman', 'Nadeen Othman', true],
   ['محمد سمير', 'محمد أنس سمير', true],
   ['محمد سيد على', 'محمد السيد', true],
   ['أحمد نور الدين', 'احمد نورالدين على', true],

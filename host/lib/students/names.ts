@@ -77,6 +77,7 @@ const asHeard = (name: string, e: string) =>
   name
     .replace(/ء/g, '')
     .replace(/ine$/, 'in')
+    .replace(/th/g, 's') // Osman
     .replace(/ee|y/g, 'i')
     .replace(/e/g, e)
     .replace(/o/g, 'u')
