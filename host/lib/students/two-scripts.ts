@@ -5,31 +5,10 @@
  * أمير. Short vowels have none, and anybody writes them as he likes.
  */
 const SOUNDS: Record<string, string> = {
-  ...{
-    ا: 'a|e',
-    ب: 'b|p|v',
-    ت: 't|th',
-    ث: 'th|s|t',
-    ج: 'g|j|dg',
-    ح: 'h',
-    خ: 'kh|ch|k|h',
-    د: 'd',
-    ذ: 'z|d|th|dh',
-  },
-  ...{
-    ر: 'r',
-    ز: 'z',
-    س: 's|c',
-    ش: 'sh|ch',
-    ص: 's',
-    ض: 'd|dh|z',
-    ط: 't',
-    ظ: 'z|d|th|dh',
-    ع: '|I',
-    غ: 'gh|g',
-  },
-  ...{ ف: 'f|ph|v', ق: 'k|q|g|c', ك: 'k|c|ck|ch|q', ل: 'l', م: 'm', ن: 'n', ه: 'h|t' },
-  ...{ و: 'w|o|u|U|wo|wu|wU', ي: 'i|e|I|Y' },
+  ...{ ا: 'a|e', و: 'w|o|u|U|wo|wu|wU', ي: 'i|e|I|Y', ع: '|I', ح: 'h', ه: 'h|t' },
+  ...{ ب: 'b|p|v', ت: 't|th', ث: 'th|s|t', ج: 'g|j|dg', خ: 'kh|ch|k|h', د: 'd', ذ: 'z|d|th|dh' },
+  ...{ ر: 'r', ز: 'z', س: 's|c', ش: 'sh|ch', ص: 's', ض: 'd|dh|z', ط: 't', ظ: 'z|d|th|dh' },
+  ...{ غ: 'gh|g', ف: 'f|ph|v', ق: 'k|q|g|c', ك: 'k|c|ck|ch|q', ل: 'l', م: 'm', ن: 'n' },
 };
 const AT_THE_START: Record<string, string> = { ا: 'a|e|i|o|u|I|U|Y', ع: 'a|e|i|o|u|I|U|Y' };
 const AT_THE_END: Record<string, string> = {
