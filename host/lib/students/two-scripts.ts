@@ -12,7 +12,7 @@ const SOUNDS: Record<string, string> = {
 };
 const AT_THE_START: Record<string, string> = { ا: 'a|e|i|o|u|I|U|Y', ع: 'a|e|i|o|u|I|U|Y' };
 const AT_THE_END: Record<string, string> = {
-  ...{ ا: 'a|e|ah|eh', ح: '|h', ع: '|a|e|I', ه: 'a|e|o|u|U|ah|eh|oh|h|ha|at', ي: 'i|e|a|I|Y' },
+  ...{ ا: 'a|e|ah|eh', ح: '|h', ع: '|a|e|I', ه: 'a|e|o|u|U|ah|eh|oh|h|ha|at', ي: 'i|e|a|ah|I|Y' },
 };
 
 /** Capitals are the long vowels, as far as Latin spellings tell them. */
