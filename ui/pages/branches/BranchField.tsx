@@ -8,23 +8,26 @@ export function useBranchOfNew() {
   return activeBranchId ?? defaultBranchId;
 }
 
-/** The branch of a student or a group, where there are several. Whoever is bound to one moves nothing out of it. */
+/**
+ * The branch of a student or a group, where there are several. Whoever is bound to one moves nothing out of it, but may
+ * take in what belongs to none.
+ */
 export function BranchField(field: Omit<SelectProps, 'options'>) {
   const { t } = useLanguage();
-  const { branches, scopedToBranch } = useBranch();
+  const { branches, scopedToBranch, userBranchId } = useBranch();
   if (branches.length < 2) return null;
   const isArchived = field.value !== '' && branches.every(({ id }) => id !== field.value);
-  const options = branches.map(({ id, name }) => ({ value: id, label: <bdi>{name}</bdi> }));
+  const isFixed = scopedToBranch && field.value !== '';
+  const options = branches
+    .filter(({ id }) => isFixed || !scopedToBranch || id === userBranchId)
+    .map(({ id, name }) => ({ value: id, label: <bdi>{name}</bdi> }));
   return (
-    <Field
-      label={t('branches.switcher_label')}
-      hint={scopedToBranch ? t('branches.manager_lock_hint') : undefined}
-    >
+    <Field label={t('branches.switcher_label')} hint={isFixed ? t('branches.manager_lock_hint') : undefined}>
       <Select
         {...field}
         options={options}
         placeholder={t(isArchived ? 'branches.badge.archived' : 'branches.none')}
-        disabled={scopedToBranch}
+        disabled={isFixed}
       />
     </Field>
   );

@@ -144,4 +144,12 @@ test('a window that opened without the database gets the user’s branch and rig
 
   await page.getByTitle('أنت مقيّد بالفرع ده').waitFor();
   await page.getByRole('link', { name: 'الحضور', exact: true }).waitFor();
+
+  // He may take in what belongs to no branch.
+  const booked = await make.student({ fullName: 'ليلى سمير', branchId: null });
+  await page.getByRole('link', { name: 'الطلاب', exact: true }).click();
+  await choose(row(booked.fullName), 'تعديل');
+  await pick('الفرع', 'المعادي');
+  await button('تحديث').click();
+  await expect.poll(() => api.students.get(booked.id)).toMatchObject({ branchId: id });
 });
