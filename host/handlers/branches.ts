@@ -120,7 +120,6 @@ function listBranches(ctx: SessionContext, includeArchived = false) {
     .orderBy(desc(branches.isDefault), branches.name);
 }
 
-/** The branch that the caller is pinned to in this moment. The owner never is. */
 const assertOwnManager = (ctx: SessionContext, { managerUserId }: Details) =>
   assertOwnReferences(getDb(), ctx, { User: [users, managerUserId] });
 

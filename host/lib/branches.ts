@@ -10,7 +10,7 @@ const { branches, user: users } = schema;
 export const getBranchOfNew = async (db: Database, ctx: SessionContext) =>
   (await findPin(db, ctx)) ?? getDefaultBranchId(db, requireTenant(ctx));
 
-/** The branch to which the user is bound, if he is. */
+/** The branch to which the user is bound in this moment, if he is. The owner never is. */
 export async function findPin(db: Database, ctx: SessionContext) {
   if (ctx.user.role === 'super_admin') return null;
   const [caller] = await db
