@@ -41,21 +41,15 @@ export default function StudentsPage() {
   const [selecting, setSelecting] = useState(useSearchParams()[0].has('select'));
   const selection = useSelection();
 
-  /** The first page is there at once. All students of a large centre take seconds, and follow it. */
-  const newest = useOperation(
-    () => api.students.listRecent({ branchId, asShown: true, limit: PAGE_SIZE }),
-    [branchId],
-    LOADING,
-  );
-  const students = useOperation(
-    () => (newest.loading ? undefined : api.students.list({ branchId, asShown: true })),
-    [branchId, newest.loading],
-    { ...LOADING, keepPrevious: true },
-  );
-  const { data: loaded } = students;
-  const known = loaded ?? newest.data;
+  /** All students of a large centre take seconds. */
+  const students = useOperation(() => api.students.list({ branchId, asShown: true }), [branchId], {
+    ...LOADING,
+    keepPrevious: true,
+    beginning: () => api.students.listRecent({ branchId, asShown: true, limit: PAGE_SIZE }),
+  });
+  const { data: known, isPart } = students;
   const list = useList(known, { searchIn, pageSize: PAGE_SIZE });
-  const waitsForAll = !loaded && list.search.value.trim() !== '';
+  const waitsForAll = isPart && list.search.value.trim() !== '';
   const shown = waitsForAll ? [] : list.paged;
   // Of the rows in view only: those of a whole large centre take longer than the students themselves.
   const shownIds = shown.map(({ id }) => id).join();
@@ -65,16 +59,10 @@ export default function StudentsPage() {
     LOADING,
   );
 
-  function change(edit: (rows: Student[]) => Student[]) {
-    newest.setData(edit);
-    students.setData(edit);
-    if (!loaded) students.reload(); // those that are on their way were read before the change
-  }
-
   function show(saved: Student) {
     const place = known?.findIndex(({ id }) => id === saved.id) ?? -1;
     const isHere = !branchId || (saved.branchId ?? branchId) === branchId;
-    change(rows =>
+    students.setData(rows =>
       rows.some(({ id }) => id === saved.id)
         ? rows.flatMap(row => (row.id !== saved.id ? row : isHere ? saved : []))
         : [saved, ...rows],
@@ -101,7 +89,7 @@ export default function StudentsPage() {
         icon={PAGES.students.icon}
         tone={PAGES.students.accent}
         title={t('students.page_title')}
-        subtitle={t('students.total_subtitle', { count: loaded?.length ?? '—' })}
+        subtitle={t('students.total_subtitle', { count: isPart ? '—' : (known?.length ?? '—') })}
         actions={
           <>
             <Button
@@ -138,17 +126,17 @@ export default function StudentsPage() {
           onDelete={setDeleted}
         />
       )}
-      {loaded && list.found.length === 0 && (
+      {known && !isPart && list.found.length === 0 && (
         <Card>
           <EmptyState
             icon={PAGES.students.icon}
-            title={t(loaded.length > 0 ? 'common.no_results' : 'students.empty.title')}
+            title={t(known.length > 0 ? 'common.no_results' : 'students.empty.title')}
             description={t(list.search.value ? 'students.empty.with_search' : 'students.empty.subtitle')}
             action={!list.search.value && addButton}
           />
         </Card>
       )}
-      <Pagination {...list.pager} isPart={!loaded && shown.length === PAGE_SIZE} />
+      {!waitsForAll && <Pagination {...list.pager} isPart={isPart} />}
 
       {selection.ids.length > 0 && (
         <SelectionBar
@@ -182,7 +170,7 @@ export default function StudentsPage() {
         <DeleteStudentDialog
           student={deleted}
           onDeleted={() => {
-            change(rows => rows.filter(({ id }) => id !== deleted.id));
+            students.setData(rows => rows.filter(({ id }) => id !== deleted.id));
             selection.boxOf([deleted.id]).onChange(false);
           }}
           onClose={() => setDeleted(undefined)}

@@ -1,5 +1,3 @@
-import { isRecord } from '../../../common/input.ts';
-
 /** How the values of a form become what an operation takes. */
 export interface Sending<V, S> {
   /** Without it, the values are sent as they are. */
@@ -25,10 +23,15 @@ export function changesOf<S extends object>(known: S[], now: S, together: (keyof
   return Object.fromEntries(Object.entries(now).filter(([name]) => isSent(name as keyof S))) as Partial<S>;
 }
 
-export const differ = (one: unknown, other: unknown) => written(one) !== written(other);
+/** The database hands a record's fields back in an order of its own, without those that are undefined. */
+export function differ(one: unknown, other: unknown): boolean {
+  if (one === other) return false;
+  if (Array.isArray(one) && Array.isArray(other))
+    return one.length !== other.length || one.some((item, place) => differ(item, other[place]));
+  if (isPlain(one) && isPlain(other))
+    return Object.keys({ ...one, ...other }).some(name => differ(one[name], other[name]));
+  return JSON.stringify(one) !== JSON.stringify(other);
+}
 
-/** The database hands a record's fields back in an order of its own. */
-const written = (value: unknown) =>
-  JSON.stringify(value, (_, part) => (isRecord(part) ? inOrder(part) : part));
-const inOrder = (record: object) =>
-  Object.fromEntries(Object.entries(record).sort(([one], [other]) => (one < other ? -1 : 1)));
+/** Unlike an instant, which has no fields. */
+const isPlain = (value: unknown): value is Record<string, unknown> => value?.constructor === Object;

@@ -12,6 +12,7 @@ const probe = {
   drawn: [] as string[],
   ask: (_subject: string) => {},
   keepPrevious: false,
+  hasBeginning: false,
   operation: {} as ReturnType<typeof useOperation<string>>,
 };
 
@@ -27,10 +28,12 @@ function Screen() {
     silent: true,
     pollMs: 3000,
     keepPrevious: probe.keepPrevious,
+    beginning: probe.hasBeginning ? () => call(subject) : undefined,
   });
   probe.ask = next => flushSync(() => setSubject(next));
-  const { data = '', loading, error } = probe.operation;
-  probe.drawn.push(`${subject}: ${[data, loading && 'loading', error].filter(Boolean).join(', ')}`);
+  const { data = '', isPart, loading, error } = probe.operation;
+  const shown = [data, isPart && 'in part', loading && 'loading', error];
+  probe.drawn.push(`${subject}: ${shown.filter(Boolean).join(', ')}`);
   return null;
 }
 

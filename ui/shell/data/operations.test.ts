@@ -73,6 +73,35 @@ test('a reload leaves the data standing and ends with its answer', async () => {
   await shows('a: first, down');
 });
 
+test('the beginning of a list stands until all of it has come, also when that fails', async () => {
+  const { page, answer, fail, shows } = await openScreen();
+  await page.evaluate(() => {
+    Object.assign(probe, { keepPrevious: true, hasBeginning: true });
+    probe.ask('b');
+  });
+  await shows('b: first, loading');
+  await answer(1, 'ten');
+  await shows('b: ten, in part, loading');
+  await fail(2);
+  await shows('b: ten, in part, down');
+  await page.evaluate(() => void probe.operation.reload());
+  await answer(3, 'all');
+  await shows('b: all');
+});
+
+test('an answer that was on its way when something changed in place is asked for anew', async () => {
+  const { page, answer, shows, drawn } = await openScreen();
+  await page.evaluate(() => {
+    void probe.operation.reload();
+    probe.operation.setData(text => `${text}, changed`);
+  });
+  await answer(1, 'stale');
+  await shows('a: first, changed, loading');
+  await answer(2, 'fresh');
+  await shows('a: fresh');
+  expect(await drawn()).not.toContain('a: stale');
+});
+
 test('polls are quiet, wait for each other and do not undo a change in place', async () => {
   const { page, answer, fail, shows, drawn } = await openScreen();
   await page.clock.runFor(9000);
@@ -87,5 +116,11 @@ test('polls are quiet, wait for each other and do not undo a change in place', a
   await page.clock.runFor(3000);
   await answer(3, 'fresh');
   await shows('a: fresh');
+  const { length } = await drawn();
+  for (const call of [4, 5, 6, 7]) {
+    await page.clock.runFor(3000);
+    await answer(call, 'fresh');
+  }
+  expect((await drawn()).length).toBeLessThan(length + 2); // React may draw once to learn that nothing is new
   expect((await drawn()).filter(text => /down|stale|, loading/.test(text))).toEqual([]);
 });

@@ -14,12 +14,13 @@ import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { tellRefresh } from '../kit/stray-presses.ts';
+import { differ } from './changes.ts';
 import { errToMessage, isLostConnection, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
 import { refreshAfter, useRefreshOnceOutdated } from './outdated.ts';
 
 export { refuse } from './errors.ts';
 
-interface OperationOptions {
+interface OperationOptions<T> {
   /** What a failure says whose code has no text, unless the connection is lost. */
   failed?: TextKey;
   /** No toast: the screen shows `error` itself, or nothing. */
@@ -28,6 +29,8 @@ interface OperationOptions {
   onFailed?: () => void;
   /** For searches, pages and periods of one list: its rows stand until others have come, also when that fails. */
   keepPrevious?: boolean;
+  /** The first rows of a list that takes long: they are asked for before it, and `isPart` until all have come. */
+  beginning?: () => Promise<NoInfer<T>>;
   /** Asks anew when the language changes: a page that shows `error` must not keep it in the other one. */
   perLanguage?: boolean;
   /** Asks again so often, without a loading mark and without a word about failures. */
@@ -45,9 +48,15 @@ interface OperationOptions {
 /** For what people should notice within minutes. In between, a database that nobody uses can go to sleep. */
 export const REGULARLY = { pollMs: 6 * 60_000, pollInFocus: true };
 
+interface Answer<T> {
+  question: object;
+  data: T | undefined;
+  isPart?: boolean;
+}
+
 /** What has come of an operation's questions. Each change of the dependencies is a new one. */
 interface Outcome<T> {
-  answer?: { question: object; data: T | undefined };
+  answer?: Answer<T>;
   /** Since the last answer. */
   failure?: { question: object; error: string };
   /** A call is under way that the screen waits for, which a poll is not. */
@@ -58,18 +67,24 @@ interface Outcome<T> {
  * What stands on the screen while `question` is the current one:
  *
  *     under way    nothing yet, or with `keepPrevious` the answer to the question before it; `loading`
+ *     begun        the list's `beginning`; `loading` until all of it has come
  *     answered     its answer, which stays during a reload (`loading` again) and is replaced by a poll's in silence
  *     failed       what stood before, and the `error`
  */
 function standing<T>({ answer, failure, asking }: Outcome<T>, question: object, keepPrevious = false) {
   const isAnswered = answer?.question === question;
   const hasFailed = failure?.question === question;
+  const shown = isAnswered || keepPrevious ? answer : undefined;
   return {
-    data: isAnswered || keepPrevious ? answer?.data : undefined,
+    data: shown?.data,
+    isPart: Boolean(shown?.isPart),
     error: hasFailed ? failure.error : undefined,
     loading: asking || !(isAnswered || hasFailed),
   };
 }
+
+const isStill = <T>({ answer, failure }: Outcome<T>, { question, data }: Answer<T>) =>
+  answer?.question === question && !failure && !differ(answer.data, data);
 
 /**
  * What a screen shows of the host: loaded when the screen opens, and anew when one of `deps` changes. `standing`
@@ -89,13 +104,14 @@ export function useOperation<T>(
     silent,
     onFailed,
     keepPrevious,
+    beginning,
     perLanguage,
     pollMs,
     pollInFocus,
     daily,
     lasting,
     ofWindow,
-  }: OperationOptions = {},
+  }: OperationOptions<T> = {},
 ) {
   const t = useVerticalT();
   const { language } = useLanguage();
@@ -105,6 +121,8 @@ export function useOperation<T>(
   /** The one call that is still listened to: the newest, except that a poll waits for its turn. */
   const awaited = useRef<{ isPoll: boolean }>(undefined);
   const answeredAt = useRef<Date>(undefined);
+  /** Mostly it finds nothing new, and draws nothing. Elsewhere a form may follow, for which each answer is news. */
+  const asksOfItself = ofWindow || pollMs !== undefined;
 
   /** A poll without a connection answers since when the data stands. */
   const ask = useLatest(async (isPoll: boolean): Promise<Date | undefined> => {
@@ -113,13 +131,22 @@ export function useOperation<T>(
     awaited.current = call;
     if (!isPoll) setOutcome(last => ({ ...last, asking: true }));
     try {
+      if (beginning && outcome.answer?.question !== question) {
+        const data = await beginning();
+        if (awaited.current !== call) return;
+        setOutcome({ answer: { question, data, isPart: true }, asking: true });
+      }
       const data = await load();
       if (awaited.current !== call) return;
       answeredAt.current = now();
-      setOutcome(({ answer }) => ({
-        answer: { question, data: data === undefined && keepPrevious ? answer?.data : data },
-        asking: false,
-      }));
+      setOutcome(last =>
+        isPoll && asksOfItself && isStill(last, { question, data })
+          ? last
+          : {
+              answer: { question, data: data === undefined && keepPrevious ? last.answer?.data : data },
+              asking: false,
+            },
+      );
     } catch (failure) {
       if (awaited.current !== call) return;
       if (isPoll) return isLostConnection(failure as CallFailure) ? answeredAt.current : undefined;
@@ -154,7 +181,9 @@ export function useOperation<T>(
 
   const setData = useCallback(
     (change: (data: T) => T) => {
-      if (awaited.current?.isPoll) awaited.current = undefined; // its answer would undo the change
+      // An answer that is on its way would undo the change.
+      if (awaited.current?.isPoll) awaited.current = undefined;
+      else if (awaited.current) ask(false);
       setOutcome(last => {
         const { data } = standing(last, question, keepPrevious);
         return data === undefined
@@ -162,7 +191,7 @@ export function useOperation<T>(
           : { ...last, answer: { question, ...last.answer, data: change(data) } };
       });
     },
-    [question, keepPrevious],
+    [ask, question, keepPrevious],
   );
 
   return { ...standing(outcome, question, keepPrevious), reload, setData };

@@ -39,7 +39,7 @@ export function Pagination({
   className,
 }: PaginationProps) {
   const { t, dir } = useLanguage();
-  if (totalItems <= pageSize && !isPart) return null;
+  if (isPart ? totalItems < pageSize : totalItems <= pageSize) return null;
 
   const pages = Math.ceil(totalItems / pageSize);
   const first = currentPage * pageSize + 1;
@@ -74,7 +74,7 @@ export function Pagination({
         </span>
         <Button
           size="sm"
-          disabled={disabled || currentPage + 1 >= pages}
+          disabled={disabled || isPart || currentPage + 1 >= pages}
           onClick={() => onPageChange(Math.min(pages - 1, currentPage + 1))}
         >
           {t('common.next')}
