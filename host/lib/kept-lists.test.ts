@@ -61,6 +61,16 @@ const ORDERS: Record<Name, string> = {
   codes: 'booking_codes order by created_at desc, code',
 };
 
+test('who comes back while a list is on its way for the first time waits for the same rows', async () => {
+  await host.signIn('owner@alpha.test'); // of whom nothing is kept
+  const once = await measure('students');
+  await host.signIn('owner@alpha.test');
+  const before = ground.database.carried();
+  const answers = await Promise.all([api.students.list(), api.students.list()]);
+  expect(answers).toEqual([once.rows, once.rows]);
+  expect(ground.database.carried() - before).toBeLessThan(once.bytes * 1.5);
+});
+
 test.each<[Name, change: string]>([
   ['students', `update students set full_name = 'سارة' where full_name = 'S7'`],
   ['students', `delete from students where full_name = 'S8'`],

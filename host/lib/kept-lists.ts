@@ -43,7 +43,12 @@ interface Kept {
 }
 
 /** They go with their session: at the latest when its user signs out. */
-const keptBy = new WeakMap<SessionContext, Map<string, Kept>>();
+const keptBy = new WeakMap<SessionContext, Lists>();
+
+class Lists extends Map<string, Kept> {
+  /** Each ends once all rows of a list have come for the first time, or can't. */
+  readonly firstLoads = new Map<string, Promise<unknown>>();
+}
 
 /** The centre's rows as the database has them now. The next caller gets the same ones: change none. */
 export async function keepLongList<C extends Columns>(
@@ -51,13 +56,25 @@ export async function keepLongList<C extends Columns>(
   name: string,
   list: List<C>,
 ): Promise<RowOf<C>[]> {
-  const lists = keptBy.get(ctx) ?? new Map<string, Kept>();
+  const lists = keptBy.get(ctx) ?? new Lists();
   keptBy.set(ctx, lists);
+  // Whoever left the page and comes back would load all of it anew, and both would take twice as long.
+  const firstLoad = lists.firstLoads.get(name);
+  if (firstLoad) await firstLoad;
+  const keeping = keep(ctx, name, list, lists);
+  if (!lists.has(name)) {
+    const ended = keeping.catch(() => {}).then(() => lists.firstLoads.delete(name));
+    lists.firstLoads.set(name, ended);
+  }
+  return (await keeping).held.map(({ row }) => row as RowOf<C>);
+}
+
+async function keep<C extends Columns>(ctx: SessionContext, name: string, list: List<C>, lists: Lists) {
   const kept = await refresh(ctx, list, lists.get(name));
   lists.delete(name); // the last one used goes last
   if (kept.held.length >= LONG) lists.set(name, kept);
   dropOldest(lists);
-  return kept.held.map(({ row }) => row as RowOf<C>);
+  return kept;
 }
 
 /** For the names that a kept list's rows refer to. They change without the rows, so they are read each time. */
