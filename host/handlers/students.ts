@@ -55,8 +55,7 @@ export const studentOperations = {
       // Apart, for they are few, and depend on tables that change all day: the long list is kept.
       asShown ? newestFirst(ctx, parkedButSeated(getDb(), ctx)) : [],
     ]);
-    const all = parked.length ? [...listed, ...parked].sort((a, b) => +b.createdAt - +a.createdAt) : listed;
-    return all.filter(isHere);
+    return (parked.length ? [...listed, ...parked].sort(byNewest) : listed).filter(isHere);
   },
 
   async listRecent(
@@ -169,6 +168,9 @@ export function registerStudentsHandlers() {
 const about = ({ id }: Student) => ({ resourceType: 'student', resourceId: id });
 
 /** Imported students share one instant: without the id their order would differ from page to page. */
+const byNewest = (a: Student, b: Student) => +b.createdAt - +a.createdAt || (a.id < b.id ? -1 : 1);
+
+/** The same, asked of the database. */
 function newestFirst(ctx: SessionContext, only: SQL | undefined) {
   return getDb()
     .select()
