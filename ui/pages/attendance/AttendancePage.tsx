@@ -27,11 +27,16 @@ export default function AttendancePage() {
   const slug = useOperation(api.tenants.getCurrent, [], { silent: true }).data?.slug;
   /** The open ones are there at once. All others are fetched when somebody wants to see them. */
   const isOpenOnly = filter === 'open';
-  const sessions = useOperation(
-    () => api.attendance.listSessions(isOpenOnly ? { open: true } : undefined),
-    [isOpenOnly],
-    { failed: 'attendance.toast.load_sessions_failed' },
-  );
+  const failed = 'attendance.toast.load_sessions_failed';
+  const open = useOperation(() => api.attendance.listSessions({ open: true }), [], {
+    failed,
+    silent: !isOpenOnly,
+  });
+  const all = useOperation(() => (isOpenOnly ? undefined : api.attendance.listSessions()), [isOpenOnly], {
+    failed,
+  });
+  const reload = () => Promise.all([open.reload(), all.reload()]);
+  const sessions = { ...(isOpenOnly ? open : all), reload };
   const groups = useOperation(
     () => (isOpenOnly ? api.groups.list({ asShown: true }) : api.groups.listAll()),
     [isOpenOnly],
@@ -48,18 +53,20 @@ export default function AttendancePage() {
   }).data;
   const known = listed ?? (lost === undefined ? chosen : lost);
   const selected = known && !known.archivedAt ? known : undefined;
-  const openCount = sessions.data?.filter(({ status }) => status === 'open').length ?? 0;
+  const openCount = open.data?.filter(({ status }) => status === 'open').length ?? 0;
   /** At once: behind thousands of others a class would wait for its roll. */
   function show(changed: SessionWithGroup) {
     setChosen(changed);
-    sessions.setData(rows =>
-      rows.some(({ id }) => id === changed.id)
-        ? rows.map(row => (row.id === changed.id ? changed : row))
-        : [changed, ...rows],
-    );
-    return sessions.reload();
+    for (const { setData } of [open, all]) {
+      setData(rows =>
+        rows.some(({ id }) => id === changed.id)
+          ? rows.map(row => (row.id === changed.id ? changed : row))
+          : [changed, ...rows],
+      );
+    }
+    return reload();
   }
-  const rollCall = useRollCall(selected, sessions.reload);
+  const rollCall = useRollCall(selected, reload);
 
   return (
     <>
@@ -74,7 +81,7 @@ export default function AttendancePage() {
               icon={RotateCw}
               title={t('attendance.refresh_title')}
               busy={sessions.loading}
-              onClick={sessions.reload}
+              onClick={reload}
             >
               {t('attendance.refresh_btn')}
             </Button>

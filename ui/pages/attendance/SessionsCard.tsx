@@ -60,6 +60,7 @@ export function SessionsCard({
     [isEmpty, filter],
     { silent: true },
   );
+  const isNoneAtAll = filter !== 'open' || closed.data === 0;
 
   return (
     <Card
@@ -83,7 +84,7 @@ export function SessionsCard({
       <Pending operation={sessions} label={t('attendance.sessions.loading')} />
       {isEmpty && !closed.loading && (
         <EmptyState
-          title={t(closed.data ? 'attendance.sessions.none_open' : 'attendance.sessions.empty')}
+          title={t(isNoneAtAll ? 'attendance.sessions.empty' : 'attendance.sessions.none_open')}
           action={
             closed.data && (
               <Button size="sm" onClick={() => onFilter('closed')}>

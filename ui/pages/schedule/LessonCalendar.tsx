@@ -9,6 +9,7 @@ import { now } from '../../../common/clock.ts';
 import { addDays } from '../../../common/day.ts';
 import type { Occurrence } from '../../../common/occurrences.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { differ } from '../../shell/data/changes.ts';
 import { numberLocale } from '../../shell/display/format.ts';
 import { hoursFor, USUAL_HOURS } from './hours.ts';
 import { type LessonEvent, toDateOnly } from './lesson-events.ts';
@@ -107,9 +108,11 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
   const [isKnown, setKnown] = useState(false);
 
   const lessonsNow = useRef(lessonsIn);
+  const drawn = useRef<{ range: DayRange; lessons?: LessonEvent[] }>(undefined);
   const events = useCallback<EventSourceFunc>((dates, answer) => {
     const range = daysOf(dates);
     const lessons = lessonsNow.current(range);
+    drawn.current = { range, lessons };
     setKnown(Boolean(lessons));
     if (!lessons) return answer([]);
     const { first, last } = hoursFor(lessons);
@@ -119,7 +122,8 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
   }, []);
   useEffect(() => {
     lessonsNow.current = lessonsIn;
-    refresh();
+    // The calendar makes each lesson anew, and a press that has begun on one would be lost.
+    if (drawn.current && differ(lessonsIn(drawn.current.range), drawn.current.lessons)) refresh();
   }, [lessonsIn, refresh]);
 
   function pick({ event, el, jsEvent, view }: EventClickArg) {

@@ -33,23 +33,24 @@ export default function SchedulePage() {
   const [teacherId, setTeacherId] = useState(ALL);
   const [picked, setPicked] = useState<PickedLesson & { dialog?: LessonDialog }>();
   const catalogue = useOperation(loadCatalogue, [], { failed: 'schedule.err_load' });
-  const [changes, setRange] = useChanges();
+  const [shown, setShown] = useState(thisWeek);
+  const changes = useChanges(shown);
   const [groups, teachers = []] = catalogue.data ?? [];
   const known = changes.data;
 
   const lessonsIn = useCallback(
-    ({ from, to }: DayRange) => {
+    (days: DayRange) => {
       // Without the changes of these days, a cancelled lesson would stand there as taking place.
-      if (!groups || !known || from < known.from || to > known.to) return undefined;
-      const shown = groups.filter(
+      if (!groups || !known || !isWithin(known, days)) return undefined;
+      const running = groups.filter(
         group => isRunning(group) && (teacherId === ALL || group.teacher?.id === teacherId),
       );
-      return expandLessonOccurrences(from, to, shown, known.overrides);
+      return expandLessonOccurrences(days.from, days.to, running, known.overrides);
     },
     [groups, known, teacherId],
   );
   const lessons = {
-    data: groups && known,
+    data: groups && known && isWithin(known, shown) ? known : undefined,
     error: catalogue.error ?? changes.error,
     loading: catalogue.loading || changes.loading,
     reload: () => Promise.all([catalogue.reload(), changes.reload()]),
@@ -75,10 +76,17 @@ export default function SchedulePage() {
           />
         }
       />
-      <Pending operation={lessons} />
-      <Suspense fallback={lessons.data && <LoadingState />}>
-        <LessonCalendar lessonsIn={lessonsIn} onRange={setRange} onPick={setPicked} />
-      </Suspense>
+      <Pending operation={lessons} placeholder={null} />
+      <div className="relative">
+        <Suspense fallback={lessons.data && <LoadingState />}>
+          <LessonCalendar lessonsIn={lessonsIn} onRange={setShown} onPick={setPicked} />
+        </Suspense>
+        {!lessons.data && lessons.loading && (
+          <div className="calendar-loading">
+            <LoadingState />
+          </div>
+        )}
+      </div>
 
       {picked && Dialog && <Dialog occurrence={picked.occurrence} {...ending} />}
       {picked && !Dialog && (
@@ -89,14 +97,13 @@ export default function SchedulePage() {
 }
 
 /** Those of the days in view, and of as many before and after them, so that turning the page needs no waiting. */
-function useChanges() {
-  const [{ from, to }, setRange] = useState(thisWeek);
-  const changes = useOperation(() => loadAround(from, to), [from, to], {
+const useChanges = ({ from, to }: DayRange) =>
+  useOperation(() => loadAround(from, to), [from, to], {
     failed: 'schedule.err_load_overrides',
     keepPrevious: true,
   });
-  return [changes, setRange] as const;
-}
+
+const isWithin = (known: DayRange, { from, to }: DayRange) => known.from <= from && to <= known.to;
 
 /** With which the calendar opens: from Saturday on. */
 function thisWeek(): DayRange {
