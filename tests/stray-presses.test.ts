@@ -2,6 +2,7 @@ import type { Locator } from 'playwright-core';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { schema } from '../db/client.ts';
 import { startScreens } from './support/centre.ts';
+import { holdCalls } from './support/held-calls.ts';
 
 const { page, open, api, make, query } = await startScreens();
 const devtools = await page.context().newCDPSession(page);
@@ -134,6 +135,26 @@ test('a row that comes or slides under the pointer takes no press, one that stay
   await pressAt(present('أحمد'));
   await absent('أحمد').waitFor();
   expect(await marked()).toEqual(['أحمد']);
+});
+
+test('when all students follow the newest, none takes a press that was meant for another', async () => {
+  for (const fullName of ['هاني', 'منى']) await make.student({ fullName });
+  const calls = await holdCalls(page, 'students.list');
+  onTestFinished(calls.end);
+  await open('/students');
+  const student = (name: string) => page.getByRole('row').filter({ hasText: name });
+  await student('منى').waitFor();
+  await expect.poll(() => calls.held.length).toBe(1);
+  await holdMoment();
+  const pressMeantForMona = await aimAt(student('منى'));
+  await make.student({ fullName: 'نورهان' });
+  calls.end();
+  await student('نورهان').waitFor();
+  await pressMeantForMona();
+  expect(await student('منى').isVisible()).toBe(true);
+  await holdMoment(false);
+  await student('منى').click();
+  await page.getByRole('heading', { name: 'منى' }).waitFor();
 });
 
 test('a second press on what has archived a row archives no other', async () => {

@@ -1,6 +1,7 @@
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { WEEKDAYS } from '../../../common/schedule.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
+import { holdCalls } from '../../../tests/support/held-calls.ts';
 
 // A Monday; groups meet on Saturday the 7th and Tuesday the 10th.
 const NOW = '2026-03-09T10:00:00Z';
@@ -180,6 +181,40 @@ test('no lesson shows before its changes are known, and one retry brings both', 
   await retry.click();
   await lessonsOn('2026-03-10').getByText('❌').waitFor();
   expect(await page.locator('.lesson-event').count()).toBe(2);
+});
+
+test('pages turned faster than the line never show the lessons of others, nor an empty month without a word', async () => {
+  const { id: groupId } = await make.group();
+  await api.lessons.cancel({ groupId, originalDate: '2026-05-12', originalStartTime: '16:00' });
+  const calls = await holdCalls(page, 'lessons.listOverrides');
+  onTestFinished(calls.end);
+  const isLoading = page.getByText('جارٍ التحميل');
+  await open('/schedule');
+  await isLoading.waitFor();
+  await expect.poll(() => calls.held.length).toBe(1);
+  calls.letGo();
+  await expect.poll(() => calls.held.length).toBe(1);
+  calls.letGo();
+  await lessonsOn('2026-03-10').waitFor();
+  expect(await isLoading.count()).toBe(0);
+
+  await page.locator('.fc-next-button').click(); // whose changes are known
+  const lesson = await lessonsOn('2026-03-17').elementHandle();
+  await expect.poll(() => calls.held.length).toBe(1);
+  calls.letGo();
+  await expect.poll(() => calls.held.length).toBe(1);
+  calls.letGo();
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  expect(await lesson?.evaluate(element => element.isConnected)).toBe(true); // or a press on it would be lost
+
+  await press('شهر');
+  for (let i = 0; i < 2; i++) await page.locator('.fc-next-button').click();
+  await isLoading.waitFor();
+  expect(await page.locator('.lesson-event').count()).toBe(0);
+  await page.locator('.fc-prev-button').click();
+  await page.locator('.fc-next-button').click();
+  while (await isLoading.count()) calls.letGo();
+  await lessonsOn('2026-05-12').getByText('❌').waitFor();
 });
 
 test('a lesson moved to another week shows there, and takes a link of its own there', async () => {
