@@ -1,7 +1,8 @@
 import { schema } from '../../db/client.ts';
 import { type Measure, time } from './measure.ts';
 
-const ROUND_TRIP_MS = 200;
+const NEAR_MS = 100;
+const FAR_MS = 300;
 const ROUNDS = 3;
 
 /** What a save at the desk costs on a distant database, told in round trips: those are the same on any line. */
@@ -72,14 +73,19 @@ export const trips: Measure = async ground => {
   const figures: Record<string, number> = {};
   const lines = ['round trips of a save'];
   for (const [name, { aim, prepare }] of Object.entries(saves)) {
-    const taken = [];
-    for (let round = 0; round < ROUNDS; round++) {
-      const save = await prepare();
-      database.delay(ROUND_TRIP_MS);
-      taken.push((await time(save)) / ROUND_TRIP_MS);
-      database.delay(0);
+    async function measure(roundTripMs: number) {
+      const taken = [];
+      for (let round = 0; round < ROUNDS; round++) {
+        const save = await prepare();
+        database.delay(roundTripMs);
+        taken.push(await time(save));
+        database.delay(0);
+      }
+      return Math.min(...taken); // whatever else the machine does only adds to it
     }
-    figures[name] = Math.min(...taken); // whatever else the machine does only adds to it
+    // What the save itself takes, and a mail server that greets late, is the same on both lines.
+    const [near, far] = [await measure(NEAR_MS), await measure(FAR_MS)];
+    figures[name] = Number(((far - near) / (FAR_MS - NEAR_MS)).toFixed(1));
     lines.push(`${name.padEnd(24)}${figures[name]} (aim ${aim})`);
   }
   return { figures, lines };
