@@ -172,7 +172,7 @@ test('a second press on what has archived a row archives no other', async () => 
 
 test('a double click on what takes a field out of a form takes out no other', async () => {
   await open('/forms');
-  const fields = page.locator('.reorder > li');
+  const fields = page.locator('fieldset:enabled .reorder > li'); // until the form has come, it takes no press
   const remove = fields.first().getByRole('button', { name: 'حذف' });
   await remove.waitFor();
   const count = await fields.count();

@@ -172,7 +172,8 @@ export function useOperation<T>(
     useCallback(() => (lasting ? undefined : ask(true)), [ask, lasting]),
     ofWindow,
   );
-  useTellRefresh(outcome.answer);
+  const shown = standing(outcome, question, keepPrevious);
+  useTellRefresh(shown.data);
 
   const isShown = useIsShown();
   const reload = useCallback(async () => {
@@ -194,16 +195,17 @@ export function useOperation<T>(
     [ask, question, keepPrevious],
   );
 
-  return { ...standing(outcome, question, keepPrevious), reload, setData };
+  return { ...shown, reload, setData };
 }
 
-/** The next answer to a question changes what people are looking at, the first one is what they wait for. */
-function useTellRefresh(answer?: { question: object }) {
-  const answered = useRef<object>(undefined);
+/** What takes the place of other data changes what people are looking at; the first to come is what they wait for. */
+function useTellRefresh(data: unknown) {
+  const last = useRef<unknown>(undefined);
   useLayoutEffect(() => {
-    if (answer && answer.question === answered.current) tellRefresh();
-    answered.current = answer?.question;
-  }, [answer]);
+    const hadOther = last.current !== undefined && last.current !== data;
+    if (hadOther && data !== undefined) tellRefresh();
+    last.current = data;
+  }, [data]);
 }
 
 function useDaily(refresh: () => void, answer: object | undefined, isDaily = false) {
