@@ -35,7 +35,7 @@ export default function AttendancePage() {
   const all = useOperation(() => (isOpenOnly ? undefined : api.attendance.listSessions()), [isOpenOnly], {
     failed,
   });
-  const reload = () => Promise.all([open.reload(), all.reload()]);
+  const reload = () => Promise.all([open, all, lost].map(load => load.reload()));
   const sessions = { ...(isOpenOnly ? open : all), reload };
   const groups = useOperation(
     () => (isOpenOnly ? api.groups.list({ asShown: true }) : api.groups.listAll()),
@@ -50,13 +50,13 @@ export default function AttendancePage() {
   const lostId = sessions.data && !listed ? chosen?.id : undefined;
   const lost = useOperation(() => (lostId ? api.attendance.getSession(lostId) : undefined), [lostId], {
     silent: true,
-  }).data;
-  const known = listed ?? (lost === undefined ? chosen : lost);
+  });
+  const known = listed ?? (lost.data === undefined ? chosen : lost.data);
   const selected = known && !known.archivedAt ? known : undefined;
   const openCount = open.data?.filter(({ status }) => status === 'open').length ?? 0;
   /** At once: behind thousands of others a class would wait for its roll. */
   function show(changed: SessionWithGroup) {
-    setChosen(changed);
+    setChosen(last => (last?.id === changed.id ? changed : last)); // another may have been chosen meanwhile
     for (const { setData } of [open, all]) {
       setData(rows =>
         rows.some(({ id }) => id === changed.id)
@@ -126,7 +126,7 @@ export default function AttendancePage() {
             <EmptyState
               icon={ClipboardCheck}
               title={t('attendance.empty_state')}
-              description={lost?.archivedAt && t('attendance.archived_meanwhile')}
+              description={lost.data?.archivedAt && t('attendance.archived_meanwhile')}
             />
           </Card>
         )}
@@ -137,7 +137,10 @@ export default function AttendancePage() {
         groups={groups}
         rollSearch={rollSearch}
         onClose={() => setStarting(false)}
-        onStarted={show}
+        onStarted={session => {
+          setChosen(session);
+          show(session);
+        }}
       />
     </>
   );
