@@ -137,26 +137,6 @@ test('a row that comes or slides under the pointer takes no press, one that stay
   expect(await marked()).toEqual(['أحمد']);
 });
 
-test('when all students follow the newest, none takes a press that was meant for another', async () => {
-  for (const fullName of ['هاني', 'منى']) await make.student({ fullName });
-  const calls = await holdCalls(page, 'students.list');
-  onTestFinished(calls.end);
-  await open('/students');
-  const student = (name: string) => page.getByRole('row').filter({ hasText: name });
-  await student('منى').waitFor();
-  await expect.poll(() => calls.held.length).toBe(1);
-  await holdMoment();
-  const pressMeantForMona = await aimAt(student('منى'));
-  await make.student({ fullName: 'نورهان' });
-  calls.end();
-  await student('نورهان').waitFor();
-  await pressMeantForMona();
-  expect(await student('منى').isVisible()).toBe(true);
-  await holdMoment(false);
-  await student('منى').click();
-  await page.getByRole('heading', { name: 'منى' }).waitFor();
-});
-
 test('a second press on what has archived a row archives no other', async () => {
   const { groupId } = await callRoll('أحمد');
   await callRoll('أحمد');
@@ -179,4 +159,24 @@ test('a double click on what takes a field out of a form takes out no other', as
   await pressAt(remove, 2);
   await pressAt(remove, 2);
   expect(await fields.count()).toBe(count - 2);
+});
+
+test('when all students follow the newest, none takes a press that was meant for another', async () => {
+  for (const fullName of ['هاني', 'منى']) await make.student({ fullName });
+  const calls = await holdCalls(page, 'students.list');
+  onTestFinished(calls.end);
+  await open('/students');
+  const student = (name: string) => page.getByRole('row').filter({ hasText: name });
+  await student('منى').waitFor();
+  await expect.poll(() => calls.held.length).toBe(1);
+  await holdMoment();
+  const pressMeantForMona = await aimAt(student('منى'));
+  await make.student({ fullName: 'نورهان' });
+  calls.end();
+  await student('نورهان').waitFor();
+  await pressMeantForMona();
+  expect(await student('منى').isVisible()).toBe(true);
+  await holdMoment(false);
+  await student('منى').click();
+  await page.getByRole('heading', { name: 'منى' }).waitFor();
 });

@@ -1,8 +1,9 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 
 /**
  * A slow line between window and host, for one operation: its questions wait, and then their answers, until the test
- * lets them go on. It holds from the next time that the page is loaded.
+ * lets them go on. It holds from the next time that the page is loaded. A file's last tests use it: from then on, all
+ * calls of the page go by way of the test.
  */
 export async function holdCalls(page: Page, name: string) {
   const held: (() => void)[] = [];
@@ -32,3 +33,11 @@ export async function holdCalls(page: Page, name: string) {
     },
   };
 }
+
+/** Presses one of those that are there in this moment, for an answer may take it away in the next. Tells which. */
+export const pressAny = (buttons: Locator, draw: number) =>
+  buttons.evaluateAll((all: HTMLElement[], draw) => {
+    const button = all[draw % all.length];
+    button?.click();
+    return button?.ariaLabel ?? button?.textContent ?? '';
+  }, draw);

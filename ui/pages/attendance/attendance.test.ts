@@ -3,7 +3,7 @@ import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { schema } from '../../../db/client.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
-import { holdCalls } from '../../../tests/support/held-calls.ts';
+import { holdCalls, pressAny } from '../../../tests/support/held-calls.ts';
 
 const { ground, page, open, api, make, query, button } = await startScreens();
 
@@ -155,80 +155,6 @@ test('what another desk does shows here: a check-in, a new student, the end of t
   await page.getByText('الجلسة مقفولة.').waitFor();
 });
 
-test('whatever is chosen, closed and filtered here and at other desks, a refresh shows it as it is', async () => {
-  const random = createRandom('d');
-  const GROUPS = ['فيزياء', 'كيمياء', 'أحياء', 'جبر', 'تاريخ', 'فلسفة'];
-  for (const name of GROUPS) {
-    const { id: groupId } = await make.group({ name });
-    await api.attendance.createSession({ groupId, status: random.pick(['open', 'closed']) });
-  }
-  const calls = await holdCalls(page, 'attendance.listSessions');
-  onTestFinished(calls.end);
-  await open('/attendance');
-
-  const listed = page.locator('li button[aria-pressed]');
-  const FILTERS = { مفتوحة: ['open'], مقفولة: ['closed'], الكل: ['open', 'closed'] };
-  let filter: keyof typeof FILTERS = 'مفتوحة';
-  let chosen = 'none yet';
-  /** At once: an answer may take it away at any moment. */
-  const pressOne = (buttons: Locator) =>
-    buttons.evaluateAll(
-      (all: HTMLElement[], draw) => {
-        const button = all[draw % all.length];
-        button?.click();
-        return button?.querySelector('.font-medium')?.textContent;
-      },
-      random.int(0, 999),
-    );
-  const answer = async () => calls.letGo(random.int(0, calls.held.length - 1));
-  const steps = [
-    answer,
-    answer,
-    answer,
-    async function filterList() {
-      filter = random.pick(Object.keys(FILTERS) as (typeof filter)[]);
-      await button(filter).click();
-    },
-    async function choose() {
-      chosen = (await pressOne(listed)) ?? chosen;
-    },
-    () => pressOne(page.locator('main button[data-turns]:not([aria-busy=true])')), // closes or opens the chosen one
-    () => {
-      const change = random.pick([
-        `status = 'open'`,
-        `status = 'closed'`,
-        `archived_at = now()`,
-        'archived_at = null',
-      ]);
-      return query(
-        `update attendance_sessions set ${change} from groups where groups.id = group_id and name = $1`,
-        [random.pick([chosen, random.pick(GROUPS)])],
-      );
-    },
-  ];
-  for (let i = 0; i < 80; i++) await random.pick(steps)();
-
-  calls.end();
-  await button('تحديث').click();
-  const stored = await query<{ name: string; status: string }>(
-    `select name, attendance_sessions.status from attendance_sessions join groups on groups.id = group_id
-     where attendance_sessions.archived_at is null order by started_at desc`,
-  );
-  const shown = async () => ({
-    listed: (await listed.allInnerTexts()).map(text => text.split('\n')[0]),
-    open: await page.getByRole('article').filter({ hasText: 'الجلسات المفتوحة' }).innerText(),
-    chosen: await page.getByRole('main').getByRole('heading', { level: 2, name: chosen }).count(),
-    isClosed: await page.getByText('الجلسة مقفولة.').count(),
-  });
-  const own = stored.find(({ name }) => name === chosen);
-  await expect.poll(shown).toEqual({
-    listed: stored.filter(({ status }) => FILTERS[filter].includes(status)).map(({ name }) => name),
-    open: expect.stringContaining(String(stored.filter(({ status }) => status === 'open').length)),
-    chosen: own ? 1 : 0,
-    isClosed: own?.status === 'closed' ? 1 : 0,
-  });
-});
-
 test('a second open session of a group, and archiving one that the teacher is paid for, are asked about', async () => {
   const { id: teacherId } = await make.teacher({ commissionType: 'fixed_per_lesson', commission: '100' });
   const { groupId } = await groupOf('منطق', [], { teacherId });
@@ -305,7 +231,7 @@ test('an old roll keeps who was there, and calls nobody absent who joined the gr
   await row('تقى').getByText('انضم بعدها').waitFor();
   await page.getByText('50% نسبة الحضور').waitFor();
   await row('ملك').getByRole('button', { name: 'غائب' }).click();
-  await row('ملك').waitFor({ state: 'detached' });
+  await row('ملك').first().waitFor({ state: 'detached' });
   await row('زياد').getByText('غائب').waitFor();
   await row('تقى').getByRole('button', { name: 'حاضر' }).click();
   await row('تقى').getByText('حاضر').first().waitFor();
@@ -331,4 +257,70 @@ test('the code is renewed when it expires, and said to be dead while the service
   serve('222222');
   await page.getByText('222222').waitFor();
   await page.getByText('الكود ده مابقاش صالح').waitFor({ state: 'detached' });
+});
+
+test('whatever is chosen, closed and filtered here and at other desks, a refresh shows it as it is', async () => {
+  const random = createRandom('d');
+  const GROUPS = ['فيزياء', 'كيمياء', 'أحياء', 'جبر', 'تاريخ', 'فلسفة'];
+  for (const name of GROUPS) {
+    const { id: groupId } = await make.group({ name });
+    await api.attendance.createSession({ groupId, status: random.pick(['open', 'closed']) });
+  }
+  const calls = await holdCalls(page, 'attendance.listSessions');
+  onTestFinished(calls.end);
+  await open('/attendance');
+
+  const listed = page.locator('li button[aria-pressed]');
+  const FILTERS = { مفتوحة: ['open'], مقفولة: ['closed'], الكل: ['open', 'closed'] };
+  let filter: keyof typeof FILTERS = 'مفتوحة';
+  let chosen = 'none yet';
+  const pressOne = (buttons: Locator) => pressAny(buttons, random.int(0, 999));
+  const answer = async () => calls.letGo(random.int(0, calls.held.length - 1));
+  const steps = [
+    answer,
+    answer,
+    answer,
+    async function filterList() {
+      filter = random.pick(Object.keys(FILTERS) as (typeof filter)[]);
+      await button(filter).click();
+    },
+    async function choose() {
+      const text = await pressOne(listed);
+      chosen = GROUPS.find(name => text.startsWith(name)) ?? chosen;
+    },
+    () => pressOne(page.locator('main button[data-turns]:not([aria-busy=true])')), // closes or opens the chosen one
+    () => {
+      const change = random.pick([
+        `status = 'open'`,
+        `status = 'closed'`,
+        `archived_at = now()`,
+        'archived_at = null',
+      ]);
+      return query(
+        `update attendance_sessions set ${change} from groups where groups.id = group_id and name = $1`,
+        [random.pick([chosen, random.pick(GROUPS)])],
+      );
+    },
+  ];
+  for (let i = 0; i < 80; i++) await random.pick(steps)();
+
+  calls.end();
+  await button('تحديث').click();
+  const stored = await query<{ name: string; status: string }>(
+    `select name, attendance_sessions.status from attendance_sessions join groups on groups.id = group_id
+     where attendance_sessions.archived_at is null order by started_at desc`,
+  );
+  const shown = async () => ({
+    listed: (await listed.allInnerTexts()).map(text => text.split('\n')[0]),
+    open: await page.getByRole('article').filter({ hasText: 'الجلسات المفتوحة' }).innerText(),
+    chosen: await page.getByRole('main').getByRole('heading', { level: 2, name: chosen }).count(),
+    isClosed: await page.getByText('الجلسة مقفولة.').count(),
+  });
+  const own = stored.find(({ name }) => name === chosen);
+  await expect.poll(shown).toEqual({
+    listed: stored.filter(({ status }) => FILTERS[filter].includes(status)).map(({ name }) => name),
+    open: expect.stringContaining(String(stored.filter(({ status }) => status === 'open').length)),
+    chosen: own ? 1 : 0,
+    isClosed: own?.status === 'closed' ? 1 : 0,
+  });
 });

@@ -183,40 +183,6 @@ test('no lesson shows before its changes are known, and one retry brings both', 
   expect(await page.locator('.lesson-event').count()).toBe(2);
 });
 
-test('pages turned faster than the line never show the lessons of others, nor an empty month without a word', async () => {
-  const { id: groupId } = await make.group();
-  await api.lessons.cancel({ groupId, originalDate: '2026-05-12', originalStartTime: '16:00' });
-  const calls = await holdCalls(page, 'lessons.listOverrides');
-  onTestFinished(calls.end);
-  const isLoading = page.getByText('جارٍ التحميل');
-  await open('/schedule');
-  await isLoading.waitFor();
-  await expect.poll(() => calls.held.length).toBe(1);
-  calls.letGo();
-  await expect.poll(() => calls.held.length).toBe(1);
-  calls.letGo();
-  await lessonsOn('2026-03-10').waitFor();
-  expect(await isLoading.count()).toBe(0);
-
-  await page.locator('.fc-next-button').click(); // whose changes are known
-  const lesson = await lessonsOn('2026-03-17').elementHandle();
-  await expect.poll(() => calls.held.length).toBe(1);
-  calls.letGo();
-  await expect.poll(() => calls.held.length).toBe(1);
-  calls.letGo();
-  await page.evaluate(() => new Promise(requestAnimationFrame));
-  expect(await lesson?.evaluate(element => element.isConnected)).toBe(true); // or a press on it would be lost
-
-  await press('شهر');
-  for (let i = 0; i < 2; i++) await page.locator('.fc-next-button').click();
-  await isLoading.waitFor();
-  expect(await page.locator('.lesson-event').count()).toBe(0);
-  await page.locator('.fc-prev-button').click();
-  await page.locator('.fc-next-button').click();
-  while (await isLoading.count()) calls.letGo();
-  await lessonsOn('2026-05-12').getByText('❌').waitFor();
-});
-
 test('a lesson moved to another week shows there, and takes a link of its own there', async () => {
   await make.group({ deliveryMode: 'online' });
   await open('/schedule');
@@ -327,4 +293,38 @@ test('a crowded day of the month leads to all its lessons, and the filter to tho
   await page.getByRole('combobox', { name: 'فلتر بالمدرس' }).click();
   await page.getByRole('option', { name: teacher.name }).click();
   await expect.poll(() => lessonsOn('2026-03-17').count()).toBe(1);
+});
+
+test('pages turned faster than the line never show the lessons of others, nor an empty month without a word', async () => {
+  const { id: groupId } = await make.group();
+  await api.lessons.cancel({ groupId, originalDate: '2026-05-12', originalStartTime: '16:00' });
+  const calls = await holdCalls(page, 'lessons.listOverrides');
+  onTestFinished(calls.end);
+  const isLoading = page.getByText('جارٍ التحميل');
+  await open('/schedule');
+  await isLoading.waitFor();
+  await expect.poll(() => calls.held.length).toBe(1);
+  calls.letGo();
+  await expect.poll(() => calls.held.length).toBe(1);
+  calls.letGo();
+  await lessonsOn('2026-03-10').waitFor();
+  expect(await isLoading.count()).toBe(0);
+
+  await page.locator('.fc-next-button').click(); // whose changes are known
+  const lesson = await lessonsOn('2026-03-17').elementHandle();
+  await expect.poll(() => calls.held.length).toBe(1);
+  calls.letGo();
+  await expect.poll(() => calls.held.length).toBe(1);
+  calls.letGo();
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  expect(await lesson?.evaluate(element => element.isConnected)).toBe(true); // or a press on it would be lost
+
+  await press('شهر');
+  for (let i = 0; i < 2; i++) await page.locator('.fc-next-button').click();
+  await isLoading.waitFor();
+  expect(await page.locator('.lesson-event').count()).toBe(0);
+  await page.locator('.fc-prev-button').click();
+  await page.locator('.fc-next-button').click();
+  while (await isLoading.count()) calls.letGo();
+  await lessonsOn('2026-05-12').getByText('❌').waitFor();
 });

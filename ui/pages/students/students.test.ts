@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { schema } from '../../../db/client.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
-import { holdCalls } from '../../../tests/support/held-calls.ts';
+import { holdCalls, pressAny } from '../../../tests/support/held-calls.ts';
 
 const { ground, host, page, open, make, query, dialog, button, row, choose } = await startScreens();
 
@@ -102,79 +102,6 @@ test('the search finds a name however it is spelt, and a phone as people say it'
   await page.getByRole('heading', { name: 'أحمد عطية' }).waitFor();
 });
 
-test('whatever is done while all students are on their way, in the end the list is as the table', async () => {
-  const random = createRandom('students');
-  const NAMES = ['أحمد', 'سلمى', 'يوسف'];
-  const ALL = 'كل الفروع';
-  const branches: { id: string | null }[] = [{ id: null }];
-  for (const name of ['الدقي', 'المعادي']) branches.push(await make.row(schema.branches, { name }));
-  onTestFinished(async () => void (await query('delete from students; delete from branches')));
-  let count = 0;
-  const newName = () => `${random.pick(NAMES)} ${++count}`;
-  const enrol = () => make.student({ fullName: newName(), branchId: random.pick(branches).id });
-  for (let i = 0; i < 35; i++) await enrol();
-
-  const calls = await holdCalls(page, 'students.list');
-  onTestFinished(calls.end);
-  await open('/students?select');
-  const main = page.getByRole('main');
-  const names = main.locator('tbody td.name');
-  await names.first().waitFor();
-
-  let [sought, branch] = ['', ALL];
-  const ticked = new Set<string>();
-  const answer = async () => calls.letGo(random.int(0, calls.held.length - 1));
-  const steps = [
-    answer,
-    answer,
-    enrol, // a colleague does
-    () => query(`delete from students where full_name like '%${random.int(1, count)}'`),
-    async function search() {
-      sought = random.pick(['', ...NAMES]);
-      await main.getByRole('searchbox').fill(sought);
-    },
-    async function turnPage() {
-      const next = button('التالي');
-      if ((await next.count()) && (await next.isEnabled())) await next.click();
-    },
-    async function tick() {
-      const name = random.pick(await names.allInnerTexts());
-      if (!name || ticked.has(name)) return;
-      await main.getByRole('checkbox', { name, exact: true }).click();
-      ticked.add(name);
-    },
-    async function addStudent() {
-      const name = newName();
-      await add(name, '');
-      await names.getByText(name, { exact: true }).waitFor();
-      sought = '';
-    },
-    async function switchBranch() {
-      branch = random.pick([ALL, 'الدقي', 'المعادي']);
-      await page.getByRole('banner').getByTitle('الفرع').click();
-      await page.getByRole('menuitem', { name: branch }).click();
-    },
-  ];
-  for (let i = 0; i < 20; i++) {
-    await random.pick(steps)();
-    for (const name of await names.allInnerTexts()) expect(name).toContain(sought);
-  }
-
-  calls.end();
-  await page.getByRole('link', { name: 'الطلاب', exact: true }).click(); // which shows what is new
-  const stored = await query<{ name: string }>(
-    `select full_name as name from students left join branches on branches.id = branch_id
-     where $1 in ('${ALL}', coalesce(branches.name, $1)) order by students.created_at desc, students.id`,
-    [branch],
-  );
-  await main.getByText(`الإجمالي: ${stored.length}`).waitFor();
-  const found = stored.map(({ name }) => name).filter(name => name.includes(sought));
-  const pager = (await main.locator('.pager').allInnerTexts()).join();
-  const first = Number(/\d+/.exec(pager) ?? 1) - 1;
-  await expect.poll(() => names.allInnerTexts()).toEqual(found.slice(first, first + 10));
-  if (ticked.size) await page.getByText(`تم تحديد ${ticked.size}`).waitFor();
-});
-
 test('a student with check-ins goes only after a second question, and the first names his payments', async () => {
   const { studentId, groupId } = await make.enrolment();
   const { id: tierId } = await make.row(schema.membershipTiers, { name: 'ذهبي', rank: 1 });
@@ -255,4 +182,73 @@ test('a pasted text that is too long is refused in Arabic, and stays in the form
   await add(pasted, '01225550871');
   await dialog.getByText('في نص أطول من المسموح').waitFor();
   expect(await dialog.getByLabel('الاسم بالكامل').inputValue()).toBe(pasted);
+});
+
+test('whatever is done while all students are on their way, in the end the list is as the table', async () => {
+  const random = createRandom('students');
+  const NAMES = ['أحمد', 'سلمى', 'يوسف'];
+  const ALL = 'كل الفروع';
+  const branches: { id: string | null }[] = [{ id: null }];
+  for (const name of ['الدقي', 'المعادي']) branches.push(await make.row(schema.branches, { name }));
+  onTestFinished(async () => void (await query('delete from students; delete from branches')));
+  let count = 0;
+  const newName = () => `${random.pick(NAMES)} ${++count}`;
+  const enrol = () => make.student({ fullName: newName(), branchId: random.pick(branches).id });
+  for (let i = 0; i < 35; i++) await enrol();
+
+  await host.signIn('owner@alpha.test');
+  const calls = await holdCalls(page, 'students.list');
+  onTestFinished(calls.end);
+  await open('/students?select');
+  const main = page.getByRole('main');
+  const names = main.locator('tbody td.name');
+  await names.first().waitFor();
+
+  let [sought, branch] = ['', ALL];
+  const ticked = new Set<string>();
+  const answer = async () => calls.letGo(random.int(0, calls.held.length - 1));
+  const steps = [
+    answer,
+    answer,
+    enrol, // a colleague does
+    () => query(`delete from students where full_name like '%${random.int(1, count)}'`),
+    async function search() {
+      sought = random.pick(['', ...NAMES]);
+      await main.getByRole('searchbox').fill(sought);
+    },
+    () => pressAny(button('التالي'), 0), // turns the page
+    async function tick() {
+      const name = await pressAny(main.locator('tbody [role=checkbox]'), random.int(0, 99));
+      if (name && !ticked.delete(name)) ticked.add(name);
+    },
+    async function addStudent() {
+      const name = newName();
+      await add(name, '');
+      await names.getByText(name, { exact: true }).waitFor();
+      sought = '';
+    },
+    async function switchBranch() {
+      branch = random.pick([ALL, 'الدقي', 'المعادي']);
+      await page.getByRole('banner').getByTitle('الفرع').click();
+      await page.getByRole('menuitem', { name: branch }).click();
+    },
+  ];
+  for (let i = 0; i < 20; i++) {
+    await random.pick(steps)();
+    for (const name of await names.allInnerTexts()) expect(name).toContain(sought);
+  }
+
+  calls.end();
+  await page.getByRole('link', { name: 'الطلاب', exact: true }).click(); // which shows what is new
+  const stored = await query<{ name: string }>(
+    `select full_name as name from students left join branches on branches.id = branch_id
+     where $1 in ('${ALL}', coalesce(branches.name, $1)) order by students.created_at desc, students.id`,
+    [branch],
+  );
+  await main.getByText(`الإجمالي: ${stored.length}`).waitFor();
+  const found = stored.map(({ name }) => name).filter(name => name.includes(sought));
+  const pager = (await main.locator('.pager').allInnerTexts()).join();
+  const first = Number(/\d+/.exec(pager) ?? 1) - 1;
+  await expect.poll(() => names.allInnerTexts()).toEqual(found.slice(first, first + 10));
+  if (ticked.size) await page.getByText(`تم تحديد ${ticked.size}`).waitFor();
 });

@@ -139,14 +139,11 @@ export function useOperation<T>(
       const data = await load();
       if (awaited.current !== call) return;
       answeredAt.current = now();
-      setOutcome(last =>
-        isPoll && asksOfItself && isStill(last, { question, data })
-          ? last
-          : {
-              answer: { question, data: data === undefined && keepPrevious ? last.answer?.data : data },
-              asking: false,
-            },
-      );
+      setOutcome(last => {
+        if (isPoll && asksOfItself && isStill(last, { question, data })) return last;
+        const stays = data === undefined && keepPrevious;
+        return { answer: { question, data: stays ? last.answer?.data : data }, asking: false };
+      });
     } catch (failure) {
       if (awaited.current !== call) return;
       if (isPoll) return isLostConnection(failure as CallFailure) ? answeredAt.current : undefined;
