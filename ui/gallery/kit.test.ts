@@ -212,6 +212,19 @@ test('a number that is typed on the country, where the Tab key stops first, goes
   await page.getByText('+201225550871').waitFor();
 });
 
+test('a tap into another field closes a list, and the field keeps the focus', async () => {
+  const tablet = await page.context().browser()?.newPage({ hasTouch: true, reducedMotion: 'reduce' });
+  if (!tablet) throw new Error('The browser has gone');
+  onTestFinished(() => tablet.close());
+  await tablet.goto(page.url());
+  await tablet.getByRole('button', { name: 'كود الدولة' }).tap();
+  await tablet.getByRole('listbox').waitFor();
+  await tablet.getByLabel('اللينك').tap();
+  await tablet.getByRole('listbox').waitFor({ state: 'detached' });
+  await tablet.keyboard.type('tapped');
+  expect(await tablet.getByLabel('اللينك').inputValue()).toContain('tapped');
+});
+
 /** As people do: with the keys, in whichever field has the focus. */
 async function paste(text: string) {
   await page.evaluate(copied => navigator.clipboard.writeText(copied), text);

@@ -1,7 +1,6 @@
 import { ChevronRight, GraduationCap, ListChecks } from 'lucide-react';
 import { Link, useNavigate } from 'react-router-dom';
 import { round2 } from '../../../common/money.ts';
-import { isHandedIn } from '../../../common/papers.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
@@ -85,7 +84,7 @@ export function StudentExamsTab({ studentId }: { studentId: string }) {
             </>
           ),
           date: formatInstant(attempt.submittedAt ?? attempt.startedAt, 'yyyy-MM-dd HH:mm'),
-          score: isHandedIn(attempt) && <Score {...attempt} />,
+          score: <Score {...attempt} />,
           grade: <AttemptGrade attempt={attempt} ladder={ladder} />,
           status: <AttemptStatusBadge {...attempt} />,
           actions: <ChevronRight className="text-ink-3" />,

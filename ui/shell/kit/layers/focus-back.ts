@@ -6,15 +6,24 @@ import { type RefObject, useEffect, useRef } from 'react';
  */
 export function useFocusBack(opener: RefObject<HTMLElement | null>, isOpen: boolean) {
   const wasOpen = useRef(false);
+  const list = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (wasOpen.current && !isOpen) opener.current?.focus({ preventScroll: true });
+    if (wasOpen.current && !isOpen) giveBack(opener.current, list.current);
     wasOpen.current = isOpen;
   }, [opener, isOpen]);
   return {
+    ref: list,
     onCloseAutoFocus(event: Event) {
       event.preventDefault();
       // The press beside the list that has closed it took the focus away again.
-      if (document.activeElement === document.body) opener.current?.focus({ preventScroll: true });
+      giveBack(opener.current, list.current);
     },
   };
+}
+
+/** Unless another field has it: on a touch screen, the tap that closes a list has led there already. */
+function giveBack(opener: HTMLElement | null, list: HTMLElement | null) {
+  const { activeElement } = document;
+  const isLost = !activeElement || activeElement.contains(opener) || list?.contains(activeElement);
+  if (isLost) opener?.focus({ preventScroll: true });
 }
