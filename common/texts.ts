@@ -59,9 +59,24 @@ function lookupTranslation(table: Table, key: string): string | undefined {
 
 /** Other programs store notices without the parameters of their texts: then what they have written says more. */
 export const wholeOr = (stored: string | null | undefined, text: string) =>
-  (/\{\w+\}/.test(text) && stored) || text;
+  (PLACEHOLDER.test(text) && stored) || text;
+
+/** `{name}`, or what stands there by its number: `{count:# seat|# seats}`. */
+const PLACEHOLDER = /\{(\w+)(?::([^{}]+))?\}/;
+const PLACEHOLDERS = new RegExp(PLACEHOLDER, 'g');
 
 export function interpolate(text: string, params?: TextParams) {
   if (!params) return text;
-  return text.replace(/\{(\w+)\}/g, (placeholder, name) => String(params[name] ?? placeholder));
+  return text.replace(PLACEHOLDERS, (placeholder, name, forms?: string) => {
+    const value = String(params[name] ?? placeholder);
+    return forms ? formFor(value, forms.split('|')).replace('#', value) : value;
+  });
+}
+
+/** English has a form for one and another for the rest; in Arabic, two and a few have their own between them. */
+function formFor(value: string, forms: string[]) {
+  const number = Number(value);
+  const isFew = number % 100 >= 3 && number % 100 <= 10;
+  const form = number === 1 ? 0 : number === 2 ? 1 : isFew ? 2 : 3;
+  return forms[form] ?? forms.at(-1) ?? '';
 }

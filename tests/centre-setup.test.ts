@@ -328,5 +328,5 @@ async function payTeacher() {
   await owner.press('احتساب');
   await owner.sees('400 جنيه', owner.card(TEACHER));
   await owner.card(TEACHER).getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
-  await expect.poll(owner.figures).toContain('مدفوع 400 جنيه 1 مدرس');
+  await expect.poll(owner.figures).toContain('مدفوع 400 جنيه مدرس واحد');
 }

@@ -27,7 +27,7 @@ test.for([
   [
     'student.delete',
     'Deleted student: staff (with 3 attendance record(s))',
-    'حذف طالب: staff (ومعاه 3 سجل حضور)',
+    'حذف طالب: staff (ومعاه 3 سجلات حضور)',
   ],
   ['booking.transfer', 'Transferred علي from السبت to الأحد', 'نقل طالب من السبت إلى الأحد'],
 ] as const)('%s is told in Arabic but for its names', ([action, description, told]) => {

@@ -1,6 +1,6 @@
 import { utils, write } from '@e965/xlsx';
 import { expect, test } from 'vitest';
-import { type TextKey, translate } from '../common/texts.ts';
+import { type TextKey, type TextParams, translate } from '../common/texts.ts';
 import { schema } from '../db/client.ts';
 import { NEW_CENTRE, PASSWORD } from '../local/sample/index.ts';
 import { createRandom } from '../local/sample/random.ts';
@@ -27,7 +27,7 @@ const page = await ground.openWindow(host, { firstRun: true });
 const person = personAt(page);
 const { goTo, showTab, press, submit, fill, pick, choose, attach } = person;
 const { main, dialog, button, card, entry, row, sees, untilDrawn, figures } = person;
-const t = (key: TextKey) => translate('ar', key);
+const t = (key: TextKey, params?: TextParams) => translate('ar', key, params);
 const mailsWith = (words: string) =>
   ground.mail.messages.filter(({ text }) => text.includes(words)).map(({ to }) => to);
 
@@ -105,8 +105,8 @@ async function importSheet(link: string, rows: (string | number)[][]) {
   await goTo(link);
   await press(t('common.import'));
   await attach('list.xlsx', '', buffer);
-  await press(`استيراد ${count} صف`);
-  await sees(`${count} صف اتضاف بنجاح.`);
+  await press(t('bulk_import.import_btn', { count }));
+  await sees(t('bulk_import.imported', { count }));
   await submit('إغلاق');
 }
 
@@ -226,7 +226,7 @@ async function cancelNextLesson() {
   await press('إلغاء الحصة');
   await fill({ السبب: reason });
   await press('تأكيد الإلغاء');
-  await sees('تم إرسال الإشعارات لـ 3 طالب');
+  await sees('تم إرسال الإشعارات لـ 3 طلاب');
   await sees(`${GROUP} — ❌`);
 
   expect(mailsWith(reason)).toEqual([FAMILY.email]);
@@ -284,7 +284,7 @@ async function holdExam() {
   await showTab('الأسئلة');
   await press('إلصاق مجموعة MCQs');
   await dialog.getByRole('textbox').fill('$F = ma$ قانون مين؟\nنيوتن*\nأوم\n\nوحدة الشغل؟\nوات\nجول*');
-  await submit('إضافة 2 سؤال');
+  await submit('إضافة سؤالين');
   await page.locator('.katex').first().waitFor();
   await press('انشر');
   await button('اقفل الامتحان').waitFor();
@@ -318,7 +318,7 @@ async function settleCommissions() {
   await press('احتساب');
   await sees('600 جنيه', card(TEACHER));
   await card(TEACHER).getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
-  await expect.poll(figures).toContain('مدفوع 600 جنيه 1 مدرس');
+  await expect.poll(figures).toContain('مدفوع 600 جنيه مدرس واحد');
 }
 
 async function readReports() {
@@ -346,7 +346,7 @@ async function readDashboard() {
     .poll(figures)
     .toEqual([
       'إجمالي الطلاب 3 0 في الترم السابق',
-      'الاشتراكات النشطة 3 من 10 مقعد',
+      'الاشتراكات النشطة 3 من 10 مقاعد',
       'نسبة الإشغال 30% 3 / 10 متشغلة',
       `أعلى مادة 3 ${SUBJECT}`,
     ]);

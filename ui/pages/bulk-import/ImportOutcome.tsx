@@ -21,17 +21,13 @@ export function ImportOutcome({ successCount, failures, rows, withKnown }: Impor
     <>
       <p className="flex items-center gap-3 font-medium" role="status">
         {successCount > 0 ? <IconTile icon={CircleCheck} tone="success" /> : <IconTile icon={CircleAlert} />}
-        {successCount} {t('bulk_import.imported')}
+        {t('bulk_import.imported', { count: successCount })}
       </p>
-      {known > 0 && (
-        <Banner tone="info">
-          {known} {t('bulk_import.known_left_out')}
-        </Banner>
-      )}
+      {known > 0 && <Banner tone="info">{t('bulk_import.known_left_out', { count: known })}</Banner>}
       {failures.length > 0 && (
         <Banner tone="danger">
           <RowList
-            title={t('bulk_import.failed')}
+            title={t('bulk_import.failed', { count: failures.length })}
             rows={failures.map(failure => ({ rowNum: failure.rowNum, why: describeFailure(failure, t) }))}
           />
         </Banner>
@@ -39,7 +35,7 @@ export function ImportOutcome({ successCount, failures, rows, withKnown }: Impor
       {faulty.length > 0 && (
         <Banner tone="warning">
           <RowList
-            title={t('bulk_import.left_out')}
+            title={t('bulk_import.left_out', { count: faulty.length })}
             rows={faulty.map(({ rowNum, errors }) => ({
               rowNum,
               why: errors.join(t('bulk_import.refused.separator')),
@@ -55,9 +51,7 @@ function RowList({ title, rows }: { title: string; rows: { rowNum: number; why: 
   const t = useVerticalT();
   return (
     <>
-      <p className="font-medium">
-        {rows.length} {title}
-      </p>
+      <p className="font-medium">{title}</p>
       <ul className="mt-1 text-sm">
         {rows.slice(0, LISTED).map(({ rowNum, why }) => (
           <li key={rowNum + why}>{t('bulk_import.failure_line', { row: rowNum, message: why })}</li>

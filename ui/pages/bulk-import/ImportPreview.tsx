@@ -34,7 +34,7 @@ export function ImportPreview({
     <>
       <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
         <p className="me-auto font-medium" role="status">
-          {rows.length} {t('bulk_import.rows_found')} ·{' '}
+          {t('bulk_import.rows_found', { count: rows.length })} ·{' '}
           <span className="text-success-ink">
             {rows.length - faulty} {t('bulk_import.valid')}
           </span>

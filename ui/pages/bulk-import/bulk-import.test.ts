@@ -67,7 +67,7 @@ test('without the database the preview stays for the next try, whose refusals ar
   await make.teacher({ name: 'هالة' });
   await openImport('/subjects', 'ar');
   await choose('name,teachers,status\nجبر,هالة,متوقف\nك,\nكيمياء,سامي;نادر\nأحياء,هالة;هالة');
-  const send = dialog.getByRole('button', { name: 'استيراد 4 صف' });
+  const send = dialog.getByRole('button', { name: 'استيراد 4 صفوف' });
   await dialog.getByRole('cell', { name: 'غير نشط' }).waitFor();
   ground.database.cut();
   await send.click();
@@ -75,7 +75,7 @@ test('without the database the preview stays for the next try, whose refusals ar
   ground.database.resume();
 
   await send.click();
-  await dialog.getByText('1 صف اتضاف بنجاح').waitFor();
+  await dialog.getByText('صف واحد اتضاف بنجاح').waitFor();
   expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual([
     'صف 3: الاسم (name) لازم يكون حرفين على الأقل',
     expect.stringMatching(/^صف 4: مفيش مدرس اسمه ".سامي."، مفيش مدرس اسمه ".نادر."$/),
@@ -85,22 +85,22 @@ test('without the database the preview stays for the next try, whose refusals ar
 
 test('a corrected sheet adds only what was missing, and the end tells what was left out', async () => {
   await openImport('/students', 'ar');
-  const importing = (count: number) => dialog.getByRole('button', { name: `استيراد ${count} صف` }).click();
+  const importOne = () => dialog.getByRole('button', { name: 'استيراد صف واحد' }).click();
   const sheet = (phone: string) =>
     `كشف الطلاب\nالاسم بالكامل,تليفون ولى الأمر,السن,الصف الدراسي\nعلي,01001234567,15,رابعة\nمنى,${phone},16,`;
   await choose(sheet('مفيش'));
   await dialog.getByText('أعمدة مش هتتاخد من الملف: \u2068السن\u2069').waitFor();
   await dialog.getByText(/مش موجودة في السنتر.*رابعة/).waitFor();
-  await importing(1);
-  await dialog.getByText('1 صف اتساب عشان فيه أخطاء').waitFor();
+  await importOne();
+  await dialog.getByText('صف واحد اتساب عشان فيه أخطاء').waitFor();
   expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual(['صف 4: صيغة رقم التليفون غلط']);
   await page.locator('.dialog-foot button').click();
 
   await page.getByRole('button', { name: 'استيراد', exact: true }).click();
   await choose(sheet('01112345678'));
   await dialog.getByRole('cell', { name: 'متسجل قبل كده' }).waitFor();
-  await importing(1);
-  await dialog.getByText('1 صف متسجل قبل كده، وما اتضافش تاني').waitFor();
+  await importOne();
+  await dialog.getByText('صف واحد متسجل قبل كده، وما اتضافش تاني').waitFor();
   expect(await query('select full_name, parent_phone from students order by parent_phone')).toEqual([
     { full_name: 'علي', parent_phone: '01001234567' },
     { full_name: 'منى', parent_phone: '01112345678' },

@@ -59,7 +59,7 @@ test('a late fee and a new teacher make no debts of a month that is paid, and st
   await card('منى').getByText('450 جنيه').first().waitFor();
   expect(await page.getByText('اتدفع').count()).toBe(0);
   await button('احتساب').click();
-  await question.getByText(/في 3 سجل مدفوع.*النهارده.*الشهر الجاي/).waitFor();
+  await question.getByText(/في 3 سجلات مدفوعة.*النهارده.*الشهر الجاي/).waitFor();
   await question.getByRole('button', { name: 'احتساب' }).click();
   for (const [name, paid, now] of [
     ['منى', '450', '810'],
@@ -135,7 +135,7 @@ test('a month that was settled before its end says so once it is over, and is se
   await question.getByText('المبلغ ده مش كامل').waitFor();
   await question.getByRole('button', { name: 'احتسب تاني' }).click();
   await question.getByRole('button', { name: 'احتساب' }).click();
-  await page.getByText('تم احتساب 3 مدرس').waitFor();
+  await page.getByText('تم احتساب 3 مدرسين').waitFor();
   await page.getByText('قبل ما الفترة تخلص').waitFor({ state: 'detached' });
   await card('منى').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
   await card('منى').getByRole('button', { name: 'إلغاء الدفع' }).waitFor();

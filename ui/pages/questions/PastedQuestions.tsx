@@ -51,7 +51,7 @@ export const PastedQuestions = memo(({ questions, unmarked }: PastedQuestionsPro
               </ul>
             </div>
             <span className="flex flex-none flex-col items-end gap-1 text-ink-3 text-sm">
-              {marks} {t('exams.questions.marks_short')}
+              {t('exams.questions.marks_short', { n: marks })}
               {!isMarked && <StatusBadge variant="warning">{t('question_banks.bulk.unmarked')}</StatusBadge>}
             </span>
           </li>

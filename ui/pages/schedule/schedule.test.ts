@@ -29,7 +29,7 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await press('إلغاء الحصة');
   await dialog.getByLabel('السبب').fill('المدرس مسافر');
   await press('تأكيد الإلغاء');
-  await page.getByText('تم إرسال الإشعارات لـ 2 طالب').waitFor();
+  await page.getByText('تم إرسال الإشعارات لطالبين').waitFor();
   for (const inbox of [ground.mail.messages, ground.whatsApp.messages]) {
     expect(inbox.filter(message => JSON.stringify(message).includes('المدرس مسافر'))).toHaveLength(2);
   }
@@ -51,7 +51,7 @@ test('a cancelled lesson reaches the families and shows so, until it is undone; 
   await press('تأكيد الإلغاء');
   await toCall.waitFor({ state: 'detached' });
   // Whom to call had to stay; that all have heard need not.
-  await page.getByText('تم إرسال الإشعارات لـ 2 طالب').waitFor({ state: 'detached' });
+  await page.getByText('تم إرسال الإشعارات لطالبين').waitFor({ state: 'detached' });
 });
 
 test('who still expects a lesson where it had been moved is named there, on whatever day the group meets by now', async () => {

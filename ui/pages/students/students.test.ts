@@ -114,7 +114,7 @@ test('a student with check-ins goes only after a second question, and the first 
   const question = page.getByRole('alertdialog');
   await question.getByText(/300 جنيه.* اتدفعوا في عضويات/).waitFor();
   await question.getByRole('button', { name: 'حذف' }).click();
-  await question.getByText('عنده 1 سجل حضور').waitFor();
+  await question.getByText('عنده سجل حضور واحد').waitFor();
   expect(await stored('id')).toHaveLength(1);
   await button('حذف نهائي').click();
   await page.getByText('لسه مفيش طلاب').waitFor();
