@@ -61,12 +61,17 @@ export function MembershipSpan({ membership }: { membership: StudentMembership }
   const { startsAt, expiresAt, entryMode } = membership;
   return (
     <p className="flex flex-wrap items-center gap-x-2 text-sm text-ink-2">
-      {t('memberships.row.since', { date: formatDate(startsAt, language) })}
-      {expiresAt && (
-        <span className={cx(+expiresAt - +now() < EXPIRY_WARNING_MS && 'font-semibold text-warning-ink')}>
-          · {t('memberships.row.expires', { date: formatDate(expiresAt, language) })}
-        </span>
-      )}
+      <span>
+        {t('memberships.row.since', { date: formatDate(startsAt, language) })}
+        {expiresAt && (
+          <>
+            {' · '}
+            <span className={cx(+expiresAt - +now() < EXPIRY_WARNING_MS && 'font-semibold text-warning-ink')}>
+              {t('memberships.row.expires', { date: formatDate(expiresAt, language) })}
+            </span>
+          </>
+        )}
+      </span>
       <StatusBadge>{t(`memberships.entry.${entryMode}`)}</StatusBadge>
     </p>
   );

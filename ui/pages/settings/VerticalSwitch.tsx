@@ -4,7 +4,8 @@ import type { Vertical } from '../../../db/schema/tenancy.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
-import { useAction, useOperation } from '../../shell/data/operations.ts';
+import { useForm } from '../../shell/data/form.ts';
+import { useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   Dialog,
@@ -51,7 +52,6 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
   const { t, dir } = useLanguage();
   const { reload } = useVertical();
   const [step, setStep] = useState<Step>('warning');
-  const [reason, setReason] = useState('');
   const [typed, setTyped] = useState('');
   const [outcome, setOutcome] = useState<SwitchOutcome>();
 
@@ -64,33 +64,31 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
   const phrase = t('settings.vertical.switch.confirmation_phrase');
   const needsPhrase = Boolean(eligibility && isStandard(eligibility));
 
-  const perform = useAction(
-    () =>
+  const form = useForm({
+    initial: { reason: '' },
+    save: ({ reason }) =>
       api.tenants.setVertical({
         newVertical: target,
         reason: textOrNull(reason),
         confirmationText: needsPhrase ? typed.trim() : null,
       }),
-    {
-      done: ({ changed }) =>
-        changed ? undefined : { key: 'settings.vertical.switch.already', tone: 'info' },
-      after(reply) {
-        if (reply.changed) return setOutcome(reply);
-        onClose();
-        return reload(); // somebody else has switched, and this window doesn't know yet
-      },
-      failed: 'settings.vertical.errors.switch_failed',
-      codes: {
-        VERTICAL_COOLDOWN_ACTIVE: ({ details }) => ({
-          key: 'settings.vertical.errors.cooldown_active',
-          params: { days: (details as { daysLeft?: number } | undefined)?.daysLeft ?? '?' },
-        }),
-      },
+    done: ({ changed }) => (changed ? undefined : { key: 'settings.vertical.switch.already', tone: 'info' }),
+    after(reply) {
+      if (reply.changed) return setOutcome(reply);
+      onClose();
+      return reload(); // somebody else has switched, and this window doesn't know yet
     },
-  );
+    failed: 'settings.vertical.errors.switch_failed',
+    codes: {
+      VERTICAL_COOLDOWN_ACTIVE: ({ details }) => ({
+        key: 'settings.vertical.errors.cooldown_active',
+        params: { days: (details as { daysLeft?: number } | undefined)?.daysLeft ?? '?' },
+      }),
+    },
+  });
 
   function close() {
-    if (perform.busy) return;
+    if (form.busy) return;
     onClose();
   }
 
@@ -128,8 +126,7 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
                   hint={t('settings.vertical.switch.reason_hint')}
                 >
                   <Textarea
-                    value={reason}
-                    onChange={setReason}
+                    {...form.bind('reason')}
                     rows={4}
                     maxLength={REASON_LENGTH}
                     placeholder={t('settings.vertical.switch.reason_placeholder')}
@@ -154,14 +151,14 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
           </DialogFooter>
         ) : (
           <DialogFooter>
-            <Button disabled={perform.busy} onClick={previous ? () => setStep(previous) : close}>
+            <Button disabled={form.busy} onClick={previous ? () => setStep(previous) : close}>
               {t(previous ? 'common.back' : 'common.cancel')}
             </Button>
             {next ? (
               <Button
                 key="next"
                 variant="primary"
-                disabled={!eligibility || isLocked(eligibility) || reason.length > REASON_LENGTH}
+                disabled={!eligibility || isLocked(eligibility) || form.values.reason.length > REASON_LENGTH}
                 onClick={() => setStep(next)}
               >
                 {t('common.next')}
@@ -171,11 +168,11 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
               <Button
                 key="switch"
                 variant="danger"
-                busy={perform.busy}
+                busy={form.busy}
                 disabled={needsPhrase && typed.trim() !== phrase.trim()}
-                onClick={perform}
+                onClick={form.submit}
               >
-                {t(perform.busy ? 'settings.vertical.switch.switching' : 'settings.vertical.switch.confirm')}
+                {t(form.busy ? 'settings.vertical.switch.switching' : 'settings.vertical.switch.confirm')}
               </Button>
             )}
           </DialogFooter>

@@ -282,6 +282,9 @@ test('an established centre types the phrase, and is told how long a cooldown st
   await start();
   await told('settings.vertical.switch.archive_title', { n: 5 });
   await button('common.next').click();
+  await field('settings.vertical.switch.reason_label').fill('السنتر بقى لطلبة الجامعة');
+  await page.keyboard.press('Escape');
+  await button('common.leaving.stay').click();
   await button('common.next').click();
 
   const phrase = page.getByRole('dialog').getByRole('textbox');
