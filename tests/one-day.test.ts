@@ -347,7 +347,7 @@ async function readDashboard() {
     .toEqual([
       'إجمالي الطلاب 3 0 في الترم السابق',
       'الاشتراكات النشطة 3 من 10 مقاعد',
-      'نسبة الإشغال 30% 3 / 10 متشغلة',
+      'نسبة الإشغال 30% \u20683 / 10\u2069 متشغلة',
       `أعلى مادة 3 ${SUBJECT}`,
     ]);
   await page.getByRole('row', { name: `${TEACHER} ${SUBJECT} 3 1 30%` }).waitFor();

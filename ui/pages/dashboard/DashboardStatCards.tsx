@@ -2,11 +2,14 @@ import { BookmarkCheck, BookOpen, Gauge, GraduationCap, TrendingDown, TrendingUp
 import type { ComponentProps } from 'react';
 import { percentOf } from '../../../common/percent.ts';
 import type { DashboardSummary } from '../../../host/handlers/dashboard.ts';
-import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
+import { formatNumber } from '../../shell/display/format.ts';
 import { AnimatedNumber, FigureCard, StatusBadge } from '../../shell/kit/index.ts';
 
 export function DashboardStatCards({ summary }: { summary: DashboardSummary }) {
   const t = useVerticalT();
+  const { language } = useLanguage();
+  const written = (count: number) => formatNumber(count, language);
   const { totalStudents, totalStudentsPrev, confirmedCount, totalCapacity, topSubject } = summary;
   return (
     <div className="dashboard-row figures">
@@ -16,14 +19,14 @@ export function DashboardStatCards({ summary }: { summary: DashboardSummary }) {
         label={t('dashboard.stats.total_students')}
         value={totalStudents}
         comparison={percentOf(totalStudents - totalStudentsPrev, totalStudentsPrev)}
-        hint={t('dashboard.stats.previous_semester', { count: totalStudentsPrev })}
+        hint={t('dashboard.stats.previous_semester', { count: written(totalStudentsPrev) })}
       />
       <StatCard
         icon={BookmarkCheck}
         tone="sky"
         label={t('dashboard.stats.active_subscriptions')}
         value={confirmedCount}
-        hint={t('dashboard.stats.of_seats', { count: totalCapacity })}
+        hint={t('dashboard.stats.of_seats', { count: written(totalCapacity) })}
       />
       <StatCard
         icon={Gauge}
@@ -31,7 +34,10 @@ export function DashboardStatCards({ summary }: { summary: DashboardSummary }) {
         label={t('dashboard.stats.occupancy_rate')}
         value={percentOf(confirmedCount, totalCapacity)}
         suffix="%"
-        hint={t('dashboard.stats.filled', { filled: confirmedCount, total: totalCapacity })}
+        hint={t('dashboard.stats.filled', {
+          filled: written(confirmedCount),
+          total: written(totalCapacity),
+        })}
       />
       <StatCard
         icon={BookOpen}
