@@ -327,7 +327,7 @@ async function readReports() {
     .poll(figures)
     .toEqual(['الطلاب 3', 'المدرسين 2', 'المواد 1', 'المجموعات 1', 'التسجيلات النشطة 3']);
   await sees('مقبولة 1');
-  await sees('2 تسجيلات الحضور • 1 جلسات الحضور');
+  await sees('تسجيلين حضور • جلسة واحدة');
   await sees('2026-03', page.locator('.recharts-wrapper'));
 
   await showTab('حسب المجموعة');

@@ -35,7 +35,7 @@ test.for([
     expect(download.suggestedFilename()).toBe(`morvelo-${entity}-template.xlsx`);
     await choose(await readFile(await download.path()));
     await button('bulk_import.import_btn').click();
-    await dialog.getByText(`1 ${translate(language, 'bulk_import.imported')}`).waitFor();
+    await dialog.getByText(translate(language, 'bulk_import.imported', { count: 1 })).waitFor();
   }
   expect(await query('select commission_type from teachers where commission = 40')).toEqual([
     { commission_type: 'percent' },

@@ -31,6 +31,7 @@ export default function GroupsArchivePage() {
       refusal: 'archive.groups.has_active_students',
     },
     question: 'archive.groups.delete_confirm',
+    nameOf: ({ name }) => name,
     done: 'archive.groups.deleted',
     failed: 'archive.delete_failed',
     after: groups.reload,

@@ -213,15 +213,15 @@ function useQuestionCard({ source, parentId, position, question, setQuestions, p
 
   const remove = useDelete({
     remove: (row: Question) => calls.remove(row.id, papers.seen),
-    question:
+    question: () =>
       source === 'exam'
-        ? () => ({
+        ? {
             title: t('exams.questions.delete_title'),
             body: [t('exams.questions.delete_body'), known > 0 && t('exams.papers.deletion', { n: known })]
               .filter(Boolean)
               .join(' '),
-          })
-        : 'question_banks.q.delete_confirm',
+          }
+        : { title: t('question_banks.q.delete_confirm') },
     done: source === 'exam' ? 'exams.toast.question_deleted' : undefined,
     after() {
       draft.discard();

@@ -2,17 +2,19 @@ import { type TextKey, useVerticalT } from '../contexts/language.tsx';
 import { type ConfirmOptions, useConfirm } from '../kit/layers/confirm.tsx';
 import { type ActionOptions, refuse, useAction, useTellFailure } from './operations.ts';
 
-interface DeleteOptions<Row, R> extends ActionOptions<[Row], NoInfer<R>> {
-  /** How many records still need the row, and what is said, with that `{count}`, when there are any. */
-  usedBy?: { count: (row: Row) => number | Promise<number>; refusal: TextKey };
-  /** The title of the confirmation, or all of it where it names the row. */
-  question: TextKey | ((row: Row) => ConfirmOptions | Promise<ConfirmOptions>);
-  /** Names what goes, below a question that is the same for every row. */
-  nameOf?: (row: Row) => string | undefined;
-  remove: (row: Row) => Promise<R>;
-  /** The confirmation stays open after a failure, for another try. */
-  staysOnFailure?: boolean;
-}
+/** The question names what goes, or is the same for every row, and the name stands below it. */
+type Question<Row> =
+  | { question: (row: Row) => ConfirmOptions | Promise<ConfirmOptions>; nameOf?: never }
+  | { question: TextKey; nameOf: (row: Row) => string | undefined };
+
+type DeleteOptions<Row, R> = Question<Row> &
+  ActionOptions<[Row], NoInfer<R>> & {
+    /** How many records still need the row, and what is said, with that `{count}`, when there are any. */
+    usedBy?: { count: (row: Row) => number | Promise<number>; refusal: TextKey };
+    remove: (row: Row) => Promise<R>;
+    /** The confirmation stays open after a failure, for another try. */
+    staysOnFailure?: boolean;
+  };
 
 /** The action that deletes a row for good, once nothing needs it and the person is sure. */
 export function useDelete<Row, R>({
