@@ -18,7 +18,7 @@ const TEXTS = {
   page_subtitle: 'attendance.archive_page_subtitle',
   back_btn: 'attendance.back_to_attendance',
   empty: 'attendance.archive_empty',
-  item_label: 'nav.attendance',
+  item_label: 'common.results',
 } as const;
 
 export default function AttendanceArchivePage() {

@@ -136,7 +136,7 @@ export default function BookingCodesPage() {
           )}
         </Card>
       )}
-      <Pagination {...list.pager} itemLabel={t('nav.booking_codes')} />
+      <Pagination {...list.pager} />
 
       {selection.ids.length > 0 && (
         <SelectionBar

@@ -113,7 +113,7 @@ export default function BookingRequestsPage() {
           )}
         </Card>
       )}
-      <Pagination {...list.pager} itemLabel={t('nav.booking_requests')} />
+      <Pagination {...list.pager} />
 
       {rejected && (
         <RejectDialog request={rejected} onSaved={loaded.reload} onClose={() => setRejectedId(undefined)} />

@@ -88,7 +88,7 @@ export function EnrolmentList({ enrolments, name = '—', onChanged, onBack }: E
           )}
         </Card>
       )}
-      <Pagination {...list.pager} itemLabel={t('nav.bookings')} />
+      <Pagination {...list.pager} />
     </>
   );
 }

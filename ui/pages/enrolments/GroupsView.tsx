@@ -116,7 +116,7 @@ export function GroupsView({ groups, hidden, onOpen, onArchived }: GroupsViewPro
           ))}
         </CardGrid>
       )}
-      <Pagination {...list.pager} itemLabel={t('nav.groups')} />
+      <Pagination {...list.pager} />
 
       {viewed && (
         <RosterDialog

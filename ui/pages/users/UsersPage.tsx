@@ -104,7 +104,7 @@ export default function UsersPage() {
       ) : (
         <Pending operation={users} label={t('users.loading')} />
       )}
-      <Pagination {...list.pager} itemLabel={t('nav.users')} />
+      <Pagination {...list.pager} />
 
       {adding && <AddUserDialog onAdded={users.reload} onClose={() => setAdding(false)} />}
       {edited && (
