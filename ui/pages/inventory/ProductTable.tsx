@@ -23,7 +23,7 @@ interface Actions {
 const COLUMNS = {
   name: 'name',
   sku: 'text',
-  price: 'number',
+  price: 'money',
   stock: { kind: 'text', width: 200, className: 'num' },
   actions: 'menu',
 } as const;
