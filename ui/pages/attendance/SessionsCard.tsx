@@ -86,11 +86,11 @@ export function SessionsCard({
         <EmptyState
           title={t(isNoneAtAll ? 'attendance.sessions.empty' : 'attendance.sessions.none_open')}
           action={
-            closed.data && (
+            closed.data ? (
               <Button size="sm" onClick={() => onFilter('closed')}>
                 {t('attendance.sessions.show_closed', { count: closed.data })}
               </Button>
-            )
+            ) : undefined
           }
         />
       )}

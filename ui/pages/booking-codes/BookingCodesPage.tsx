@@ -8,7 +8,6 @@ import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   Card,
-  EmptyState,
   FilterPills,
   Filters,
   PageHeader,
@@ -17,6 +16,7 @@ import {
   SelectionBar,
   useSelection,
 } from '../../shell/kit/index.ts';
+import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { BookingCodesTable } from './BookingCodesTable.tsx';
@@ -128,10 +128,11 @@ export default function BookingCodesPage() {
             onDelete={remove}
           />
           {list.found.length === 0 && (
-            <EmptyState
+            <EmptyList
+              list={list}
               icon={PAGES.bookingCodes.icon}
               title={t('booking_codes.empty')}
-              action={!list.search.value && generate}
+              action={generate}
             />
           )}
         </Card>

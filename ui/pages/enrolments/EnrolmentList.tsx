@@ -7,7 +7,6 @@ import { formatInstant } from '../../shell/display/instants.ts';
 import {
   Button,
   Card,
-  EmptyState,
   FilterPills,
   Filters,
   Pagination,
@@ -15,6 +14,7 @@ import {
   StatusBadge,
   Table,
 } from '../../shell/kit/index.ts';
+import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { type Load, Pending } from '../../shell/layout/Pending.tsx';
 import { BookingMenu } from './BookingMenu.tsx';
@@ -84,7 +84,7 @@ export function EnrolmentList({ enrolments, name = '—', onChanged, onBack }: E
             })}
           />
           {list.found.length === 0 && (
-            <EmptyState icon={PAGES.bookings.icon} title={t('bookings.no_bookings')} />
+            <EmptyList list={list} icon={PAGES.bookings.icon} title={t('bookings.no_bookings')} />
           )}
         </Card>
       )}

@@ -1,14 +1,15 @@
 import { Archive } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import { useNavigate } from 'react-router-dom';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import {
+  Button,
   Card,
   CardGrid,
-  EmptyState,
   Filters,
   LoadingState,
   MenuItem,
@@ -17,6 +18,7 @@ import {
   useStoredView,
   ViewSwitch,
 } from '../../shell/kit/index.ts';
+import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { GroupFilters, useGroupFilters } from '../groups/index.ts';
@@ -35,6 +37,7 @@ interface GroupsViewProps {
 
 export function GroupsView({ groups, hidden, onOpen, onArchived }: GroupsViewProps) {
   const t = useVerticalT();
+  const navigate = useNavigate();
   const [viewed, setViewed] = useState<GroupWithRelations>();
   const layout = useStoredView('morvelo_bookings_groups_layout');
   const filters = useGroupFilters(groups);
@@ -98,10 +101,16 @@ export function GroupsView({ groups, hidden, onOpen, onArchived }: GroupsViewPro
       {list.found.length === 0 ? (
         !mayFindMore && (
           <Card>
-            <EmptyState
+            <EmptyList
+              list={list}
               icon={PAGES.groups.icon}
               title={t('bookings.no_groups_title')}
               description={t('bookings.no_groups_subtitle')}
+              action={
+                <Button variant="primary" onClick={() => navigate('/groups')}>
+                  {t('nav.groups')}
+                </Button>
+              }
             />
           </Card>
         )

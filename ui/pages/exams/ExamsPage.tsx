@@ -7,13 +7,13 @@ import { useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   Card,
-  EmptyState,
   FilterPills,
   Filters,
   PageHeader,
   Pagination,
   SearchField,
 } from '../../shell/kit/index.ts';
+import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { ExamsTable } from './ExamsTable.tsx';
@@ -59,7 +59,8 @@ export default function ExamsPage() {
       {!exams.data && <Pending operation={exams} />}
       {exams.data && list.found.length === 0 && (
         <Card>
-          <EmptyState
+          <EmptyList
+            list={list}
             icon={icon}
             title={t('exams.empty.title')}
             description={t('exams.empty.body')}

@@ -24,6 +24,7 @@ import {
   useStoredView,
   ViewSwitch,
 } from '../../shell/kit/index.ts';
+import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { BulkImportDialog, groupsImportConfig } from '../bulk-import/index.ts';
@@ -183,11 +184,15 @@ export default function GroupsPage() {
       <Pending operation={lists} />
       {list.found.length === 0 ? (
         <Card>
-          <EmptyState
-            icon={PAGES.groups.icon}
-            title={t(isElsewhere ? 'groups.in_other_branch' : 'groups.empty')}
-            action={list.search.value ? showAllBranches : addGroup}
-          />
+          {isElsewhere ? (
+            <EmptyState
+              icon={PAGES.groups.icon}
+              title={t('groups.in_other_branch')}
+              action={showAllBranches}
+            />
+          ) : (
+            <EmptyList list={list} icon={PAGES.groups.icon} title={t('groups.empty')} action={addGroup} />
+          )}
         </Card>
       ) : view.value === 'list' ? (
         <GroupTable groups={list.paged} menuOf={menuOf} />

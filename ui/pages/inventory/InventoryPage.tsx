@@ -9,13 +9,13 @@ import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   Card,
-  EmptyState,
   FilterPills,
   Filters,
   PageHeader,
   Pagination,
   SearchField,
 } from '../../shell/kit/index.ts';
+import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { ProductFormDialog } from './ProductFormDialog.tsx';
@@ -77,7 +77,8 @@ export default function InventoryPage() {
       {!products.data && <Pending operation={products} />}
       {products.data && list.found.length === 0 && (
         <Card>
-          <EmptyState
+          <EmptyList
+            list={list}
             icon={Package}
             title={t(lowStockOnly ? 'inventory.empty.low_stock_title' : 'inventory.empty.title')}
             description={t(lowStockOnly ? 'inventory.empty.low_stock_body' : 'inventory.empty.body')}

@@ -9,6 +9,7 @@ import { useList } from '../../shell/data/list.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
+  Card,
   CardGrid,
   Filters,
   MenuItem,
@@ -17,6 +18,7 @@ import {
   SearchField,
   StatusBadge,
 } from '../../shell/kit/index.ts';
+import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { SemesterCard } from './SemesterCard.tsx';
@@ -50,14 +52,17 @@ export default function SemestersPage({ embedded = false }: { embedded?: boolean
 
   if (!semesters.data) return <Pending operation={semesters} />;
 
+  const add = (
+    <Button variant="primary" icon={Plus} onClick={() => setEdited('new')}>
+      {t('semesters.add_btn')}
+    </Button>
+  );
   const actions = (
     <>
       <Button icon={Archive} onClick={() => navigate('/semesters/archive')}>
         {t('semesters.archived_btn')}
       </Button>
-      <Button variant="primary" icon={Plus} onClick={() => setEdited('new')}>
-        {t('semesters.add_btn')}
-      </Button>
+      {add}
     </>
   );
   return (
@@ -75,6 +80,11 @@ export default function SemestersPage({ embedded = false }: { embedded?: boolean
         <SearchField {...list.search} placeholder={t('semesters.search_placeholder')} />
         {embedded && <div className="ms-auto flex gap-2">{actions}</div>}
       </Filters>
+      {list.found.length === 0 && (
+        <Card>
+          <EmptyList list={list} icon={PAGES.semesters.icon} title={t('semesters.empty')} action={add} />
+        </Card>
+      )}
       <CardGrid>
         {list.paged.map(semester => (
           <SemesterCard

@@ -46,6 +46,8 @@ export function useList<T>(
   return {
     found,
     paged,
+    /** Search or filter hide some of its rows. */
+    isNarrowed: found.length < rows.length,
     search: { value, onChange },
     pager: { currentPage: page, totalItems: total, pageSize: size, onPageChange: setPage },
   };
