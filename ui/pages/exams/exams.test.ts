@@ -147,7 +147,7 @@ test('a bank is written and pulled into an exam, whose full group outlasts a sav
   await button('إضافة من بنك').click();
   await button('الكهربية').waitFor();
   await tab('عيّنة عشوائية').click();
-  await button('إضافة 2 عشوائي').click();
+  await button('إضافة سؤالين عشوائيين').click();
   await card(2).waitFor();
 
   const [bank] = await api.questionBanks.list();

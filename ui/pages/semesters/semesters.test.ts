@@ -20,7 +20,7 @@ const card = (name: string) =>
 
 test('a semester is added, corrected, archived, restored and deleted', async () => {
   await open('/semesters');
-  await page.getByRole('button', { name: 'إضافة فصل دراسي' }).click();
+  await page.getByRole('button', { name: 'إضافة فصل دراسي' }).first().click();
   const dialog = page.getByRole('dialog');
   const save = dialog.getByRole('button', { name: 'حفظ' });
 
@@ -88,7 +88,7 @@ test('search and pages show what matches, eight at a time', async () => {
 
 test('a form that was left while it was saving does not close the next one', async () => {
   await open('/semesters');
-  const add = page.getByRole('button', { name: 'إضافة فصل دراسي' });
+  const add = page.getByRole('button', { name: 'إضافة فصل دراسي' }).first();
   const dialog = page.getByRole('dialog');
   const name = dialog.getByLabel('اسم الفصل الدراسي');
   await add.click();
