@@ -110,7 +110,7 @@ test('who was paid is deleted only after the loss is named, and can be archived 
   await open('/teachers');
   await choose(card('رامي فتحي'), 'حذف');
   const question = page.getByRole('alertdialog');
-  await question.getByText(/رامي فتحي.* 2 تسوية .*2026-\u206001.*2026-\u206002.*2,500 جنيه/).waitFor();
+  await question.getByText(/رامي فتحي.* تسويتين .*2026-\u206001.*2026-\u206002.*2,500 جنيه/).waitFor();
   await question.getByRole('button', { name: 'أرشفة بدل الحذف' }).click();
   await told('اتنقل للأرشيف');
   expect(await api.commissions.listEntries({ teacherId: id })).toHaveLength(2);
