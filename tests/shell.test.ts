@@ -107,11 +107,11 @@ test('a half-filled form is not lost unasked, and the search opens over it', asy
   const question = page.getByRole('alertdialog', { name: 'تخرج من غير حفظ؟' });
   await link(page, 'المجموعات').click();
   await page.goto(`${host.origin}/#/semesters`);
-  await button(page, 'إضافة فصل دراسي').click();
+  await button(page, 'إضافة فصل دراسي').first().click();
   await page.goBack();
   await page.waitForURL(/#\/groups$/);
   await page.goForward();
-  await button(page, 'إضافة فصل دراسي').click();
+  await button(page, 'إضافة فصل دراسي').first().click();
   await name.fill('ترم أول');
 
   await page.goBack();
