@@ -24,7 +24,7 @@ test('a tier is made, filled with students, archived and restored', async () => 
   await dialog.getByRole('searchbox').fill('احمد');
   await dialog.getByText('أحمد سمير').click();
   await button('تخصيص لطالبين').click();
-  await page.getByText('اتضاف: 2').waitFor();
+  await page.getByText('2 تم إضافتهم').waitFor();
   await page.getByRole('link', { name: 'منى عادل' }).waitFor();
 
   await button('رجوع للشرائح').click();
@@ -92,7 +92,7 @@ test("a group's active members get the best tier in one batch", async () => {
   await button('إجراءات').click();
   await page.getByRole('menuitem', { name: 'تخصيص شريحة عضوية' }).click();
   await button('تخصيص لطالب واحد').click();
-  await page.getByText('اتضاف: 1').waitFor();
+  await page.getByText('1 تم إضافتهم').waitFor();
   expect(await api.memberships.listMembers(tier.id)).toMatchObject([{ studentId }]);
 });
 
