@@ -92,6 +92,17 @@ test('of two desks that check a student in, one does; the check-in promotes, and
   expect(await checkin).toMatchObject({ studentId: other.id, method: 'manual' });
 });
 
+test('of two desks that start a lesson’s session at once, one does', async () => {
+  const [{ id: groupId }, other] = [await make.group(), await hostOf('admin@alpha.test')];
+  const start = (desk: typeof host) => desk.api.attendance.createSession({ groupId, alone: true });
+  const outcomes = await Promise.allSettled([start(host), start(other), start(host)]);
+  const refusal = { reason: { reason: 'session_just_started' } };
+  expect(outcomes.filter(({ status }) => status === 'rejected')).toMatchObject([refusal, refusal]);
+  const [{ id = '' } = {}] = await attendance.listSessions({ groupId, since: new Date() });
+  await attendance.closeSession(id);
+  await start(other);
+});
+
 test('only active enrolments stand on the roster and have a code that checks in', async () => {
   const { groupId, studentId } = await make.enrolment({ attendanceCode: 'ABC234' });
   await make.enrolment({ groupId, attendanceCode: 'GXNE22', status: 'cancelled' });

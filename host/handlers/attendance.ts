@@ -14,12 +14,12 @@ import {
 } from 'drizzle-orm';
 import { heldRotation } from '../../common/attendance.ts';
 import { now } from '../../common/clock.ts';
-import { getDb, schema } from '../../db/client.ts';
+import { type Database, getDb, schema } from '../../db/client.ts';
 import type { AttendanceSession } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
 import { type CheckinInput, findAttendee, insertCheckin, openOnly } from '../lib/attendance/checkin.ts';
 import { attendanceDoorTokenRemote, sessionCodeRemote } from '../lib/control/client.ts';
-import { seatedIn } from '../lib/enrolment/seats.ts';
+import { lockGroups, seatedIn } from '../lib/enrolment/seats.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -44,7 +44,10 @@ const groupRows = ownedRows(groups, 'Group');
 
 const FIELDS = ['groupId', 'method', 'rotationSeconds', 'status'] as const;
 type SessionInput = Pick<AttendanceSession, 'groupId'> &
-  Partial<Pick<AttendanceSession, 'method' | 'rotationSeconds' | 'status'>>;
+  Partial<Pick<AttendanceSession, 'method' | 'rotationSeconds' | 'status'>> & {
+    /** Refused while another session of the group is open: students would check in to either, and the lesson pay twice. */
+    alone?: true;
+  };
 /** Those that are open, or those of one group that are or have begun since then. */
 type SomeSessions = { open: true } | { open?: undefined; groupId: string; since: Date };
 interface Roll {
@@ -84,17 +87,18 @@ export const attendanceOperations = {
     const db = getDb();
     const { groupId, method, rotationSeconds, status } = fieldsOf(input, FIELDS);
     const { id, name } = await groupRows.find(db, ctx, groupId);
-    const [session] = (await db
-      .insert(sessions)
-      .values({
-        tenantId,
-        groupId,
-        status: status || undefined,
-        method: method || undefined,
-        rotationSeconds: heldRotation(rotationSeconds),
-        startedAt: now(),
-      })
-      .returning()) as [AttendanceSession];
+    const values = {
+      tenantId,
+      groupId,
+      status: status || undefined,
+      method: method || undefined,
+      rotationSeconds: heldRotation(rotationSeconds),
+      startedAt: now(),
+    };
+    const [session] = (await db.transaction(async transaction => {
+      if (input.alone) await assertNoneOpen(transaction, ctx, groupId);
+      return transaction.insert(sessions).values(values).returning();
+    })) as [AttendanceSession];
     const description = `Opened attendance session for group ${name}`.trim();
     await recordActivity(ctx, 'attendance.session_open', description, about(session));
     return { ...session, group: { id, name } };
@@ -240,6 +244,15 @@ function findSession(ctx: SessionContext, id: string) {
   requireTenant(ctx);
   if (!id) throw refused('invalid_value', 'sessionId is required');
   return rows.find(getDb(), ctx, id);
+}
+
+async function assertNoneOpen(transaction: Database, ctx: SessionContext, groupId: string) {
+  const open = and(ofTenant(ctx, sessions), eq(sessions.groupId, groupId), unarchived, isOpen);
+  const [, others] = await together(
+    () => lockGroups(transaction, ctx, [groupId]),
+    () => transaction.$count(sessions, open),
+  );
+  if (others) throw refused('session_just_started', 'Another session of the group is open');
 }
 
 async function change(ctx: SessionContext, id: string, changes: Partial<AttendanceSession>) {

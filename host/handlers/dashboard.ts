@@ -28,6 +28,8 @@ export const dashboardOperations = {
     const [top] = rankBy(active, group => group.subjectId);
     return {
       ...headcounts,
+      // Nobody ends the enrolments of an archived group, and its seats are no longer offered.
+      ...(only?.asShown && { confirmedCount: sumOf(active, 'filled') }),
       totalCapacity: sumOf(active, 'capacity'),
       topSubject: top ? { name: top.first.subjectName ?? '—', ...top.load } : null,
       growthData,

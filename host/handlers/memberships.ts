@@ -16,6 +16,7 @@ import { cut, requireId, sanitizeTierInput, type TierInput } from '../lib/member
 import { endMemberships } from '../lib/memberships/ledger.ts';
 import {
   activeMemberships,
+  lastingMemberships,
   listEligibleStudents,
   listHeldTiers,
   listHistory,
@@ -30,10 +31,11 @@ import type { TimeSpan } from '../lib/time-span.ts';
 const { membershipTiers, studentMemberships, students } = schema;
 
 export const tierOperations = {
-  async summary(ctx: SessionContext) {
+  async summary(ctx: SessionContext, only?: AsShown) {
+    const members = only?.asShown ? lastingMemberships(ctx) : activeMemberships(ctx);
     const [tierCount, activeMembers] = await Promise.all([
       getDb().$count(membershipTiers, liveTiers(ctx)),
-      getDb().$count(studentMemberships, activeMemberships(ctx)),
+      getDb().$count(studentMemberships, members),
     ]);
     return { tierCount, activeMembers };
   },

@@ -1,5 +1,4 @@
-import { and, eq, gte, isNull, max, or, sql } from 'drizzle-orm';
-import { now } from '../../../common/clock.ts';
+import { and, eq, max, sql } from 'drizzle-orm';
 import { hasSeat } from '../../../common/group-state.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
@@ -7,7 +6,7 @@ import { countSeated } from '../enrolment/seats.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { referredBy } from '../rows.ts';
 import { getActiveMembership } from './active.ts';
-import { activeMemberships } from './members.ts';
+import { lastingMemberships } from './members.ts';
 
 const { groups, membershipTiers, studentMemberships } = schema;
 
@@ -48,12 +47,11 @@ export async function checkBookingCapacity(
 /** How many seats above a group's capacity the best of the centre's memberships brings. */
 export function mostExtraSeats(db: Database, ctx: Caller) {
   const { priorityBooking, priorityBookingExtraSeats: extra } = membershipTiers;
-  const { tierId, expiresAt } = studentMemberships;
   const most = db
     .select({ most: max(extra) })
     .from(studentMemberships)
-    .innerJoin(membershipTiers, referredBy(ctx, membershipTiers, tierId))
-    .where(and(activeMemberships(ctx), priorityBooking, or(isNull(expiresAt), gte(expiresAt, now()))));
+    .innerJoin(membershipTiers, referredBy(ctx, membershipTiers, studentMemberships.tierId))
+    .where(and(lastingMemberships(ctx), priorityBooking));
   return sql`coalesce((${most}), 0)`;
 }
 

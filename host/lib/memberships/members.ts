@@ -1,19 +1,28 @@
-import { and, desc, eq, getTableColumns, sql } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, gte, isNull, or, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
-import { isOverdue, STUDENTS_OFFERED } from '../../../common/memberships.ts';
+import { now } from '../../../common/clock.ts';
+import { STUDENTS_OFFERED } from '../../../common/memberships.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { type AsShown, ofTenant, referredBy } from '../rows.ts';
 import { holds } from '../search.ts';
 import { shown } from '../students/shown.ts';
 
-/* Who is on which tier, and how they came there. Memberships are read as stored, overdue or not. */
+/* Who is on which tier, and how they came there. */
 
 const { membershipAudit, membershipTiers, studentMemberships, students } = schema;
 const HISTORY_LENGTH = 200;
 
+/** As stored: some may have run out, and no rule has ended them yet. */
 export const activeMemberships = (ctx: Caller) =>
   and(ofTenant(ctx, studentMemberships), eq(studentMemberships.status, 'active'));
+
+/** Those whose benefits count now. */
+export const lastingMemberships = (ctx: Caller) =>
+  and(
+    activeMemberships(ctx),
+    or(isNull(studentMemberships.expiresAt), gte(studentMemberships.expiresAt, now())),
+  );
 
 const STUDENT = {
   studentId: students.id,
@@ -31,15 +40,14 @@ export const listMembers = (db: Database, ctx: Caller, tierId: string) =>
     .orderBy(students.fullName);
 
 /** Of these students, who holds a tier now, and what was paid for it. */
-export async function listHeldTiers(db: Database, ctx: Caller, studentIds: string[]) {
+export function listHeldTiers(db: Database, ctx: Caller, studentIds: string[]) {
   const { id, name, nameAr, color } = membershipTiers;
   const { studentId, paidAmountEgp, expiresAt } = studentMemberships;
-  const active = await db
+  return db
     .select({ studentId, paidAmountEgp, expiresAt, tier: { id, name, nameAr, color } })
     .from(studentMemberships)
     .innerJoin(membershipTiers, referredBy(ctx, membershipTiers, studentMemberships.tierId))
-    .where(and(activeMemberships(ctx), sql`${studentId} = any(${sql.param(studentIds)}::uuid[])`));
-  return active.filter(membership => !isOverdue(membership));
+    .where(and(lastingMemberships(ctx), sql`${studentId} = any(${sql.param(studentIds)}::uuid[])`));
 }
 
 export async function listEligibleStudents(
@@ -48,10 +56,11 @@ export async function listEligibleStudents(
   { tierId, search, asShown }: { tierId: string; search: string } & AsShown,
 ) {
   const { id, name, nameAr, color } = membershipTiers;
+  const held = asShown ? lastingMemberships(ctx) : activeMemberships(ctx); // who has run out can renew
   const offered = await db
     .select({ ...STUDENT, currentTier: { id, name, nameAr, color } })
     .from(students)
-    .leftJoin(studentMemberships, and(activeMemberships(ctx), eq(studentMemberships.studentId, students.id)))
+    .leftJoin(studentMemberships, and(held, eq(studentMemberships.studentId, students.id)))
     .leftJoin(membershipTiers, referredBy(ctx, membershipTiers, studentMemberships.tierId))
     .where(
       and(

@@ -108,6 +108,7 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
         groupId,
         method: methodOf(values),
         rotationSeconds: heldRotation(values.rotationSeconds),
+        alone: true,
       });
       return { session, open };
     },

@@ -29,7 +29,7 @@ const REVENUE_SPAN_MS = 30 * DAY_MS;
 async function loadOverview(includeArchived: boolean) {
   const from = new Date(+now() - REVENUE_SPAN_MS).toISOString();
   const [summary, tiers, revenue] = await Promise.all([
-    api.memberships.summary(),
+    api.memberships.summary({ asShown: true }),
     api.memberships.listTiers({ includeArchived }),
     api.memberships.revenueSummary({ from }).catch(() => null),
   ]);

@@ -2,6 +2,7 @@ import { ArrowLeft, Plus, UsersRound } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Link, useNavigate, useParams } from 'react-router-dom';
 import { toast } from 'sonner';
+import { isOverdue } from '../../../common/memberships.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
@@ -26,6 +27,7 @@ export default function TierDetailPage() {
     { failed: 'memberships.errors.load_failed' },
   );
   const [tier, members] = loaded.data ?? [];
+  const lasting = members?.filter(({ membership }) => !isOverdue(membership)) ?? [];
   const list = useList(members, { pageSize: 25 });
 
   useEffect(() => {
@@ -65,7 +67,7 @@ export default function TierDetailPage() {
         </div>
         <div className="text-end">
           <p className="hint">{t('memberships.tier_detail.member_count')}</p>
-          <p className="num text-2xl font-semibold">{list.found.length}</p>
+          <p className="num text-2xl font-semibold">{lasting.length}</p>
         </div>
       </section>
       {list.found.length === 0 ? (
@@ -83,7 +85,7 @@ export default function TierDetailPage() {
       {adding && (
         <AddStudentsToTierDialog
           tier={tier}
-          members={members ?? []}
+          members={lasting}
           onAssigned={loaded.reload}
           onClose={() => setAdding(false)}
         />

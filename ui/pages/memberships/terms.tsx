@@ -1,5 +1,6 @@
 import { now } from '../../../common/clock.ts';
 import { addDays, DAY_MS, endOfDay, today } from '../../../common/day.ts';
+import { isOverdue } from '../../../common/memberships.ts';
 import type { MembershipTier, StudentMembership } from '../../../db/schema/index.ts';
 import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
 import { formatDate } from '../../shell/display/instants.ts';
@@ -59,6 +60,7 @@ export const lastMoment = (tier?: MembershipTier, pickedDay = '') =>
 export function MembershipSpan({ membership }: { membership: StudentMembership }) {
   const { t, language } = useLanguage();
   const { startsAt, expiresAt, entryMode } = membership;
+  const end = isOverdue(membership) ? 'expired' : 'expires';
   return (
     <p className="flex flex-wrap items-center gap-x-2 text-sm text-ink-2">
       <span>
@@ -67,7 +69,7 @@ export function MembershipSpan({ membership }: { membership: StudentMembership }
           <>
             {' · '}
             <span className={cx(+expiresAt - +now() < EXPIRY_WARNING_MS && 'font-semibold text-warning-ink')}>
-              {t('memberships.row.expires', { date: formatDate(expiresAt, language) })}
+              {t(`memberships.row.${end}`, { date: formatDate(expiresAt, language) })}
             </span>
           </>
         )}

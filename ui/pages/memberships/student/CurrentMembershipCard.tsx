@@ -1,4 +1,5 @@
 import { ArrowLeftRight, Ban, Printer } from 'lucide-react';
+import { isOverdue } from '../../../../common/memberships.ts';
 import type { MembershipTier, StudentMembership } from '../../../../db/schema/index.ts';
 import { useLanguage } from '../../../shell/contexts/language.tsx';
 import { isolated } from '../../../shell/display/format.ts';
@@ -17,6 +18,7 @@ interface CurrentMembershipCardProps {
 
 export function CurrentMembershipCard({ membership, tier, onOpen }: CurrentMembershipCardProps) {
   const { t, language } = useLanguage();
+  const lasts = !isOverdue(membership);
   const { paidAmountEgp: paid, paymentReference: reference, notes } = membership;
   return (
     <section className="card grid gap-4 p-4">
@@ -26,10 +28,10 @@ export function CurrentMembershipCard({ membership, tier, onOpen }: CurrentMembe
           <div className="flex flex-wrap items-center gap-2">
             <h2 className="text-lg font-semibold">{tierName(tier, language)}</h2>
             <TierRank rank={tier.rank} />
-            <StatusBadge variant="success">{t('memberships.row.active')}</StatusBadge>
+            {lasts && <StatusBadge variant="success">{t('memberships.row.active')}</StatusBadge>}
           </div>
           <MembershipSpan membership={membership} />
-          <Benefits tier={tier} />
+          {lasts && <Benefits tier={tier} />}
         </div>
       </div>
       {paid !== null && (
