@@ -202,19 +202,22 @@ test('a corrected passcode goes to all who have the wrong one, and the log keeps
   expect((await send()).details).toMatchObject({ told: 0 });
 });
 
-test('a passcode that was sent while the key was away is not offered again once it is back', async () => {
+test('a passcode that was sent while the key was away is offered again only if it was corrected', async () => {
   const { id } = await makeOnline({ meetingPassword: 'without-key' });
   await enrol(id, { email: 'keyless@family.test' });
   const lesson = { lessonDate: '2026-03-20', lessonTime: '18:30', meetingUrl: LINK };
   ground.control.answer('integration-key', { status: 503 });
   const keyless = await hostOf('owner@alpha.test');
-  expect(await keyless.api.groups.sendMeetingLinkNow(id, lesson)).toMatchObject({ reached: 1 });
+  const send = (at: typeof api) => at.groups.sendMeetingLinkNow(id, lesson).catch(error => error.details);
+  expect(await send(keyless.api)).toMatchObject({ reached: 1 });
+  await keyless.api.groups.update(id, { meetingPassword: 'corrected' });
+  expect(await send(keyless.api)).toMatchObject({ told: 0 });
+  await keyless.api.groups.update(id, { meetingPassword: 'without-key' });
   ground.control.answer('integration-key', null);
-  const send = () => api.groups.sendMeetingLinkNow(id, lesson).catch(error => error.details);
-  expect(await send()).toMatchObject({ told: 1, untold: [] });
+  expect(await send(api)).toMatchObject({ told: 1, untold: [] });
 
-  await query(`update email_log set subject = $1 where subject = $1 || ' ?'`, [LINK]);
-  expect(await send()).toMatchObject({ told: 0 }); // the group had no passcode then
+  await query(`update email_log set subject = $1 where subject like $1 || ' _'`, [LINK]);
+  expect(await send(api)).toMatchObject({ told: 0 }); // the group had no passcode then
 });
 
 test('a link that was being sent when the power went is sent to the others only', async () => {

@@ -137,6 +137,14 @@ test('the account of a mistyped address closes when it moves, unless somebody el
   await api.teachers.update(id, { email: 'rnia@alpha.test' }, true); // it was right after all
   expect([await isOpen('rnia@alpha.test'), await isOpen('rania@alpha.test')]).toEqual([true, false]);
   await api.teachers.update(id, { email: 'rania@alpha.test' }, true);
+  await query(
+    `insert into user_permissions (user_id, permission_key, tenant_id, allowed)
+     select id, 'semesters.create', tenant_id, true from "user" where email = 'rnia@alpha.test'`,
+  );
+  expect(await api.teachers.update(id, { email: 'rnia@alpha.test' }, true)).toMatchObject({
+    dashboardAccess: { status: 'already_existed', disabled: true }, // it may do more than teachers do
+  });
+  await api.teachers.update(id, { email: 'rania@alpha.test' }, true);
   expect((await api.teachers.create({ name: 'رانيا', email: 'rnia@alpha.test' })).dashboardAccess).toEqual({
     status: 'already_existed',
     disabled: true,

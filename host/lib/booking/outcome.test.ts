@@ -28,7 +28,8 @@ const CHILDREN = ['محمد أنس سمير', 'محمد زياد سمير', 'Has
 
 const withTransfers = (seat: Seat): Seat[] => [seat, ...(seat.next ? withTransfers(seat.next) : [])];
 
-test.each(['first', 'second', 'third'])(
+// With the last two, somebody is transferred into a group that he had booked and left.
+test.each(['first', 'second', 'third', 's6', 's27'])(
   'whatever a family and the desk do, each booking knows its own child and seat (%s)',
   async seed => {
     const random = createRandom(seed);
@@ -91,6 +92,13 @@ test.each(['first', 'second', 'third'])(
         if (!seat) return;
         await api.subscriptions.updateStatus(seat.id, 'cancelled');
         seat.isHeld = false;
+      },
+      async takeBack() {
+        const seat = random.shuffle(seats.filter(({ isHeld }) => !isHeld))[0];
+        if (!seat || seat.next || isAwaited(seat.child, seat.group) || isSeated(seat.child, seat.group))
+          return;
+        await api.subscriptions.updateStatus(seat.id, 'active');
+        seat.isHeld = true;
       },
       async cancelByTheFamily() {
         const booking = pickBooking('approved');

@@ -41,29 +41,33 @@ export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Appro
         gt(requests.reviewedAt, reviewedAt),
       ),
     );
-  const his = await readEnrolments(db, ctx, and(inArray(subscriptions.studentId, whose), notExists(ofLater)));
-  // Whoever was transferred into the group holds the seat of another booking there, or comes among the successors.
-  const first = his.filter(one => one.groupId === groupId && one.createdAt >= reviewedAt && !one.successorOf);
+  const readSeats = (of: SQL) => readEnrolments(db, ctx, and(of, notExists(ofLater)));
+  const his = await readSeats(inArray(subscriptions.studentId, whose));
+  const first = his.filter(one => one.groupId === groupId && +one.createdAt === +reviewedAt);
   if (first.length) return withSuccessors(first, his);
 
   const [known = []] = await findKnownStudents(db, ctx, [asStudent(request)]);
   const ids = known.map(({ id }) => id);
   if (!ids.length) return [];
-  const all = await readEnrolments(db, ctx, inArray(subscriptions.studentId, ids));
+  const all = await readSeats(inArray(subscriptions.studentId, ids));
   const inGroup = all.filter(one => one.groupId === groupId);
   const since = inGroup.filter(one => one.createdAt >= createdAt);
   const later = all.filter(one => one.createdAt >= reviewedAt); // an earlier transfer was no affair of the booking's
   return withSuccessors(since.length ? since : inGroup, later);
 }
 
-/** With those to which transfers led, and his later ones in each group. */
+/**
+ * With those to which transfers led, and his later ones in each group: staff took him back. Whoever was transferred
+ * there from elsewhere holds the seat of another booking.
+ */
 function withSuccessors(found: Enrolment[], all: Enrolment[]): Enrolment[] {
   const next = all.filter(
     one =>
       !found.includes(one) &&
       found.some(
         ({ id, groupId, createdAt }) =>
-          id === one.successorOf || (groupId === one.groupId && createdAt < one.createdAt),
+          id === one.successorOf ||
+          (!one.successorOf && groupId === one.groupId && createdAt < one.createdAt),
       ),
   );
   return next.length ? withSuccessors([...found, ...next], all) : found;

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { and, eq } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { addDays, today } from '../../../common/day.ts';
@@ -147,22 +148,23 @@ export async function sendMeetingLink(
   };
 }
 
-const UNMARKED = '?';
-
 /**
  * What the log has in place of the subject: it tells later who has the link and the passcode that hold. The passcode
  * itself is not to be read there, nor guessed from it.
  */
 async function describeAccess(meetingUrl: string, passcode: string | null) {
   if (!passcode) return meetingUrl;
-  return `${meetingUrl} ${(await ensureIntegrationKey()) ? fingerprint(passcode) : UNMARKED}`;
+  const mark = (await ensureIntegrationKey()) ? fingerprint(passcode) : '';
+  return `${meetingUrl} ${hintAt(passcode)}${mark}`;
 }
 
-/** Of a passcode that was sent while the centre's key couldn't be had, nobody knows whether it was another one. */
+/** All that there is while the centre's key can't be had. Every sixteenth passcode has the same, so it betrays none. */
+const hintAt = (passcode: string) => createHash('sha256').update(passcode).digest('hex').slice(0, 1);
+
 function isSameAccess(one: string, other: string) {
-  const [[link, mark], [otherLink, otherMark]] = [one.split(' '), other.split(' ')];
-  const isUnmarked = mark && otherMark && [mark, otherMark].includes(UNMARKED);
-  return link === otherLink && (mark === otherMark || Boolean(isUnmarked));
+  const [[link, mark = ''], [otherLink, otherMark = '']] = [one.split(' '), other.split(' ')];
+  const [shorter = '', longer = ''] = [mark, otherMark].sort();
+  return link === otherLink && (shorter ? longer.startsWith(shorter) : !longer);
 }
 
 const loadAudience = (db: Database, { id, tenantId }: Group) =>

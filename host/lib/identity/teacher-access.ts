@@ -1,4 +1,4 @@
-import { and, eq, sql } from 'drizzle-orm';
+import { and, eq, notExists, sql } from 'drizzle-orm';
 import { isEmail, normalizeEmail } from '../../../common/email.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
@@ -21,7 +21,7 @@ export type DashboardAccess =
   | { status: 'created_email_failed'; email: string; reason?: string | null }
   | { status: 'invited'; email: string };
 
-const { teachers, user: users } = schema;
+const { teachers, user: users, userPermissions } = schema;
 
 /**
  * The account of an address that is no teacher's any more loses its rights: it may be a stranger's. Whoever works here
@@ -42,9 +42,21 @@ export async function closeTeacherAccount(db: Database, ctx: Caller, address: st
   return closed;
 }
 
-/** The account that he had with an address before it was changed, if it is his address again. */
+/**
+ * The account that he had with an address before it was changed, if it is his address again. One that may do more than
+ * teachers do stays closed until somebody who manages accounts opens it.
+ */
 export async function reopenTeacherAccount(db: Database, ctx: Caller, address: string | null) {
-  const his = and(ofTenant(ctx, users), eq(users.email, normalizeEmail(address)), eq(users.role, 'teacher'));
+  const rights = db
+    .select({ key: userPermissions.permissionKey })
+    .from(userPermissions)
+    .where(and(eq(userPermissions.userId, users.id), userPermissions.allowed));
+  const his = and(
+    ofTenant(ctx, users),
+    eq(users.email, normalizeEmail(address)),
+    eq(users.role, 'teacher'),
+    notExists(rights),
+  );
   const [reopened] = await db
     .update(users)
     .set({ isActive: true })

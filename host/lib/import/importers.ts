@@ -177,9 +177,7 @@ function rejectUnknown(column: LinkedColumn, names: string[]) {
 }
 
 const nameIn = (cell: unknown, column: string) =>
-  text(cell).length >= 2
-    ? text(cell)
-    : reject(`${column} is required (min 2 chars)`, 'name_too_short', { column });
+  text(cell).length >= 2 ? text(cell) : reject(`${column} is required (min 2 chars)`, 'name_too_short');
 
 function matching(pattern: RegExp, value: string, column: string) {
   if (value && !pattern.test(value)) reject(`${column} has invalid format`);

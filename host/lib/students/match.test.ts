@@ -130,6 +130,23 @@ test.each([
   ['منة الله سامي', 'Mennatallah Samy', true],
   ['يحيى سامي', 'Yehia Samy', true],
   ['Hassan Ali Ibrahim', 'Hassan Omar Ibrahim', false],
+  ['رنا سامي', 'Rania Samy', false],
+  ['ندى', 'Nadia', false],
+  ['عمر سامي', 'Amir Samy', false],
+  ['كرم', 'Karim', false],
+  ['كارم', 'Karim', true],
+  ['صلاح', 'Saleh', false],
+  ['هانى', 'Hana', false],
+  ['هالة', 'Tala', false],
+  ['Malak', 'Malek', false],
+  ['Bassam', 'Bassem', false],
+  ['Moataz', 'Motaz', true],
+  ['Fatma', 'Fatima', true],
+  ['Menna Allah', 'Mennatullah', true],
+  ['دانيال', 'Daniel', true],
+  ['جورج حياة', 'George Hayat', true],
+  ['محمد أبو العينين', 'Mohamed Aboul Enein', true],
+  ['منى أبو ليلى', 'Mona Abou Leila', true],
 ])('%s and %s may be one name: %s', (a, b, answer) => {
   expect([mayBeOneName(a, b), mayBeOneName(b, a)]).toEqual([answer, answer]);
 });

@@ -13,13 +13,14 @@ export function mayBeOneName(a: string, b: string) {
   return isShortFor(one, other) || isShortFor(other, one);
 }
 
-/** "Servant of" is no name without the next word. */
+/** "Servant of" and "father of" are no names without the next word. */
 const wordsOf = (name: string) =>
   plain(name.replace(/ة(?=\p{L})/gu, 'ة ')) // منةالله: the letter ends a word
     .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean)
     .join(' ')
     .replace(/(?<=^| )(عبد|abd) ?(ال|[aeiu]l)? ?/g, '$1')
+    .replace(/(?<=^| )(ابو|abou?|abu)(l(?= )| ?(ال|[ae]l))? ?/g, '$1')
     .split(' ', MOST_WORDS); // a stranger's form may hold a novel
 
 function isShortFor(short: string[], long: string[]) {
@@ -78,9 +79,14 @@ const asHeard = (name: string, e: string) =>
     .replace(/ء/g, '')
     .replace(/ine$/, 'in')
     .replace(/th/g, 's') // Osman
+    .replace(/t?[au]llah$/, 'allah') // Mennatullah
+    .replace(/^fat[ie]m/, 'fatm')
+    .replace(/c(?!h)/g, 'k')
+    .replace(/^([^aeiou]*a+([^aeiou])\2?)e(?=[^aeiou]$)/, '$1i') // Malek isn't Malak
     .replace(/ee|y/g, 'i')
     .replace(/e/g, e)
     .replace(/o/g, 'u')
+    .replace(/ua+/g, 'u') // Moataz
     .replace(/suf$/, 'sif') // Yousef
     .replace(/j/g, 'g')
     .replace(/q/g, 'k')

@@ -77,7 +77,7 @@ test('without the database the preview stays for the next try, whose refusals ar
   await send.click();
   await dialog.getByText('صف واحد اتضاف بنجاح').waitFor();
   expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual([
-    'صف 3: الاسم (name) لازم يكون حرفين على الأقل',
+    'صف 3: الاسم لازم يكون حرفين على الأقل',
     expect.stringMatching(/^صف 4: مفيش مدرس اسمه ".سامي."، مفيش مدرس اسمه ".نادر."$/),
     'صف 5: نفس الاسم مكتوب مرتين',
   ]);

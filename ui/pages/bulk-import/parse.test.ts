@@ -54,6 +54,18 @@ test.for([
   expect(await parse(content)).toMatchObject([{ values }]);
 });
 
+test.for([
+  ['الاسم,Full name,Phone,Mobile\nعلولة,علي,01001234567,x', { full_name: 'علي', phone: '01001234567' }],
+  ['الاسم,الموبايل\nعلي,#N/A', { full_name: 'علي', phone: '' }],
+  [
+    'الاسم,المادة,الفصل الدراسي\nA,جبر,الفصل الدراسي',
+    { name: 'A', semester: 'الفصل الدراسي' },
+    groupsImportConfig,
+  ],
+] as const)('of %j each column is read where it was meant', async ([content, values, config]) => {
+  expect(await parse(content, config)).toMatchObject([{ values }]);
+});
+
 test('cells are put into the words of the host, and each column names at most one fault', async () => {
   expect(
     await parse('name,title,النوع,commission\nهالة,dr.,أنثى,40\n,Sir,x,101', teachersImportConfig),

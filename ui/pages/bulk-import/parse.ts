@@ -30,13 +30,10 @@ export async function parseImportFile(
   { columns }: BulkImportConfig,
   language: Language,
 ): Promise<ParsedSheet> {
-  const byHeader = new Map(
-    columns.flatMap(column =>
-      [column.key, column.label, column.labelAr, ...(column.alsoHeaded ?? [])].map(
-        name => [keyOf(name), column] as const,
-      ),
-    ),
-  );
+  const headed = (namesOf: (column: ImportColumn) => string[]) =>
+    new Map(columns.flatMap(column => namesOf(column).map(name => [keyOf(name), column] as const)));
+  const byOwnHeader = headed(({ key, label, labelAr }) => [key, label, labelAr]);
+  const byHeader = new Map([...headed(({ alsoHeaded = [] }) => alsoHeaded), ...byOwnHeader]);
   const countHeaders = (cells: string[]) =>
     new Set(cells.flatMap(cell => byHeader.get(keyOf(cell)) ?? [])).size;
 
@@ -52,18 +49,25 @@ export async function parseImportFile(
   if (!head || rows.length === 0) refuse('bulk_import.err_empty_sheet');
 
   const places = new Map<ImportColumn, number>();
-  const seen = new Set<string>();
-  for (const [place, { text }] of [...head.cells].sort(([one], [other]) => one - other)) {
-    const column = byHeader.get(keyOf(text));
-    if (column && !seen.has(text)) places.set(column, place);
-    seen.add(text);
+  const headers = [...head.cells].sort(([one], [other]) => one - other);
+  // A column's own name counts for more than "Name" or "Mobile" beside it.
+  for (const named of [byHeader, byOwnHeader]) {
+    const seen = new Set<string>();
+    for (const [place, { text }] of headers) {
+      const column = named.get(keyOf(text));
+      if (column && !seen.has(text)) places.set(column, place);
+      seen.add(text);
+    }
   }
 
   /** Long lists have their headers once more above each class. */
-  const isHead = ({ cells }: SheetLine) =>
-    [...places].some(
-      ([column, place]) => column.required && byHeader.get(keyOf(cells.get(place)?.text ?? '')) === column,
+  function isHead({ cells }: SheetLine) {
+    const read = [...places].filter(([, place]) => cells.has(place));
+    return (
+      read.length > 0 &&
+      read.every(([column, place]) => byHeader.get(keyOf(cells.get(place)?.text ?? '')) === column)
     );
+  }
 
   const filled = new Set(rows.flatMap(({ cells }) => [...cells.keys()]));
   for (const place of places.values()) filled.delete(place);

@@ -88,12 +88,10 @@ const present = <T>(list: T[]) =>
 /** Invisible, and pasted along with every phone number that is copied from a chat. */
 const DIRECTION_MARKS = /[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
 
-/** A dash alone stands for nothing. */
-const clean = (text: string) =>
-  text
-    .replace(DIRECTION_MARKS, '')
-    .trim()
-    .replace(/^[-–—]+$/, '');
+/** A dash alone stands for nothing, and so does what a formula says that found nothing: #N/A, #REF!, #DIV/0!. */
+const NOTHING = /^(?:[-–—]+|#(?:N\/A|[A-Z]+(?:\/0)?[!?]))$/;
+
+const clean = (text: string) => text.replace(DIRECTION_MARKS, '').trim().replace(NOTHING, '');
 
 /** An .xlsx is a zip archive, an .xls a compound file. */
 const isWorkbook = (bytes: Uint8Array) =>
@@ -119,7 +117,6 @@ function decodeText(bytes: Uint8Array) {
 }
 
 function readCell(cell: CellObject): SheetCell {
-  if (cell.t === 'e') return { text: '' }; // #N/A: a formula that found nothing
   const shown = utils.format_cell(cell);
   if (cell.t !== 'n') return { text: clean(shown), isDate: cell.t === 'd' };
   const format = String(cell.z ?? '');
