@@ -26,6 +26,8 @@ test('a branch counts through its groups, and reports nothing without any', asyn
     attendance: { sessions: 2, checkins: 3, avgPerSession: 1.5 },
     bookings,
   });
+  const { totals } = await reports.overview({ branchId: dokki.id, asShown: true });
+  expect(totals.students).toBe(3); // with those who may be any branch's, as in the list of students
   const scope = { branchId: unused.id };
   expect(await reports.overview(scope)).toMatchObject({ totals: { students: 0 }, bookings: { total: 0 } });
   for (const list of [reports.bySubject, reports.byTeacher, reports.byGroup])

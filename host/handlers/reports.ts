@@ -6,7 +6,7 @@ import { runningGroups } from '../lib/enrolment/seats.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { register } from '../lib/registry.ts';
 import { type AsShown, countWhere, listed, ofTenant, referredBy } from '../lib/rows.ts';
-import { shown } from '../lib/students/shown.ts';
+import { shown, storedForBranch } from '../lib/students/shown.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions: sessions, bookingRequests, groups } = schema;
 const { semesters, students, subjects, subjectTeachers, subscriptions, teachers } = schema;
@@ -152,10 +152,7 @@ async function countTotals(ctx: SessionContext, scope: ReportScope, groupIds?: s
     .select({
       students: db.$count(
         students,
-        and(
-          asShown ? shown(db, ctx) : ofTenant(ctx, students),
-          branchId ? eq(students.branchId, branchId) : undefined,
-        ),
+        and(asShown ? shown(db, ctx) : ofTenant(ctx, students), storedForBranch(branchId, scope)),
       ),
       teachers: branchId
         ? distinctInBranch(groups.teacherId)
