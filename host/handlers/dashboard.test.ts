@@ -89,8 +89,13 @@ test('the dashboard counts whom the lists show: full groups, and parked students
   const parked = await make.student({ archivedForVerticalSwitchAt: new Date() });
   const filled = await make.group({ name: 'Filled', capacity: 1, status: 'inactive' });
   await make.enrolment({ groupId: filled.id, studentId: parked.id });
+  const { id: otherMode } = await make.group({ archivedForVerticalSwitchAt: new Date() });
+  await make.enrolment({ groupId: otherMode });
   const [plain, shown] = [await api.dashboard.summary(), await api.dashboard.summary({ asShown: true })];
   expect(shown.totalStudents).toBe(plain.totalStudents + 1);
   expect(shown.totalCapacity).toBe(plain.totalCapacity + 1);
+  expect(shown.confirmedCount).toBe(plain.confirmedCount - 2); // without the archived group Old either
+  expect(shown.newCount).toBe(plain.newCount - 1);
+  expect([plain, shown].map(({ recentBookings: [last] }) => last?.group === 'Filled')).toEqual([false, true]);
   expect(shown.capacityInsights).toContainEqual(expect.objectContaining({ groupName: 'Filled', pct: 100 }));
 });

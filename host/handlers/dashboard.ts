@@ -1,4 +1,4 @@
-import { and, count, desc, eq, gte, lt, lte, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, count, desc, eq, gte, inArray, lt, lte, type SQLWrapper, sql } from 'drizzle-orm';
 import { now } from '../../common/clock.ts';
 import { todayUtc } from '../../common/day.ts';
 import { percentOf } from '../../common/percent.ts';
@@ -21,8 +21,8 @@ export const dashboardOperations = {
       countHeads(ctx, only),
       readActiveGroups(ctx, only),
       readGrowth(ctx),
-      readRecentBookings(ctx),
-      readSemesterStats(ctx),
+      readRecentBookings(ctx, only),
+      readSemesterStats(ctx, only),
       readPendingRequests(ctx),
     ]);
     const [top] = rankBy(active, group => group.subjectId);
@@ -52,9 +52,15 @@ export function registerDashboardHandlers() {
   register('dashboard', dashboardOperations);
 }
 
+/** As shown, without those in parked groups, which no list shows. */
+function enrolments(ctx: SessionContext, only?: AsShown) {
+  const inUseIds = getDb().select({ id: groups.id }).from(groups).where(inUse(ctx, groups));
+  return and(ofTenant(ctx, subscriptions), only?.asShown && inArray(subscriptions.groupId, inUseIds));
+}
+
 /** Other programs on these tables write `confirmed`. */
-const isActive = (ctx: SessionContext) =>
-  and(ofTenant(ctx, subscriptions), sql`${subscriptions.status} in ('active', 'confirmed')`);
+const isActive = (ctx: SessionContext, only?: AsShown) =>
+  and(enrolments(ctx, only), sql`${subscriptions.status} in ('active', 'confirmed')`);
 
 const activeSemesters = (ctx: SessionContext) =>
   and(ofTenant(ctx, semesters), eq(semesters.status, 'active'));
@@ -67,7 +73,7 @@ async function countHeads(ctx: SessionContext, only?: AsShown) {
   const perStudent = db
     .select({ enrolments: count().as('enrolments') })
     .from(subscriptions)
-    .where(isActive(ctx))
+    .where(isActive(ctx, only))
     .groupBy(subscriptions.studentId)
     .as('per_student');
   const [counts] = await db
@@ -139,7 +145,7 @@ async function readGrowth(ctx: SessionContext) {
   return months.map(([month]) => ({ month, students: counts?.[month] ?? 0 }));
 }
 
-function readRecentBookings(ctx: SessionContext) {
+function readRecentBookings(ctx: SessionContext, only?: AsShown) {
   const orDash = (name: SQLWrapper) => sql<string>`coalesce(${name}, '—')`;
   return getDb()
     .select({
@@ -151,12 +157,12 @@ function readRecentBookings(ctx: SessionContext) {
     .leftJoin(students, referredBy(ctx, students, subscriptions.studentId))
     .leftJoin(groups, referredBy(ctx, groups, subscriptions.groupId))
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
-    .where(ofTenant(ctx, subscriptions))
+    .where(enrolments(ctx, only))
     .orderBy(desc(subscriptions.createdAt))
     .limit(5);
 }
 
-async function readSemesterStats(ctx: SessionContext) {
+async function readSemesterStats(ctx: SessionContext, only?: AsShown) {
   const madeWithin = and(
     gte(subscriptions.createdAt, midnightUtc(semesters.startDate)),
     lte(subscriptions.createdAt, midnightUtc(semesters.endDate)),
@@ -164,7 +170,7 @@ async function readSemesterStats(ctx: SessionContext) {
   const latest = await getDb()
     .select({ semester: semesters.name, startDate: semesters.startDate, count: count(subscriptions.id) })
     .from(semesters)
-    .leftJoin(subscriptions, and(isActive(ctx), madeWithin))
+    .leftJoin(subscriptions, and(isActive(ctx, only), madeWithin))
     .where(activeSemesters(ctx))
     .groupBy(semesters.id)
     .orderBy(desc(semesters.startDate))
