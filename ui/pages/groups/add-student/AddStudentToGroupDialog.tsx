@@ -3,7 +3,7 @@ import { useNavigate } from 'react-router-dom';
 import { todayUtc } from '../../../../common/day.ts';
 import type { Group, Student } from '../../../../db/schema/index.ts';
 import { useBranch } from '../../../shell/contexts/branch.ts';
-import { useLanguage } from '../../../shell/contexts/language.tsx';
+import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
 import { useCenterSettings } from '../../../shell/data/centre-settings.ts';
 import { Draft } from '../../../shell/data/draft.ts';
@@ -48,7 +48,7 @@ export function AddStudentToGroupDialog({
   onAdded,
   onClose,
 }: AddStudentToGroupDialogProps) {
-  const { t } = useLanguage();
+  const t = useVerticalT();
   const navigate = useNavigate();
   const { settings } = useCenterSettings();
   const { branchFilter } = useBranch();
