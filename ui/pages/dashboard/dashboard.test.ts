@@ -35,8 +35,8 @@ test('a running centre sees its figures, charts and commissions, and no checklis
     .poll(figures)
     .toEqual([
       'Total Students 4 33% 3 previous semester',
-      'Active Subscriptions 6 of 10 seats',
-      'Occupancy Rate 60% 6 / 10 filled',
+      'Active Subscriptions 5 of 10 seats',
+      'Occupancy Rate 50% 5 / 10 filled',
       'Top Subject 5 Physics',
     ]);
   await card('Enrollment Growth').getByText('Mar 26').waitFor();
