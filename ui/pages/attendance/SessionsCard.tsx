@@ -9,7 +9,6 @@ import {
   Button,
   Card,
   cx,
-  EmptyState,
   FilterPills,
   IconButton,
   Ltr,
@@ -18,6 +17,7 @@ import {
   StatusBadge,
   useConfirm,
 } from '../../shell/kit/index.ts';
+import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { type Load, Pending } from '../../shell/layout/Pending.tsx';
 import { methodName } from './method.ts';
 import { SessionStatus } from './SessionStatus.tsx';
@@ -54,13 +54,11 @@ export function SessionsCard({
     filter: ({ status }) => filter === 'all' || status === filter,
     pageSize: 8,
   });
-  const isEmpty = Boolean(sessions.data) && list.found.length === 0;
-  const closed = useOperation(
-    () => (isEmpty && filter === 'open' ? api.attendance.countClosed() : undefined),
-    [isEmpty, filter],
-    { silent: true },
-  );
-  const isNoneAtAll = filter !== 'open' || closed.data === 0;
+  const isNoneOpen = filter === 'open' && sessions.data?.length === 0;
+  const closed = useOperation(() => (isNoneOpen ? api.attendance.countClosed() : undefined), [isNoneOpen], {
+    silent: true,
+  });
+  const isNoneAtAll = !isNoneOpen || closed.data === 0;
 
   return (
     <Card
@@ -82,8 +80,9 @@ export function SessionsCard({
         />
       </div>
       <Pending operation={sessions} label={t('attendance.sessions.loading')} />
-      {isEmpty && !closed.loading && (
-        <EmptyState
+      {sessions.data && list.found.length === 0 && !closed.loading && (
+        <EmptyList
+          list={list}
           title={t(isNoneAtAll ? 'attendance.sessions.empty' : 'attendance.sessions.none_open')}
           action={
             closed.data ? (
