@@ -106,7 +106,7 @@ test('the file is named after the entries in it, whatever the date fields say', 
   await button('حذف').click();
   await page.getByRole('alertdialog').getByText('الدفع هيتشال مع السجل').waitFor();
   await page.keyboard.press('Enter'); // keeps the payment
-  await page.getByRole('alertdialog').waitFor({ state: 'detached' });
+  await button('حذف').and(page.locator(':focus')).waitFor(); // in the adjustment, the next keys would change the pay
   await button('حذف').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'حذف' }).click();
   await page.getByRole('alertdialog').waitFor({ state: 'detached' }); // behind it, no entry has a role

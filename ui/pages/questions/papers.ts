@@ -26,6 +26,7 @@ export function usePapers(known: number) {
         confirmText: t('exams.papers.change'),
         dangerous: true,
         careful: true,
+        midWriting: true,
       }),
     );
     lastAnswer = answer;

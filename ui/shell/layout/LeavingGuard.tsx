@@ -29,6 +29,7 @@ export function useMayLeave() {
         cancelText: t('common.leaving.stay'),
         dangerous: true,
         careful: true,
+        midWriting: true,
       })
     );
   };

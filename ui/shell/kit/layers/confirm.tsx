@@ -20,8 +20,10 @@ export interface ConfirmOptions {
   cancelText?: string;
   /** The action destroys something or cannot be undone. */
   dangerous?: boolean;
-  /** Enter keeps everything as it is, and leads back to it: for a question that comes in the middle of writing. */
+  /** Enter keeps everything as it is. */
   careful?: boolean;
+  /** It comes in the middle of writing: keeping everything as it is leads back there, and not to what was pressed. */
+  midWriting?: boolean;
   /** A milder step, offered beside the confirming button. */
   instead?: { text: string; action: () => unknown };
 }
@@ -106,6 +108,7 @@ export function ConfirmDialog({
   cancelText,
   dangerous = false,
   careful = false,
+  midWriting = false,
   instead,
 }: ConfirmDialogProps) {
   const { t } = useLanguage();
@@ -119,7 +122,7 @@ export function ConfirmDialog({
         allowOutsideClose
         allowEscapeClose
         hideClose
-        leadsTo={() => (careful && !confirmed.current ? lastWritten() : null)}
+        leadsTo={() => (midWriting && !confirmed.current ? lastWritten() : null)}
         onOpenAutoFocus={event => {
           event.preventDefault();
           usual.current?.focus();
