@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Field, Select, type SelectProps } from '../../shell/kit/index.ts';
@@ -15,9 +16,11 @@ export function useBranchOfNew() {
 export function BranchField(field: Omit<SelectProps, 'options'>) {
   const { t } = useLanguage();
   const { branches, scopedToBranch, userBranchId } = useBranch();
+  // Not what was just chosen: the field would take no more presses, and the focus would be gone.
+  const [belongs] = useState(field.value !== '');
   if (branches.length < 2) return null;
   const isArchived = field.value !== '' && branches.every(({ id }) => id !== field.value);
-  const isFixed = scopedToBranch && field.value !== '';
+  const isFixed = scopedToBranch && belongs;
   const options = branches
     .filter(({ id }) => isFixed || !scopedToBranch || id === userBranchId)
     .map(({ id, name }) => ({ value: id, label: <bdi>{name}</bdi> }));
