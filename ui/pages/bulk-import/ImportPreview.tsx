@@ -35,18 +35,14 @@ export function ImportPreview({
       <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
         <p className="me-auto font-medium" role="status">
           {t('bulk_import.rows_found', { count: rows.length })} ·{' '}
-          <span className="text-success-ink">
-            {rows.length - faulty} {t('bulk_import.valid')}
-          </span>
+          <span className="text-success-ink">{t('bulk_import.valid', { count: rows.length - faulty })}</span>
           {faulty > 0 && (
             <>
               {' · '}
-              <span className="text-danger-ink">
-                {faulty} {t('bulk_import.with_errors')}
-              </span>
+              <span className="text-danger-ink">{t('bulk_import.with_errors', { count: faulty })}</span>
             </>
           )}
-          {known > 0 && ` · ${known} ${t('bulk_import.known')}`}
+          {known > 0 && ` · ${t('bulk_import.known', { count: known })}`}
         </p>
         {known > 0 && (
           <Checkbox checked={withKnown} onChange={onWithKnown} label={t('bulk_import.with_known')} />
@@ -112,7 +108,7 @@ function Verdict({ errors, isKnown, isParked, repeats }: PreviewRow) {
   }
   return (
     <td className="min-w-40 whitespace-normal text-sm text-danger-ink" title={errors.join('\n')}>
-      {errors[0] ?? <Check className="text-success" role="img" aria-label={t('bulk_import.valid')} />}{' '}
+      {errors[0] ?? <Check className="text-success" role="img" aria-label={t('bulk_import.is_valid')} />}{' '}
       {errors.length > 1 && <Ltr>(+{errors.length - 1})</Ltr>}
     </td>
   );
