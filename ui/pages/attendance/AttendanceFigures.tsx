@@ -9,7 +9,8 @@ interface AttendanceFiguresProps {
   enrolled: number;
   /** Can be more for a moment, when somebody checks in who isn't on the roll yet. */
   present: number;
-  openCount: number;
+  /** Once it is known. */
+  openCount?: number;
 }
 
 export function AttendanceFigures({ hasSession, enrolled, present, openCount }: AttendanceFiguresProps) {
@@ -46,7 +47,7 @@ export function AttendanceFigures({ hasSession, enrolled, present, openCount }: 
         icon={Radio}
         tone="lime"
         label={t('attendance.kpi.open_sessions')}
-        value={openCount}
+        value={openCount ?? '—'}
         hint={t('attendance.kpi.open_sessions_sub')}
       />
     </FigureGrid>

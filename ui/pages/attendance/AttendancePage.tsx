@@ -53,7 +53,7 @@ export default function AttendancePage() {
   });
   const known = listed ?? (lost.data === undefined ? chosen : lost.data);
   const selected = known && !known.archivedAt ? known : undefined;
-  const openCount = open.data?.filter(({ status }) => status === 'open').length ?? 0;
+  const openCount = open.data?.filter(({ status }) => status === 'open').length;
   /** At once: behind thousands of others a class would wait for its roll. */
   function show(changed: SessionWithGroup) {
     setChosen(last => (last?.id === changed.id ? changed : last)); // another may have been chosen meanwhile
@@ -106,7 +106,7 @@ export default function AttendancePage() {
         <SessionsCard
           sessions={sessions}
           teacherOf={teacherOf}
-          isLive={openCount > 0}
+          openCount={openCount}
           filter={filter}
           onFilter={setFilter}
           selectedId={chosen?.id}

@@ -30,7 +30,8 @@ export type SessionFilter = (typeof FILTERS)[number];
 interface SessionsCardProps {
   sessions: Load & { data?: SessionWithGroup[] };
   teacherOf: (session: SessionWithGroup) => string | undefined;
-  isLive: boolean;
+  /** Once it is known. */
+  openCount?: number;
   selectedId?: string;
   selectedHasCheckins: boolean;
   filter: SessionFilter;
@@ -41,7 +42,7 @@ interface SessionsCardProps {
 export function SessionsCard({
   sessions,
   teacherOf,
-  isLive,
+  openCount,
   selectedId,
   selectedHasCheckins,
   filter,
@@ -65,9 +66,11 @@ export function SessionsCard({
       flush
       title={t('attendance.sessions.title')}
       actions={
-        <StatusBadge variant={isLive ? 'success' : 'neutral'}>
-          {t(isLive ? 'attendance.sessions.live' : 'attendance.sessions.none')}
-        </StatusBadge>
+        openCount !== undefined && (
+          <StatusBadge variant={openCount > 0 ? 'success' : 'neutral'}>
+            {t(openCount > 0 ? 'attendance.sessions.live' : 'attendance.sessions.none')}
+          </StatusBadge>
+        )
       }
     >
       <div className="grid grid-cols-1 gap-2 px-4 pt-0.5 pb-3">
