@@ -196,11 +196,15 @@ test('why an exam is not published, and a question not taken from its bank, is t
   await page.getByText(/ناقصة \(4\)\. سؤال 2: نص السؤال ناقص • سؤال 3: .+ • و1 كمان$/).waitFor();
 });
 
-test('a deletion without the database says so, and its question stays for the next try', async () => {
+test('a no leads back to the row, and a deletion without the database stays for the next try', async () => {
   const exam = await newExam();
   await open('/exams');
   await choose(row(exam.slug), 'حذف');
   const yes = page.getByRole('alertdialog').getByRole('button', { name: 'حذف' });
+  await yes.and(page.locator(':focus')).waitFor();
+  await page.keyboard.press('Escape');
+  await row(exam.slug).getByRole('button', { name: 'إجراءات' }).and(page.locator(':focus')).waitFor();
+  await choose(row(exam.slug), 'حذف');
   ground.database.cut();
   await yes.click();
   await page.getByText('خطأ في الاتصال').waitFor().finally(ground.database.resume);

@@ -53,6 +53,8 @@ export function ConfirmProvider({ children }: { children: ReactNode }) {
   const answer = useRef<(confirmed: boolean) => void>(undefined);
 
   const confirm = useCallback<Confirm>(async function ask(question): Promise<boolean> {
+    // A menu that has just closed is about to give the focus back to its button, where the answer leads too.
+    if (document.activeElement === document.body) await new Promise(resolve => setTimeout(resolve));
     answer.current?.(false);
     const { promise, resolve } = Promise.withResolvers<boolean>();
     answer.current = resolve;
