@@ -150,6 +150,21 @@ test('a second press on what has archived a row archives no other', async () => 
   expect(await api.attendance.listSessions()).toMatchObject([{ groupId }]);
 });
 
+test('whoever ticks a student and sends the form at once is heard, though its button counts anew', async () => {
+  const tier = await api.memberships.createTier({ name: 'Gold' });
+  await make.student();
+  await open(`/memberships/${tier.id}`);
+  await page.getByRole('button', { name: 'إضافة طلبة' }).click();
+  const student = page.getByRole('dialog').getByRole('checkbox').first();
+  await student.waitFor();
+  await holdMoment();
+  await pressAt(student);
+  const send = page.getByRole('button', { name: 'تخصيص لطالب واحد' });
+  await send.waitFor();
+  await pressAt(send);
+  await expect.poll(() => api.memberships.listMembers(tier.id)).toHaveLength(1);
+});
+
 test('a double click on what takes a field out of a form takes out no other', async () => {
   await open('/forms');
   const fields = page.locator('fieldset:enabled .reorder > li'); // until the form has come, it takes no press

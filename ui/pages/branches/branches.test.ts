@@ -150,6 +150,7 @@ test('a window that opened without the database gets the user’s branch and rig
   await page.getByRole('link', { name: 'الطلاب', exact: true }).click();
   await choose(row(booked.fullName), 'تعديل');
   await pick('الفرع', 'المعادي');
+  await page.getByRole('combobox', { name: 'الفرع' }).and(page.locator(':focus')).waitFor(); // for the next Tab
   await button('تحديث').click();
   await expect.poll(() => api.students.get(booked.id)).toMatchObject({ branchId: id });
 });

@@ -8,8 +8,8 @@ export interface ButtonProps extends ComponentProps<'button'> {
   icon?: LucideIcon;
   /** Work is under way: a spinner stands for the icon and further clicks do nothing. */
   busy?: boolean;
-  /** What a press would do or turn round. Once it has changed, by whoever's hand, the button rests for a moment. */
-  turns?: boolean | string;
+  /** Which of two things a press would do. Once that has changed, by whoever's hand, the button rests for a moment. */
+  turns?: boolean;
 }
 
 export function Button({
