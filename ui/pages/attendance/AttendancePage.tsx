@@ -53,17 +53,16 @@ export default function AttendancePage() {
   });
   const known = listed ?? (lost.data === undefined ? chosen : lost.data);
   const selected = known && !known.archivedAt ? known : undefined;
-  const openCount = open.data?.filter(({ status }) => status === 'open').length;
+  const openCount = open.data?.length;
   /** At once: behind thousands of others a class would wait for its roll. */
   function show(changed: SessionWithGroup) {
     setChosen(last => (last?.id === changed.id ? changed : last)); // another may have been chosen meanwhile
-    for (const { setData } of [open, all]) {
-      setData(rows =>
-        rows.some(({ id }) => id === changed.id)
-          ? rows.map(row => (row.id === changed.id ? changed : row))
-          : [changed, ...rows],
-      );
-    }
+    const put = (rows: SessionWithGroup[]) =>
+      rows.some(({ id }) => id === changed.id)
+        ? rows.map(row => (row.id === changed.id ? changed : row))
+        : [changed, ...rows];
+    open.setData(rows => put(rows).filter(({ status }) => status === 'open'));
+    all.setData(put);
     return reload();
   }
   const rollCall = useRollCall(selected, reload);

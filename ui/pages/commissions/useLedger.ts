@@ -174,7 +174,8 @@ export function useLedger({ start, end }: DateRange, settleAgain: () => unknown)
     ),
     remove: useDelete({
       question: askDeletion,
-      remove: ({ id, paidAt, netAmount }) => api.commissions.deleteEntry({ id, seen: { paidAt, netAmount } }),
+      // Not its sum: an adjustment typed just before may still be on its way.
+      remove: ({ id, paidAt }) => api.commissions.deleteEntry({ id, seen: { paidAt } }),
       failed: 'commissions.toast.delete_failed',
       after: (_, deleted) => revise(deleted, entries => entries.filter(({ id }) => id !== deleted.id)),
     }),

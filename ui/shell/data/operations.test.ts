@@ -89,6 +89,22 @@ test('the beginning of a list stands until all of it has come, also when that fa
   await shows('b: all');
 });
 
+test('a poll after a failure asks for all of a list, and leaves the failure standing if it fails too', async () => {
+  const { page, answer, fail, shows } = await openScreen();
+  await page.evaluate(() => {
+    probe.hasBeginning = true;
+    probe.ask('b');
+  });
+  await fail(1);
+  await shows('b: down');
+  await page.clock.runFor(3000);
+  await fail(2);
+  await page.clock.runFor(3000);
+  await shows('b: down');
+  await answer(3, 'all');
+  await shows('b: all');
+});
+
 test('an answer that was on its way when something changed in place is asked for anew', async () => {
   const { page, answer, shows, drawn } = await openScreen();
   await page.evaluate(() => {

@@ -131,7 +131,7 @@ export function useOperation<T>(
     awaited.current = call;
     if (!isPoll) setOutcome(last => ({ ...last, asking: true }));
     try {
-      if (beginning && outcome.answer?.question !== question) {
+      if (beginning && !isPoll && outcome.answer?.question !== question) {
         const data = await beginning();
         if (awaited.current !== call) return;
         setOutcome({ answer: { question, data, isPart: true }, asking: true });

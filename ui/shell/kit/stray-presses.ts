@@ -7,8 +7,8 @@ const TURN_MS = 500;
 
 /**
  * Keeps from the screens what nobody means to press. Rows that an action or a colleague has moved, and buttons that
- * turned round, take no press for a moment: it ends in the list around them. A search, a filter or another page shows
- * what was asked for, and keeps nobody waiting. Mounted once.
+ * turned round, take no press for a moment: it ends in the list around them. What a page searches, filters or turns by
+ * itself is there at once, and keeps nobody waiting. Mounted once.
  */
 export function useStrayPresses() {
   useEffect(() => {
@@ -34,7 +34,7 @@ export function useStrayPresses() {
 
 let isRefresh = false;
 
-/** For the layout effect of a drawing that nobody has asked for: rows after an action, or as a colleague left them. */
+/** For the layout effect of a drawing in which other data takes the place of what stood there. */
 export function tellRefresh() {
   isRefresh = true;
   queueMicrotask(() => {
