@@ -75,7 +75,7 @@ export function interpolate(text: string, params?: TextParams) {
 
 /** English has a form for one and another for the rest; in Arabic, two and a few have their own between them. */
 function formFor(value: string, forms: string[]) {
-  const number = Number(value);
+  const number = Number(value.replaceAll(',', ''));
   const isFew = number % 100 >= 3 && number % 100 <= 10;
   const form = number === 1 ? 0 : number === 2 ? 1 : isFew ? 2 : 3;
   return forms[form] ?? forms.at(-1) ?? '';

@@ -48,6 +48,8 @@ const keptBy = new WeakMap<SessionContext, Lists>();
 class Lists extends Map<string, Kept> {
   /** Each ends once all rows of a list have come for the first time, or can't. */
   readonly firstLoads = new Map<string, Promise<unknown>>();
+  /** Those of few rows are not kept, so nobody gains by waiting for them. */
+  readonly short = new Set<string>();
 }
 
 /** The centre's rows as the database has them now. The next caller gets the same ones: change none. */
@@ -62,7 +64,7 @@ export async function keepLongList<C extends Columns>(
   const firstLoad = lists.firstLoads.get(name);
   if (firstLoad) await firstLoad;
   const keeping = keep(ctx, name, list, lists);
-  if (!lists.has(name)) {
+  if (!lists.has(name) && !lists.short.has(name)) {
     const ended = keeping.catch(() => {}).then(() => lists.firstLoads.delete(name));
     lists.firstLoads.set(name, ended);
   }
@@ -73,6 +75,7 @@ async function keep<C extends Columns>(ctx: SessionContext, name: string, list: 
   const kept = await refresh(ctx, list, lists.get(name));
   lists.delete(name); // the last one used goes last
   if (kept.held.length >= LONG) lists.set(name, kept);
+  else lists.short.add(name);
   dropOldest(lists);
   return kept;
 }

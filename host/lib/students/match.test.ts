@@ -146,6 +146,8 @@ test.each([
   ['دانيال', 'Daniel', true],
   ['جورج حياة', 'George Hayat', true],
   ['محمد أبو العينين', 'Mohamed Aboul Enein', true],
+  ['أحمد أبو علي', 'Ahmed Abo Ali', true],
+  ['محمد أبو النجا', 'Mohamed Aboulnaga', true],
   ['منى أبو ليلى', 'Mona Abou Leila', true],
 ])('%s and %s may be one name: %s', (a, b, answer) => {
   expect([mayBeOneName(a, b), mayBeOneName(b, a)]).toEqual([answer, answer]);

@@ -16,6 +16,8 @@ import { findHidden, shown } from './shown.ts';
 const { students } = schema;
 const rows = ownedRows(students, 'Student');
 const DUPLICATES_SHOWN = 10;
+/** No household has as many, but hundreds may have a number that only fills the field. */
+const MOST_READ = 200;
 const MATCH_KINDS = ['both', 'student_phone', 'parent_phone'] as const;
 const FILLED_IN = ['grade', 'gender', 'email'] as const;
 
@@ -89,7 +91,8 @@ export async function findDuplicates(db: Database, ctx: Caller, phones: Phones, 
         ),
       ),
     )
-    .orderBy(createdAt);
+    .orderBy(createdAt)
+    .limit(MOST_READ);
   const byKind = Map.groupBy(found, student => {
     const isOwn = own && normalizePhone(student.phone) === own;
     const isHousehold = household && normalizePhone(student.parentPhone) === household;

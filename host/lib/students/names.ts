@@ -20,7 +20,7 @@ const wordsOf = (name: string) =>
     .filter(Boolean)
     .join(' ')
     .replace(/(?<=^| )(عبد|abd) ?(ال|[aeiu]l)? ?/g, '$1')
-    .replace(/(?<=^| )(ابو|abou?|abu)(l(?= )| ?(ال|[ae]l))? ?/g, '$1')
+    .replace(/(?<=^| )(ابو|abou?|abu)(l(?= |[^aeiouy])| ?(ال|el|al(?= |[^aeiouy])))? ?/g, '$1')
     .split(' ', MOST_WORDS); // a stranger's form may hold a novel
 
 function isShortFor(short: string[], long: string[]) {

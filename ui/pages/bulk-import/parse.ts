@@ -55,7 +55,8 @@ export async function parseImportFile(
     const seen = new Set<string>();
     for (const [place, { text }] of headers) {
       const column = named.get(keyOf(text));
-      if (column && !seen.has(text)) places.set(column, place);
+      const isFree = column && (named === byOwnHeader || !places.has(column));
+      if (isFree && !seen.has(text)) places.set(column, place);
       seen.add(text);
     }
   }
