@@ -66,6 +66,12 @@ test("whoever has no branch yet gets his first group's, and keeps it", async () 
   for (const branchId of [null, dokki, maadi])
     await api.subscriptions.create({ studentId, groupId: (await make.group({ branchId })).id });
   expect(await api.students.get(studentId)).toMatchObject({ branchId: dokki });
+
+  const ofBoth = await make.student({ branchId: null });
+  await make.enrolment({ studentId: ofBoth.id, groupId: (await make.group({ branchId: dokki })).id });
+  const { id: groupId } = await make.group({ branchId: maadi });
+  await api.subscriptions.create({ studentId: ofBoth.id, groupId });
+  expect(await api.students.get(ofBoth.id)).toMatchObject({ branchId: null });
 });
 
 test('ten desks race for the last seat and one gets it', async () => {

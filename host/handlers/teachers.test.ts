@@ -137,6 +137,11 @@ test('the account of a mistyped address closes when it moves, unless somebody el
   await api.teachers.update(id, { email: 'rnia@alpha.test' }, true); // it was right after all
   expect([await isOpen('rnia@alpha.test'), await isOpen('rania@alpha.test')]).toEqual([true, false]);
   await api.teachers.update(id, { email: 'rania@alpha.test' }, true);
+  const colleague = await make.teacher({ name: 'هالة' });
+  expect(await api.teachers.update(colleague.id, { email: 'rnia@alpha.test' }, true)).toMatchObject({
+    dashboardAccess: { status: 'already_existed', disabled: true }, // with another's password
+  });
+  await api.teachers.update(colleague.id, { email: null });
   await query(
     `insert into user_permissions (user_id, permission_key, tenant_id, allowed)
      select id, 'semesters.create', tenant_id, true from "user" where email = 'rnia@alpha.test'`,

@@ -92,7 +92,7 @@ export const teacherOperations = {
         const teacher = await rows.update(db, ctx, id, changes);
         if (!moves) return { teacher };
         const closed = await closeTeacherAccount(db, ctx, before.email);
-        return { teacher, closed, reopened: await reopenTeacherAccount(db, ctx, teacher.email) };
+        return { teacher, closed, reopened: await reopenTeacherAccount(db, ctx, teacher) };
       })
       .catch(error => rethrowTaken(ctx, error, changes));
     if (!moves) return teacher;

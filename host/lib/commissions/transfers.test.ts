@@ -21,6 +21,8 @@ interface Stay {
   from: string;
   to?: string;
   hasMoved?: boolean;
+  /** He took it again beside another. */
+  isSecond?: boolean;
   source?: Stay;
 }
 
@@ -99,10 +101,20 @@ test('however students are moved, taken back and enrolled again, their teachers 
       await hands.undo(student);
     },
     async leave(student: Student) {
-      const stay = student.stays.find(({ to }) => !to);
-      if (!stay) return;
+      // Taken back the day before, he would be moved back again.
+      const isOwn = ({ from, isSecond }: Stay) => !isSecond || addDays(from, 1) < today;
+      const seats = student.stays.filter(stay => !stay.to && isOwn(stay));
+      if (!seats.length) return;
+      const stay = random.pick(seats);
       await updateStatus(stay.id, 'cancelled');
       end(stay, false);
+    },
+    async keepBoth(student: Student) {
+      const stay = student.stays.findLast(({ to, hasMoved }) => to && hasMoved);
+      if (!stay || !isLast(student, stay) || seatIn(student, stay.group)) return;
+      await updateStatus(stay.id, 'active');
+      goOn(student, stay);
+      Object.assign(student.stays.at(-1) as Stay, { isSecond: true });
     },
     async comeBack(student: Student) {
       const stay = student.stays.findLast(({ to, hasMoved }) => to && !hasMoved);

@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, isNotNull, ne, not, notInArray, or, type SQL } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNotNull, lte, ne, not, notInArray, or, type SQL, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
@@ -33,7 +33,9 @@ export function findTransfers(db: Database, ctx: Caller) {
     // All on one day: he left from where he was before, unless he was transferred further.
     and(eq(source.endDate, next.endDate), notInArray(next.id, sources)),
   );
-  const isUndone = and(isOver, isNotNull(next.endDate), wentOnBefore) as SQL;
+  // Later he had both seats for a while, and left one: whoever is taken back after days begins a stay of his own.
+  const isSoon = lte(next.endDate, sql`${next.startDate} + 1`);
+  const isUndone = and(isOver, isNotNull(next.endDate), isSoon, wentOnBefore) as SQL;
   const hasMoved = and(eq(next.startDate, source.endDate), not(isUndone));
 
   // A transfer's reason is optional, but its successor always names it, unless that was deleted.

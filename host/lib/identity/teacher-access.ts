@@ -43,17 +43,22 @@ export async function closeTeacherAccount(db: Database, ctx: Caller, address: st
 }
 
 /**
- * The account that he had with an address before it was changed, if it is his address again. One that may do more than
- * teachers do stays closed until somebody who manages accounts opens it.
+ * The account that he had with an address before it was changed, if it is his address again. A colleague's who had it
+ * before him stays closed, and one that may do more than teachers do, until somebody who manages accounts opens it.
  */
-export async function reopenTeacherAccount(db: Database, ctx: Caller, address: string | null) {
+export async function reopenTeacherAccount(
+  db: Database,
+  ctx: Caller,
+  { name, email }: Pick<Teacher, 'name' | 'email'>,
+) {
   const rights = db
     .select({ key: userPermissions.permissionKey })
     .from(userPermissions)
     .where(and(eq(userPermissions.userId, users.id), userPermissions.allowed));
   const his = and(
     ofTenant(ctx, users),
-    eq(users.email, normalizeEmail(address)),
+    eq(users.email, normalizeEmail(email)),
+    eq(users.name, name),
     eq(users.role, 'teacher'),
     notExists(rights),
   );
