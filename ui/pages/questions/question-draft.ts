@@ -107,7 +107,7 @@ type OptionField = `option ${string}`;
  */
 export function toFields(draft: QuestionDraft) {
   const { options: _, ...fields } = toPatch(draft);
-  const options = draft.options
+  const options = (draft.questionType === 'mcq' ? draft.options : [])
     .map(toOption)
     .map(option => [`option ${option.key}`, option.text ? option : undefined]);
   return { ...fields, ...(Object.fromEntries(options) as Record<OptionField, QuestionOption | undefined>) };

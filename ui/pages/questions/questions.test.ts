@@ -1,8 +1,14 @@
 import { expect, test } from 'vitest';
+import { VALID_QUESTION_TYPES } from '../../../common/questions.ts';
+import { toChanges } from '../../../host/lib/questions/content.ts';
+import { createRandom } from '../../../local/sample/random.ts';
+import { withShown } from '../../shell/data/changes.ts';
+import { Draft } from '../../shell/data/draft.ts';
 import { parseBulkMcq } from './bulk-mcq.ts';
 import { splitMathText } from './math-text.ts';
-import { toDraft, toPatch } from './question-draft.ts';
+import { type QuestionDraft, toDraft, toFields, toPatch, toQuestionPatch } from './question-draft.ts';
 import { plainSheet } from './sheet.ts';
+import type { Question } from './sources.ts';
 
 /** "question|Arabic question|key=text/Arabic text,…|answer|marks", then how many were skipped and unmarked. */
 const read = (text: string) => told(parseBulkMcq(text));
@@ -274,4 +280,70 @@ test('further answers are parted by the comma of either keyboard', () => {
   const answers = (extras: string) => toPatch({ ...draft, extras }).acceptableAnswers;
   expect(answers(' كولوم، الكولوم,, C ')).toEqual(['كولوم', 'الكولوم', 'C']);
   expect(answers('2.5, ٢,٥،1،5')).toEqual(['2.5', '٢,٥،1،5']);
+});
+
+test('typed, saved and set to another kind in any order, a question has the answer of its kind and the card keeps the others', async () => {
+  for (let seed = 1; seed <= 500; seed++) {
+    const { int, pick } = createRandom(`${seed}`);
+    const blank = { ...stored, questionType: 'mcq', options: [], correctAnswer: 'a', marks: 1 } as const;
+    let question: Question = { ...blank, options: [], tags: [] };
+    const draft = new Draft(toDraft(question));
+    const { questionText: _, ...typed } = draft.values;
+    const steps: string[] = [];
+    let answer: (() => Promise<unknown>) | undefined;
+
+    const type = (changes: Partial<QuestionDraft>) => {
+      Object.assign(typed, changes);
+      draft.change(changes);
+    };
+    const retype = (text: string) => {
+      const place = int(0, 3);
+      const rows = draft.values.options;
+      type({ options: rows.map((row, i) => (i === place ? { ...row, text } : row)) });
+    };
+    const save = () => {
+      if (answer || !draft.isChanged) return;
+      const { promise, resolve } = Promise.withResolvers<void>();
+      const send = (
+        _record: object,
+        changes: Partial<ReturnType<typeof toFields>>,
+        values: QuestionDraft,
+      ) => {
+        question = { ...question, ...toChanges(question, toQuestionPatch(changes, values)) };
+        return promise;
+      };
+      const done = draft.store(send, { record: toFields });
+      answer = () => {
+        answer = undefined;
+        resolve();
+        return done;
+      };
+    };
+    const follow = () =>
+      draft.isChanged || draft.follow(withShown(toDraft(question), draft.values, toFields));
+    const acts = {
+      option: () => retype(pick(['x', 'y ', ''])),
+      key: () => type({ selectedKey: pick([...'abcd']) }),
+      trueFalse: () => type({ trueFalse: pick(['t', 'f']) }),
+      fillAnswer: () => type({ fillAnswer: pick(['x ', 'y']), extras: pick(['', 'x, y']) }),
+      modelAnswer: () => type({ modelAnswer: pick(['x', ' y']) }),
+      kind: () => type({ questionType: pick(VALID_QUESTION_TYPES) }),
+      save,
+      answer: () => answer?.(),
+      colleague: () => Object.assign(question, { questionText: pick([...'QRS']) }),
+    };
+    for (let step = 0; step < 25; step++) {
+      const act = pick(Object.keys(acts) as (keyof typeof acts)[]);
+      steps.push(act);
+      await acts[act]();
+      follow();
+      expect(draft.values, `${seed}: ${steps.join(' ')}`).toMatchObject(typed);
+    }
+    while (answer || draft.isChanged) {
+      save();
+      await answer?.();
+    }
+    follow();
+    expect(question, `${seed}: ${steps.join(' ')}`).toMatchObject(toPatch(draft.values));
+  }
 });

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { toast } from 'sonner';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useVerticalT } from '../contexts/language.tsx';
-import type { Sending } from './changes.ts';
+import { type Sending, withShown } from './changes.ts';
 import { useDraft } from './drafts.tsx';
 import { errToMessage } from './errors.ts';
 import { fieldsOver } from './form.ts';
@@ -52,14 +52,12 @@ export function useAutoSave<V extends object, S extends object = V>({
         },
       );
 
-  const written = (shown: V) => JSON.stringify(sending.record?.(shown) ?? shown);
-  const current = written(stored);
+  const current = JSON.stringify(stored);
   const last = useRef(current);
   const follow = useEffectEvent(() => {
-    const isNews = current !== last.current && current !== written(values);
-    if (isChanged) return;
+    if (isChanged || current === last.current) return;
     last.current = current;
-    if (isNews) draft.follow(stored);
+    draft.follow(withShown(stored, values, sending.record));
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: also once what was typed is stored
   useEffect(() => follow(), [current, isChanged]);

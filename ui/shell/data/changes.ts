@@ -23,6 +23,21 @@ export function changesOf<S extends object>(known: S[], now: S, together: (keyof
   return Object.fromEntries(Object.entries(now).filter(([name]) => isSent(name as keyof S))) as Partial<S>;
 }
 
+/**
+ * What is stored, but for fields that say the same as they are shown. A save comes back without the blanks around a text
+ * and without what its record leaves out, and that is no news.
+ */
+export function withShown<V extends object, S>(
+  stored: V,
+  shown: V,
+  record: (values: V) => S | V = values => values,
+): V {
+  const saysSame = (name: string) =>
+    !differ(record({ ...stored, [name]: shown[name as keyof V] }), record(stored));
+  const same = Object.entries(shown).filter(([name]) => saysSame(name));
+  return { ...stored, ...Object.fromEntries(same) };
+}
+
 /** The database hands a record's fields back in an order of its own, without those that are undefined. */
 export function differ(one: unknown, other: unknown): boolean {
   if (one === other) return false;
