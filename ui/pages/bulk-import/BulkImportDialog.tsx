@@ -21,8 +21,9 @@ import { ChooseFile } from './ChooseFile.tsx';
 import type { BulkImportConfig } from './configs.ts';
 import { ImportOutcome } from './ImportOutcome.tsx';
 import { ImportPreview } from './ImportPreview.tsx';
-import { type ParsedRow, parseImportFile } from './parse.ts';
+import { parseImportFile } from './parse.ts';
 import { isFaulty, type Preview, recognizeSheet } from './recognize.ts';
+import type { ParsedRow } from './rows.ts';
 
 interface BulkImportDialogProps {
   config: BulkImportConfig;

@@ -2,9 +2,8 @@ import { Check, RotateCcw } from 'lucide-react';
 import { useState } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
-import { isolated } from '../../shell/display/format.ts';
 import { Banner, Button, Checkbox, Ltr, Pagination, Table } from '../../shell/kit/index.ts';
-import { type BulkImportConfig, columnLabel, type ImportColumn } from './configs.ts';
+import { type BulkImportConfig, columnLabel, type ImportColumn, listed } from './configs.ts';
 import { isFaulty, type Preview, type PreviewRow } from './recognize.ts';
 
 interface ImportPreviewProps {
@@ -117,19 +116,27 @@ function Verdict({ errors, isKnown, isParked, repeats }: PreviewRow) {
 /** What concerns the sheet rather than one of its rows. */
 function Remarks({ columns, sheet }: { columns: ImportColumn[]; sheet: Preview }) {
   const { t, language } = useLanguage();
-  const { lacksHeaders, ignored, unknownLevels } = sheet;
-  const listed = (names: string[]) => names.map(name => isolated(name)).join(t('bulk_import.check.comma'));
-  if (lacksHeaders) {
-    const expected = listed(columns.map(column => columnLabel(column, language)));
-    return <Banner tone="danger">{t('bulk_import.no_headers', { columns: expected })}</Banner>;
-  }
+  const { ignored, ignoredPhones, unknownLevels } = sheet;
+  const phoneColumns = columns.filter(({ prefers }) => prefers).map(column => columnLabel(column, language));
   return (
     <>
+      {ignoredPhones.length > 0 && (
+        <Banner tone="danger">
+          {t('bulk_import.ignored_phones', {
+            columns: listed(ignoredPhones, language),
+            names: listed(phoneColumns, language),
+          })}
+        </Banner>
+      )}
       {ignored.length > 0 && (
-        <Banner tone="warning">{t('bulk_import.ignored_columns', { columns: listed(ignored) })}</Banner>
+        <Banner tone="warning">
+          {t('bulk_import.ignored_columns', { columns: listed(ignored, language) })}
+        </Banner>
       )}
       {unknownLevels.length > 0 && (
-        <Banner tone="warning">{t('bulk_import.unknown_levels', { levels: listed(unknownLevels) })}</Banner>
+        <Banner tone="warning">
+          {t('bulk_import.unknown_levels', { levels: listed(unknownLevels, language) })}
+        </Banner>
       )}
     </>
   );

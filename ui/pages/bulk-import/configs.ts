@@ -10,12 +10,17 @@ import {
   SUBJECT_STATUSES,
   TEACHER_GENDERS,
 } from '../../../common/import-rules.ts';
-import { fold, plain } from '../../../common/search.ts';
-import type { Language, TextKey } from '../../../common/texts.ts';
+import { isMobile } from '../../../common/phone.ts';
+import { fold } from '../../../common/search.ts';
+import { type Language, type TextKey, translate } from '../../../common/texts.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { meaningOf } from './student-headings.ts';
 import words from './words.json' with { type: 'json' };
 
 interface ColumnRules {
   required?: boolean;
+  /** A list of people ends with lines that name nobody. */
+  isPerson?: boolean;
   /** It may hold anything, a date too. */
   isRemark?: boolean;
   options?: readonly string[];
@@ -23,6 +28,8 @@ interface ColumnRules {
   normalize?: (value: string) => string;
   /** The Arabic word for a value that `normalize` has put into English. */
   inArabic?: (value: string) => string | undefined;
+  /** Where several columns of the sheet hold it, a row's first cell of this kind counts; else its first one. */
+  prefers?: (value: string) => boolean;
   /** What is wrong with a cell that is not empty. */
   validate?: (value: string) => TextKey | undefined;
 }
@@ -44,6 +51,8 @@ export interface BulkImportConfig {
   importMethod: 'students' | 'teachers' | 'subjects' | 'groups';
   templateName: string;
   columns: ImportColumn[];
+  /** Understands the headings of a sheet by their words. Without it they are looked up whole. */
+  meaningOf?: typeof meaningOf;
   sampleRow: Record<string, string>;
   sampleRowAr: Record<string, string>;
   /** What goes with the cells of a row without a column of its own. */
@@ -52,6 +61,10 @@ export interface BulkImportConfig {
 
 export const columnLabel = (column: ImportColumn, language: Language) =>
   language === 'ar' ? column.labelAr : column.label;
+
+/** Names from a sheet or of its columns, within a sentence. */
+export const listed = (names: string[], language: Language) =>
+  names.map(name => isolated(name)).join(translate(language, 'bulk_import.check.comma'));
 
 function configOf<M extends BulkImportConfig['importMethod']>(
   importMethod: M,
@@ -91,24 +104,22 @@ const phone: ColumnRules = {
       .replace(/^\d+(?:,\d{3})*(?:\.0+)?$/, number => number.replace(/\..*|,/g, ''))
       .replace(/^1[0125]\d{8}$/, '0$&')
       .replace(/^0$/, ''),
+  prefers: isMobile,
   validate: check(value => PHONE_RE.test(value), 'bulk_import.check.phone'),
 };
 
-/** Many lists end with "إجمالي عدد الطلاب: 6", or have the number in another column. */
-const TOTAL = new RegExp(`^(?:${words.totals.map(plain).join('|')})(?!\\p{L})`, 'u');
+const person: ColumnRules = { required: true, isPerson: true };
 
-const person: ColumnRules = {
-  required: true,
-  validate: check(value => !TOTAL.test(plain(value)), 'bulk_import.check.total'),
+export const studentsImportConfig: BulkImportConfig = {
+  ...configOf('students', {
+    full_name: person,
+    phone,
+    parent_phone: phone,
+    notes: { isRemark: true },
+    parent_notes: { isRemark: true },
+  }),
+  meaningOf,
 };
-
-export const studentsImportConfig = configOf('students', {
-  full_name: person,
-  phone,
-  parent_phone: phone,
-  notes: { isRemark: true },
-  parent_notes: { isRemark: true },
-});
 
 const teachers = configOf('teachers', {
   name: person,

@@ -59,7 +59,7 @@ test.for([
   ['الاسم,الموبايل\nعلي,#N/A', { full_name: 'علي', phone: '' }],
   ['الاسم,موبايل الطالب,رقم التليفون\nعلي,01001234567,0233334444', { phone: '01001234567' }],
   [
-    'الاسم,المادة,الفصل الدراسي\nA,جبر,الفصل الدراسي',
+    'الاسم,السعة,المادة,الفصل الدراسي\nA,5,جبر,الفصل الدراسي',
     { name: 'A', semester: 'الفصل الدراسي' },
     groupsImportConfig,
   ],
@@ -84,7 +84,9 @@ test('cells are put into the words of the host, and each column names at most on
   expect(await parse('الاسم,السعة,المقرر,الدكتور,الترم\nA,5,جبر,منى,خريف', groupsImportConfig)).toMatchObject(
     [{ values: { subject: 'جبر', teacher: 'منى', semester: 'خريف' }, errors: [] }],
   );
-  expect(await parse('name,capacity,subject,status\nA,0,جبر,متوقفة', groupsImportConfig)).toMatchObject([
+  expect(
+    await parse('name,capacity,subject,semester,status\nA,0,جبر,,متوقفة', groupsImportConfig),
+  ).toMatchObject([
     { values: { status: 'inactive' }, errors: ['Must be a positive integer', 'Semester is required'] },
   ]);
 });
@@ -110,8 +112,8 @@ test('headers are found below a title and skipped further down, and a merged gra
     ['م', 'الاسم', 'تليفون ولي الأمر', 'الصف'],
   ];
   expect(await parseSheet(keptWorkbook(rows, {}, ['A1:D1', 'D4:D6']))).toEqual({
-    lacksHeaders: false,
     ignored: ['م'],
+    ignoredPhones: [],
     rows: [
       [4, 'علي', '01001234567', 'تالتة ثانوي'],
       [5, 'منى', '201227654321', 'تالتة ثانوي'],
@@ -122,6 +124,84 @@ test('headers are found below a title and skipped further down, and a merged gra
       errors: [],
     })),
   });
+});
+
+test.for<[title: string, rows: unknown[][], merged: string[], values: object]>([
+  [
+    'a title that names a column',
+    [
+      ['الصف', 'أولى ثانوي'],
+      ['', 'الاسم بالكامل', 'التوقيع'],
+      [1, 'علي'],
+    ],
+    [],
+    { full_name: 'علي' },
+  ],
+  [
+    'a title that names the students',
+    [['أسماء الطلاب'], ['السبت 4 م'], ['السنة', 'الاسم', 'الصف'], [2026, 'علي', 'أولى']],
+    ['A1:C1'],
+    { full_name: 'علي', grade: 'أولى' },
+  ],
+  [
+    'two lines of headings',
+    [
+      ['اسم الطالب', 'بيانات ولي الأمر', '', '', 'التليفون'],
+      ['', 'الاسم', 'الصلة', 'الموبايل'],
+      ['علي', 'حسن', 'الأب', '01112345678', '01001234567'],
+    ],
+    ['B1:D1'],
+    { full_name: 'علي', phone: '01001234567', parent_phone: '01112345678' },
+  ],
+  [
+    'owners below what they own',
+    [
+      ['الاسم', 'أرقام الموبايل', '', 'ملاحظات لولي الأمر'],
+      ['الاسم', 'الطالب', 'الأم'],
+      ['علي', '01001234567', '01112345678', 'مجتهد'],
+    ],
+    ['A1:A2', 'B1:C1', 'D1:D2'],
+    { full_name: 'علي', phone: '01001234567', parent_phone: '01112345678', parent_notes: 'مجتهد' },
+  ],
+])('of %s the headings are found', async ([, rows, merged, values]) => {
+  expect((await parse(keptWorkbook(rows, {}, merged))).map(row => row.values)).toEqual([values]);
+});
+
+test('of several columns for one thing each row takes the mobile number, or what is there', async () => {
+  const rows = [
+    ['التليفون', 'الموبايل', 'رقم الأب', 'رقم الأم', 'رقم الطالب', 'ملاحظات', 'ملاحظات عن الأب'],
+    ['0233334444', '01001234567', '', '01112345678', '1', 'مجتهد', 'مسافر'],
+    ['0233334444', '', '01001234567', '01112345678', '2', '', ''],
+  ];
+  const sheet = await parseSheet(rows.map((row, n) => [n ? `طالب ${n}` : 'الاسم', ...row].join()).join('\n'));
+  expect(sheet).toMatchObject({
+    ignored: ['رقم الطالب'],
+    ignoredPhones: [],
+    rows: [
+      { values: { phone: '01001234567', parent_phone: '01112345678', notes: 'مجتهد\nمسافر' }, errors: [] },
+      { values: { phone: '0233334444', parent_phone: '01001234567', notes: '' }, errors: [] },
+    ],
+  });
+});
+
+test('headings that come again, totals and signatures are no students', async () => {
+  const rows = [
+    ['م', 'الاسم', 'الموبايل'],
+    ['1', 'علي', ''],
+    ['م', 'الاسم', 'التوقيع'],
+    ['1', 'منى', ''],
+    ['الإجمالي', '152', ''],
+    ['توقيع المسئول: .....', 'أ/ سامي', ''],
+    ['', '.....', ''],
+  ];
+  const nobody = { errors: [expect.stringContaining('not like a name')] };
+  expect(await parse(rows.map(row => row.join()).join('\n'))).toMatchObject([
+    { values: { full_name: 'علي' }, errors: [] },
+    { values: { full_name: 'منى' }, errors: [] },
+    nobody,
+    nobody,
+    nobody,
+  ]);
 });
 
 test('what Excel makes of percentages and of 1/3 is undone or marked', async () => {
@@ -204,11 +284,17 @@ test('a list with something in its last column is read like any other', async ()
   expect(sheet.ignored).toEqual(['.']);
 });
 
-test('a sheet without headers says so, and a column without one goes by its letter', async () => {
-  expect(await parseSheet('علي,0100\nمنى,0111')).toMatchObject({ lacksHeaders: true });
-  expect(await parseSheet('Full name,,Note\nعلي,0100,x')).toMatchObject({
-    lacksHeaders: false,
+test('a column that is missing is named once, and one that is not read by its heading or its letter', async () => {
+  const refusal = (columns: string) => ({
+    reason: { key: 'bulk_import.lacks_columns', params: { columns } },
+  });
+  await expect(parse('علي,0100\nمنى,0111')).rejects.toMatchObject(refusal('\u2068Full name\u2069'));
+  await expect(parse('الاسم,المادة\nA,جبر', groupsImportConfig)).rejects.toMatchObject(
+    refusal('\u2068Capacity\u2069, \u2068Semester\u2069'),
+  );
+  expect(await parseSheet('Full name,,Note,خط العيلة\nعلي,0100,x,01001234567')).toMatchObject({
     ignored: ['B', 'Note'],
+    ignoredPhones: ['خط العيلة'],
   });
 });
 

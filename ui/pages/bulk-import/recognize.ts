@@ -1,6 +1,7 @@
 import { api } from '../../shell/data/api.ts';
 import type { BulkImportConfig } from './configs.ts';
-import type { ParsedRow, ParsedSheet } from './parse.ts';
+import type { ParsedSheet } from './parse.ts';
+import type { ParsedRow } from './rows.ts';
 
 export interface PreviewRow extends ParsedRow {
   isKnown?: boolean;
