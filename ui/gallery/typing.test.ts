@@ -20,7 +20,7 @@ async function boxOf(field: Locator) {
 
 async function endOfText(field: Locator) {
   const { x, y, width, height } = await boxOf(field);
-  const farEnd = [x + width - 1, y + height / 2] as const;
+  const farEnd = [x + width - 12, y + height / 2] as const; // the edge may lie under its unit
   const caret = await page.evaluate(
     ([x, y]) => document.caretPositionFromPoint(x, y)?.getClientRect()?.x ?? 0,
     farEnd,
@@ -126,6 +126,60 @@ describe.each(['ar', 'en'] as const)('in %s', language => {
         expect(await field.inputValue()).toBe(`${text}7`);
       }
     }
+  });
+
+  test('a press anywhere in the frame of a field goes into its text, at the edge to where it begins', async () => {
+    const name = fieldOf('الاسم', 'Name');
+    const [text, letter] = language === 'ar' ? ['3 ثانوي', 'ا'] : ['Mona', 'A'];
+    await press(name);
+    await keyboard.press('ControlOrMeta+A');
+    await keyboard.type(text);
+    for (const [i, away] of [0, 5, 11].entries()) {
+      const { x, y, width, height } = await boxOf(name.locator('..'));
+      const edge = language === 'ar' ? x + width - 1 - away : x + away;
+      await name.blur();
+      await mouse.click(edge, y + height / 2);
+      await keyboard.type(letter);
+      expect(await name.inputValue()).toBe(letter.repeat(i + 1) + text);
+    }
+
+    const email = fieldOf('الإيميل', 'E-mail');
+    const amount = fieldOf('مبلغ', 'Amount');
+    const search = page.getByRole('searchbox').first();
+    for (const [field, beside, shown] of [
+      [email, '.icon', `${await email.inputValue()}7`],
+      [amount, '.affix', '7'],
+      [search, '.icon', '7'],
+    ] as const) {
+      await press(field.locator('..').locator(beside));
+      await keyboard.type('7');
+      expect(await field.inputValue()).toBe(shown);
+    }
+  });
+
+  test('the other half of the day is offered where it was left open, and leads back again', async () => {
+    const start = fieldOf('البداية', 'Start'); // 16:00
+    const offered = page.locator('.field', { has: start }).getByRole('button');
+    expect(await offered.count()).toBe(0);
+    for (const [text, shown, other] of [
+      ['7', '19:00', '07:00'],
+      ['10:30', '10:30', '22:30'],
+      ['12', '12:00', '00:00'],
+    ]) {
+      await press(start);
+      await keyboard.type(text ?? '');
+      await keyboard.press('Enter');
+      expect(await start.inputValue()).toBe(shown);
+      for (const time of [other, shown]) {
+        expect(await offered.textContent()).toContain(time);
+        await press(offered);
+        await expect.poll(() => start.inputValue()).toBe(time);
+        await mouse.move(0, 0); // or the next press would be the second of a double click
+      }
+    }
+    await press(start);
+    await keyboard.type('19');
+    await offered.waitFor({ state: 'detached' });
   });
 
   test('a pasted text that is too long is not cut, but says so', async () => {

@@ -4,7 +4,7 @@ import { useLanguage } from '../../contexts/language.tsx';
 import { Button } from '../button.tsx';
 import { DateInput } from './date-input.tsx';
 import { Input, type InputProps } from './input.tsx';
-import { afternoonOf, readTime, stepTime } from './typed.ts';
+import { isAtNight, otherHalf, readTime, stepTime, timesIn } from './typed.ts';
 import { useTypedText } from './typed-text.tsx';
 
 interface TimeInputProps
@@ -24,8 +24,10 @@ export function TimeInput({ ref, value, onChange, start, ...rest }: TimeInputPro
     value,
     onChange,
     show: time => time.slice(0, 5),
-    read: text => readTime(text, start),
+    read: (text, over) => readTime(text, { over, start }),
   });
+  /** The half of the day was left open by what was typed last. */
+  const [isOpen, setIsOpen] = useState(false);
 
   function press(event: KeyboardEvent) {
     typed.leaveOnEnter(event);
@@ -36,10 +38,12 @@ export function TimeInput({ ref, value, onChange, start, ...rest }: TimeInputPro
     onChange(value ? stepTime(value, direction) : '12:00');
   }
 
-  const afternoon = rest.disabled ? undefined : afternoonOf(value, start);
-  function chooseAfternoon() {
+  const isDoubtful = !rest.disabled && value && (isOpen || isAtNight(value));
+  const other = isDoubtful && otherHalf(value);
+  function chooseOther() {
+    setIsOpen(true); // and offers the first again
     typed.forget();
-    onChange(afternoon ?? value);
+    onChange(other || value);
   }
 
   return (
@@ -51,22 +55,25 @@ export function TimeInput({ ref, value, onChange, start, ...rest }: TimeInputPro
         autoComplete="off"
         placeholder="--:--"
         affix={
-          afternoon ? (
+          other ? (
             <Button
               variant="link"
               size="sm"
               className="-me-1 flex-none"
               tabIndex={-1} // the Tab key goes from text to text
-              title={t('common.time_input.afternoon')}
-              onClick={chooseAfternoon}
+              title={t('common.time_input.meant', { time: other })}
+              onClick={chooseOther}
             >
-              {t('common.time_input.or', { time: afternoon })}
+              {t('common.time_input.or', { time: other })}
             </Button>
           ) : (
             <Clock />
           )
         }
-        onChange={typed.type}
+        onChange={text => {
+          setIsOpen(timesIn(text).length > 1);
+          typed.type(text);
+        }}
         onKeyDown={press}
         onBlur={typed.leave}
       />

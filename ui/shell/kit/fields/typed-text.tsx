@@ -11,7 +11,8 @@ interface TypedTextOptions<V> {
   value: V;
   onChange: (value: V) => void;
   show: (value: V) => string;
-  read: (text: string) => Reading<V>;
+  /** `over` is what stood there before it was typed. */
+  read: (text: string, over: V) => Reading<V>;
 }
 
 /**
@@ -20,18 +21,19 @@ interface TypedTextOptions<V> {
  */
 export function useTypedText<V>({ ref, value, onChange, show, read }: TypedTextOptions<V>) {
   const { t } = useLanguage();
-  const [typed, setTyped] = useState<{ text: string; leftAt?: { value: V } }>();
+  const [typed, setTyped] = useState<{ text: string; over: V; leftAt?: { value: V } }>();
   // What was left unread goes when the value changes elsewhere: by the calendar, or by another choice in the form.
   const shown = typed?.leftAt && typed.leftAt.value !== value ? undefined : typed;
-  const reading = shown && read(shown.text);
+  const reading = shown && read(shown.text, shown.over);
   const refusal = reading && 'refusal' in reading ? reading.refusal : undefined;
   const refused = refusal && t(refusal.key, refusal.params);
   const isMarked = Boolean(refusal && shown?.leftAt);
   const input = useUnread(ref, refused);
 
   function type(text: string) {
-    setTyped({ text });
-    const meant = read(text);
+    const over = shown ? shown.over : value;
+    setTyped({ text, over });
+    const meant = read(text, over);
     if ('value' in meant) onChange(meant.value);
   }
 

@@ -1,6 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { addDays } from '../../../../common/day.ts';
-import { afternoonOf, parseNumber, parseTime, parseTypedDay, readNumber, stepTime } from './typed.ts';
+import { minutesToTime, timeToMinutes } from '../../../../common/schedule.ts';
+import { createRandom } from '../../../../local/sample/random.ts';
+import { otherHalf, parseNumber, parseTime, parseTypedDay, readNumber, stepTime } from './typed.ts';
 
 test.each([
   ['1,250.5', 1250.5],
@@ -61,14 +63,45 @@ test('times step to whole quarters, round the clock', () => {
 });
 
 test.each([
-  ['05:00', '', '17:00'],
-  ['07:00', '05:00', '19:00'],
-  ['07:00', '17:00', '19:00'],
-  ['09:00', '07:00', undefined],
-  ['12:00', '17:00', undefined],
-])('a lesson that ends at %s and began at %j most likely ends at %s', (time, start, afternoon) => {
-  expect(afternoonOf(time, start)).toBe(afternoon);
-  expect(parseTime(String(Number(time.slice(0, 2))), start)).toBe(afternoon ?? time);
+  ['7', { over: '18:00' }, '19:00'],
+  ['8:30', { over: '20:00' }, '20:30'],
+  ['7', { over: '09:00' }, '07:00'],
+  ['9', { over: '16:00' }, '21:00'],
+  ['10', { over: '18:00' }, '10:00'],
+  ['4', { over: '09:00' }, '16:00'],
+  ['07', { over: '18:00' }, '07:00'],
+  ['7 ص', { over: '18:00' }, '07:00'],
+  ['7', {}, '19:00'],
+  ['8', {}, '20:00'],
+  ['9', {}, '09:00'],
+  ['12', {}, '12:00'],
+  ['9', { start: '17:00', over: '11:00' }, '21:00'],
+  ['10', { start: '20:00' }, '22:00'],
+  ['1', { start: '11:00', over: '13:00' }, '13:00'],
+  ['8', { start: '07:00', over: '20:00' }, '08:00'],
+  ['7', { start: '20:00', over: '21:00' }, '19:00'], // the start is about to change
+])('%s is most likely meant for %j as %s', (text, around, time) =>
+  expect(parseTime(text, around)).toBe(time),
+);
+
+test('a time that is typed as it is shown stays, and no lesson is moved by half a day unless it says so', () => {
+  const random = createRandom('times');
+  const draw = (from: number, to: number) => minutesToTime(random.int(from * 4, to * 4) * 15);
+  for (let round = 0; round < 500; round++) {
+    const over = draw(7, 22);
+    expect(parseTime(over, { over }), over).toBe(over);
+    const start = draw(7, 21);
+    const end = draw(Number(start.slice(0, 2)) + 1, 22);
+    expect(parseTime(end, { start, over: end }), `${start}–${end}`).toBe(end);
+
+    // Within five hours of what stands there, as lessons are moved, and in the hours in which either half is usual.
+    const near = draw(7, 22);
+    const isNear = Math.abs(timeToMinutes(near) - timeToMinutes(over)) < 5 * 60;
+    const asSaid = `${Number(near.slice(0, 2)) % 12 || 12}:${near.slice(3)}`;
+    if (isNear && /^[789]:/.test(asSaid))
+      expect(parseTime(asSaid, { over }), `${asSaid} over ${over}`).toBe(near);
+    expect([near, otherHalf(near)]).toContain(parseTime(asSaid, { over, start }));
+  }
 });
 
 test.each([

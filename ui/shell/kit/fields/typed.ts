@@ -1,6 +1,6 @@
 import { daysBetween, parseDay, today } from '../../../../common/day.ts';
 import { findLink } from '../../../../common/link.ts';
-import { minutesToTime } from '../../../../common/schedule.ts';
+import { minutesToTime, timeToMinutes } from '../../../../common/schedule.ts';
 import { plain } from '../../../../common/search.ts';
 import type { PlainKey, TextParams } from '../../../../common/texts.ts';
 import words from './typed-words.json' with { type: 'json' };
@@ -91,16 +91,52 @@ const TIME =
   /^(\d{1,2}?)(?:[:.,\s](\d{0,2})|(\d{2}))?\s*(?:(a\.?m?\.?|\u0635(?:\u0628\u0627\u062D\u0627?)?)|(p\.?m?\.?|\u0645(?:\u0633\u0627(?:\u0621\u0627?)?)?))?$/;
 
 /**
- * Reads 16:30, 1630, 16.30, 16, 4:30 pm and 4:30 مساءً, in Arabic digits too, as HH:mm; null when it is no time. Only
- * 04:30 and 4:30 am are surely in the morning. `start` is the time at which begins what ends with this one.
+ * The times that a text can mean, as HH:mm. One for 16:30, 1630, 16.30, 16, 04:30, 4:30 pm and 4:30 مساءً, in Arabic
+ * digits too; the morning's and the afternoon's for 4:30; none for what is no time.
  */
-export function parseTime(text: string, start = '') {
+export function timesIn(text: string): string[] {
   const [, hours, afterMark, joined, morning, evening] = plainMarks(text).match(TIME) ?? [];
   const minute = Number(afterMark ?? joined ?? 0);
   const hour = Number(hours);
-  if (!hours || minute > 59 || hour > (morning || evening ? 12 : 23)) return null;
-  const time = minutesToTime((morning || evening ? (hour % 12) + (evening ? 12 : 0) : hour) * 60 + minute);
-  return morning || hours.startsWith('0') ? time : (afternoonOf(time, start) ?? time);
+  const isHalf = morning || evening;
+  if (!hours || minute > 59 || hour > (isHalf ? 12 : 23)) return [];
+  if (!isHalf && (hours.startsWith('0') || hour > 12)) return [minutesToTime(hour * 60 + minute)];
+  const early = minutesToTime((hour % 12) * 60 + minute);
+  const late = otherHalf(early);
+  if (isHalf) return [morning ? early : late];
+  return [early, late];
+}
+
+/** The same figures in the other half of the day: 19:00 for 07:00, and 07:00 for 19:00. */
+export const otherHalf = (time: string) =>
+  minutesToTime((timeToMinutes(time) + DAY_MINUTES / 2) % DAY_MINUTES);
+
+/** Nobody teaches at that hour: 04:00 was most likely meant for the afternoon, whoever has stored it. */
+export const isAtNight = (time: string) => time >= '01:00' && time < '07:00';
+
+interface AroundTime {
+  /** What stood in the field before. */
+  over?: string;
+  /** The time at which begins what ends with this one. */
+  start?: string;
+}
+
+/**
+ * Reads a time as it is most likely meant. What ends follows its start. Else 7 to 9 are near the time that they are
+ * typed over, and the rest is when centres are open.
+ */
+export function parseTime(text: string, { over, start }: AroundTime = {}) {
+  const [early, late] = timesIn(text);
+  if (!early || !late) return early ?? null;
+  const following = start && [early, late].find(time => time > start);
+  if (following) return following;
+  const isLate = over && early >= '07:00' && early < '10:00' ? !isNearer(early, late, over) : early < '09:00';
+  return isLate ? late : early;
+}
+
+function isNearer(one: string, other: string, to: string) {
+  const distance = (time: string) => Math.abs(timeToMinutes(time) - timeToMinutes(to));
+  return distance(one) < distance(other);
 }
 
 /**
@@ -124,25 +160,15 @@ function nearestDay(withoutYear: string, isToCome: boolean) {
 
 export const readDay = (text: string, isToCome?: boolean) =>
   reading(text, parseTypedDay(text, isToCome), 'common.date_input.unread');
-export const readTime = (text: string, start?: string) =>
-  reading(text, parseTime(text, start), 'common.time_input.unread');
+export const readTime = (text: string, around?: AroundTime) =>
+  reading(text, parseTime(text, around), 'common.time_input.unread');
 export const readLink = (text: string) => reading(text, findLink(text), 'common.link_input.unread');
-
-/**
- * Nobody teaches before seven in the morning: whoever typed "4" or "4:30" meant the afternoon. So did he with what
- * ends a lesson of the afternoon.
- */
-export function afternoonOf(time: string, start = ''): string | undefined {
-  const isMorning = time >= '07:00' && time > start && !afternoonOf(start);
-  if (time < '01:00' || time >= '12:00' || isMorning) return undefined;
-  return `${Number(time.slice(0, 2)) + 12}${time.slice(2, 5)}`;
-}
 
 const DAY_MINUTES = 24 * 60;
 
 /** The next or previous quarter of an hour, round the clock. */
 export function stepTime(time: string, direction: number) {
-  const quarters = (Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5))) / 15;
+  const quarters = timeToMinutes(time) / 15;
   const next = (direction > 0 ? Math.floor(quarters) : Math.ceil(quarters)) + direction;
   return minutesToTime((next * 15 + DAY_MINUTES) % DAY_MINUTES);
 }
