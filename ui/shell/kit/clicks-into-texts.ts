@@ -1,12 +1,12 @@
 import { useEffect } from 'react';
 
-/** More than half of the widest letter: a caret further from the pointer is not where the pointer meant. */
-const LETTER_PX = 12;
+/** From the edge of a field to behind its first letter: a caret further from the pointer is not where that meant. */
+const REACH_PX = 20;
 
 /**
- * A click into a filled field never puts the caret before its text, as the browser does on the empty side of a text
- * that stands on the far one: a Latin text in an Arabic window. What is rather typed anew than mended is selected by
- * the first click, as it is by the Tab key. Mounted once.
+ * A press anywhere in a field's frame goes into its text, and never puts the caret before it, as the browser does on
+ * the empty side of a text that stands on the far one: a Latin text in an Arabic window. What is rather typed anew than
+ * mended is selected by the first click, as it is by the Tab key. Mounted once.
  */
 export function useClicksIntoTexts() {
   useEffect(() => {
@@ -20,14 +20,18 @@ export function useClicksIntoTexts() {
     const begin = ({ target }: Event) => {
       begun = target;
     };
-    /** Pressed on a selected text, the browser would put the caret there after the click has selected it again. */
     const press = (event: MouseEvent) => {
-      const field = event.target as HTMLInputElement;
-      if (event.button === 0 && begun !== field && isRetyped(field)) field.setSelectionRange(0, 0);
+      const field = fieldAround(event.target as Element);
+      if (event.button !== 0 || !field) return;
+      // Pressed on a selected text, the browser would put the caret there after the click has selected it again.
+      if (begun !== field && isRetyped(field)) field.setSelectionRange(0, 0);
+      if (event.target === field) return;
+      event.preventDefault(); // its icon or unit would take the focus away again
+      field.focus();
     };
     const place = (event: MouseEvent) => {
-      const field = event.target as HTMLInputElement;
-      if (!field.matches('textarea, .input input')) return;
+      const field = fieldAround(event.target as Element);
+      if (!field || field !== document.activeElement) return;
       const isDouble = event.detail > 1;
       if (!isDouble) isFirst = begun !== field;
       begun = field;
@@ -47,6 +51,12 @@ export function useClicksIntoTexts() {
   }, []);
 }
 
+/** Buttons in the frame, and those that look like a field, are pressed themselves. */
+function fieldAround(pressed: Element) {
+  const frame = pressed.closest('button, a, .input');
+  return frame?.matches('textarea') ? (frame as HTMLTextAreaElement) : frame?.querySelector('input');
+}
+
 const isRetyped = (field: Element) => field.matches('.search input, [data-retyped]');
 
 /** A click on the field's label is one too: it leads the focus there. */
@@ -54,5 +64,5 @@ function isBesideText({ clientX, clientY }: MouseEvent, field: Element) {
   const caret = document.caretPositionFromPoint?.(clientX, clientY);
   if (!caret) return false;
   const place = caret.offsetNode === field && caret.getClientRect();
-  return !place || Math.abs(place.x - clientX) > LETTER_PX;
+  return !place || Math.abs(place.x - clientX) > REACH_PX;
 }

@@ -67,7 +67,7 @@ export function GlobalSearch({ field, onChosen }: GlobalSearchProps) {
   const shown = open && text.trim() !== '' && (results.length > 0 || !searching);
   return (
     <div className="global-search">
-      <label className="input search">
+      <div className="input search">
         {wanted === undefined ? <Search /> : <LoaderCircle className="spin" />}
         <input
           ref={field}
@@ -91,7 +91,7 @@ export function GlobalSearch({ field, onChosen }: GlobalSearchProps) {
           onKeyDown={onKeyDown}
         />
         <kbd className="kbd">⌘K</kbd>
-      </label>
+      </div>
       {shown && (
         // A press on the list must leave the field its focus, or the list is gone before the click arrives.
         <div

@@ -80,7 +80,7 @@ interface SearchFieldProps extends TextValue {
 
 export function SearchField({ ref, value, onChange, placeholder }: SearchFieldProps) {
   return (
-    <label className="input search">
+    <div className="input search">
       <Search />
       <input
         ref={ref}
@@ -90,6 +90,6 @@ export function SearchField({ ref, value, onChange, placeholder }: SearchFieldPr
         placeholder={placeholder}
         aria-label={placeholder}
       />
-    </label>
+    </div>
   );
 }
