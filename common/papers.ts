@@ -1,9 +1,12 @@
 import type { ExamAttempt, ExamQuestion } from '../db/schema/index.ts';
 import { round2 } from './money.ts';
-import { isAnswerCorrect, type QuestionContent, sumOfMarks } from './questions.ts';
+import { isAnswerCorrect, type QuestionContent, type QuestionKey, sumOfMarks } from './questions.ts';
 
 /** What teachers gave for essays, by the questions' ids. */
 export type EssayMarks = Record<string, number | null>;
+
+/** What a paper's marks follow from. */
+export type MarkedQuestion = QuestionKey & Pick<ExamQuestion, 'id' | 'marks' | 'createdAt'>;
 
 export const isEssay = ({ questionType }: Pick<ExamQuestion, 'questionType'>) => questionType === 'essay';
 
@@ -23,7 +26,7 @@ export const questionsOnPaper = <Question extends Pick<ExamQuestion, 'createdAt'
  */
 export function markPaper(
   { answers }: Pick<ExamAttempt, 'answers'>,
-  questions: ExamQuestion[],
+  questions: MarkedQuestion[],
   essayMarks: EssayMarks | null,
 ) {
   const essays = questions.filter(isEssay);

@@ -1,4 +1,5 @@
 import type { ExamQuestion, QuestionOption } from '../db/schema/index.ts';
+import { withoutUnseen } from './input.ts';
 import { sumOf } from './sum.ts';
 
 export const VALID_QUESTION_TYPES = ['mcq', 'true_false', 'fill_blank', 'essay'] as const;
@@ -15,6 +16,9 @@ export type QuestionContent = Pick<
   | 'marks'
   | 'explanation'
 >;
+
+/** By what an answer is marked. */
+export type QuestionKey = Pick<QuestionContent, 'questionType' | 'correctAnswer' | 'acceptableAnswers'>;
 
 /** Half-written questions are stored too: only the kind is needed. */
 export type QuestionInput = Pick<QuestionContent, 'questionType'> &
@@ -48,13 +52,13 @@ export function findGap(question: QuestionContent): Gap | undefined {
 }
 
 const normalizeAnswer = (answer: unknown) =>
-  String(answer ?? '')
+  withoutUnseen(String(answer ?? ''))
     .trim()
     .toLowerCase()
     .replace(/\s+/g, ' ');
 
 /** The exam portal marks by the same rule. An essay is never right by itself: its teacher grades it. */
-export function isAnswerCorrect(question: QuestionContent, answer: unknown) {
+export function isAnswerCorrect(question: QuestionKey, answer: unknown) {
   const { questionType, correctAnswer, acceptableAnswers } = question;
   const given = normalizeAnswer(answer);
   if (questionType === 'essay' || !given) return false;

@@ -5,7 +5,7 @@ import { schema } from '../../db/client.ts';
 import { createRandom } from '../../local/sample/random.ts';
 import { startCentre } from '../../tests/support/centre.ts';
 
-const { api, make } = await startCentre();
+const { api, make, query } = await startCentre();
 const { chance, int, pick } = createRandom('papers');
 
 type Kind = QuestionInput['questionType'];
@@ -96,6 +96,13 @@ test('equal papers are equal and marked by their exam as it stands, whatever is 
     );
   }
 
+  /** The portal marks it by a key of before, and knows of no essay. */
+  async function finish(paper: Paper) {
+    paper.isRunning = false;
+    const handedIn = `status = 'submitted', submitted_at = now(), score = $2, needs_manual_grading = $3`;
+    await query(`update exam_attempts set ${handedIn} where id = $1`, [paper.id, int(0, 9), chance(0.5)]);
+  }
+
   /** By the formula. A paper whose questions are all gone stays as it was, but for the marks that it waited for. */
   function reckon({ ids, answers, shares, isRunning, outcome }: Paper) {
     const own = questions.filter(({ id }) => ids.includes(id));
@@ -133,6 +140,7 @@ test('equal papers are equal and marked by their exam as it stands, whatever is 
       () => change(question, { kind, key: pick(ANSWERS[kind]) }),
       () => change(question, { marks: int(1, 12) }),
       () => mark((pairs[chance(0.5) ? 0 : pairs.length - 1] as [Paper, Paper])[int(0, 1)] as Paper),
+      () => finish(pick(pairs.flat())),
       spread,
       questions.length > 4 ? remove : add,
       step % 40 === 0 ? sit : add,

@@ -1,11 +1,11 @@
 import { isDeepStrictEqual } from 'node:util';
-import { and, eq } from 'drizzle-orm';
+import { and, eq, inArray, type SQL } from 'drizzle-orm';
 import { nonEmpty } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { ExamAttempt } from '../../db/schema/index.ts';
 import { keepShares, readGrades } from '../lib/exams/grading.ts';
 import { attemptsAtExam, attemptsOfStudent, examsOfGroup } from '../lib/exams/lists.ts';
-import { ATTEMPT, awaitsMarks, markAnew, markPapers } from '../lib/exams/papers.ts';
+import { ATTEMPT, awaitsMarks, examsToMark, markAnew, markPapers } from '../lib/exams/papers.ts';
 import { examRows } from '../lib/exams/record.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
@@ -13,7 +13,7 @@ import { assertTenantOwns } from '../lib/identity/tenant.ts';
 import { examQuestionStore as store } from '../lib/questions/store.ts';
 import { refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
-import { ownedRows, referredBy } from '../lib/rows.ts';
+import { ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 const { examAttempts, exams, groups, students } = schema;
 
@@ -25,15 +25,9 @@ export const examAttemptOperations = {
   async listAttempts(ctx: SessionContext, examId: string) {
     const [, attempts] = await Promise.all([
       examRows.find(getDb(), ctx, examId),
-      attemptsAtExam(getDb(), ctx, examId),
+      listMarked(ctx, eq(examAttempts.examId, examId), () => attemptsAtExam(getDb(), ctx, examId)),
     ]);
-    // Earlier versions could leave a score above its total. Short of that, a mere look moves no marks.
-    if (attempts.every(({ score, totalMarks }) => (score ?? 0) <= totalMarks)) return attempts;
-    return getDb().transaction(async db => {
-      await examRows.lock(db, ctx, examId);
-      await markAnew(db, examId);
-      return attemptsAtExam(db, ctx, examId);
-    });
+    return attempts;
   },
 
   async getAttempt(ctx: SessionContext, id: string) {
@@ -85,7 +79,9 @@ export const examAttemptOperations = {
   async listForStudent(ctx: SessionContext, studentId: string) {
     const [, attempts] = await Promise.all([
       ownedRows(students, 'Student').get(getDb(), ctx, studentId),
-      attemptsOfStudent(getDb(), ctx, studentId),
+      listMarked(ctx, eq(examAttempts.studentId, studentId), () =>
+        attemptsOfStudent(getDb(), ctx, studentId),
+      ),
     ]);
     return attempts;
   },
@@ -93,6 +89,22 @@ export const examAttemptOperations = {
 
 export function registerExamAttemptsHandlers() {
   register('exams', examAttemptOperations);
+}
+
+/** Papers that were handed in with other marks than theirs are marked anew first, and so are right in every average. */
+async function listMarked<T>(ctx: SessionContext, papers: SQL, list: () => Promise<T>) {
+  const ofCentre = inArray(
+    examAttempts.examId,
+    getDb().select({ id: exams.id }).from(exams).where(ofTenant(ctx, exams)),
+  );
+  const [listed, examIds] = await Promise.all([list(), examsToMark(getDb(), and(papers, ofCentre))]);
+  for (const examId of examIds) {
+    await getDb().transaction(async db => {
+      await examRows.lock(db, ctx, examId);
+      await markAnew(db, examId);
+    });
+  }
+  return examIds.size > 0 ? list() : listed;
 }
 
 /** An attempt belongs to the centre of its exam. */

@@ -161,12 +161,21 @@ test('a bank is filled and pulled from whole or not at all, and its image stays 
 test('grading marks what the portal left unmarked, replaces earlier grades and keeps the token to itself', async () => {
   const { id, ids } = await examOf([
     { questionType: 'mcq', options: options('1', '2'), correctAnswer: 'b' },
-    { questionType: 'fill_blank', correctAnswer: 'x', acceptableAnswers: ['cell wall'], marks: 2 },
+    {
+      questionType: 'fill_blank',
+      correctAnswer: '\u200Fx',
+      acceptableAnswers: ['cell wall\u200F'],
+      marks: 2,
+    },
     essay('A', 5),
     essay('B', 2),
   ]);
   const [mcq, fill, first, second] = ids;
-  const sat = await attempt(id, { answers: { [mcq]: 'B', [fill]: ' Cell  Wall' }, status: 'submitted' });
+  expect((await questionsOf(id))[1]).toMatchObject({ correctAnswer: 'x', acceptableAnswers: ['cell wall'] });
+  const sat = await attempt(id, {
+    answers: { [mcq]: 'B', [fill]: '\u202A Cell  Wall' },
+    status: 'submitted',
+  });
   const grade = (grades: Record<string, number>) => api.exams.gradeEssays(sat.id, grades);
 
   const graded = await grade({ [first]: 2.5, [second]: 0 });
@@ -205,20 +214,14 @@ async function equalPapers() {
   return { examId, groupId, mcq, claim, a, b, early, late, outcomes, grades: { [a]: 3, [b]: 2 } };
 }
 
-test('papers that earlier versions marked are marked anew together, at a look only if one is above its total', async () => {
-  const { examId, mcq, a, b, early, late, outcomes } = await equalPapers();
+test('papers that the portal or an earlier version marked otherwise are marked anew before anybody sees them', async () => {
+  const { groupId, a, b, early, late, outcomes } = await equalPapers();
   const store = (id: string, score: number, grades: object) =>
     query('update exam_attempts set score = $2, manual_grades = $3 where id = $1', [id, score, grades]);
   await store(late, 6, { [a]: 3, [b]: 2 });
-  expect((await outcomes()).sort()).toEqual(['4/10 waits', '6/10']);
   await store(early, 18, { [a]: 9, [b]: 2 });
   expect((await outcomes()).sort()).toEqual(['10/10', '9/10']);
-
-  await query('update exam_attempts set score = 1 where exam_id = $1', [examId]);
-  await api.exams.updateQuestion(mcq, { questionText: 'Which?' });
-  expect(await outcomes()).toEqual(['1/10', '1/10']);
-  await api.exams.gradeEssays(early, { [a]: 3, [b]: 2 });
-  expect(await outcomes()).toEqual(['9/10', '9/10']);
+  expect(await api.exams.listForGroup(groupId)).toMatchObject([{ avgScore: 9.5 }]);
 });
 
 test('essays that show the same mark keep the same share of their question', async () => {

@@ -144,8 +144,10 @@ async function addExams(
       examId: exam,
       studentId,
       sessionToken: `${PORTAL_TOKEN}-${mark}`,
+      score: 0,
       totalMarks: 2,
       status: 'submitted',
+      needsManualGrading: true,
     }),
   };
 }

@@ -1,5 +1,11 @@
 import { round2 } from '../../../common/money.ts';
-import { type EssayMarks, isEssay, markPaper, questionsOnPaper } from '../../../common/papers.ts';
+import {
+  type EssayMarks,
+  isEssay,
+  type MarkedQuestion,
+  markPaper,
+  questionsOnPaper,
+} from '../../../common/papers.ts';
 import type { ExamAttempt, ExamQuestion } from '../../../db/schema/index.ts';
 import { refused } from '../reasons.ts';
 
@@ -10,7 +16,7 @@ export type Paper = Pick<
 type Grades = ExamAttempt['manualGrades'];
 
 /** What is stored of a paper by its exam as it stands, with these marks for its essays. */
-export function outcomeOf(paper: Paper, questions: ExamQuestion[], manualGrades: Grades) {
+export function outcomeOf(paper: Paper, questions: MarkedQuestion[], manualGrades: Grades) {
   const { score, totalMarks, needsManualGrading } = paper;
   const own = questionsOnPaper(paper, questions);
   if (own.length === 0) return { score, totalMarks, needsManualGrading, manualGrades: paper.manualGrades };
@@ -58,7 +64,7 @@ function readMarks(questions: ExamQuestion[], id: string, marks: number) {
 }
 
 /** Marks keep their share of what the question carries, and stay unrounded, or going back would lose some. */
-export function keepShares(grades: Grades, former: ExamQuestion[], questions: ExamQuestion[]): Grades {
+export function keepShares(grades: Grades, former: MarkedQuestion[], questions: MarkedQuestion[]): Grades {
   if (!grades) return grades;
   const kept = questions.flatMap(({ id, marks: most }) => {
     const given = grades[id];

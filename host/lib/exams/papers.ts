@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import { and, eq, getTableColumns, inArray, sql } from 'drizzle-orm';
+import { and, eq, getTableColumns, inArray, type SQL, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { ExamAttempt, ExamQuestion } from '../../../db/schema/index.ts';
 import { examQuestionStore } from '../questions/store.ts';
@@ -15,6 +15,30 @@ export const ATTEMPT = {
   ...COLUMNS,
   /** Where nothing was answered, JSON's null may be stored. */
   answers: sql<ExamAttempt['answers']>`coalesce(nullif(${examAttempts.answers}, 'null'), '{}')`,
+};
+
+/** What a paper's marks follow from. Its essays are long, and their teacher has marked them. */
+const PAPER = {
+  examId: examAttempts.examId,
+  startedAt: examAttempts.startedAt,
+  status: examAttempts.status,
+  score: examAttempts.score,
+  totalMarks: examAttempts.totalMarks,
+  needsManualGrading: examAttempts.needsManualGrading,
+  manualGrades: examAttempts.manualGrades,
+  answers: sql<ExamAttempt['answers']>`${ATTEMPT.answers} - array(
+    select ${examQuestions.id}::text from ${examQuestions}
+    where ${examQuestions.examId} = ${examAttempts.examId} and ${examQuestions.questionType} = 'essay'
+  )`,
+};
+const KEY = {
+  id: examQuestions.id,
+  examId: examQuestions.examId,
+  questionType: examQuestions.questionType,
+  correctAnswer: examQuestions.correctAnswer,
+  acceptableAnswers: examQuestions.acceptableAnswers,
+  marks: examQuestions.marks,
+  createdAt: examQuestions.createdAt,
 };
 
 type Attempt = Omit<ExamAttempt, 'sessionToken'>;
@@ -65,6 +89,25 @@ export async function markPapers(
   const changed = marked.filter((paper, i) => !isDeepStrictEqual(paper, papers[i]));
   if (changed.length > 0) await store(db, changed);
   return marked;
+}
+
+/**
+ * The exams of these papers that have one with other marks than its questions and its teacher give it. The portal marks
+ * what is handed in by the questions that it has read, perhaps before a key was corrected, and over a teacher's marks.
+ */
+export async function examsToMark(db: Database, papersWanted: SQL | undefined) {
+  const examIds = db.select({ id: examAttempts.examId }).from(examAttempts).where(papersWanted);
+  const [papers, questions] = await Promise.all([
+    db.select(PAPER).from(examAttempts).where(papersWanted),
+    db.select(KEY).from(examQuestions).where(inArray(examQuestions.examId, examIds)),
+  ]);
+  const questionsOf = Map.groupBy(questions, ({ examId }) => examId);
+  const outdated = papers.filter(paper => {
+    const own = questionsOf.get(paper.examId) ?? [];
+    const outcome = outcomeOf(paper, own, keepShares(paper.manualGrades, [], own));
+    return !isDeepStrictEqual({ ...paper, ...outcome }, paper);
+  });
+  return new Set(outdated.map(({ examId }) => examId));
 }
 
 /** The same with the essays' marks as they are. `former` are questions that were changed or deleted, as they were. */

@@ -1,3 +1,4 @@
+import { withoutUnseen } from '../../../common/input.ts';
 import {
   nonEmpty,
   type QuestionContent,
@@ -8,16 +9,20 @@ import type { QuestionOption } from '../../../db/schema/index.ts';
 import { asText, optionalText } from '../input.ts';
 import { validateQuestion } from './checks.ts';
 
+/** Students type it as they see it. */
+const toAnswer = (typed: unknown) => withoutUnseen(asText(typed)).trim();
+
 /** A question from the screens as it is stored, or its refusal. */
 export function toContent(question: QuestionInput): QuestionContent {
   validateQuestion(question);
+  const { acceptableAnswers } = question;
   return {
     questionType: question.questionType,
     questionText: optionalText(question.questionText),
     questionTextAr: optionalText(question.questionTextAr),
     options: question.options ?? null,
-    correctAnswer: asText(question.correctAnswer).trim(),
-    acceptableAnswers: question.acceptableAnswers ?? null,
+    correctAnswer: toAnswer(question.correctAnswer),
+    acceptableAnswers: Array.isArray(acceptableAnswers) ? acceptableAnswers.map(toAnswer) : null,
     marks: Number(question.marks) || 1,
     explanation: optionalText(question.explanation),
   };

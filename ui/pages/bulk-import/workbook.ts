@@ -1,5 +1,6 @@
 import { type CellObject, read, SSF, utils, type WorkSheet, writeFile } from '@e965/xlsx';
 import { monthNamed, parseDay } from '../../../common/day.ts';
+import { withoutUnseen } from '../../../common/input.ts';
 import { plain } from '../../../common/search.ts';
 import { splitText } from './split-text.ts';
 
@@ -85,13 +86,10 @@ function readSheet(sheet: WorkSheet) {
 const present = <T>(list: T[]) =>
   Object.entries(list).flatMap(([place, item]): [number, T][] => (item ? [[Number(place), item]] : []));
 
-/** Invisible, and pasted along with every phone number that is copied from a chat. */
-const DIRECTION_MARKS = /[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
-
 /** A dash alone stands for nothing, and so does what a formula says that found nothing: #N/A, #REF!, #DIV/0!. */
 const NOTHING = /^(?:[-–—]+|#(?:N\/A|[A-Z]+(?:\/0)?[!?]))$/;
 
-const clean = (text: string) => text.replace(DIRECTION_MARKS, '').trim().replace(NOTHING, '');
+const clean = (text: string) => withoutUnseen(text).trim().replace(NOTHING, '');
 
 /** An .xlsx is a zip archive, an .xls a compound file. */
 const isWorkbook = (bytes: Uint8Array) =>

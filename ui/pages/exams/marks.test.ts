@@ -219,8 +219,10 @@ test('a total is spread only by whoever means it, and one that was left spares t
   const total = page.getByLabel('إجمالي الدرجات');
   await open(`/exams/${exam.id}`);
   await total.fill('20');
+  const came = { examId: exam.id, sessionToken: 'came', totalMarks: 10, status: 'submitted' } as const;
+  await make.row(schema.examAttempts, { ...came, studentId: (await make.student()).id });
   await button('حفظ').click();
-  await question.getByText('عدد اللي سلّموا: 1').waitFor();
+  await question.getByText('عدد اللي سلّموا: 2').waitFor();
   await question.getByRole('button', { name: 'إلغاء' }).click();
   expect(await total.inputValue()).toBe('20');
 

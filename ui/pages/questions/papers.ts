@@ -35,8 +35,8 @@ export function usePapers(known: number) {
     return isSure;
   }
 
-  /** Answers false when nothing was changed. */
-  async function change<R>(send: (seen: Seen) => Promise<R>, papers = known): Promise<R | false> {
+  /** Answers false when nothing was changed. The host says how many papers there are: more may have come. */
+  async function change<R>(send: (seen: Seen) => Promise<R>, papers = 0): Promise<R | false> {
     if (papers > 0 && !(await ask(papers))) return false;
     try {
       return await send({ papers });

@@ -1,4 +1,5 @@
 import { latinDigits } from '../../../common/digits.ts';
+import { withoutUnseen } from '../../../common/input.ts';
 import { fold } from '../../../common/search.ts';
 import { BARE_KEYS, blocksOf, isArabic, LETTERED, linesOf, TEXT_SIGN } from './bulk-mcq.ts';
 import { headOf, LETTER, type Line, latin, type Option, readLetters } from './sheet-letters.ts';
@@ -28,9 +29,6 @@ interface Question {
   marks?: string;
 }
 
-/** Word processors put them around letters, and around lines of mixed direction. */
-const DIRECTION_MARKS = /[\u061C\u200B\u200E\u200F\u202A-\u202E\u2060\u2066-\u2069\uFEFF]/g;
-
 /** Beside a cross it may be an answer itself. */
 const TICK = /(?<=\S)[^\S\n]+[✓✔✅]\uFE0F?[^\S\n]*$/gmu;
 const withStars = (sheet: string) => (/[✗✘❌]/.test(sheet) ? sheet : sheet.replace(TICK, ' *'));
@@ -44,7 +42,7 @@ const ANSWER_LIST = new RegExp(
 
 /** A teacher's sheet as `parseBulkMcq` reads it: with Latin letters, each on a line of its own, and an answer line. */
 export function plainSheet(sheet: string) {
-  const text = withStars(sheet.replace(DIRECTION_MARKS, '').trimEnd());
+  const text = withStars(withoutUnseen(sheet).trimEnd());
   const [list = ''] = ANSWER_LIST.exec(text) ?? [];
   const blocks = blocksOf(text.slice(0, text.length - list.length));
   const questions = blocks.flatMap(block => questionsIn(linesOf(block)));
