@@ -1,3 +1,4 @@
+import type { ApprovalAnswers } from './lib/booking/approval.ts';
 import type { AsShown } from './lib/rows.ts';
 
 /**
@@ -27,7 +28,7 @@ export const PACKING = {
     list: {},
     get: (id: string, options?: { proof?: false }) => (options ? { id, ...options } : id),
     getByCancelToken: ['token'],
-    approve: ['id', 'note', 'resumes', 'address'],
+    approve: (id: string, note?: string | null, answers?: ApprovalAnswers) => ({ id, note, ...answers }),
     reject: ['id', 'note', 'seen'],
     cancel: {},
     updatePayment: ['id', 'status', 'note', 'seen'],

@@ -216,6 +216,32 @@ test('an approval of which nobody knows whether it was stored gives its code at 
   await row.waitFor({ state: 'detached' });
 });
 
+test('whoever approves says which child of the family a name in other letters means, and then whose address it is', async () => {
+  const { id: requestedGroupId, subjectId } = await make.group();
+  const parentPhone = '+201212345671';
+  const [brother, child] = [
+    await make.student({ fullName: 'محمود شادي', phone: null, parentPhone, email: null }),
+    await make.student({ fullName: 'محمد شادي', phone: null, parentPhone, email: null }),
+  ];
+  const wish = { requestedGroupId, subjectId, parentPhone, parentEmail: 'shady.family@example.test' };
+  const { id } = await make.row(schema.bookingRequests, { ...wish, studentName: 'Mohamed Shady' });
+  await open('/booking-requests');
+  const request = page.getByRole('row').filter({ hasText: 'Mohamed Shady' });
+  const question = page.getByRole('alertdialog');
+  await request.getByRole('button', { name: 'قبول' }).click();
+  await question.getByText(brother.fullName).waitFor();
+  await page.keyboard.press('Enter'); // pressed twice, say
+  await question.waitFor({ state: 'detached' });
+  expect(await api.bookingRequests.get(id)).toMatchObject({ status: 'pending' });
+
+  await request.getByRole('button', { name: 'قبول' }).click();
+  await question.getByRole('button', { name: child.fullName }).click();
+  await question.getByRole('button', { name: 'أيوه، احفظه واقبل' }).click();
+  await page.getByText('تم القبول · كود الحضور').first().waitFor();
+  expect(await api.students.get(child.id)).toMatchObject({ email: wish.parentEmail });
+  expect(Object.keys(await api.students.listActiveEnrollments([brother.id, child.id]))).toEqual([child.id]);
+});
+
 test('before a known child gets an address from a booking, the desk is asked whose it is', async () => {
   const group = await make.group();
   const child = { parentPhone: '+201212345670', requestedGroupId: group.id, subjectId: group.subjectId };

@@ -346,6 +346,61 @@ describe('one child, one seat', () => {
   });
 });
 
+describe('a child whose name stands there in other letters', () => {
+  const parentPhone = '+201288880061';
+  const family = ['محمد سامي', 'محمود سامي', 'هدى سامي'];
+  const request = async (studentName: string, group?: Group) =>
+    (await ask(group ?? (await make.group()), { studentName, parentPhone })).id;
+  const whom = (child?: string) => ({ child });
+
+  test('is who the desk says, and without a word of it a new one', async () => {
+    const known = [];
+    for (const fullName of family) known.push(await make.student({ fullName, phone: null, parentPhone }));
+    const [mohamed] = known as [Student];
+    const first = await request('Mohamed Samy');
+    const inDoubt = known.map(({ id, fullName }) => expect.objectContaining({ id, fullName }));
+    const refusal = { code: 'CHILD_UNCONFIRMED', details: inDoubt };
+    await expect(approve(first, null, whom('ask'))).rejects.toMatchObject(refusal);
+    await expect(approve(first, null, whom(crypto.randomUUID()))).rejects.toMatchObject(refusal);
+    expect(await approve(first, null, whom(mohamed.id))).toMatchObject({ studentId: mohamed.id });
+    expect(await approve(await request('محمد سامى'), null, whom('ask'))).toMatchObject({
+      studentId: mohamed.id,
+    });
+    const ids = known.map(({ id }) => id);
+    const { studentId } = await approve(await request('Malak Samy'), null, whom('new'));
+    expect(ids).not.toContain(studentId);
+    await query(`update booking_requests set created_at = now() - interval '1 day'`);
+    expect(ids).not.toContain((await approve(await request('Hoda Samy'))).studentId);
+  });
+
+  test('is a new one for a prepaid code, and the desk hears who he may be', async () => {
+    const household = { parentPhone: '+201288880062' };
+    await make.student({ fullName: 'زياد نبيل', phone: null, ...household });
+    const code = await makeCode();
+    await payWith(code, await make.group(), { studentName: 'Ziad Nabil', ...household });
+    const [{ body }] = await query('select body from notifications where body like $1', [`%${code.code}%`]);
+    expect(body).toContain('Check whether it is زياد نبيل');
+  });
+
+  test('leaves the seat that the desk had given him when the family cancels, if it can only be his', async () => {
+    const household = { parentPhone: '+201288880063' };
+    const [child, brother] = [
+      await make.student({ fullName: 'عمر ناجي', phone: null, ...household }),
+      await make.student({ fullName: 'علي ناجي', phone: null, ...household }),
+    ];
+    for (const together of [false, true]) {
+      const group = await make.group();
+      await make.enrolment({ groupId: group.id, studentId: child.id });
+      if (together) await make.enrolment({ groupId: group.id, studentId: brother.id });
+      const { id } = await ask(group, { ...household, studentName: 'Omar Nagy' });
+      const { cancelToken: token } = await approve(id, null, whom(child.id));
+      if (together) await expect(cancel({ token })).rejects.toMatchObject({ reason: 'booking_of_several' });
+      else await cancel({ token });
+      expect(await seatsOf(group)).toBe(together ? 2 : 0);
+    }
+  });
+});
+
 test('an address that a stranger verified gets a known child’s lesson links only if somebody says that it is hers', async () => {
   const stranger = 'stranger@example.test';
   const mailed = () => ground.mail.messages.filter(({ to }) => to === stranger).length;
@@ -363,24 +418,24 @@ test('an address that a stranger verified gets a known child’s lesson links on
   expect(await api.bookingRequests.list({ pending: true })).toContainEqual(
     expect.objectContaining({ id: first, parentEmail: stranger }),
   );
-  await expect(approve(first, null, false, 'ask')).rejects.toMatchObject({
+  await expect(approve(first, null, { address: 'ask' })).rejects.toMatchObject({
     code: 'ADDRESS_UNCONFIRMED',
     details: { name: salma.studentName, email: stranger },
   });
   expect(await api.bookingRequests.get(first)).toMatchObject({ status: 'pending' });
-  expect(await approve(first, null, false, 'leave')).toMatchObject({
+  expect(await approve(first, null, { address: 'leave' })).toMatchObject({
     studentId: known.id,
     attendanceCode: expect.any(String),
     confirmationEmailSent: null,
   });
   expect([await emailOf(), mailed()]).toEqual([null, 0]);
 
-  expect(await approve(await request(salma), null, false, 'store')).toMatchObject({
+  expect(await approve(await request(salma), null, { address: 'store' })).toMatchObject({
     confirmationEmailSent: true,
   });
   expect([await emailOf(), mailed()]).toEqual([stranger, 1]);
-  await approve(await request(salma), null, false, 'ask'); // hers by now
-  await approve(await request(family()), null, false, 'ask'); // nobody's record changes hands
+  await approve(await request(salma), null, { address: 'ask' }); // hers by now
+  await approve(await request(family()), null, { address: 'ask' }); // nobody's record changes hands
   await query('update students set email = null where id = $1', [known.id]);
   await query(`update booking_requests set created_at = now() - interval '1 day'`);
   await approve(await request(salma)); // other callers don't ask
@@ -509,12 +564,14 @@ describe('approval', () => {
     ground.database.resume();
     ground.mail.messages.length = 0;
     await expect(approve(id)).rejects.toThrow('Booking request already processed');
-    const first = await approve(id, null, true);
+    const first = await approve(id, null, { resumes: true });
     const { cancelToken } = first;
     const codes = () => ground.mail.messages.map(({ text }) => text.match(/\b[A-Z0-9]{6}\b/)?.[0]);
     expect(codes()).toEqual([first.attendanceCode]);
     const colleague = await hostOf('admin@alpha.test');
-    await expect(colleague.api.bookingRequests.approve(id, null, true)).rejects.toThrow('already processed');
+    await expect(colleague.api.bookingRequests.approve(id, null, { resumes: true })).rejects.toThrow(
+      'already processed',
+    );
 
     // Corrected and transferred meanwhile, he is neither doubled nor seated again.
     const corrected = { fullName: 'Renamed Meanwhile', parentPhone: '01288880051' };
@@ -522,11 +579,17 @@ describe('approval', () => {
     const other = await make.group();
     const move = { subscriptionId: first.subscriptionId ?? '', targetGroupId: other.id };
     const { id: subscriptionId, attendanceCode } = await api.subscriptions.transfer(move);
-    expect(await approve(id, null, true)).toMatchObject({ ...first, subscriptionId, attendanceCode });
+    expect(await approve(id, null, { resumes: true })).toMatchObject({
+      ...first,
+      subscriptionId,
+      attendanceCode,
+    });
     expect([await seatsOf(group), await seatsOf(other)]).toEqual([0, 1]);
     await cancel({ token: cancelToken });
     expect(await seatsOf(other)).toBe(0);
-    expect(await approve(id, null, true).catch(({ message }) => message)).toContain('already processed');
+    expect(await approve(id, null, { resumes: true }).catch(({ message }) => message)).toContain(
+      'already processed',
+    );
   });
 
   test('happens once for a request and once for a seat, however many press at once', async () => {

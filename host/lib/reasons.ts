@@ -14,6 +14,7 @@ export type RefusalCode = Uppercase<Reason> | CodeWithSharedText | CodeOfOnePage
 
 type CodeOfOnePage =
   | 'ADDRESS_UNCONFIRMED'
+  | 'CHILD_UNCONFIRMED'
   | 'EXAM_EMPTY'
   | 'EXAM_INCOMPLETE'
   | 'QUESTION_INCOMPLETE'

@@ -1,6 +1,7 @@
 import { and, eq } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
+import type { Student } from '../../../db/schema/index.ts';
 import { recordActivity } from '../activity.ts';
 import { lockGroups, seatedIn } from '../enrolment/seats.ts';
 import { requirePermission } from '../identity/permissions.ts';
@@ -8,7 +9,7 @@ import type { SessionContext } from '../identity/session.ts';
 import { assertTenantOwns } from '../identity/tenant.ts';
 import { sendBookingConfirmationEmail } from '../mail/booking-confirmation.ts';
 import { MANAGING_ROLES, notifyByRoles } from '../notifications/inbox.ts';
-import { codedError, refused } from '../reasons.ts';
+import { codedError, type Reason, refused } from '../reasons.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
 import { together } from '../together.ts';
@@ -27,13 +28,21 @@ export interface Decision {
   note?: string | null;
 }
 
-export interface Approval extends Decision {
+export type Approval = Decision & ApprovalAnswers;
+
+/** What the screen adds. Other callers are asked nothing. */
+export interface ApprovalAnswers {
   resumes?: boolean;
   /**
    * Whoever knows a child's name and her mother's phone can book for her with an address of his own. Stored, it gets
    * her lesson links: with `ask` the approval is refused until somebody has said whose it is.
    */
   address?: 'ask' | 'store' | 'leave';
+  /**
+   * Where the letters don't say who the child is: with `ask` the approval is refused until somebody has. Answered by
+   * the student's id or with `new`, which is also what calls get that say nothing.
+   */
+  child?: 'ask' | 'new' | (string & {});
 }
 
 /** What a decision of staff leaves on the request. */
@@ -76,7 +85,8 @@ export async function approveRequest(ctx: SessionContext, approval: Approval) {
   };
 }
 
-async function approve(transaction: Database, ctx: SessionContext, { id, note, resumes, address }: Approval) {
+async function approve(transaction: Database, ctx: SessionContext, approval: Approval) {
+  const { id, note, resumes, address, child = 'new' } = approval;
   const [, request] = await together(
     () => requirePermission(ctx, 'booking_requests.approve', transaction),
     () => lockRequest(transaction, eq(requests.id, id)),
@@ -91,10 +101,13 @@ async function approve(transaction: Database, ctx: SessionContext, { id, note, r
   const email = address === 'leave' ? null : request.parentEmail;
   const [[group], { student, gained }] = await together(
     () => (groupId ? lockGroups(transaction, ctx, [groupId]) : []),
-    () => matchOrCreateStudent(transaction, ctx, { ...asStudent(request), email }),
+    () =>
+      matchOrCreateStudent(transaction, ctx, { ...asStudent(request), email }, inDoubt =>
+        child === 'new' ? undefined : childAmong(inDoubt, child),
+      ),
   );
   const review = reviewBy(ctx, note);
-  const booking = { studentId: student.id, at: review.reviewedAt };
+  const booking = { id, studentId: student.id, at: review.reviewedAt };
   const enrolment = groupId ? await enrol(transaction, ctx, { ...booking, groupId }) : null;
   if (address === 'ask' && gained.includes('email'))
     throw codedError('ADDRESS_UNCONFIRMED', 'Nobody has said whose address this is', {
@@ -107,6 +120,13 @@ async function approve(transaction: Database, ctx: SessionContext, { id, note, r
     () => changeRequest(transaction, ctx, id, { status: 'approved', ...review, cancelToken }),
   );
   return { request, email, studentId: student.id, enrolment, cancelToken, groupName: group?.name };
+}
+
+function childAmong(inDoubt: Student[], id: string) {
+  const chosen = inDoubt.find(student => student.id === id);
+  if (chosen) return chosen;
+  const children = inDoubt.map(({ id, fullName, grade, phone }) => ({ id, fullName, grade, phone }));
+  throw codedError('CHILD_UNCONFIRMED', 'Nobody has said who this child is', children);
 }
 
 /**
@@ -138,14 +158,14 @@ async function readOutcome(transaction: Database, ctx: SessionContext, request: 
 async function enrol(
   transaction: Database,
   ctx: SessionContext,
-  booking: { groupId: string; studentId: string; at: Date },
+  booking: { id: string; groupId: string; studentId: string; at: Date },
 ) {
   const [seated] = await transaction
     .select()
     .from(subscriptions)
     .where(and(seatedIn(ctx, booking.groupId), eq(subscriptions.studentId, booking.studentId)));
-  const groupGone = (isPutAway?: boolean) =>
-    refused(isPutAway ? 'group_takes_nobody' : 'group_not_found', 'Requested group no longer exists');
+  const groupGone = (reason: Reason = 'group_not_found') =>
+    refused(reason, 'Requested group no longer exists');
   return seated ?? bookSeat(transaction, ctx, { ...booking, groupGone });
 }
 

@@ -110,7 +110,9 @@ function assertCancellable(request: RequestRow) {
 
 /** Answers the groups in which a seat is free now. */
 async function endEnrolments(transaction: Database, request: RequestRow): Promise<string[]> {
-  const enrolments = await findEnrolmentsOf(transaction, null, request);
+  const enrolments = await findEnrolmentsOf(transaction, null, request, () => {
+    throw refused('booking_of_several', 'Several children may have made this booking');
+  });
   const lasting = enrolments.filter(({ status }) => status === 'active' || status === 'pending');
   if (!lasting.length) return [];
   const ids = lasting.map(({ id }) => id);

@@ -7,7 +7,7 @@ import type { Group } from '../../../db/schema/index.ts';
 import { readSettings } from '../centre-settings.ts';
 import { codedError } from '../reasons.ts';
 import { ofTenant, referredBy } from '../rows.ts';
-import { endingOf, findKnownStudents, isSameChild } from '../students/same-child.ts';
+import { endingOf, findKnownStudent, isSameChild } from '../students/same-child.ts';
 import { hasEnded, isStillEnrolled, readEnrolments } from './outcome.ts';
 import { type Applicant, asStudent, type RequestRow, selectRequests } from './requests.ts';
 
@@ -116,7 +116,7 @@ async function isInTheWay(db: Database, request: RequestRow, wish: Wish, from: s
 }
 
 async function findEnrolments(db: Database, applicant: Applicant, subjectId: string, from: string) {
-  const [known = []] = await findKnownStudents(db, null, [asStudent(applicant)]);
+  const { known } = await findKnownStudent(db, null, asStudent(applicant));
   if (!known.length) return [];
   const ids = known.map(({ id }) => id);
   const isHis = and(inArray(subscriptions.studentId, ids), eq(subscriptions.status, 'active'));

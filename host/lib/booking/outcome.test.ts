@@ -74,7 +74,9 @@ test.each(['first', 'second', 'third', 's6', 's27'])(
       async repeatAnApproval() {
         const booking = pickBooking('approved');
         if (!booking?.seat) return;
-        const { studentId, subscriptionId } = await api.bookingRequests.approve(booking.id, null, true);
+        const { studentId, subscriptionId } = await api.bookingRequests.approve(booking.id, null, {
+          resumes: true,
+        });
         const held = withTransfers(booking.seat).find(({ isHeld }) => isHeld);
         expect([studentId, subscriptionId]).toEqual([students.get(booking.child), held?.id ?? null]);
       },

@@ -1,11 +1,11 @@
-import { and, eq, getTableColumns, gt, inArray, notExists, type SQL } from 'drizzle-orm';
+import { and, eq, getTableColumns, gt, inArray, notExists, or, type SQL } from 'drizzle-orm';
 import { today } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
 import { type Database, schema } from '../../../db/client.ts';
-import { isClosedByBookings } from '../enrolment/seats.ts';
+import { isClosedByBookings, seatedIn } from '../enrolment/seats.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant, referredBy } from '../rows.ts';
-import { findKnownStudents } from '../students/same-child.ts';
+import { findKnownStudent } from '../students/same-child.ts';
 import { type Applicant, asStudent, type RequestRow } from './requests.ts';
 
 /* What became of families' bookings. */
@@ -13,18 +13,22 @@ import { type Applicant, asStudent, type RequestRow } from './requests.ts';
 const { bookingRequests: requests, groups, semesters, subscriptions } = schema;
 
 type Enrolment = Awaited<ReturnType<typeof readEnrolments>>[number];
-type Approved = Applicant & Pick<RequestRow, 'requestedGroupId' | 'reviewedAt' | 'createdAt'>;
+type Approved = Applicant & Pick<RequestRow, 'id' | 'requestedGroupId' | 'reviewedAt' | 'createdAt'>;
 
 /**
  * The enrolments that an approved request led to, whatever the child is called now, and wherever he was transferred
- * since. An approval and the enrolment that it makes share one instant. His later ones in that group count too: staff
- * may have ended the first and taken him back. Without such a pair (staff had enrolled him already, or the rows are
- * older) he is recognised by name and phones.
+ * since. The first bears the request's id, which a transfer remembers when both the enrolment and its group are gone;
+ * older ones share an instant with their approval. His later ones in that group count too: staff may have ended the
+ * first and taken him back. Without such a row (staff had enrolled him already) he is recognised by name and phones.
  */
-export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Approved) {
-  const { requestedGroupId: groupId, reviewedAt, createdAt } = request;
-  if (!groupId || !reviewedAt) return [];
-  const made = and(eq(subscriptions.groupId, groupId), eq(subscriptions.createdAt, reviewedAt));
+export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Approved, unclear?: () => never) {
+  const { id, requestedGroupId: groupId, reviewedAt, createdAt } = request;
+  if (!reviewedAt) return [];
+  const made = or(
+    eq(subscriptions.id, id),
+    eq(subscriptions.transferredFromSubscriptionId, id),
+    groupId ? and(eq(subscriptions.groupId, groupId), eq(subscriptions.createdAt, reviewedAt)) : undefined,
+  );
   const whose = db
     .select({ id: subscriptions.studentId })
     .from(subscriptions)
@@ -43,17 +47,40 @@ export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Appro
     );
   const readSeats = (of: SQL) => readEnrolments(db, ctx, and(of, notExists(ofLater)));
   const his = await readSeats(inArray(subscriptions.studentId, whose));
-  const first = his.filter(one => one.groupId === groupId && +one.createdAt === +reviewedAt);
-  if (first.length) return withSuccessors(first, his);
+  const first = his.filter(
+    one =>
+      [one.id, one.successorOf].includes(id) || (one.groupId === groupId && +one.createdAt === +reviewedAt),
+  );
+  if (first.length || !groupId) return withSuccessors(first, his);
 
-  const [known = []] = await findKnownStudents(db, ctx, [asStudent(request)]);
-  const ids = known.map(({ id }) => id);
+  const ids = await recognizeChild(db, ctx, { ...request, groupId }, unclear);
   if (!ids.length) return [];
   const all = await readSeats(inArray(subscriptions.studentId, ids));
   const inGroup = all.filter(one => one.groupId === groupId);
   const since = inGroup.filter(one => one.createdAt >= createdAt);
   const later = all.filter(one => one.createdAt >= reviewedAt); // an earlier transfer was no affair of the booking's
   return withSuccessors(since.length ? since : inGroup, later);
+}
+
+/** Of the children who may be the one, it is whoever sits in the group. Two of them are `unclear`. */
+async function recognizeChild(
+  db: Database,
+  ctx: Caller,
+  request: Applicant & { groupId: string },
+  unclear?: () => never,
+) {
+  const { known, inDoubt } = await findKnownStudent(db, ctx, asStudent(request));
+  if (known.length || !inDoubt.length) return known.map(({ id }) => id);
+  const isOne = inArray(
+    subscriptions.studentId,
+    inDoubt.map(({ id }) => id),
+  );
+  const seated = await db
+    .select({ id: subscriptions.studentId })
+    .from(subscriptions)
+    .where(and(seatedIn(ctx, request.groupId), isOne));
+  if (seated.length > 1) unclear?.();
+  return seated.length === 1 ? seated.map(({ id }) => id) : [];
 }
 
 /**

@@ -1,31 +1,35 @@
 import { and, eq, gt, lte } from 'drizzle-orm';
-import { hasSeat } from '../../../common/group-state.ts';
+import { hasSeat, isRunning } from '../../../common/group-state.ts';
 import { type Database, StatementError, schema } from '../../../db/client.ts';
 import { countSeated, takeSeat } from '../enrolment/seats.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
 import { checkBookingCapacity } from '../memberships/capacity.ts';
-import { codedError } from '../reasons.ts';
+import { codedError, type Reason } from '../reasons.ts';
 import { ofTenant } from '../rows.ts';
 import { isOver } from './outcome.ts';
 
 const { groups } = schema;
 
 interface Booking {
+  /** The request's, which the enrolment bears too: by it the seat is found again. */
+  id: string;
   groupId: string;
   studentId: string;
-  /** That of the approval, by which the enrolment is found again. */
+  /** That of the approval. */
   at: Date;
-  /** The refusal when there is no such group, or it is put away. */
-  groupGone: (isPutAway?: boolean) => Error;
+  /** The refusal when there is no such group, or it has no lessons any more. */
+  groupGone: (reason?: Reason) => Error;
 }
 
 /** Enrols the student of a family's booking. Unlike at the desk, a closed group will do: priority seats need it. */
 export async function bookSeat(transaction: Database, ctx: Caller, booking: Booking) {
-  const { groupId, studentId, at, groupGone } = booking;
-  const wanted = { groupId, studentId, createdAt: at };
+  const { id, groupId, studentId, at, groupGone } = booking;
+  const wanted = { id, groupId, studentId, createdAt: at };
   const { enrolment } = await takeSeat(transaction, ctx, wanted, async ({ group, ...seats }) => {
     // One that is archived, parked or over has no lessons, and nobody would see the child in it.
-    if (group && isOver({ group: { ...group, ...seats }, lastDay: seats.lastDay })) throw groupGone(true);
+    const state = group && { ...group, ...seats };
+    if (state && isOver({ group: state, lastDay: seats.lastDay }))
+      throw groupGone(isRunning(state) ? 'term_over' : 'group_takes_nobody');
     if (group && hasSeat(group.capacity, seats.taken)) return; // a free seat is anybody's, and asking costs round trips
     const asked = { tenantId: requireTenant(ctx), groupId, studentId };
     const { allowed, reason } = await checkBookingCapacity(transaction, asked);

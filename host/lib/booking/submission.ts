@@ -1,6 +1,7 @@
+import { randomUUID } from 'node:crypto';
 import { now } from '../../../common/clock.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
-import type { BookingRequest } from '../../../db/schema/index.ts';
+import type { BookingRequest, Student } from '../../../db/schema/index.ts';
 import { recordSystemActivity } from '../activity.ts';
 import { lockGroups } from '../enrolment/seats.ts';
 import { requireTenant } from '../identity/tenant.ts';
@@ -120,14 +121,16 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
   const groupId = wish.requestedGroupId ?? codeGroupId;
 
   // The family has paid: whatever fails, the use of the code is given back.
-  const booked = await getDb().transaction(async db => {
+  const { answer, inDoubt } = await getDb().transaction(async db => {
     if (groupId) await lockGroups(db, null, [groupId]);
     await claimUse(db, codeId);
-    const { student } = await matchOrCreateStudent(db, null, asStudent(wish));
-    const bookedAt = now();
-    const attendanceCode = groupId && (await enrol(db, groupId, student.id, bookedAt));
+    const { student, inDoubt } = await matchOrCreateStudent(db, null, asStudent(wish));
+    const [id, bookedAt] = [randomUUID(), now()];
+    const seat = { id, studentId: student.id, at: bookedAt };
+    const attendanceCode = groupId && (await enrol(db, { ...seat, groupId }));
     const request = await insertRequest(db, {
       ...wish,
+      id,
       requestedGroupId: groupId,
       status: 'approved',
       reviewedAt: bookedAt,
@@ -137,22 +140,24 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
       paymentConfirmedAt: bookedAt,
       cancelToken: generateCancelToken(),
     });
-    return { ...request, attendanceCode };
+    return { answer: { ...request, attendanceCode, autoApproved: true as const }, inDoubt };
   });
 
-  await tellOfCodeBooking(booked, code);
-  return { ...booked, autoApproved: true };
+  await tellOfCodeBooking(answer, code, inDoubt);
+  return answer;
 }
 
-async function enrol(transaction: Database, groupId: string, studentId: string, at: Date) {
+async function enrol(transaction: Database, seat: Omit<Parameters<typeof bookSeat>[2], 'groupGone'>) {
   const groupGone = () => codedError('GROUP_NOT_FOUND', 'Group not found.');
-  const { attendanceCode } = await bookSeat(transaction, null, { groupId, studentId, at, groupGone });
-  await disableGroupIfFull(transaction, null, groupId);
+  const { attendanceCode } = await bookSeat(transaction, null, { ...seat, groupGone });
+  await disableGroupIfFull(transaction, null, seat.groupId);
   return attendanceCode;
 }
 
-function tellOfCodeBooking(request: BookingRequest, code: string) {
+/** Nobody could be asked whether the child is one of those `inDoubt`: the desk hears of him as a new one. */
+function tellOfCodeBooking(request: BookingRequest, code: string, inDoubt: Student[]) {
   const { studentName } = request;
+  const others = inDoubt.map(({ fullName }) => fullName).join(' / ');
   return Promise.all([
     recordSystemActivity(
       'booking_request.auto_approve',
@@ -165,9 +170,9 @@ function tellOfCodeBooking(request: BookingRequest, code: string) {
     notifyByRoles(request.tenantId, MANAGING_ROLES, {
       ...NOTICE,
       title: 'New enrollment via booking code',
-      body: `${studentName} enrolled with code ${code}`,
-      i18nKey: 'notifications.events.booking_request_via_code',
-      i18nParams: { studentName, code },
+      body: `${studentName} enrolled with code ${code}${others && ` as a new student. Check whether it is ${others}.`}`,
+      i18nKey: `notifications.events.booking_request_via_code${others && '_in_doubt'}`,
+      i18nParams: { studentName, code, others },
     }),
   ]);
 }

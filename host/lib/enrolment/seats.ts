@@ -110,7 +110,10 @@ export interface Seating {
 
 type NewEnrolment = Pick<Subscription, 'groupId' | 'studentId'> &
   Partial<
-    Pick<Subscription, 'status' | 'startDate' | 'endDate' | 'transferredFromSubscriptionId' | 'createdAt'>
+    Pick<
+      Subscription,
+      'id' | 'status' | 'startDate' | 'endDate' | 'transferredFromSubscriptionId' | 'createdAt'
+    >
   >;
 
 /**

@@ -120,7 +120,7 @@ async function findKnown(
   branchId: string | null,
 ): Promise<Known[]> {
   if (method === 'students') {
-    const known = (await findKnownStudents(getDb(), ctx, rows.map(childIn))).map(([likeliest]) => likeliest);
+    const known = (await findKnownStudents(getDb(), ctx, rows.map(childIn))).map(found => found.known[0]);
     const hidden = await findHidden(
       getDb(),
       ctx,

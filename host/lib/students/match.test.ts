@@ -2,14 +2,14 @@ import { expect, test } from 'vitest';
 import { createRandom } from '../../../local/sample/random.ts';
 import { ALPHA, BETA, startCentre } from '../../../tests/support/centre.ts';
 import { matchOrCreateStudent } from './match.ts';
-import { mayBeOneName } from './names.ts';
-import { findKnownStudents, isSameChild } from './same-child.ts';
+import { compareNames } from './names.ts';
+import { findKnownStudent, findKnownStudents } from './same-child.ts';
 
 const { ground, make } = await startCentre({ user: null });
 const { db } = ground.database;
 const caller = { user: { tenantId: ALPHA } };
 
-test('a child is known by a phone in common and a name that can be his, however written', async () => {
+test('a child is known by a phone in common and his name, and where letters leave a doubt, it is told', async () => {
   const phones = (phone: string | null, parentPhone: string | null) => ({ phone, parentPhone });
   await make.student({ fullName: 'Only', ...phones('01055500001', '01255500001') });
   await make.student({ fullName: 'Other centre', phone: '01055500001', tenantId: BETA });
@@ -34,126 +34,90 @@ test('a child is known by a phone in common and a name that can be his, however 
   await older({ fullName: 'نادر', parentPhone: '0125 550 0011', ...edited });
   await older({ fullName: 'أسماء', ...phones(null, '') });
 
-  type Case = [string, string | null, string | null, string | undefined, gender?: 'male' | 'female'];
+  type Case = [
+    name: string,
+    own: string | null,
+    household: string | null,
+    known?: string,
+    inDoubt?: string[],
+  ];
   const cases: Case[] = [
     ['Only Child', '+20 105 550 0001', '01299900001', 'Only'],
     ['Only Child', null, '01255500001', 'Only'],
-    ['Only Child', '01055500001', '01255500001', undefined, 'female'],
-    ['Any Name', '01055500001', '01255500001', undefined],
-    ['أي اسم', '01055500001', '01255500001', undefined],
+    ['Karim', '01055500001', '01255500001'],
+    ['أي اسم', '01055500001', '01255500001', undefined, ['Only']],
     ['HALA', '01055500002', null, 'Hala'],
-    ['%', '01055500002', null, undefined],
+    ['Hoda', '01055500002', null],
+    ['هالة', '01055500002', null, undefined, ['Mona', 'Hàla', 'Hala']],
     ['احمد', '+201255500003', '01255500003', 'أحمد'],
     ['احمد', '01055500009', '+201255500003', 'أحمد'], // by now he has a phone of his own
-    ['هدى', '01255500003', '01255500003', undefined], // his sister
-    ['هدى', '01255500003', '01099900003', undefined],
+    ['هدى', '01255500003', '01099900003'], // his sister
     ['مني', null, '+20 125 550 0003', 'منى'],
     ['منى', '01055500009', '01255500003', 'منى'],
-    ['', '01055500001', '01255500001', undefined],
-    ['ليلى', '01055500004', '01255500004', undefined], // whoever he is, he has no name
+    ['', '01055500001', '01255500001'],
+    ['ليلى', '01055500004', '01255500004'], // whoever he is, he has no name
     ['omar', '', null, 'Omar'],
-    ['جودي سامي', '01055500005', '01255500005', undefined], // both have their mother's phone
+    ['جودي سامي', '01055500005', '01255500005'], // both have their mother's phone
     ['ادم سامي محمود', '01055500005', '01255500005', 'آدم سامي'],
     ['عبد الرحمن فؤاد علي', '01055500006', '01255500006', 'عبدالرحمن فؤاد'],
-    ['Abdallah Fouad', '01055500006', '01255500006', 'عبد الله فؤاد'],
-    ['محمد', null, '01255500008', undefined], // either of the two
+    ['Abdallah Fouad', '01055500006', null, undefined, ['عبد الله فؤاد', 'عبدالرحمن فؤاد']],
+    ['محمد', null, '01255500008', undefined, ['محمد أنس سمير', 'محمد زياد']],
     ['محمد سمير', null, '01255500008', 'محمد أنس سمير'],
     ['محمد زياد', '01055500008', '01255500008', 'محمد زياد'],
-    ['محمد عمر', '01055500008', '01255500008', undefined],
+    ['محمد عمر', '01055500008', '01255500008'],
     ['محمد عمر سمير', null, '01255500012', 'محمد عمر'],
+    ['محمود عمر', null, '01255500012', undefined, ['محمد', 'محمد عمر']],
     ['قديم', '01055500007', '01255500007', 'قديم'],
     ['قديم محمد', '01055500007', null, 'قديم'],
     ['نادر', null, '01255500011', 'نادر'],
     ['اسماء', null, null, 'أسماء'],
   ];
-  const children = cases.map(([fullName, phone, parentPhone, , gender]) => ({
-    fullName,
-    phone,
-    parentPhone,
-    gender,
-  }));
+  const children = cases.map(([fullName, phone, parentPhone]) => ({ fullName, phone, parentPhone }));
   const found = await findKnownStudents(db, caller, children);
-  expect(found.map(([known]) => known?.fullName)).toEqual(cases.map(([, , , name]) => name));
+  const told = found.map(({ known, inDoubt }) => [known[0]?.fullName, inDoubt.map(one => one.fullName)]);
+  expect(told).toEqual(cases.map(([, , , known, inDoubt = []]) => [known, inDoubt]));
   // One at a time, fewer rows are read.
   for (const [i, child] of children.entries()) {
-    expect(await findKnownStudents(db, caller, [child])).toEqual([found[i]]);
+    expect(await findKnownStudent(db, caller, child)).toEqual(found[i]);
   }
+  const sister = { fullName: 'Only Child', phone: '01055500001', gender: 'female' } as const;
+  expect(await findKnownStudent(db, caller, sister)).toMatchObject({
+    known: [],
+    inDoubt: [{ fullName: 'Only' }],
+  });
 });
 
 test.each([
-  ['Ziad Ali', 'Zeyad Aly', true],
-  ['Mohamed', 'Muhammad Samir', true],
-  ['Abd El-Rahman', 'Abdulrahman Adel', true],
-  ['أحمد', 'احمد سامي', true],
-  ['عبد الله', 'عبدالله', true],
-  ['Khaled', 'Khalid', true],
-  ['Eman', 'Iman', true],
-  ['Yousef', 'Yusuf', true],
-  ['Nadine Osman', 'Nadeen Othman', true],
-  ['محمد سمير', 'محمد أنس سمير', true],
-  ['محمد سيد على', 'محمد السيد', true],
-  ['أحمد نور الدين', 'احمد نورالدين على', true],
-  ['شيماء أبو زيد', 'شيما ابوزيد', true],
-  ['محمد أنس', 'محمد زياد', false],
-  ['محمد سمير', 'محمد زياد', false],
-  ['محمد سمير أنس', 'محمد أنس سمير', false],
-  ['أحمد سامي', 'أحمد عادل', false],
-  ['أحمد سمير 1', 'أحمد سمير 2', false],
-  ['سمير', 'محمد سمير', false],
-  ['عبد الله', 'عبد الرحمن', false],
-  ['عبد الله', 'عبد الرحمن عبد الله', false],
-  ['Abdallah', 'Abdelrahman', false],
-  ['Abdel Aziz', 'Abdel Rahman', false],
-  ['Hassan', 'Hussein', false],
-  ['Hana', 'Hany', false],
-  ['Omar', 'Amr', false],
-  ['يوسف', 'ياسين', false],
-  ['', 'محمد', false],
-  ['كريم سامي', 'Kareem Samy', true],
-  ['محمد أنس سمير', 'Mohammed Samir', true],
-  ['نور الدين', 'Noureldin', true],
-  ['عبد العزيز مصطفى', 'Abdelaziz Mostafa', true],
-  ['فاطمة صلاح', 'Fatimah Salah', true],
-  ['هيثم ميخائيل', 'Haytham Michael', true],
-  ['غادة جورج', 'Ghada George', true],
-  ['شيماء قاسم', 'Shaimaa Kassem', true],
-  ['آية', 'Aya', true],
-  ['إلهام السيد', 'Elham Elsayed', true],
-  ['هدى سامي', 'Karim Samy', false],
-  ['يوسف', 'Yasmin', false],
-  ['حسن سامي', 'Hussein Samy', false],
-  ['محمد سامي', 'Mahmoud Samy', false],
-  ['أيمن سامي', 'Mona Samy', false],
-  ['أميرة سامي', 'Amir Samy', false],
-  ['عمرو سامي', 'Omar Samy', false],
-  ['عمرو سامي', 'Amr Samy', true],
-  ['منة الله سامي', 'Mennatallah Samy', true],
-  ['يحيى سامي', 'Yehia Samy', true],
-  ['Hassan Ali Ibrahim', 'Hassan Omar Ibrahim', false],
-  ['رنا سامي', 'Rania Samy', false],
-  ['ندى', 'Nadia', false],
-  ['عمر سامي', 'Amir Samy', false],
-  ['كرم', 'Karim', false],
-  ['كارم', 'Karim', true],
-  ['صلاح', 'Saleh', false],
-  ['هانى', 'Hana', false],
-  ['هالة', 'Tala', false],
-  ['Malak', 'Malek', false],
-  ['Bassam', 'Bassem', false],
-  ['Moataz', 'Motaz', true],
-  ['Fatma', 'Fatima', true],
-  ['Menna Allah', 'Mennatullah', true],
-  ['دانيال', 'Daniel', true],
-  ['جورج حياة', 'George Hayat', true],
-  ['محمد أبو العينين', 'Mohamed Aboul Enein', true],
-  ['أحمد أبو علي', 'Ahmed Abo Ali', true],
-  ['محمد أبو النجا', 'Mohamed Aboulnaga', true],
-  ['منى أبو ليلى', 'Mona Abou Leila', true],
-])('%s and %s may be one name: %s', (a, b, answer) => {
-  expect([mayBeOneName(a, b), mayBeOneName(b, a)]).toEqual([answer, answer]);
+  ['أحمد', 'احمد سامي', 'same'],
+  ['عبد الله', 'عبدالله', 'same'],
+  ['محمد سمير', 'محمد أنس سمير', 'same'],
+  ['أحمد نور الدين', 'احمد نورالدين على', 'same'],
+  ['منةالله', 'منة الله سامي', 'same'],
+  ['Ezzeldin', 'Ezz El Din Samy', 'same'],
+  ['Ziad Ali', 'Zeyad Aly', 'unsure'],
+  ['Mohamed', 'Muhammad Samir', 'unsure'],
+  ['Abd El-Rahman', 'Abdulrahman Adel', 'unsure'],
+  ['Hagar', 'Hajar', 'unsure'],
+  ['Laila H.', 'Laila Hassan', 'unsure'],
+  ['Nadine Osman', 'Nadeen Othman', 'unsure'],
+  ['Nour El Din Ali', 'Noureldine', 'unsure'],
+  ['محمد سيد على', 'محمد السيد', 'unsure'],
+  ['شيماء أبو زيد', 'شيما ابوزيد', 'unsure'],
+  ['عمر سامي', 'عمرو سامي', 'unsure'],
+  ['منى', 'Menna', 'unsure'],
+  ['هدى سامي', 'Karim Samy', 'unsure'],
+  ['محمد أنس', 'محمد زياد', 'other'],
+  ['محمد سمير أنس', 'محمد أنس سمير', 'other'],
+  ['أحمد سمير 1', 'أحمد سمير 2', 'other'],
+  ['سمير', 'محمد سمير', 'other'],
+  ['عبد الله', 'عبد الرحمن عبد الله', 'other'],
+  ['Abd El Aziz', 'Abd El Rahman Abd El Aziz', 'other'],
+  ['Karim Samy', 'Hoda Samy', 'other'],
+])('%s and %s: %s', (a, b, answer) => {
+  expect([compareNames(a, b), compareNames(b, a)]).toEqual([answer, answer]);
 });
 
-test('whoever they are and however they are written, children are told apart by the rule', () => {
+test('a child is never taken for a relative, and never for a stranger, however they are written', () => {
   const random = createRandom('families');
   const spellings = [
     ['محمد', 'مُحمَّد', 'محـمد', 'Mohamed', 'Muhammad'],
@@ -171,12 +135,6 @@ test('whoever they are and however they are written, children are told apart by 
     ['هدى', 'هدي', 'Hoda'],
     ['سمير', 'Samir', 'Sameer'],
   ];
-  const ways = [
-    (phone: string) => phone,
-    (phone: string) => `+20 ${phone.slice(1, 3)} ${phone.slice(3)}`,
-    (phone: string) => phone.replace(/\d/g, digit => '٠١٢٣٤٥٦٧٨٩'[Number(digit)] ?? ''),
-  ];
-  const [mothers, fathers, own] = ['01055500021', '01255500021', '01155500021'];
 
   /** Brothers, and cousins with the same grandfather: each is the places of his names. */
   function drawRelatives() {
@@ -196,9 +154,7 @@ test('whoever they are and however they are written, children are told apart by 
     const words = names.map(name =>
       random.pick(spellings[name]?.filter(word => /[a-z]/.test(word) === isLatin) ?? []),
     );
-    const phones = random.shuffle([random.pick([mothers, fathers]), random.pick([own, null])]);
-    const [phone, parentPhone] = phones.map(number => number && random.pick(ways)(number));
-    return { names, phones, child: { fullName: words.join(' '), phone, parentPhone } };
+    return { names, isLatin, fullName: words.join(' ') };
   }
 
   const standsIn = (short: number[], long: number[]) =>
@@ -208,24 +164,24 @@ test('whoever they are and however they are written, children are told apart by 
   for (let round = 0; round < 2000; round++) {
     const relatives = drawRelatives();
     const [a, b] = [write(random.pick(relatives)), write(random.pick(relatives))];
-    const sharesPhone = a.phones.some(phone => phone && b.phones.includes(phone));
-    const isOne = sharesPhone && (standsIn(a.names, b.names) || standsIn(b.names, a.names));
-    expect([isSameChild(a.child, b.child), isSameChild(b.child, a.child)], JSON.stringify([a, b])).toEqual([
-      isOne,
-      isOne,
-    ]);
+    const isOne = standsIn(a.names, b.names) || standsIn(b.names, a.names);
+    const answer = compareNames(a.fullName, b.fullName);
+    const wrong = isOne ? 'other' : 'same';
+    expect(answer, JSON.stringify([a, b])).not.toBe(wrong);
+    if (a.isLatin !== b.isLatin) expect(answer).toBe('unsure');
   }
 });
 
 test('a name made to be compared for ever is compared at once', () => {
-  expect(mayBeOneName('ها'.repeat(25), `${'hai'.repeat(15)}x`)).toBe(false);
+  expect(compareNames('ها '.repeat(5000), `${'hai '.repeat(5000)}x`)).toBe('unsure');
 });
 
 test('a booking fills in what a known student lacks and overwrites nothing', async () => {
   const first = await make.student({ fullName: 'Ziad', phone: '01055500010', grade: 'First', email: null });
-  const again = { fullName: 'Zeyad', phone: '+201055500010', grade: 'Second', email: 'ziad@family.test' };
+  const again = { fullName: 'Ziad Ali', phone: '+201055500010', grade: 'Second', email: 'ziad@family.test' };
   expect(await matchOrCreateStudent(db, caller, again)).toEqual({
     student: { ...first, email: again.email },
     gained: ['email'],
+    inDoubt: [],
   });
 });

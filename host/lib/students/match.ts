@@ -8,7 +8,7 @@ import { type AsShown, inUse, ownedRows } from '../rows.ts';
 import { together } from '../together.ts';
 import { takeTurn } from '../turns.ts';
 import { insertStudent } from './record.ts';
-import { findKnownStudents, type Identity, mayBeAmong } from './same-child.ts';
+import { findKnownStudent, type Identity, mayBeAmong } from './same-child.ts';
 import { findHidden, shown } from './shown.ts';
 
 /* Whether the centre knows somebody already. */
@@ -26,26 +26,28 @@ export type DuplicateMatch = Awaited<ReturnType<typeof findDuplicates>>[number];
 
 /**
  * The student behind a family's booking. One whom the centre knows gains what he lacks and loses nothing; `gained`
- * names it.
+ * names it. Whether he is one of those `inDoubt`, `decide` says; otherwise he is new.
  */
 export async function matchOrCreateStudent(
   transaction: Database,
   ctx: Caller,
   wish: Identity & Partial<Pick<Student, (typeof FILLED_IN)[number]>>,
-) {
+  decide: (inDoubt: Student[]) => Student | undefined = () => undefined,
+): Promise<{ student: Student; gained: (typeof FILLED_IN)[number][]; inDoubt: Student[] }> {
   // Until the transaction ends nobody else looks for him: two bookings of a new child would make two of him.
-  const [, [[known] = []]] = await together(
+  const [, { known: found, inDoubt }] = await together(
     () => takeTurn(transaction, requireTenant(ctx), 'new_student'),
-    () => findKnownStudents(transaction, ctx, [wish]),
+    () => findKnownStudent(transaction, ctx, wish),
   );
+  const known = found[0] ?? (inDoubt.length ? decide(inDoubt) : undefined);
   if (!known) {
     const student = await insertStudent(transaction, { ...wish, tenantId: requireTenant(ctx) });
-    return { student, gained: [] };
+    return { student, gained: [], inDoubt };
   }
   const gained = FILLED_IN.filter(field => wish[field] && !known[field]);
-  if (!gained.length) return { student: known, gained };
+  if (!gained.length) return { student: known, gained, inDoubt: [] };
   const changes = Object.fromEntries(gained.map(field => [field, wish[field]]));
-  return { student: await rows.update(transaction, ctx, known.id, changes), gained };
+  return { student: await rows.update(transaction, ctx, known.id, changes), gained, inDoubt: [] };
 }
 
 /** A record that a new one would double may be hidden with the centre's other wording, where no search finds it. */
@@ -55,7 +57,7 @@ export async function rethrowKnown(
   child: Identity & { id?: string },
 ): Promise<never> {
   if ((error as { code?: string }).code !== 'STUDENT_IDENTITY_TAKEN') throw error;
-  const [known = []] = await findKnownStudents(getDb(), ctx, [child]);
+  const { known } = await findKnownStudent(getDb(), ctx, child);
   const other = known.find(({ id }) => id !== child.id);
   const hidden = await findHidden(getDb(), ctx, other ? [other] : []);
   throw hidden.size ? withReason(error, 'in_other_mode') : error;

@@ -6,7 +6,7 @@ import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
-import { mayBeOneName } from './names.ts';
+import { compareNames, type Likeness } from './names.ts';
 
 /* Who is the same child: one answer for bookings, approvals, cancellations and imports. */
 
@@ -18,20 +18,27 @@ const LARGEST_FAMILY = 20;
 export type Identity = Pick<Student, 'fullName'> & Partial<Pick<Student, 'phone' | 'parentPhone' | 'gender'>>;
 
 /**
- * A phone in common, and names that can be one child's. Whose phone it is says nothing: mothers give their own for each
- * of their children, and children get new ones. A child without a name is nobody.
+ * A phone in common, and the same name or a shorter form of it. Whose phone it is says nothing: mothers give their own
+ * for each of their children, and children get new ones. A child without a name is nobody.
  */
-export const isSameChild = (a: Identity, b: Identity) => isSame(compared(a), compared(b));
+export const isSameChild = (a: Identity, b: Identity) => likeness(compared(a), compared(b)) === 'same';
 
-/**
- * Whom the centre knows of these children: for each, in their order, his rows, the likeliest first. One round trip,
- * however many are asked for.
- */
+export interface Recognized {
+  /** His rows, the likeliest first. */
+  known: Student[];
+  /** Children of the family of whom nobody can say whether he is one. Empty if he is known. */
+  inDoubt: Student[];
+}
+
+export const findKnownStudent = async (db: Database, ctx: Caller, child: Identity) =>
+  (await findKnownStudents(db, ctx, [child]))[0] as Recognized;
+
+/** Whom the centre knows of these children, in their order. One round trip, however many are asked for. */
 export async function findKnownStudents(
   db: Database,
   ctx: Caller,
   children: Identity[],
-): Promise<Student[][]> {
+): Promise<Recognized[]> {
   const wanted = children.map(compared);
   const candidates = (await readCandidates(db, ctx, wanted)).map(compared);
   const byName = Map.groupBy(candidates, ({ name }) => name);
@@ -39,22 +46,33 @@ export async function findKnownStudents(
   for (const known of candidates) {
     for (const phone of known.phones) byPhone.set(phone, [...(byPhone.get(phone) ?? []), known]);
   }
-  const familyOf = ({ phones }: Compared) =>
-    phones.map(phone => byPhone.get(phone) ?? []).filter(({ length }) => length <= LARGEST_FAMILY);
+  const familyOf = ({ phones }: Compared) => {
+    const families = phones.map(phone => byPhone.get(phone) ?? []);
+    return [...new Set(families.filter(({ length }) => length <= LARGEST_FAMILY).flat())];
+  };
 
   return wanted.map(child => {
-    const isHe = (known: Compared) => isSame(known, child);
-    const namesakes = (byName.get(child.name) ?? []).filter(isHe);
-    const found = namesakes.length ? namesakes : [...new Set(familyOf(child).flat())].filter(isHe);
+    const pick = (which: Likeness, among: Compared<Student>[] = []) =>
+      among.filter(known => likeness(known, child) === which);
+    const namesakes = pick('same', byName.get(child.name));
+    if (namesakes.length) return { known: likeliestFirst(namesakes, child), inDoubt: [] };
+    const family = familyOf(child);
+    const found = pick('same', family);
     // محمد alone may be either of two brothers.
-    const isOne = namesakes.length > 0 || found.every(other => found.every(one => isSame(one, other)));
-    // A row that went with the centre's other wording comes last. Else the name decides, and then the phones as typed.
-    const rank = ({ child: { archivedForVerticalSwitchAt: parkedAt }, name, typed }: Compared<Student>) =>
-      (parkedAt ? 1_000 : 0) +
-      2 * Math.abs(name.length - child.name.length) +
-      (typed === child.typed ? 0 : 1);
-    return isOne ? found.sort((one, other) => rank(one) - rank(other)).map(known => known.child) : [];
+    const areOne = found.every(other => found.every(one => likeness(one, other) === 'same'));
+    return found.length && areOne
+      ? { known: likeliestFirst(found, child), inDoubt: [] }
+      : { known: [], inDoubt: [...found, ...pick('unsure', family)].map(known => known.child) };
   });
+}
+
+/** A row that went with the centre's other wording comes last. Else the name decides, and then the phones as typed. */
+function likeliestFirst(found: Compared<Student>[], { name, typed }: Compared) {
+  const rank = (known: Compared<Student>) =>
+    (known.child.archivedForVerticalSwitchAt ? 1_000 : 0) +
+    2 * Math.abs(known.name.length - name.length) +
+    (known.typed === typed ? 0 : 1);
+  return found.sort((one, other) => rank(one) - rank(other)).map(known => known.child);
 }
 
 type Compared<Child extends Identity = Identity> = ReturnType<typeof compared<Child>>;
@@ -68,17 +86,18 @@ const compared = <Child extends Identity>(child: Child) => ({
   typed: `${child.phone?.trim() ?? ''}\n${child.parentPhone?.trim() ?? ''}`,
 });
 
-function isSame(a: Compared, b: Compared) {
+function likeness(a: Compared, b: Compared): Likeness {
+  if (!a.name || !b.name) return 'other';
   const sameName = a.name === b.name;
-  if (!a.name || !b.name) return false;
   // Without a valid phone on either side nothing but the very same words will do.
-  if (!a.phones.length && !b.phones.length) return sameName && a.typed === b.typed;
-  return a.phones.some(phone => b.phones.includes(phone)) && (sameName || mayShareName(a.child, b.child));
+  if (!a.phones.length && !b.phones.length) return sameName && a.typed === b.typed ? 'same' : 'other';
+  if (!a.phones.some(phone => b.phones.includes(phone))) return 'other';
+  if (sameName) return 'same';
+  const names = compareNames(a.child.fullName, b.child.fullName);
+  // نور can be the brother and the sister.
+  const contradicts = a.child.gender && b.child.gender && a.child.gender !== b.child.gender;
+  return names === 'same' && contradicts ? 'unsure' : names;
 }
-
-/** نور can be the brother and the sister. */
-const mayShareName = (a: Identity, b: Identity) =>
-  !(a.gender && b.gender && a.gender !== b.gender) && mayBeOneName(a.fullName, b.fullName);
 
 /** The last digits of a phone as it was typed, with or without its country's code. */
 export const endingOf = (typed: PgColumn | string | null) =>

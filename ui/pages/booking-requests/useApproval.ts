@@ -1,5 +1,7 @@
 import { toast } from 'sonner';
+import type { Student } from '../../../db/schema/index.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
+import type { ApprovalAnswers } from '../../../host/lib/booking/approval.ts';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -16,8 +18,10 @@ import { isUnsure, markUnsure } from './unsure.ts';
 const CODE_SHOWN = { duration: 12_000 };
 const LINK_SHOWN = { duration: 15_000 };
 
-/** What a refusal says of an address that nobody has vouched for. */
+/** What a refusal says of an address that nobody has vouched for, and of the children who may be the one. */
 type Address = Record<'name' | 'email', string>;
+type Child = Pick<Student, 'id' | 'fullName' | 'grade' | 'phone'>;
+type Said = Pick<ApprovalAnswers, 'address' | 'child'>;
 type Answer = Awaited<ReturnType<typeof api.bookingRequests.approve>>;
 export type Approval = ReturnType<typeof useApproval>;
 
@@ -33,25 +37,12 @@ export function useApproval(reload: () => Promise<void>) {
   const approve = useAction(
     async (request: ListedRequest) => {
       if (isBlocked(request)) refuse('booking_requests.validation.payment_required');
-      const { id } = request;
-      const attempt = (address: 'ask' | 'store' | 'leave') =>
-        api.bookingRequests.approve(id, null, isUnsure(request), address).catch((failure: CallFailure) => {
-          if (failure.code !== 'OUTCOME_UNKNOWN') throw failure;
-          markUnsure(request, true);
-          return api.bookingRequests.approve(id, null, true, address);
-        });
-      const approved = await attempt('ask')
-        .catch(async (failure: CallFailure) => {
-          if (failure.code !== 'ADDRESS_UNCONFIRMED') throw failure;
-          const answer = await askWhoseAddress(failure.details as Address);
-          return answer && attempt(answer);
-        })
-        .catch(async failure => {
-          if (isUnsure(request) && failure.reason !== 'request_decided') throw failure;
-          // Somebody else may have dealt with the request.
-          await refuseIfDecided(request).finally(reload);
-          throw failure;
-        });
+      const approved = await attempt(request, { address: 'ask', child: 'ask' }).catch(async failure => {
+        if (isUnsure(request) && failure.reason !== 'request_decided') throw failure;
+        // Somebody else may have dealt with the request.
+        await refuseIfDecided(request).finally(reload);
+        throw failure;
+      });
       if (!approved) return;
       markUnsure(request, false);
       tell(approved, request);
@@ -60,10 +51,49 @@ export function useApproval(reload: () => Promise<void>) {
     { failed: 'booking_requests.toast.approve_failed' },
   );
 
-  /** Nothing when the person would rather look into it first. */
+  /** Asks what only the desk can know. Nothing comes of it when the person would rather look into it first. */
+  async function attempt(request: ListedRequest, said: Said): Promise<Answer | undefined> {
+    const send = (resumes: boolean) => api.bookingRequests.approve(request.id, null, { ...said, resumes });
+    try {
+      return await send(isUnsure(request)).catch((failure: CallFailure) => {
+        if (failure.code !== 'OUTCOME_UNKNOWN') throw failure;
+        markUnsure(request, true);
+        return send(true);
+      });
+    } catch (error) {
+      const { code, details } = error as CallFailure;
+      if (code !== 'CHILD_UNCONFIRMED' && code !== 'ADDRESS_UNCONFIRMED') throw error;
+      const answer =
+        code === 'CHILD_UNCONFIRMED'
+          ? await askWhoItIs(request, details as Child[])
+          : await askWhoseAddress(details as Address);
+      return answer && attempt(request, { ...said, ...answer });
+    }
+  }
+
+  async function askWhoItIs({ studentName }: ListedRequest, children: Child[]) {
+    let answer: Said | undefined;
+    await confirm({
+      title: t('booking_requests.child.title', { name: isolated(studentName) }),
+      body: t('booking_requests.child.body'),
+      choices: [
+        ...children.map(({ id, fullName, grade, phone }) => ({
+          id,
+          text: fullName,
+          hint: [grade, phone && isolated(phone)].filter(Boolean).join(' · '),
+        })),
+        { id: 'new', text: t('booking_requests.child.another') },
+      ],
+      onChoose(child) {
+        answer = { child };
+      },
+    });
+    return answer;
+  }
+
   async function askWhoseAddress({ name, email }: Address) {
     const say = { name: isolated(name), email: isolated(email) };
-    let answer: 'store' | 'leave' | undefined;
+    let answer: Said | undefined;
     const isTheirs = await confirm({
       title: t('booking_requests.address.title', say),
       body: t('booking_requests.address.body', say),
@@ -71,12 +101,12 @@ export function useApproval(reload: () => Promise<void>) {
       instead: {
         text: t('booking_requests.address.leave'),
         action: () => {
-          answer = 'leave';
+          answer = { address: 'leave' };
         },
       },
       careful: true,
     });
-    return isTheirs ? 'store' : answer;
+    return isTheirs ? ({ address: 'store' } as const) : answer;
   }
 
   /** Several families are approved one after the other, and each has a code and a link of its own. */

@@ -6,6 +6,7 @@ import { IconTile } from '../content/icon-tile.tsx';
 import { lastWritten } from '../lost-focus.ts';
 import {
   Dialog,
+  DialogBody,
   DialogContent,
   DialogDescription,
   DialogFooter,
@@ -26,6 +27,9 @@ export interface ConfirmOptions {
   midWriting?: boolean;
   /** A milder step, offered beside the confirming button. */
   instead?: { text: string; action: () => unknown };
+  /** Several answers in place of the confirming button. Enter takes none of them. */
+  choices?: { id: string; text: string; hint?: ReactNode }[];
+  onChoose?: (id: string) => unknown;
 }
 
 interface Question extends ConfirmOptions {
@@ -112,10 +116,13 @@ export function ConfirmDialog({
   careful = false,
   midWriting = false,
   instead,
+  choices,
+  onChoose,
 }: ConfirmDialogProps) {
   const { t } = useLanguage();
   const usual = useRef<HTMLButtonElement>(null);
   const confirmed = useRef(false);
+  const isCancelUsual = careful || Boolean(choices);
   return (
     <Dialog open={open} onOpenChange={busy ? undefined : onCancel}>
       <DialogContent
@@ -143,8 +150,26 @@ export function ConfirmDialog({
             </DialogDescription>
           )}
         </DialogHeader>
+        {choices && (
+          <DialogBody className="pt-0">
+            {choices.map(({ id, text, hint }) => (
+              <button
+                key={id}
+                type="button"
+                className="choice h-auto min-h-12 flex-col items-start gap-0.5 px-4 py-2.5 text-start"
+                onClick={() => {
+                  onCancel();
+                  onChoose?.(id);
+                }}
+              >
+                <bdi>{text}</bdi>
+                {hint && <span className="muted font-normal text-sm">{hint}</span>}
+              </button>
+            ))}
+          </DialogBody>
+        )}
         <DialogFooter>
-          <Button ref={careful ? usual : undefined} disabled={busy} onClick={onCancel}>
+          <Button ref={isCancelUsual ? usual : undefined} disabled={busy} onClick={onCancel}>
             {cancelText ?? t('common.cancel')}
           </Button>
           {instead && (
@@ -158,17 +183,19 @@ export function ConfirmDialog({
               {instead.text}
             </Button>
           )}
-          <Button
-            ref={careful ? undefined : usual}
-            variant={dangerous ? 'danger' : 'primary'}
-            busy={busy}
-            onClick={() => {
-              confirmed.current = true;
-              onConfirm();
-            }}
-          >
-            {confirmText ?? t('common.confirm')}
-          </Button>
+          {!choices && (
+            <Button
+              ref={isCancelUsual ? undefined : usual}
+              variant={dangerous ? 'danger' : 'primary'}
+              busy={busy}
+              onClick={() => {
+                confirmed.current = true;
+                onConfirm();
+              }}
+            >
+              {confirmText ?? t('common.confirm')}
+            </Button>
+          )}
         </DialogFooter>
       </DialogContent>
     </Dialog>
