@@ -51,7 +51,7 @@ export async function recognizeRows(
   return {
     rows: values.map((cells, i) => ({
       values: cells,
-      isKnown: Boolean(known[i]) || repeats[i] !== undefined,
+      isKnown: Boolean(known[i]),
       isParked: known[i] === 'parked',
       repeats: repeats[i],
     })),

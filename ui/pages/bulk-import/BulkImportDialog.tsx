@@ -22,7 +22,7 @@ import type { BulkImportConfig } from './configs.ts';
 import { ImportOutcome } from './ImportOutcome.tsx';
 import { ImportPreview } from './ImportPreview.tsx';
 import { parseImportFile } from './parse.ts';
-import { isFaulty, type Preview, recognizeSheet } from './recognize.ts';
+import { isDouble, isFaulty, type Preview, recognizeSheet } from './recognize.ts';
 import type { ParsedRow } from './rows.ts';
 
 interface BulkImportDialogProps {
@@ -37,9 +37,9 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
   const { branchFilter } = useBranch();
   const [fileError, setFileError] = useState<string>();
   const [sheet, setSheet] = useState<Preview>();
-  const [withKnown, setWithKnown] = useState(false);
+  const [withDoubles, setWithDoubles] = useState(false);
   const [result, setResult] = useState<ImportResult>();
-  const choose = ({ rows }: Preview) => rows.filter(row => !isFaulty(row) && (withKnown || !row.isKnown));
+  const choose = ({ rows }: Preview) => rows.filter(row => !isFaulty(row) && (withDoubles || !isDouble(row)));
   const chosen = sheet ? choose(sheet) : [];
 
   const parse = useAction(
@@ -70,14 +70,14 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
 
   function startOver() {
     setSheet(undefined);
-    setWithKnown(false);
+    setWithDoubles(false);
   }
 
   function step() {
-    if (result && sheet) return <ImportOutcome {...result} rows={sheet.rows} withKnown={withKnown} />;
+    if (result && sheet) return <ImportOutcome {...result} rows={sheet.rows} withDoubles={withDoubles} />;
     if (busy) return <LoadingState label={t(parse.busy ? 'bulk_import.parsing' : 'bulk_import.importing')} />;
     if (sheet) {
-      const known = { withKnown, onWithKnown: setWithKnown };
+      const known = { withDoubles, onWithDoubles: setWithDoubles };
       return <ImportPreview config={config} sheet={sheet} {...known} onStartOver={startOver} />;
     }
     return <ChooseFile config={config} error={fileError} onPick={parse} />;

@@ -3,19 +3,20 @@ import type { ImportResult } from '../../../host/lib/import/batch.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { Banner, IconTile } from '../../shell/kit/index.ts';
 import { describeFailure } from './failures.ts';
-import { isFaulty, type PreviewRow } from './recognize.ts';
+import { isDouble, isFaulty, type PreviewRow } from './recognize.ts';
 
 const LISTED = 20;
 
 interface ImportOutcomeProps extends ImportResult {
   /** The whole sheet, also what was never sent. */
   rows: PreviewRow[];
-  withKnown: boolean;
+  withDoubles: boolean;
 }
 
-export function ImportOutcome({ successCount, failures, rows, withKnown }: ImportOutcomeProps) {
+export function ImportOutcome({ successCount, failures, rows, withDoubles }: ImportOutcomeProps) {
   const t = useVerticalT();
-  const known = withKnown ? 0 : rows.filter(row => row.isKnown).length;
+  const left = withDoubles ? [] : rows.filter(isDouble);
+  const known = left.filter(row => row.isKnown).length;
   const faulty = rows.filter(isFaulty);
   return (
     <>
@@ -24,6 +25,9 @@ export function ImportOutcome({ successCount, failures, rows, withKnown }: Impor
         {t('bulk_import.imported', { count: successCount })}
       </p>
       {known > 0 && <Banner tone="info">{t('bulk_import.known_left_out', { count: known })}</Banner>}
+      {left.length > known && (
+        <Banner tone="info">{t('bulk_import.repeated_left_out', { count: left.length - known })}</Banner>
+      )}
       {failures.length > 0 && (
         <Banner tone="danger">
           <RowList

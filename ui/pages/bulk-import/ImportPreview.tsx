@@ -2,24 +2,24 @@ import { Check, RotateCcw } from 'lucide-react';
 import { useState } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
-import { Banner, Button, Checkbox, Ltr, Pagination, Table } from '../../shell/kit/index.ts';
+import { Banner, Button, Checkbox, Ltr, Pagination, Table, useConfirm } from '../../shell/kit/index.ts';
 import { type BulkImportConfig, columnLabel, type ImportColumn, listed } from './configs.ts';
-import { isFaulty, type Preview, type PreviewRow } from './recognize.ts';
+import { isDouble, isFaulty, type Preview, type PreviewRow } from './recognize.ts';
 
 interface ImportPreviewProps {
   config: BulkImportConfig;
   sheet: Preview;
   /** Rows that are there already are sent too. */
-  withKnown: boolean;
-  onWithKnown: (withKnown: boolean) => void;
+  withDoubles: boolean;
+  onWithDoubles: (withDoubles: boolean) => void;
   onStartOver: () => void;
 }
 
 export function ImportPreview({
   config: { columns },
   sheet,
-  withKnown,
-  onWithKnown,
+  withDoubles,
+  onWithDoubles,
   onStartOver,
 }: ImportPreviewProps) {
   const { rows } = sheet;
@@ -27,7 +27,17 @@ export function ImportPreview({
   const [errorsOnly, setErrorsOnly] = useState(false);
   const list = useList(rows, { filter: row => !errorsOnly || isFaulty(row), pageSize: 100 });
   const faulty = rows.filter(isFaulty).length;
+  const doubles = rows.filter(isDouble).length;
   const known = rows.filter(row => row.isKnown).length;
+
+  const confirm = useConfirm();
+  const askForDoubles = () =>
+    confirm({
+      title: t('bulk_import.doubles_title', { count: doubles }),
+      body: t('bulk_import.doubles_body'),
+      confirmText: t('bulk_import.doubles_confirm'),
+      careful: true,
+    });
 
   return (
     <>
@@ -42,9 +52,14 @@ export function ImportPreview({
             </>
           )}
           {known > 0 && ` · ${t('bulk_import.known', { count: known })}`}
+          {doubles > known && ` · ${t('bulk_import.repeated', { count: doubles - known })}`}
         </p>
-        {known > 0 && (
-          <Checkbox checked={withKnown} onChange={onWithKnown} label={t('bulk_import.with_known')} />
+        {doubles > 0 && (
+          <Checkbox
+            checked={withDoubles}
+            onChange={async wanted => onWithDoubles(wanted && (await askForDoubles()))}
+            label={t('bulk_import.with_doubles')}
+          />
         )}
         {faulty > 0 && (
           <Checkbox checked={errorsOnly} onChange={setErrorsOnly} label={t('bulk_import.errors_only')} />
@@ -95,13 +110,14 @@ function Cell({ column, value = '' }: { column: ImportColumn; value?: string }) 
   );
 }
 
-function Verdict({ errors, isKnown, isParked, repeats }: PreviewRow) {
+function Verdict(row: PreviewRow) {
   const { t } = useLanguage();
-  if (isKnown) {
+  const { errors, isKnown, isParked, repeats = 0 } = row;
+  if (isDouble(row)) {
     const found = t(isParked ? 'bulk_import.is_parked' : 'bulk_import.is_known');
     return (
       <td className="whitespace-normal text-sm text-ink-2">
-        {repeats ? t('bulk_import.repeats', { row: repeats }) : found}
+        {isKnown ? found : t('bulk_import.repeats', { row: repeats })}
       </td>
     );
   }
@@ -116,10 +132,11 @@ function Verdict({ errors, isKnown, isParked, repeats }: PreviewRow) {
 /** What concerns the sheet rather than one of its rows. */
 function Remarks({ columns, sheet }: { columns: ImportColumn[]; sheet: Preview }) {
   const { t, language } = useLanguage();
-  const { ignored, ignoredPhones, unknownLevels } = sheet;
+  const { ofSeveral, ignored, ignoredPhones, unknownLevels } = sheet;
   const phoneColumns = columns.filter(({ prefers }) => prefers).map(column => columnLabel(column, language));
   return (
     <>
+      {ofSeveral && <Banner tone="warning">{ofSeveral}</Banner>}
       {ignoredPhones.length > 0 && (
         <Banner tone="danger">
           {t('bulk_import.ignored_phones', {

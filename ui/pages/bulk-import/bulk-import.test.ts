@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { utils, write } from '@e965/xlsx';
 import { afterEach, expect, test } from 'vitest';
 import { type Language, translate } from '../../../common/texts.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
@@ -104,5 +105,43 @@ test('a corrected sheet adds only what was missing, and the end tells what was l
   expect(await query('select full_name, parent_phone from students order by parent_phone')).toEqual([
     { full_name: 'علي', parent_phone: '01001234567' },
     { full_name: 'منى', parent_phone: '01112345678' },
+  ]);
+});
+
+test('of several sheets the first is read, which is said, and whoever is there is added again only on purpose', async () => {
+  await make.student({ fullName: 'علي حسن', phone: '01001234567', parentPhone: null });
+  const book = utils.book_new();
+  const sheets = {
+    أولى: [
+      ['الاسم', 'موبايل'],
+      ['علي حسن', '01001234567'],
+      ['منى علي', '01112345678'],
+      ['منى علي', '01112345678'],
+    ],
+    فاضي: [],
+    تانية: [['الاسم'], ['هدى']],
+    'Allowed Values': [['x']],
+  };
+  for (const [name, rows] of Object.entries(sheets))
+    utils.book_append_sheet(book, utils.aoa_to_sheet(rows), name);
+  await openImport('/students', 'ar');
+  await choose(write(book, { type: 'buffer' }));
+  await dialog.getByText(/اتقرا شيت .أولى. بس، وما اتقراش: .تانية.\./).waitFor();
+  await dialog.getByText('3 صفوف في الشيت · 3 سليمة · واحد متسجل قبل كده · واحد مكرر').waitFor();
+
+  const again = dialog.getByRole('checkbox', { name: 'ضيف المتسجل' });
+  const question = page.getByRole('alertdialog', { name: 'تضيف صفين مرة تانية؟' });
+  await again.click();
+  await question.getByRole('button', { name: 'إلغاء' }).click();
+  await dialog.getByRole('button', { name: 'استيراد صف واحد' }).waitFor();
+  await again.click();
+  await question.getByRole('button', { name: 'ضيفهم' }).click();
+  await dialog.getByRole('button', { name: 'استيراد 3 صفوف' }).waitFor();
+  await again.click();
+  await dialog.getByRole('button', { name: 'استيراد صف واحد' }).click();
+  await dialog.getByText('صف واحد مكرر في الشيت، واتضاف مرة واحدة بس').waitFor();
+  expect(await query('select full_name from students order by created_at')).toEqual([
+    { full_name: 'علي حسن' },
+    { full_name: 'منى علي' },
   ]);
 });

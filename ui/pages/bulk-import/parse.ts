@@ -1,12 +1,15 @@
-import type { Language } from '../../../common/texts.ts';
-import { refuse } from '../../shell/data/errors.ts';
+import { type Language, translate } from '../../../common/texts.ts';
+import { Refusal, refuse } from '../../shell/data/errors.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { type BulkImportConfig, columnLabel, type ImportColumn, listed } from './configs.ts';
 import { countHeaded, findHead, type Headings, headingReader, VAGUE } from './headings.ts';
 import { cellValue, type ParsedRow, type Places, readRow } from './rows.ts';
-import type { SheetLine } from './workbook.ts';
+import type { FirstSheet, SheetLine } from './workbook.ts';
 
 export interface ParsedSheet {
   rows: ParsedRow[];
+  /** Says which of several sheets it is. */
+  ofSeveral?: string;
   /** The headings of the columns that are not read. */
   ignored: string[];
   /** Those that stand above phone numbers, but don't say whose. */
@@ -21,22 +24,26 @@ export async function parseImportFile(
   const { columns } = config;
   const read = headingReader(config);
   const { readFirstSheet, letterOf } = await import('./workbook.ts');
-  const lines =
+  const sheet =
     readFirstSheet(new Uint8Array(await file.arrayBuffer()), cells => countHeaded(cells, read)) ??
     refuse('bulk_import.err_no_sheets');
+  const { lines } = sheet;
+  const ofSeveral = tellSheets(sheet, language);
+
   const { at, headings, lacks } = findHead(lines, columns, read) ?? refuse('bulk_import.err_empty_sheet');
-  const lacking = lacks.map(column => columnLabel(column, language));
-  if (lacking.length > 0) refuse('bulk_import.lacks_columns', { columns: listed(lacking, language) });
+  if (lacks.length > 0) {
+    const missing = lacks.map(column => columnLabel(column, language));
+    const params = { columns: listed(missing, language) };
+    throw new Refusal({ key: 'bulk_import.lacks_columns', params, lines: ofSeveral ? [ofSeveral] : [] });
+  }
+
+  const name = columns.find(({ required }) => required);
+  const namePlaces = [...headings].filter(([, { column }]) => column === name).map(([place]) => place);
+  /** Long lists have the headings once more above each class. */
+  const repeatsHead = ({ cells }: SheetLine) =>
+    namePlaces.some(place => read(cells.get(place)?.text ?? '')?.column === name);
   const body = lines.slice(at + 1).filter(line => !repeatsHead(line));
   if (body.length === 0) refuse('bulk_import.err_empty_sheet');
-
-  /** Long lists have the headings once more above each class. */
-  function repeatsHead({ cells }: SheetLine) {
-    const name = columns.find(({ required }) => required);
-    return [...headings].some(
-      ([place, { column }]) => column === name && read(cells.get(place)?.text ?? '')?.column === name,
-    );
-  }
 
   const places = placesOf(headings, body);
   const taken = new Set<number>();
@@ -46,12 +53,26 @@ export async function parseImportFile(
   const isPhone = (place: number) =>
     !headings.has(place) &&
     columns.some(({ prefers }) => body.some(({ cells }) => prefers?.(cells.get(place)?.text ?? '')));
-  const { phones = [], others = [] } = Object.groupBy(
-    [...left].sort((one, other) => one - other),
-    place => (isPhone(place) ? 'phones' : 'others'),
-  );
-  const headingOf = (place: number) => lines[at]?.cells.get(place)?.text ?? letterOf(place);
-  return { rows, ignored: others.map(headingOf), ignoredPhones: phones.map(headingOf) };
+  const headingsOf = (wanted: (place: number) => boolean) =>
+    [...left]
+      .filter(wanted)
+      .sort((one, other) => one - other)
+      .map(place => lines[at]?.cells.get(place)?.text ?? letterOf(place));
+  return {
+    rows,
+    ofSeveral,
+    ignored: headingsOf(place => !isPhone(place)),
+    ignoredPhones: headingsOf(isPhone),
+  };
+}
+
+/** The second sheet of our own template. */
+const ALLOWED_VALUES = (['ar', 'en'] as const).map(each => translate(each, 'bulk_import.allowed_values'));
+
+function tellSheets({ name = '', others }: FirstSheet, language: Language) {
+  const unread = others.filter(other => !ALLOWED_VALUES.includes(other));
+  const params = { sheet: isolated(name), others: listed(unread, language) };
+  return unread.length ? translate(language, 'bulk_import.of_several', params) : undefined;
 }
 
 function placesOf(headings: Headings, body: SheetLine[]) {
@@ -62,9 +83,8 @@ function placesOf(headings: Headings, body: SheetLine[]) {
       const value = cellValue(column, cells.get(place));
       return value && !column.validate?.(value);
     });
-  for (const [place, { column, rank }] of [...headings].sort(
-    ([a, one], [b, other]) => one.rank - other.rank || a - b,
-  )) {
+  const inOrder = [...headings].sort(([a, one], [b, other]) => one.rank - other.rank || a - b);
+  for (const [place, { column, rank }] of inOrder) {
     if (rank < VAGUE || isFit(column, place)) places.set(column, [...(places.get(column) ?? []), place]);
   }
   return places;

@@ -19,6 +19,9 @@ export interface Preview extends ParsedSheet {
 
 export const isFaulty = (row: ParsedRow) => row.errors.length > 0;
 
+/** It would be there twice. */
+export const isDouble = (row: PreviewRow) => row.isKnown || row.repeats !== undefined;
+
 /** Marks the rows that the centre has already, and writes the names in the others as it does. */
 export async function recognizeSheet(
   sheet: ParsedSheet,

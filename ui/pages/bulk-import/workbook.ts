@@ -23,26 +23,36 @@ export interface SheetLine {
   cells: Cells;
 }
 
+export interface FirstSheet {
+  /** Those that hold anything. */
+  lines: SheetLine[];
+  name?: string;
+  /** The names of the sheets after it that hold anything. */
+  others: string[];
+}
+
 /**
- * The rows of a file's first visible sheet that hold anything; null when it has none. `countHeaders` says how many of
- * a row's cells head a column, which tells the sign that parts them in a text file.
+ * A file's first visible sheet; null when it has none. `countHeaders` says how many of a row's cells head a column,
+ * which tells the sign that parts them in a text file.
  */
 export function readFirstSheet(
   bytes: Uint8Array,
   countHeaders: (cells: string[]) => number,
-): SheetLine[] | null {
+): FirstSheet | null {
   const text = isWorkbook(bytes) ? undefined : decodeText(bytes);
   // Other programs save a web page as .xls.
   if (text !== undefined && !/^\s*</.test(text))
-    return linesOf([...splitText(text, countHeaders).map(readTexts).entries()]);
+    return { lines: linesOf([...splitText(text, countHeaders).map(readTexts).entries()]), others: [] };
 
   const book =
     text === undefined
       ? read(bytes, { dense: true, cellNF: true })
       : read(text, { type: 'string', dense: true, raw: true }); // `raw`: 0100… and +20… stay as they are written
-  const name = book.SheetNames.find((_, place) => !book.Workbook?.Sheets?.[place]?.Hidden);
+  const [name, ...others] = book.SheetNames.filter((_, place) => !book.Workbook?.Sheets?.[place]?.Hidden);
   const sheet = book.Sheets[name ?? ''];
-  return sheet ? linesOf(readSheet(sheet)) : null;
+  const isFilled = (other: string) =>
+    book.Sheets[other]?.['!data']?.some(row => row?.some(cell => cell?.v !== undefined));
+  return sheet ? { lines: linesOf(readSheet(sheet)), name, others: others.filter(isFilled) } : null;
 }
 
 const linesOf = (rows: [index: number, Cells][]) =>
