@@ -150,6 +150,20 @@ test('the link goes out once for each lesson, and messages and students are coun
   ]);
 });
 
+test('a claim of another centre, which this one can’t see, fails the sending instead of holding it up for ever', async () => {
+  const { id: groupId } = await makeOnline();
+  const lesson = { lessonDate: '2026-03-25', lessonTime: '16:00', meetingUrl: LINK };
+  await make.row(schema.lessonRemindersSent, {
+    tenantId: BETA,
+    groupId,
+    occurrenceDate: lesson.lessonDate,
+    occurrenceStartTime: lesson.lessonTime,
+    reminderKind: 'manual',
+  });
+  const sent = api.groups.sendMeetingLinkNow(groupId, lesson);
+  await expect(sent).rejects.toMatchObject({ reason: 'still_in_the_way' });
+});
+
 test('a lesson that the calendar names is announced with its own link, and again once that is mended', async () => {
   const { id } = await makeOnline({ meetingPassword: 'of-the-group', meetingProvider: 'zoom' });
   await enrol(id, { email: 'moved@family.test' });

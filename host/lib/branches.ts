@@ -2,7 +2,7 @@ import { and, eq } from 'drizzle-orm';
 import { type Database, schema } from '../../db/client.ts';
 import type { SessionContext } from './identity/session.ts';
 import { requireTenant } from './identity/tenant.ts';
-import { ofTenant } from './rows.ts';
+import { findOrAdd, ofTenant } from './rows.ts';
 
 const { branches, user: users } = schema;
 
@@ -22,17 +22,18 @@ export async function findPin(db: Database, ctx: SessionContext) {
 
 /** A centre gets it when it is first asked for. */
 export async function getDefaultBranchId(db: Database, tenantId: string): Promise<string> {
-  const [found] = await db
-    .select({ id: branches.id })
-    .from(branches)
-    .where(and(eq(branches.tenantId, tenantId), branches.isDefault));
-  if (found) return found.id;
-
-  const [created] = await db
-    .insert(branches)
-    .values({ tenantId, name: 'Main Branch', isDefault: true })
-    .onConflictDoNothing()
-    .returning({ id: branches.id });
-  // Nothing was inserted when someone else was first; his row is there by now.
-  return created?.id ?? getDefaultBranchId(db, tenantId);
+  const { id } = await findOrAdd(
+    () =>
+      db
+        .select({ id: branches.id })
+        .from(branches)
+        .where(and(eq(branches.tenantId, tenantId), branches.isDefault)),
+    () =>
+      db
+        .insert(branches)
+        .values({ tenantId, name: 'Main Branch', isDefault: true })
+        .onConflictDoNothing()
+        .returning({ id: branches.id }),
+  );
+  return id;
 }

@@ -5,6 +5,7 @@ import { isRecord } from '../../common/input.ts';
 import type { Database } from '../../db/client.ts';
 import { assertTenantOwns, type Caller, tenantIdFor } from './identity/tenant.ts';
 import { invalidValue } from './input.ts';
+import { refused } from './reasons.ts';
 
 /** Keeps a statement inside the caller's centre. Without a centre it finds nothing, never everything. */
 export function ofTenant(ctx: Caller, table: { tenantId: PgColumn }): SQL {
@@ -82,6 +83,22 @@ export function ownedRows<T extends TenantTable>(table: T, label: string, missin
   }
 
   return { get, find, lock, update, remove };
+}
+
+const MOST_LOOKS = 3;
+
+/**
+ * The row that `find` answers, or else the one that `add` inserts. `add` answers none where another desk was quicker:
+ * the next look finds that desk's row. A row in the way that no look finds can't be this centre's, and is refused.
+ */
+export async function findOrAdd<Row>(find: () => PromiseLike<Row[]>, add: () => PromiseLike<Row[]>) {
+  for (let looks = 0; looks < MOST_LOOKS; looks++) {
+    const [row] = await find();
+    if (row) return row;
+    const [added] = await add();
+    if (added) return added;
+  }
+  throw refused('still_in_the_way', 'A row that cannot be seen is in the way');
 }
 
 type Id = string | null | undefined;

@@ -15,6 +15,7 @@ import type { ChannelResult, NotificationRecipient } from '../notifications/noti
 import { findUnreached } from '../notifications/reached.ts';
 import { sendNotification } from '../notifications/service.ts';
 import { codedError } from '../reasons.ts';
+import { findOrAdd } from '../rows.ts';
 
 /* What families hear of a group's online teaching, and the trace that its link leaves. */
 
@@ -209,30 +210,34 @@ async function claim(
     findUnreached(db, tenantId, { type: REFERENCE_TYPE, id }, students, sent =>
       isSameAccess(sent ?? '', access),
     );
-  const [last] = await db
-    .select()
-    .from(reminders)
-    .where(
-      and(
-        eq(reminders.groupId, groupId),
-        eq(reminders.occurrenceDate, occurrenceDate),
-        eq(reminders.occurrenceStartTime, occurrenceStartTime),
-        eq(reminders.reminderKind, 'manual'),
-      ),
-    )
-    .for('update');
-  const sentAt = last?.sentAt.toISOString();
-  if (last && sentAt !== lastSentAt) {
-    const reachedNobody = /^(no_recipients|sent:0 )/.test(last.statusSummary ?? '');
-    const untold = (await findUntold(last.id)).map(({ name }) => name);
-    const details = { sentAt, reachedNobody, untold, told: students.length - untold.length };
-    throw codedError('ALREADY_SENT', 'Reminder for this lesson was already sent', details);
-  }
-
   const inProgress = { statusSummary: 'in_progress', sentAt: now() };
-  const [claimed] = last
-    ? await db.update(reminders).set(inProgress).where(eq(reminders.id, last.id)).returning()
-    : await db
+  const claimed = await findOrAdd(
+    async () => {
+      const [last] = await db
+        .select()
+        .from(reminders)
+        .where(
+          and(
+            eq(reminders.tenantId, tenantId),
+            eq(reminders.groupId, groupId),
+            eq(reminders.occurrenceDate, occurrenceDate),
+            eq(reminders.occurrenceStartTime, occurrenceStartTime),
+            eq(reminders.reminderKind, 'manual'),
+          ),
+        )
+        .for('update');
+      if (!last) return [];
+      const sentAt = last.sentAt.toISOString();
+      if (sentAt !== lastSentAt) {
+        const reachedNobody = /^(no_recipients|sent:0 )/.test(last.statusSummary ?? '');
+        const untold = (await findUntold(last.id)).map(({ name }) => name);
+        const details = { sentAt, reachedNobody, untold, told: students.length - untold.length };
+        throw codedError('ALREADY_SENT', 'Reminder for this lesson was already sent', details);
+      }
+      return db.update(reminders).set(inProgress).where(eq(reminders.id, last.id)).returning();
+    },
+    () =>
+      db
         .insert(reminders)
         .values({
           tenantId,
@@ -243,9 +248,8 @@ async function claim(
           ...inProgress,
         })
         .onConflictDoNothing()
-        .returning();
-  // Without a row another desk was quicker, and its send is what there is to tell of now.
-  if (!claimed) return claim(db, group, lesson, students, lastSentAt);
+        .returning(),
+  );
   return { ...claimed, recipients: await findUntold(claimed.id) };
 }
 
