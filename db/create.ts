@@ -2,9 +2,10 @@ import { is, SQL, sql } from 'drizzle-orm';
 import { toSnakeCase } from 'drizzle-orm/casing';
 import { type ForeignKey, getTableConfig, type Index, type PgColumn } from 'drizzle-orm/pg-core';
 import { Client, escapeIdentifier as quoted } from 'pg';
+import { explain } from './advice.ts';
 import { asOneTransaction, connectionOptions } from './connection.ts';
 import { dialect } from './handle.ts';
-import { rightsIn } from './roles.ts';
+import { createRoles, describeAbsent, findMissingRights } from './roles.ts';
 import * as schema from './schema/index.ts';
 import { findUnknownPermissions, shareCatalogue } from './shared-catalogue.ts';
 import { closePublicSchema } from './shared-schema.ts';
@@ -31,44 +32,61 @@ interface Part {
   definition: string;
 }
 
-/** It is gone again when the comparison ends. */
-const DRAFT = 'morvelo_draft';
-
 /** What the database lacks of the schema, and what its tables have that the schema doesn't. */
 export function compareWithSchema(connectionString: string) {
   return asOneTransaction(connectionString, async client => {
     const present = await describe(client);
-    // Only the database itself knows how it would word our definitions.
-    await client.query(`create schema ${DRAFT}; set local search_path to ${DRAFT}; ${definition()}`);
+    // Only the database itself knows how it would word our definitions. Any login may make temporary tables.
+    await client.query(`set local search_path to pg_temp; ${definition()}`);
     const wanted = await describe(client);
     await client.query('rollback');
-    return { missing: without(wanted, present), unknown: without(present, wanted) };
+    const known = new Set(present.map(({ table }) => table));
+    const absent = tables.filter(({ name }) => !known.has(name));
+    const missing = [
+      ...absent.map(({ name }) => ({ table: name, definition: 'the table itself' })),
+      ...without(wanted, present).filter(({ table }) => known.has(table)),
+    ];
+    return { missing, unknown: without(present, wanted) };
   });
 }
 
 /**
- * Adds what an older database lacks, where nobody who works with it notices: tables, and columns that a new row may
- * leave out. What would change a table otherwise is left to the maker.
+ * Adds what an older database lacks, where nobody who works with it notices: tables, columns that a new row may leave
+ * out, and the application's rights. What would change a table otherwise is left to the maker. Answers whether nothing
+ * was refused.
  */
 export async function addMissingTables(connectionString: string, tell = console.log) {
   const client = new Client(connectionOptions(connectionString));
   await client.connect();
-  const run = async (statement: string) => {
-    tell(statement);
-    await client.query(statement).catch(error => tell(error.message));
+  let isDone = true;
+  const run = async (title: string, statements: string[]) => {
+    if (!statements.length) return;
+    tell(title);
+    await client.query(statements.join(';')).catch(async error => {
+      isDone = false;
+      tell(await explain(connectionString, error));
+    });
   };
   try {
     // Everybody would wait behind a change that waits for a long report.
     await client.query(`set lock_timeout = '3s'`);
     const present = await readColumns(client);
     const added = tables.filter(table => !present.has(table.name));
-    const rights = await rightsIn(client, added);
-    if (added.length) await run([...createTables(added), ...rights].join(';\n'));
+    const rights = await findMissingRights(client);
+    // Together: a new table that isn't confined yet could show each centre the others' rows.
+    await run(`Adding ${added.map(({ name }) => name).join(', ')}`, [
+      ...createTables(added),
+      ...added.flatMap(({ name }) => rights.inTable(name)),
+    ]);
     for (const table of tables) {
       const known = present.get(table.name);
-      const columns = table.columns.filter(column => known && isAddition(column, known));
-      for (const column of columns) await run(addColumn(table, column));
+      if (!known) continue;
+      for (const column of table.columns.filter(column => isAddition(column, known)))
+        await run(`Adding ${table.name}.${toSnakeCase(column.name)}`, [addColumn(table, column)]);
+      await run(`Giving the application its rights in ${table.name}`, rights.inTable(table.name));
     }
+    if (rights.absent.length) tell(describeAbsent(rights.absent));
+    return isDone;
   } finally {
     await client.end();
   }
@@ -111,7 +129,9 @@ export async function buildMissingIndexes(connectionString: string, tell = conso
     for (const { definition } of missing.filter(part => INDEX.test(part.definition))) {
       tell(definition);
       // Any other way would stop every save in the table meanwhile.
-      await client.query(definition.replace(INDEX, '$& CONCURRENTLY')).catch(error => tell(error.message));
+      await client
+        .query(definition.replace(INDEX, '$& CONCURRENTLY'))
+        .catch(async error => tell(await explain(connectionString, error)));
     }
     await dropUnfinishedIndexes(client);
   } finally {
@@ -224,23 +244,40 @@ const columnName = (column: Pick<PgColumn, 'name'>) => quoted(toSnakeCase(column
 const columnList = (columns: PgColumn[]) => `(${columns.map(columnName).join(', ')})`;
 const literal = (expression: SQL) => dialect.sqlToQuery(expression.inlineParams()).sql;
 
-if (import.meta.main) {
-  const { DATABASE_URL } = process.env;
-  if (!DATABASE_URL) throw new Error('DATABASE_URL is not set');
-  await closePublicSchema(DATABASE_URL);
-  if (await createSchema(DATABASE_URL)) console.log('Created the schema.');
-  else {
-    await addMissingTables(DATABASE_URL);
-    await buildMissingIndexes(DATABASE_URL);
-    await asOneTransaction(DATABASE_URL, shareCatalogue);
-    const { missing, unknown } = await compareWithSchema(DATABASE_URL);
-    for (const { table, definition } of missing) console.log(`Missing in ${table}: ${definition}`);
-    for (const { table, definition } of unknown) console.log(`Unknown in ${table}: ${definition}`);
-    const keys = await asOneTransaction(DATABASE_URL, findUnknownPermissions);
-    const some = JSON.stringify(keys.slice(0, 9));
-    if (keys.length)
-      console.log(`Unknown in permissions, for every owner to see: ${keys.length}, such as ${some}`);
-    if (missing.length) process.exitCode = 1;
-    else console.log('The schema is there already.');
+/** What one step can't do keeps no other from its work, nor the list at the end from coming. */
+async function bringUpToDate(url: string) {
+  const attempt = (step: () => Promise<unknown>) => step().catch(error => fail(url, error));
+  await closePublicSchema(url);
+  if (await createSchema(url)) {
+    console.log('Created the schema.');
+    return createRoles(url);
   }
+  if (!(await attempt(() => addMissingTables(url)))) process.exitCode = 1;
+  await attempt(() => buildMissingIndexes(url));
+  await attempt(() => fillPermissions(url));
+  const { missing, unknown } = await compareWithSchema(url);
+  for (const { table, definition } of missing) console.log(`Missing in ${table}: ${definition}`);
+  for (const { table, definition } of unknown) console.log(`Unknown in ${table}: ${definition}`);
+  if (missing.length) process.exitCode = 1;
+  if (!process.exitCode) console.log('The schema is there already.');
+}
+
+async function fillPermissions(url: string) {
+  console.log('Filling the table of permissions');
+  await asOneTransaction(url, shareCatalogue);
+  const keys = await asOneTransaction(url, findUnknownPermissions);
+  const some = JSON.stringify(keys.slice(0, 9));
+  if (keys.length)
+    console.log(`Unknown in permissions, for every owner to see: ${keys.length}, such as ${some}`);
+}
+
+async function fail(url: string, error: unknown) {
+  process.exitCode = 1;
+  console.error(await explain(url, error).catch(() => (error as Error).message));
+}
+
+if (import.meta.main) {
+  const { DATABASE_URL = '' } = process.env;
+  if (DATABASE_URL) await bringUpToDate(DATABASE_URL).catch(error => fail(DATABASE_URL, error));
+  else await fail('', new Error('DATABASE_URL is not set'));
 }

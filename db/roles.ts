@@ -98,40 +98,75 @@ function ownRows(table: PgTable) {
   if ('bankId' in columns) return 'bank_id in (select id from question_banks)';
 }
 
+/** How the roles are made by which the application's logins have their rights. */
+const ROLES = {
+  [SHARED_LOGIN]: `create role ${SHARED_LOGIN} login bypassrls`,
+  [TENANT_ROLE]: `create role ${TENANT_ROLE} nologin`,
+};
+type Role = keyof typeof ROLES;
+const roles = Object.keys(ROLES) as Role[];
+
 /** Gives the shared login and the centres' own ones their rights in a database that has its tables. */
 export async function createRoles(connectionString: string) {
   await closePublicSchema(connectionString);
-  await changeRoles(connectionString, async client => {
-    await ensureRole(client, SHARED_LOGIN, 'login bypassrls');
-    await ensureRole(client, TENANT_ROLE, 'nologin');
-    await client.query(tablesWithRights.flatMap(confine).join(';'));
-    await client.query(`grant delete on permissions to ${SHARED_LOGIN}`);
+  await asOneTransaction(connectionString, async client => {
+    const { absent } = await findMissingRights(client);
+    for (const role of absent) {
+      await client.query(ROLES[role]).catch(cause => {
+        throw new Error(describeAbsent(absent), { cause });
+      });
+    }
+    await client.query(tablesWithRights.flatMap(table => roles.flatMap(role => give(role, table))).join(';'));
   });
 }
 
-function confine({ table, rights }: (typeof tablesWithRights)[number]) {
+/** A table that is confined shows other programs' logins nothing: in a database in use that is the maker's to decide. */
+export const describeAbsent = (absent: Role[]) =>
+  `The application's logins have their rights by roles that aren't there yet. As a superuser, run
+${absent.map(role => `  ${ROLES[role]};`).join('\n')}
+and then this again. From then on other programs' logins need "bypassrls" to see the centres' rows.`;
+
+/** What the two roles lack in a database that others may work with already. */
+export async function findMissingRights(client: Client) {
+  const { rows } = await client.query<{ role: Role; reached: string[] }>(
+    `select rolname as role, array(
+       select relname::text from pg_class where relnamespace = current_schema()::regnamespace and relkind = 'r'
+       and has_table_privilege(pg_roles.oid, pg_class.oid, '${ALL}')
+     ) as reached
+     from pg_roles where rolname = any ($1)`,
+    [roles],
+  );
+  const present = new Map(rows.map(({ role, reached }) => [role, reached]));
+  // Once centres have logins of their own, the maker may have shut the shared one out.
+  const isShutOut = present.get(TENANT_ROLE)?.length && !present.get(SHARED_LOGIN)?.length;
+  const wanted: Role[] = isShutOut ? [TENANT_ROLE] : roles;
+  return {
+    absent: wanted.filter(role => !present.has(role)),
+    /** The statements that give each role its rights in a table, unless it has some. */
+    inTable(name: string) {
+      const table = tablesWithRights.find(({ table }) => getTableName(table) === name);
+      const without = wanted.filter(role => present.get(role)?.includes(name) === false);
+      return table ? without.flatMap(role => give(role, table)) : [];
+    },
+  };
+}
+
+function give(role: Role, { table, rights }: (typeof tablesWithRights)[number]) {
   if (!rights) return [];
   const name = quoted(getTableName(table));
-  const condition = ownRows(table);
+  // Whoever deletes a key of an earlier version deletes it for every centre.
+  const alsoDelete = role === SHARED_LOGIN && table === schema.permissions ? ', delete' : '';
+  const condition = role === TENANT_ROLE && ownRows(table);
   return [
-    `grant ${rights} on ${name} to ${SHARED_LOGIN}, ${TENANT_ROLE}`,
+    `grant ${rights}${alsoDelete} on ${name} to ${role}`,
     ...(condition
       ? [
           `alter table ${name} enable row level security`,
           `drop policy if exists own_rows on ${name}`,
-          `create policy own_rows on ${name} to ${TENANT_ROLE} using (${condition})`,
+          `create policy own_rows on ${name} to ${role} using (${condition})`,
         ]
       : []),
   ];
-}
-
-/** What gives tables that came later their rights, once the logins are there. */
-export async function rightsIn(client: Client, added: { name: string }[]) {
-  const roles = [SHARED_LOGIN, TENANT_ROLE];
-  const { rowCount } = await client.query('select from pg_roles where rolname = any ($1)', [roles]);
-  if (rowCount !== roles.length) return [];
-  const names = added.map(({ name }) => name);
-  return tablesWithRights.filter(({ table }) => names.includes(getTableName(table))).flatMap(confine);
 }
 
 /** Answers the connection string with which installations share the database. */
@@ -146,8 +181,11 @@ export function createTenantLogin(connectionString: string, tenantId: string, pa
 }
 
 async function createLogin(connectionString: string, login: string, password: string, membership = '') {
-  await changeRoles(connectionString, async client => {
-    await ensureRole(client, login, `login ${membership}`);
+  await asOneTransaction(connectionString, async client => {
+    // Logins belong to the whole server: changes made through several databases at once take turns.
+    await client.query('lock table pg_authid in share row exclusive mode');
+    const { rowCount } = await client.query('select from pg_roles where rolname = $1', [login]);
+    if (!rowCount) await client.query(`create role ${quoted(login)} login ${membership}`);
     await client.query(`alter role ${quoted(login)} password ${escapeLiteral(password)}`);
   });
   const url = new URL(connectionString);
@@ -155,15 +193,3 @@ async function createLogin(connectionString: string, login: string, password: st
   url.password = encodeURIComponent(password);
   return url.href;
 }
-
-async function ensureRole(client: Client, name: string, options: string) {
-  const { rowCount } = await client.query('select from pg_roles where rolname = $1', [name]);
-  if (!rowCount) await client.query(`create role ${quoted(name)} ${options}`);
-}
-
-/** Roles belong to the whole server: changes made through several databases at once take turns. */
-const changeRoles = (connectionString: string, change: (client: Client) => Promise<void>) =>
-  asOneTransaction(connectionString, async client => {
-    await client.query('lock table pg_authid in share row exclusive mode');
-    await change(client);
-  });

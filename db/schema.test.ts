@@ -57,7 +57,7 @@ test('an older database gets the indexes that it lacks, also after a build that 
 
   const told: string[] = [];
   await buildMissingIndexes(url, (text: string) => told.push(text));
-  expect(told).toContain('could not create unique index "uniq_branches_tenant_default"');
+  expect(told.join()).toContain(`Key (tenant_id)=(${branch?.tenantId}) is duplicated`);
   expect((await compareWithSchema(url)).missing).toMatchObject([{ table: 'branches' }]);
 
   await db.delete(schema.branches).where(eq(schema.branches.id, second?.id ?? ''));
@@ -76,9 +76,11 @@ test('an older database gets the tables and columns that it lacks, with their ri
   await db.execute(sql`alter table groups drop column teacher_id, drop column capacity, drop column name`);
   await db.transaction(async busy => {
     await busy.update(schema.tenants).set({ name: 'busy' }); // the new table refers to it
-    await addMissingTables(url, () => {});
+    const told: string[] = [];
+    expect(await addMissingTables(url, text => told.push(text))).toBe(false);
+    expect(told.join()).toContain('run this again');
   });
-  await addMissingTables(url, () => {});
+  expect(await addMissingTables(url, () => {})).toBe(true);
   await buildMissingIndexes(url, () => {});
   const { missing, unknown } = await compareWithSchema(url);
   expect(unknown).toEqual([]);
