@@ -9,13 +9,14 @@ const familyOf = new Map(FAMILIES.flatMap(family => [...family].map(member => [m
 /** Vowel marks, tatweel, and the marks of direction that come along with a copied number. */
 const MARKS = '\u0300-\u036F\u0610-\u061A\u0640\u064B-\u065F\u0670\u200B-\u200F\u202A-\u202E\u2066-\u2069';
 const marks = new RegExp(`[${MARKS}]`, 'g');
+const variants = new RegExp(`[${FAMILIES.map(family => family.slice(1)).join('')}]`, 'g');
 
 /** A text without what people write differently, or copy along unseen. */
 export const plain = (text: string) =>
   text
     .toLowerCase()
     .replace(marks, '')
-    .replace(/./gu, letter => familyOf.get(letter)?.[0] ?? letter)
+    .replace(variants, letter => familyOf.get(letter)?.[0] ?? letter)
     .trim();
 
 /**

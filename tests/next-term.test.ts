@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { addDays, today } from '../common/day.ts';
+import { schema } from '../db/client.ts';
 import { startScreens } from './support/centre.ts';
 import { personAt } from './support/person.ts';
 
@@ -70,4 +71,49 @@ test("in a term's last week its students book the next, whose groups are copies 
     { name: 'فيزياء', student_id: student.id },
     { name: 'فيزياء 2', student_id: student.id },
   ]);
+});
+
+test('wherever a group is chosen, its branch parts it from its namesake, and one whose term is over says so and stands last', async () => {
+  await query('delete from groups');
+  const { tenantId, teacherId, subjectId, semesterId } = await make.group({ name: 'أحياء' });
+  const shared = { teacherId, subjectId, semesterId };
+  const over = await make.semester({ startDate: addDays(today(), -90), endDate: addDays(today(), -1) });
+  await query('delete from groups');
+  await make.group({ ...shared, name: 'أحياء ١', semesterId: over.id });
+  for (const name of ['الدقي', 'فيصل']) {
+    const branch = await make.row(schema.branches, { tenantId, name });
+    await make.group({ ...shared, name: 'أحياء ٢', branchId: branch.id });
+  }
+  const from = await make.group({ ...shared, name: 'أحياء ٣' });
+  const { studentId } = await make.enrolment({ groupId: from.id });
+  const [teacher = '', subject = ''] = [
+    (await api.teachers.list()).find(({ id }) => id === teacherId)?.name,
+    (await api.subjects.list()).find(({ id }) => id === subjectId)?.name,
+  ];
+
+  const offered = async (label: string) => {
+    await page.getByRole('combobox', { name: label }).click();
+    const options = await page.getByRole('option').allInnerTexts();
+    await page.keyboard.press('Escape');
+    const labels = options.map(text => text.replace(/[\u2066-\u2069]|\n.*| \(.*/g, ''));
+    const others = labels.filter(label => label !== from.name);
+    return [...others.slice(0, -1).sort(), others.at(-1)];
+  };
+  const told = ['أحياء ٢ · الدقي', 'أحياء ٢ · فيصل', 'أحياء ١ · الترم خلص'];
+
+  await open('/bookings');
+  await press('إضافة حجز');
+  await pick('المادة', subject);
+  await pick('المدرس', teacher);
+  expect(await offered('المجموعة')).toEqual(told);
+
+  await open('/booking-codes');
+  await press('إنشاء كود');
+  await pick('المدرس', teacher);
+  await pick('المادة', subject);
+  expect(await offered('المجموعة')).toEqual(told);
+
+  await open(`/students/${studentId}?tab=subjects`);
+  await press('نقل');
+  expect(await offered('المجموعة الجديدة')).toEqual(told);
 });

@@ -69,6 +69,7 @@ export const groupOperations = {
         subject: null,
         teacher: null,
         semester: null,
+        branch: null,
         occupancyCount: 0,
         closedByBookings: false,
       };
@@ -176,6 +177,7 @@ async function listGroups(ctx: SessionContext, { branchId, subjectId }: Filter =
       subject: { id: subjects.id, name: subjects.name, level: subjects.level },
       teacher: { id: teachers.id, name: teachers.name },
       semester: { id, name, startDate, endDate },
+      branch: { id: branches.id, name: branches.name },
       occupancyCount: countSeated(db, ctx, groups.id),
       closedByBookings: isClosedByBookings(db, ctx),
     })
@@ -183,6 +185,7 @@ async function listGroups(ctx: SessionContext, { branchId, subjectId }: Filter =
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
     .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
     .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
+    .leftJoin(branches, referredBy(ctx, branches, groups.branchId))
     .where(
       and(
         ofTenant(ctx, groups),

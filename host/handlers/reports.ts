@@ -9,7 +9,7 @@ import { type AsShown, countWhere, listed, ofTenant, referredBy } from '../lib/r
 import { shown, storedForBranch } from '../lib/students/shown.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions: sessions, bookingRequests, groups } = schema;
-const { semesters, students, subjects, subjectTeachers, subscriptions, teachers } = schema;
+const { branches, semesters, students, subjects, subjectTeachers, subscriptions, teachers } = schema;
 
 /**
  * What is left out stands for every semester, or the whole centre. As shown, they leave out what is parked; what was
@@ -252,14 +252,16 @@ function readGroups(ctx: SessionContext, scope: ReportScope) {
       level: subjects.level,
       semester: semesters.name,
       teacher: teachers.name,
+      branch: branches.name,
       enrolled: count(subscriptions.id),
     })
     .from(groups)
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
     .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
     .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
+    .leftJoin(branches, referredBy(ctx, branches, groups.branchId))
     .leftJoin(subscriptions, and(eq(subscriptions.groupId, id), activeEnrolments(ctx)))
     .where(groupsIn(ctx, scope))
-    .groupBy(id, subjects.id, teachers.id, semesters.id)
+    .groupBy(id, subjects.id, teachers.id, semesters.id, branches.id)
     .orderBy(name);
 }

@@ -9,12 +9,13 @@ import { type AsShown, listed, ofTenant, referredBy } from './rows.ts';
 
 /* What the installation's centre offers to families. Nobody needs to be signed in to see it. */
 
-const { groups, semesters, subjects, teachers } = schema;
+const { branches, groups, semesters, subjects, teachers } = schema;
 
 type Named = { id: string; name: string };
 type OfferedSubject = Named & { level?: string | null };
 export type OfferedGroup = ReturnType<typeof asOffered<Pick<Group, keyof typeof OFFERED_GROUP>>> & {
   semester?: string | null;
+  branch?: string | null;
   membersOnly?: true;
 };
 export type PublicOfferTree = {
@@ -57,7 +58,7 @@ export async function listOfferedGroups(db: Database, subjectId: string) {
 
 /**
  * As shown, it has only groups whose term isn't over and in which somebody can get a seat; where it takes a membership,
- * they say so. Subjects have their grade and groups their term, by which those of one name are told apart.
+ * they say so. Subjects have their grade, groups their term and branch, by which those of one name are told apart.
  */
 export async function loadOfferTree(db: Database, only?: AsShown): Promise<PublicOfferTree> {
   const offered = await db
@@ -67,12 +68,14 @@ export async function loadOfferTree(db: Database, only?: AsShown): Promise<Publi
       level: subjects.level,
       group: OFFERED_GROUP,
       semester: semesters.name,
+      branch: branches.name,
       isFull: only?.asShown ? sql<boolean>`not ${hasFreeSeat(db, null)}` : sql<boolean>`false`,
     })
     .from(groups)
     .innerJoin(subjects, referredBy(null, subjects, groups.subjectId))
     .innerJoin(teachers, referredBy(null, teachers, groups.teacherId))
     .leftJoin(semesters, referredBy(null, semesters, groups.semesterId))
+    .leftJoin(branches, referredBy(null, branches, groups.branchId))
     .where(
       and(
         ...[groups, subjects, teachers].map(table => listed(null, table, only)),
@@ -88,9 +91,9 @@ export async function loadOfferTree(db: Database, only?: AsShown): Promise<Publi
     teacher: ofTeacher[0].teacher,
     subjects: gather(ofTeacher, row => row.subject.id).map(ofSubject => ({
       subject: { ...ofSubject[0].subject, ...(only?.asShown && { level: ofSubject[0].level }) },
-      groups: ofSubject.map(({ group, semester, isFull }) => ({
+      groups: ofSubject.map(({ group, semester, branch, isFull }) => ({
         ...asOffered(group),
-        ...(only?.asShown && { semester }),
+        ...(only?.asShown && { semester, branch }),
         ...(isFull && { membersOnly: true as const }),
       })),
     })),

@@ -1,6 +1,7 @@
 import { hasSeat } from '../../../common/group-state.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { optionsByName, partsOf } from '../../shell/data/options.ts';
+import { orderBy } from '../../shell/data/list.ts';
+import { endedLast, optionsByName } from '../../shell/data/options.ts';
 import { namesApart } from '../../shell/display/tell-apart.ts';
 import { Field, SearchSelect } from '../../shell/kit/index.ts';
 import type { PaidGroup } from './codes.ts';
@@ -20,14 +21,13 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
   const { teacherId, subjectId, groupId } = choice;
   const ofTeacher = groups.filter(({ teacher }) => teacher?.id === teacherId);
   const ofSubject = ofTeacher.filter(({ subject }) => subject?.id === subjectId);
-  const offered = namesApart(ofSubject, partsOf).map(
-    ({ id, name, capacity, occupancyCount, membersOnly }) => {
-      const label = t('booking_codes.form.group_with_capacity', { name, capacity });
-      if (hasSeat(capacity, occupancyCount)) return { id, name: label };
-      const mark = t(membersOnly ? 'booking_codes.form.members_only' : 'transfer.full_marker');
-      return { id, name: `${label} · ${mark}` };
-    },
-  );
+  const byName = namesApart(ofSubject, t).sort(orderBy(({ name }) => name));
+  const offered = endedLast(byName, t).map(({ id, name, capacity, occupancyCount, membersOnly }) => {
+    const label = t('booking_codes.form.group_with_capacity', { name, capacity });
+    if (hasSeat(capacity, occupancyCount)) return { value: id, label };
+    const mark = t(membersOnly ? 'booking_codes.form.members_only' : 'transfer.full_marker');
+    return { value: id, label: `${label} · ${mark}` };
+  });
 
   return (
     <>
@@ -54,7 +54,7 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
         <SearchSelect
           value={groupId}
           onChange={id => onChange({ groupId: id })}
-          options={optionsByName(offered)}
+          options={offered}
           placeholder={t(
             subjectId ? 'booking_codes.form.select_group' : 'booking_codes.form.pick_subject_first',
           )}

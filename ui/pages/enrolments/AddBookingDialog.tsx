@@ -4,7 +4,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { optionOf } from '../../shell/data/options.ts';
+import { endedLast, optionOf } from '../../shell/data/options.ts';
 import { Field, FieldRow, FormDialog, SearchSelect, Select } from '../../shell/kit/index.ts';
 import { toStoredStatus, UI_STATUSES, type UiStatus } from './status.ts';
 
@@ -28,11 +28,11 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
   const [students, subjects = [], teachers = [], groups = []] = choices.data ?? [];
   const studentOptions = useMemo(
     () =>
-      (students ?? []).map(({ id, fullName, parentPhone }) => ({
-        value: id,
-        label: fullName,
-        hint: parentPhone ?? '',
-        apart: [parentPhone],
+      (students ?? []).map(student => ({
+        value: student.id,
+        label: student.fullName,
+        hint: student.parentPhone ?? '',
+        known: student,
       })),
     [students],
   );
@@ -62,17 +62,16 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
   const teacherOptions = teachers
     .filter(({ id }) => ofSubject.some(group => group.teacherId === id))
     .map(optionOf);
-  const groupOptions = ofSubject
-    .filter(group => group.teacherId === teacherId)
-    .map(group => {
-      const seats = `${group.occupancyCount}/${group.capacity}`;
-      const isFull = groupState(group) === 'full';
-      return {
-        ...optionOf(group),
-        hint: isFull ? `${seats} · ${t('transfer.full_marker')}` : seats,
-        disabled: isFull,
-      };
-    });
+  const ofTeacher = ofSubject.filter(group => group.teacherId === teacherId);
+  const groupOptions = endedLast(ofTeacher, t).map(group => {
+    const seats = `${group.occupancyCount}/${group.capacity}`;
+    const isFull = groupState(group) === 'full';
+    return {
+      ...optionOf(group),
+      hint: isFull ? `${seats} · ${t('transfer.full_marker')}` : seats,
+      disabled: isFull,
+    };
+  });
 
   return (
     <FormDialog

@@ -4,7 +4,6 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { partsOf } from '../../shell/data/options.ts';
 import { namesApart } from '../../shell/display/tell-apart.ts';
 import { CardGrid, MenuItem } from '../../shell/kit/index.ts';
 import { ArchivePage } from '../../shell/layout/ArchivePage.tsx';
@@ -19,7 +18,7 @@ const TEXTS = {
   item_label: 'common.results',
 } as const;
 
-const loadArchive = async () => namesApart(await api.groups.listArchived(), partsOf);
+const loadArchive = async () => namesApart(await api.groups.listArchived());
 
 export default function BookingsArchivePage() {
   const t = useVerticalT();

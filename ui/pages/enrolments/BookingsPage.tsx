@@ -1,10 +1,9 @@
 import { Archive, Plus } from 'lucide-react';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useNavigate, useSearchParams } from 'react-router-dom';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { partsOf } from '../../shell/data/options.ts';
 import { namesApart } from '../../shell/display/tell-apart.ts';
 import { Button, PageHeader } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
@@ -15,8 +14,6 @@ import { EnrolmentList } from './EnrolmentList.tsx';
 import { GroupsView } from './GroupsView.tsx';
 import { LOADING } from './useRosters.ts';
 
-const loadGroups = async () => namesApart(await api.groups.list({ asShown: true }), partsOf);
-
 export default function BookingsPage() {
   const t = useVerticalT();
   const navigate = useNavigate();
@@ -24,13 +21,14 @@ export default function BookingsPage() {
   const groupId = query.get('group');
   const [adding, setAdding] = useState(false);
 
-  const groups = useOperation(loadGroups, [], LOADING);
+  const loaded = useOperation(() => api.groups.list({ asShown: true }), [], LOADING);
+  const groups = useMemo(() => loaded.data && namesApart(loaded.data, t), [loaded.data, t]);
   const enrolments = useOperation(
     () => (groupId ? api.subscriptions.listByGroup(groupId) : undefined),
     [groupId],
     LOADING,
   );
-  const reload = () => Promise.all([groups.reload(), enrolments.reload()]);
+  const reload = () => Promise.all([loaded.reload(), enrolments.reload()]);
   const anyStudent = useOperation(() => api.students.listRecent({ limit: 1, asShown: true }), [], {
     silent: true,
   });
@@ -50,7 +48,7 @@ export default function BookingsPage() {
             <Button
               variant="primary"
               icon={Plus}
-              disabled={!groups.data?.length || anyStudent.data?.length === 0}
+              disabled={!groups?.length || anyStudent.data?.length === 0}
               onClick={() => setAdding(true)}
             >
               {t('bookings.add_btn')}
@@ -59,20 +57,20 @@ export default function BookingsPage() {
         }
       />
       <BookingLinkCard />
-      <Pending operation={{ ...groups, reload }} />
-      {groups.data && (
+      <Pending operation={{ ...loaded, reload }} />
+      {groups && (
         <GroupsView
-          groups={groups.data}
-          onArchived={groups.reload}
+          groups={groups}
+          onArchived={loaded.reload}
           hidden={Boolean(groupId)}
           onOpen={({ id }) => setQuery({ group: id })}
         />
       )}
-      {groups.data && groupId && (
+      {groups && groupId && (
         <EnrolmentList
           key={groupId}
           enrolments={enrolments}
-          name={groups.data.find(({ id }) => id === groupId)?.name}
+          name={groups.find(({ id }) => id === groupId)?.name}
           onChanged={reload}
           onBack={() => setQuery({})}
         />

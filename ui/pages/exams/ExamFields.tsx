@@ -4,7 +4,7 @@ import { api } from '../../shell/data/api.ts';
 import { type FormPart, fieldsOver } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { optionOf } from '../../shell/data/options.ts';
+import { endedLast, optionOf } from '../../shell/data/options.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import {
   DateTimeInput,
@@ -106,7 +106,7 @@ export function ExamFields({ form, exam }: ExamFieldsProps) {
             disabled={!subjectId}
             options={toOptions(
               t('exams.form.group_any'),
-              groups.data?.toSorted(orderBy(({ name }) => name)),
+              groups.data && endedLast(groups.data.toSorted(orderBy(({ name }) => name)), t),
               ownGroupId,
               exam?.groupName,
             )}
@@ -127,7 +127,7 @@ export function ExamFields({ form, exam }: ExamFieldsProps) {
 
 function toOptions(
   any: string,
-  records: Parameters<typeof optionOf>[0][] = [],
+  records: (Parameters<typeof optionOf>[0] & { teacher?: { name: string } | null })[] = [],
   ownId?: string | null,
   ownName?: string | null,
 ) {

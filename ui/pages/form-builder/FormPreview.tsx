@@ -5,7 +5,6 @@ import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { partsOf } from '../../shell/data/options.ts';
 import { namesApart } from '../../shell/display/tell-apart.ts';
 import { Button, Card, LoadingState, Ltr } from '../../shell/kit/index.ts';
 import {
@@ -73,7 +72,7 @@ export function FormPreview({ shown, draft, grades }: FormPreviewProps) {
       loading
     ) : (
       <Choices
-        items={namesApart(sources.subjects, partsOf)}
+        items={namesApart(sources.subjects)}
         value={subjectId}
         onChange={id => {
           setSubjectId(id);
@@ -86,7 +85,7 @@ export function FormPreview({ shown, draft, grades }: FormPreviewProps) {
       loading
     ) : (
       <Choices
-        items={namesApart(groups.data ?? [], partsOf).toSorted(orderBy(({ name }) => name))}
+        items={namesApart(groups.data ?? []).toSorted(orderBy(({ name }) => name))}
         value={groupId}
         onChange={setGroupId}
         empty={t(subjectId ? 'form_builder.no_groups_for_subject' : 'form_builder.select_subject_first')}

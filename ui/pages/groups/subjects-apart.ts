@@ -4,8 +4,6 @@ import { namesApart } from '../../shell/display/tell-apart.ts';
 /** The groups, with the grade beside the name of a subject that several grades have. */
 export function subjectsApart(groups: GroupWithRelations[]) {
   const all = new Map(groups.flatMap(({ subject }) => (subject ? [[subject.id, subject]] : [])));
-  const told = new Map(
-    namesApart([...all.values()], ({ level }) => [level]).map(subject => [subject.id, subject]),
-  );
+  const told = new Map(namesApart([...all.values()]).map(subject => [subject.id, subject]));
   return groups.map(group => ({ ...group, subject: told.get(group.subject?.id ?? '') ?? null }));
 }

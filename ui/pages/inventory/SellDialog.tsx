@@ -76,7 +76,7 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
       : t('inventory.sell.stock_remaining', { n: offered.currentStock });
     const hint = offered.trackStock ? `${price} · ${stock}` : price;
     const label = [productDisplayName(offered, language), placeOf(offered)].filter(Boolean).join(' · ');
-    return { value: offered.id, label, hint, disabled, apart: [offered.sku] };
+    return { value: offered.id, label, hint, disabled, known: { sku: offered.sku } };
   }
 
   return (

@@ -57,13 +57,9 @@ export function listChoices(offer: PublicOfferTree, { answers, teacherId, subjec
   const groups = subjects.find(({ subject }) => subject.id === subjectId)?.groups ?? [];
   return {
     teachers: offer.map(({ teacher }) => teacher),
-    subjects: namesApart(
-      subjects.map(({ subject }) => subject),
-      ({ level }) => [level],
-    ),
+    subjects: namesApart(subjects.map(({ subject }) => subject)),
     groups: namesApart(
       groups.filter(group => !gender || ['mixed', gender].includes(group.gender || 'mixed')),
-      ({ semester }) => [semester],
     ),
   };
 }

@@ -63,7 +63,7 @@ export function resolveFieldOptions(
   if (!isChoice(field)) return [];
   if (field.source === 'grades') return grades.map(({ name }) => ({ label: name, value: name }));
   if (field.source === 'subjects')
-    return namesApart(subjects, ({ level }) => [level]).map(({ id, name }) => ({ label: name, value: id }));
+    return namesApart(subjects).map(({ id, name }) => ({ label: name, value: id }));
   return (field.options ?? []).map((option, place, options) => ({
     label: labelOf(option, language),
     value: hasOwnValue(option, place, options) ? option.value : option.label || option.labelAr || '',

@@ -16,14 +16,9 @@ async function loadReports(scope: ReportScope) {
   return {
     scope,
     overview,
-    subjects: namesApart(subjects, ({ level }) => [level]),
-    teachers: namesApart(teachers, ({ specialization }) => [specialization]),
-    groups: namesApart(groups, ({ level, semester, teacher, subject }) => [
-      level,
-      semester,
-      teacher,
-      subject,
-    ]),
+    subjects: namesApart(subjects),
+    teachers: namesApart(teachers),
+    groups: namesApart(groups),
   };
 }
 

@@ -6,7 +6,7 @@ import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { optionOf } from '../../shell/data/options.ts';
+import { endedLast, optionOf } from '../../shell/data/options.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Field, FormDialog, type SearchOption, SearchSelect, Textarea } from '../../shell/kit/index.ts';
 import type { ProfileEnrolment } from './EnrollmentRow.tsx';
@@ -31,15 +31,14 @@ export function TransferEnrollmentDialog({
 }: TransferEnrollmentDialogProps) {
   const t = useVerticalT();
   const groups = useOperation(api.groups.list, [], { failed: 'transfer.err_load_groups', silent: true });
-  const targets = useMemo(
-    () =>
-      (groups.data ?? [])
-        .filter(group => group.id !== from.id && (!subjectId || group.subjectId === subjectId))
-        .map(group => targetOf(group, t))
-        .sort(orderBy(({ label }) => label))
-        .sort(orderBy(({ group }) => group)),
-    [groups.data, from.id, subjectId, t],
-  );
+  const targets = useMemo(() => {
+    const eligible = (groups.data ?? [])
+      .filter(group => group.id !== from.id && (!subjectId || group.subjectId === subjectId))
+      .sort(orderBy(({ name }) => name));
+    return endedLast(eligible, t)
+      .map(group => targetOf(group, t))
+      .sort(orderBy(({ group }) => group));
+  }, [groups.data, from.id, subjectId, t]);
 
   const form = useForm({
     initial: { targetGroupId: '', reason: '' },

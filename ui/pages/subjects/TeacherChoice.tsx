@@ -2,7 +2,6 @@ import { useMemo } from 'react';
 import type { Teacher } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
-import { partsOf } from '../../shell/data/options.ts';
 import { namesApart } from '../../shell/display/tell-apart.ts';
 import { Checkbox, SearchField } from '../../shell/kit/index.ts';
 
@@ -18,7 +17,7 @@ interface TeacherChoiceProps {
 
 export function TeacherChoice({ teachers: given, assigned = [], value, onChange }: TeacherChoiceProps) {
   const t = useVerticalT();
-  const teachers = useMemo(() => namesApart(given, partsOf), [given]);
+  const teachers = useMemo(() => namesApart(given), [given]);
   const { found, search } = useList(teachers, { searchIn: teacher => teacher.name });
   const shown = search.value.trim() ? found : found.slice(0, LIMIT);
   const names = new Map([...assigned, ...teachers].map(({ id, name }) => [id, name]));

@@ -1,41 +1,36 @@
-import type { Parts } from '../display/tell-apart.ts';
+import { today } from '../../../common/day.ts';
+import type { Translate } from '../contexts/language.tsx';
+import { isolated } from '../display/format.ts';
+import type { Known } from '../display/tell-apart.ts';
 import { orderBy } from './list.ts';
 
-type Text = string | null;
+type Choosable = Known & { id: string; name: string };
 
-interface Choosable {
-  id: string;
-  name: string;
-  level?: Text;
-  specialization?: Text;
-  startDate?: Text;
-  subject?: { name: string; level?: Text } | null;
-  semester?: { name: string } | null;
-  teacher?: { name: string } | null;
-}
-
-/** What a record can say of itself beside another of its name. */
-export const partsOf = (record: Omit<Choosable, 'id' | 'name'>): Parts => [
-  record.level ?? record.subject?.level,
-  record.semester?.name,
-  record.teacher?.name,
-  record.subject?.name,
-  record.specialization,
-  record.startDate,
-];
-
-/** A record as a choice of a select. */
-export const optionOf = (record: Choosable) => ({
-  value: record.id,
-  label: record.name,
-  apart: partsOf(record),
-});
+/** A record as a choice of a select, which can be told from others of its name. */
+export const optionOf = (record: Choosable) => ({ value: record.id, label: record.name, known: record });
 
 /** The choices of a select: each record once, by name. */
 export function optionsByName(records: readonly (Choosable | null)[]) {
   const known = new Map(records.flatMap(record => (record ? [[record.id, optionOf(record)]] : [])));
   return [...known.values()].sort(orderBy(({ label }) => label));
 }
+
+interface OfTerm {
+  name: string;
+  semester?: { endDate: string } | null;
+}
+
+const isOver = ({ semester }: OfTerm) => Boolean(semester && semester.endDate < today());
+
+/** The name of a group that somebody is about to join, which says so when its term is over. */
+export const joinedName = (group: OfTerm, t: Translate) =>
+  isOver(group) ? `${group.name} · ${isolated(t('common.term_over'))}` : group.name;
+
+/** Groups to choose from: those whose term is over stand last. */
+export const endedLast = <G extends OfTerm>(groups: readonly G[], t: Translate) =>
+  groups
+    .map((group): G => ({ ...group, name: joinedName(group, t) }))
+    .sort((a, b) => Number(isOver(a)) - Number(isOver(b)));
 
 /** Choices that read as they are stored. */
 export const plainOptions = (...values: string[]) => values.map(value => ({ value, label: value }));

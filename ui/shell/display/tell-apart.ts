@@ -1,39 +1,90 @@
+import { type ScheduledGroup, scheduledWeekdays, weeklyHours } from '../../../common/schedule.ts';
 import { fold } from '../../../common/search.ts';
+import type { Translate } from '../contexts/language.tsx';
 import { isolated } from './format.ts';
+import { formatWeekdays } from './weekdays.ts';
 
-/** What can part a record from others of its name, the most telling first: its grade, its term, its teacher. */
-export type Parts = readonly (string | null | undefined)[];
+type Text = string | null | undefined;
+type Named = Text | { name: string; level?: Text };
+
+/** What people know a record by besides its name: students, groups, subjects, products, whatever has a name. */
+export interface Known extends Pick<ScheduledGroup, 'scheduleJson' | 'hybridDaySettings'> {
+  branch?: Named;
+  level?: Text;
+  semester?: Named;
+  teacher?: Named;
+  subject?: Named;
+  specialization?: Text;
+  parentPhone?: Text;
+  phone?: Text;
+  sku?: Text;
+  startDate?: Text;
+}
+
+const nameOf = (named?: Named) => (typeof named === 'object' ? named?.name : named);
+
+/**
+ * All of it, the most telling first: beside a choice in another branch the rest hardly matters. Only `t` has words for
+ * the days of a group, and where they stand below its name anyway, it is left out.
+ */
+export function traitsOf(record: Known, t?: Translate): Text[] {
+  const { subject, branch, semester, teacher } = record;
+  const week = record.scheduleJson && t;
+  return [
+    nameOf(branch),
+    record.level ?? (typeof subject === 'object' ? subject?.level : undefined),
+    nameOf(semester),
+    nameOf(teacher),
+    nameOf(subject),
+    week && formatWeekdays(scheduledWeekdays(record), week),
+    week && Array.from(weeklyHours(record), ({ hours }) => hours).join(' '),
+    record.specialization,
+    record.parentPhone,
+    record.phone,
+    record.sku,
+    record.startDate,
+  ];
+}
 
 interface Entry {
   label: string;
-  apart?: Parts;
+  known?: Known;
 }
 
-/** Entries of a list that read alike add to their labels what parts them, and no more than it takes. */
-export function tellApart<E extends Entry>(entries: readonly E[]): readonly E[] {
-  if (!entries.some(({ apart }) => apart)) return entries;
-  const alike = Map.groupBy(entries, ({ label }) => fold(label));
-  const places = new Map(Array.from(alike, ([name, twins]) => [name, telling(twins)]));
-  return entries.map(entry => {
-    const added = places.get(fold(entry.label))?.flatMap(place => entry.apart?.[place] || []) ?? [];
-    return added.length > 0 ? { ...entry, label: [entry.label, ...added.map(isolated)].join(' · ') } : entry;
-  });
+/** Entries of a list that read alike add to their labels whatever parts them, and no more than it takes. */
+export function tellApart<E extends Entry>(entries: readonly E[], t?: Translate): readonly E[] {
+  const labels = new Map<E, string>();
+  for (const twins of Map.groupBy(entries, ({ label }) => fold(label)).values()) {
+    if (twins.length < 2) continue;
+    const traits = twins.map(({ known = {} }) => traitsOf(known, t));
+    const places = telling(traits);
+    for (const [index, twin] of twins.entries()) {
+      const added = places.flatMap(place => traits[index]?.[place] || []);
+      labels.set(twin, [twin.label, ...added.map(isolated)].join(' · '));
+    }
+  }
+  return entries.map(entry => (labels.has(entry) ? { ...entry, label: labels.get(entry) } : entry) as E);
 }
 
 /** `tellApart` for records that are shown by their `name`. */
-export function namesApart<R extends { name: string }>(records: readonly R[], partsOf: (record: R) => Parts) {
-  const told = tellApart(records.map(record => ({ record, label: record.name, apart: partsOf(record) })));
-  return told.map(({ record, label }): R => ({ ...record, name: label }));
+export function namesApart<R extends Known & { name: string }>(records: readonly R[], t?: Translate) {
+  const told = tellApart(
+    records.map(known => ({ known, label: known.name })),
+    t,
+  );
+  return told.map(({ known, label }): R => ({ ...known, name: label }));
 }
 
-/** Which of their parts tell these entries from each other. */
-function telling(twins: readonly Entry[]) {
-  const kindsBy = (places: number[]) =>
-    new Set(twins.map(({ apart }) => JSON.stringify(places.map(place => fold(apart?.[place] ?? ''))))).size;
+/** The places of the traits that tell these records from each other. */
+function telling(records: Text[][]) {
   const places: number[] = [];
-  const most = Math.max(...twins.map(({ apart }) => apart?.length ?? 0));
-  for (let place = 0; place < most && kindsBy(places) < twins.length; place++) {
-    if (kindsBy([...places, place]) > kindsBy(places)) places.push(place);
+  let told = records.map(() => '');
+  for (const [place, first] of records[0]?.entries() ?? []) {
+    if (records.every(traits => traits[place] === first)) continue;
+    const further = records.map((traits, index) => `${told[index]}\n${fold(traits[place] ?? '')}`);
+    if (new Set(further).size === new Set(told).size) continue;
+    places.push(place);
+    told = further;
   }
   return places;
 }

@@ -1,7 +1,8 @@
 import { useRef, useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import { todayUtc } from '../../../../common/day.ts';
-import type { Group, Student } from '../../../../db/schema/index.ts';
+import type { Student } from '../../../../db/schema/index.ts';
+import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import { useBranch } from '../../../shell/contexts/branch.ts';
 import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
@@ -11,6 +12,7 @@ import { useDraft } from '../../../shell/data/drafts.tsx';
 import { type NextStep, Refusal, toastMessage } from '../../../shell/data/errors.ts';
 import { fieldsOver } from '../../../shell/data/form.ts';
 import { refuse, useAction, useOperation } from '../../../shell/data/operations.ts';
+import { joinedName } from '../../../shell/data/options.ts';
 import {
   Banner,
   Button,
@@ -28,7 +30,7 @@ import { NewStudentFields, NO_STUDENT, toStudentInput } from './NewStudentFields
 import { StudentPicker } from './StudentPicker.tsx';
 
 interface AddStudentToGroupDialogProps {
-  group: Group;
+  group: GroupWithRelations;
   grades?: string[];
   /** Nobody is enrolled anywhere yet: with the first student the centre can call its first roll. */
   isFirst: boolean;
@@ -141,7 +143,7 @@ export function AddStudentToGroupDialog({
           <DialogDescription>
             {t('groups.add_student.group_label')}{' '}
             <b dir="auto" className="font-semibold text-ink">
-              {group.name}
+              {joinedName(group, t)}
             </b>
           </DialogDescription>
         </DialogHeader>

@@ -1,8 +1,8 @@
 import { Check, Search } from 'lucide-react';
 import { type KeyboardEvent, type Ref, useId, useMemo, useState } from 'react';
 import { searcher } from '../../../../common/search.ts';
-import { useLanguage } from '../../contexts/language.tsx';
-import type { Parts } from '../../display/tell-apart.ts';
+import { type Translate, useLanguage } from '../../contexts/language.tsx';
+import { type Known, traitsOf } from '../../display/tell-apart.ts';
 import { hintOf, useRowWindow } from './row-window.ts';
 
 export interface SearchOption {
@@ -12,8 +12,8 @@ export interface SearchOption {
   color?: string | null;
   /** Stands at the end of the row and is searched too: a phone, a price, the free seats. */
   hint?: string;
-  /** Added to the label where another option reads alike. It is searched in any case. */
-  apart?: Parts;
+  /** What of it differs is added to the label where another option reads alike. All of it is searched in any case. */
+  known?: Known;
   /** The heading under which it stands; headings come in the order of their first option. */
   group?: string;
   disabled?: boolean;
@@ -47,7 +47,7 @@ export function OptionList({
 }: OptionListProps) {
   const { t } = useLanguage();
   const id = useId();
-  const rows = useFoundRows(options, search);
+  const rows = useFoundRows(options, search, t);
   const choosable = useMemo(() => rows.filter(isChoosable), [rows]);
   const [activeValue, setActiveValue] = useState(search ? null : value);
   const active = choosable.find(option => option.value === activeValue) ?? choosable[0];
@@ -155,16 +155,16 @@ const OptionText = ({ option }: { option: SearchOption }) => (
 const isChoosable = (row: Row): row is SearchOption => typeof row !== 'string' && !row.disabled;
 
 /** The options that hold the search, be it in any order, under their headings. */
-function useFoundRows(options: readonly SearchOption[], search: string): Row[] {
+function useFoundRows(options: readonly SearchOption[], search: string, t: Translate): Row[] {
   return useMemo(() => {
     const holdsAll = searcher(search);
     const words = search.trim().split(/\s+/).map(searcher);
-    const found = options.filter(
-      ({ label, hint, group, apart = [] }) =>
-        holdsAll(label, hint, group, ...apart) || words.every(holds => holds(label, hint, group, ...apart)),
-    );
+    const found = options.filter(({ label, hint, group, known = {} }) => {
+      const texts = [label, hint, group, ...traitsOf(known, t)];
+      return holdsAll(...texts) || words.every(holds => holds(...texts));
+    });
     return [...Map.groupBy(found, option => option.group)].flatMap(([heading, members]): Row[] =>
       heading ? [heading, ...members] : members,
     );
-  }, [options, search]);
+  }, [options, search, t]);
 }

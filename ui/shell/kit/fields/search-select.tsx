@@ -29,14 +29,15 @@ export function SearchSelect({
   className,
   ...rest
 }: SearchSelectProps) {
-  const { dir } = useLanguage();
+  const { dir, t } = useLanguage();
   const link = useField();
   /** Null while the list is closed. */
   const [search, setSearch] = useState<string | null>(null);
   const searchField = useRef<HTMLInputElement>(null);
   const trigger = useControl(ref);
   const focusBack = useFocusBack(trigger, search !== null);
-  const options = useMemo(() => tellApart(given), [given]);
+  const isRead = search !== null || value !== '';
+  const options = useMemo(() => (isRead ? tellApart(given, t) : given), [isRead, given, t]);
   const chosen = options.find(option => option.value === value);
 
   /** A letter typed on the closed select is the first of the search, and what is pasted there all of it. */
