@@ -262,6 +262,21 @@ test('without the database, an entry that is pressed anew says from when its pag
   await page.getByText(/مفيش اتصال. اللي قدامك ده من \u2068\d\d:\d\d/).waitFor();
 });
 
+test('whoever is told to look whether it was saved finds the list of now, and until the line is back since when it stands', async () => {
+  await host.signIn('owner@alpha.test');
+  const page = await openWindow(host, { path: '/academic-structure?subTab=grades' });
+  onTestFinished(ground.database.resume);
+  ground.database.breakAt({ at: /insert into "grades"/, loses: 'answer', forGood: true });
+  await page.getByRole('main').getByRole('textbox').fill('أولى');
+  await button(page, 'إضافة').click();
+  await page.getByText('وممكن يكون اتحفظ فعلاً').waitFor();
+  const outdated = page.getByText(/مفيش اتصال. اللي قدامك ده من \u2068\d\d:\d\d/);
+  await outdated.waitFor();
+  ground.database.resume();
+  await page.getByRole('listitem').getByText('أولى').waitFor();
+  await outdated.waitFor({ state: 'detached' });
+});
+
 test('the owner of a new centre creates his account', async () => {
   const [centre] = await ground.database.query(
     `insert into tenants (name, slug, owner_email) values ('سنتر النور', 'el-nour', 'owner@el-nour.test') returning id`,

@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useSyncExternalStore } from 'react';
 import { isLostConnection, Refusal } from './errors.ts';
 
 /** Each answers since when its data stands, if there is no connection to refresh it. */
@@ -6,6 +6,8 @@ type Refresh = () => Promise<Date | undefined> | undefined;
 
 const shown = new Set<Refresh>();
 const ofWindow = new Set<Refresh>();
+/** Those that could not be refreshed, and since when their data stands. */
+const left = new Map<Refresh, Date>();
 
 /**
  * Asks for what the screen shows anew when the host refuses an action, and for what the whole window rests on with
@@ -16,7 +18,8 @@ export function useRefreshOnceOutdated(refresh: Refresh, isOfWindow = false) {
     const places = isOfWindow ? [shown, ofWindow] : [shown];
     for (const place of places) place.add(refresh);
     return () => {
-      for (const place of places) place.delete(refresh);
+      for (const place of [...places, left]) place.delete(refresh);
+      tellLeft();
     };
   }, [refresh, isOfWindow]);
 }
@@ -26,14 +29,44 @@ export function refreshAfter(failure: object) {
   if (!(failure instanceof Refusal || isLostConnection(failure))) refreshShown();
 }
 
-/** Answers from when the oldest is that could not be refreshed. */
-export async function refreshShown() {
-  const outcomes = await Promise.all(Array.from(shown, refresh => refresh()));
-  const left = outcomes.filter(since => since !== undefined);
-  return left.length > 0 ? new Date(Math.min(...left.map(Number))) : undefined;
-}
+export const refreshShown = () => ask(shown, true);
 
 /** What colleagues have changed meanwhile: rights, branches, the wording. */
 export function refreshWindow() {
   for (const refresh of ofWindow) refresh();
 }
+
+const RETRY_MS = 3000;
+let retry: ReturnType<typeof setTimeout> | undefined;
+
+/** What is left without a connection is asked again until there is one: somebody may be waiting to look there. */
+async function ask(refreshes: Iterable<Refresh>, isAnew = false) {
+  const ofEach = async (refresh: Refresh) => {
+    const since = await refresh();
+    if (since && shown.has(refresh)) left.set(refresh, since);
+    else left.delete(refresh);
+  };
+  await Promise.all(Array.from(refreshes, ofEach));
+  tellLeft(isAnew);
+  clearTimeout(retry);
+  if (left.size > 0) retry = setTimeout(() => ask(left.keys()), RETRY_MS);
+}
+
+let outdated: { since: Date } | undefined;
+const listeners = new Set<() => void>();
+
+/** `isAnew` tells it again to whoever has been told. */
+function tellLeft(isAnew = false) {
+  const since = left.size > 0 ? Math.min(...Array.from(left.values(), Number)) : undefined;
+  if (!isAnew && since === outdated?.since.getTime()) return;
+  outdated = since === undefined ? undefined : { since: new Date(since) };
+  for (const listener of listeners) listener();
+}
+
+function listen(listener: () => void) {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** Since when the oldest of what the screen shows stands, while there is no connection to refresh it. */
+export const useOutdated = () => useSyncExternalStore(listen, () => outdated);

@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { useLocation, useOutlet } from 'react-router-dom';
+import { toast } from 'sonner';
 import { localDay, today } from '../../../common/day.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
-import { toastMessage } from '../data/errors.ts';
-import { refreshShown, refreshWindow } from '../data/outdated.ts';
+import { refreshShown, refreshWindow, useOutdated } from '../data/outdated.ts';
 import { isolated } from '../display/format.ts';
 import { formatInstant } from '../display/instants.ts';
 import { AppHeader } from './AppHeader.tsx';
@@ -30,12 +30,8 @@ function PageArea() {
   const { dir } = useLanguage();
   const t = useVerticalT();
   const { pathname, state, key } = useLocation();
-  useVisits(async () => {
-    const since = await refreshShown();
-    if (!since) return;
-    const time = formatInstant(since, localDay(since) === today() ? 'HH:mm' : 'yyyy-MM-dd HH:mm');
-    toastMessage(t('common.not_refreshed', { time: isolated(time) }), 'warning', { about: 'not refreshed' });
-  });
+  useVisits(refreshShown);
+  useTellOutdated();
   const name = Object.values(PAGES).find(page => isWithin(pathname, page))?.labelKey;
   /** Its list must show what was found, whatever it was narrowed to before. */
   const lastSearch = useRef<string>(undefined);
@@ -69,6 +65,21 @@ function PageArea() {
 }
 
 let visits = 0;
+
+/** Until the connection is back. */
+function useTellOutdated() {
+  const { t } = useLanguage();
+  const outdated = useOutdated();
+  useEffect(() => {
+    if (!outdated) return;
+    const { since } = outdated;
+    const time = formatInstant(since, localDay(since) === today() ? 'HH:mm' : 'yyyy-MM-dd HH:mm');
+    const told = toast.warning(t('common.not_refreshed', { time: isolated(time) }), {
+      duration: Number.POSITIVE_INFINITY,
+    });
+    return () => void toast.dismiss(told);
+  }, [outdated, t]);
+}
 
 /** A notice or an entry of the sidebar may lead to the page that is open already: it is there to show what is new. */
 function useVisits(revisit: () => void) {
