@@ -75,9 +75,13 @@ export function findHead(lines: SheetLine[], columns: ImportColumn[], read: Read
 function readLine(line: SheetLine, above: SheetLine | undefined, read: ReadHeading) {
   const upper = [...(above?.cells ?? [])];
   const headings: Headings = new Map();
-  for (const [place, { text }] of line.cells) {
+  const names = new Set<string>();
+  for (const [place, { text }] of [...line.cells].sort(([one], [other]) => one - other)) {
     const over = upper.find(([start, { until = start }]) => start <= place && place <= until);
     const heading = read(text, over?.[1].text);
+    // With "الاسم" once more begins another list beside the first, whose phones are other people's.
+    if (heading?.column.required && names.has(text)) break;
+    if (heading?.column.required) names.add(text);
     if (heading) headings.set(place, heading);
   }
   return headings;

@@ -292,6 +292,11 @@ test('a column that is missing is named once, and one that is not read by its he
   await expect(parse('الاسم,المادة\nA,جبر', groupsImportConfig)).rejects.toMatchObject(
     refusal('\u2068Capacity\u2069, \u2068Semester\u2069'),
   );
+  expect(await parseSheet('الاسم,موبايل,الاسم,موبايل\nعلي,,منى,01112345678')).toMatchObject({
+    rows: [{ values: { full_name: 'علي', phone: '' } }],
+    ignored: ['الاسم'],
+    ignoredPhones: ['موبايل'],
+  });
   expect(await parseSheet('Full name,,Note,خط العيلة\nعلي,0100,x,01001234567')).toMatchObject({
     ignored: ['B', 'Note'],
     ignoredPhones: ['خط العيلة'],

@@ -50,20 +50,15 @@ export async function parseImportFile(
   const rows = body.map(line => readRow(line, columns, places, taken, language));
 
   const left = new Set(body.flatMap(({ cells }) => [...cells.keys()])).difference(taken);
-  const isPhone = (place: number) =>
-    !headings.has(place) &&
-    columns.some(({ prefers }) => body.some(({ cells }) => prefers?.(cells.get(place)?.text ?? '')));
-  const headingsOf = (wanted: (place: number) => boolean) =>
-    [...left]
-      .filter(wanted)
+  const isPhone = columns.find(({ prefers }) => prefers)?.prefers;
+  const holdsPhones = (place: number) =>
+    !headings.has(place) && body.some(({ cells }) => isPhone?.(cells.get(place)?.text ?? ''));
+  const phones = new Set([...left].filter(holdsPhones));
+  const headingsOf = (unread: Set<number>) =>
+    [...unread]
       .sort((one, other) => one - other)
       .map(place => lines[at]?.cells.get(place)?.text ?? letterOf(place));
-  return {
-    rows,
-    ofSeveral,
-    ignored: headingsOf(place => !isPhone(place)),
-    ignoredPhones: headingsOf(isPhone),
-  };
+  return { rows, ofSeveral, ignored: headingsOf(left.difference(phones)), ignoredPhones: headingsOf(phones) };
 }
 
 /** The second sheet of our own template. */

@@ -166,8 +166,12 @@ test('students are found page by page or by search, and one who is refused a sea
   await press('إضافة طالب');
   await press('طالب جديد');
   await page.keyboard.type('عمر حسام');
+  await dialog.getByLabel('إيميل ولي الأمر').fill('mona@gmail');
   await page.keyboard.press('Enter');
-  await dialog.getByRole('alert').waitFor();
+  await dialog.getByText('صيغة البريد الإلكتروني غير صحيحة').waitFor();
+  await dialog.locator('[aria-invalid=true]:focus').fill('');
+  await page.keyboard.press('Enter');
+  await dialog.getByRole('alert').getByText('المجموعة كاملة العدد.').waitFor();
   await query('update groups set capacity = 2');
   await page.keyboard.press('Enter');
   await card('جبر').getByText('2/2').waitFor();

@@ -1,3 +1,3 @@
 export { DuplicatePanel } from './DuplicatePanel.tsx';
-export { type PhoneLimits, phoneFaults } from './phone-faults.ts';
+export { studentFaults } from './student-faults.ts';
 export { useDuplicates } from './useDuplicates.ts';

@@ -15,8 +15,8 @@ import {
   Textarea,
 } from '../../shell/kit/index.ts';
 import { BranchField, useBranchOfNew } from '../branches/index.ts';
-import { DuplicatePanel, useDuplicates } from '../known-students/index.ts';
-import { faultsOf, recordOf, type StudentRecord, valuesOf } from './student-values.ts';
+import { DuplicatePanel, studentFaults, useDuplicates } from '../known-students/index.ts';
+import { recordOf, type StudentRecord, valuesOf } from './student-values.ts';
 
 interface StudentFormDialogProps {
   /** The one to edit; none to add one. */
@@ -45,7 +45,7 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
 
   const form = useForm({
     initial: valuesOf(student ?? { branchId }),
-    rules: values => faultsOf(values, settings, t),
+    rules: values => studentFaults(values, settings, t),
     record: recordOf,
     save,
     inline: true,

@@ -1,11 +1,8 @@
-import { EMAIL_RE } from '../../../common/email.ts';
 import { textOrNull } from '../../../common/input.ts';
 import { normalizePhone } from '../../../common/phone.ts';
 import type { Student } from '../../../db/schema/index.ts';
-import type { Translate } from '../../shell/contexts/language.tsx';
-import { type PhoneLimits, phoneFaults } from '../known-students/index.ts';
 
-/* What the student form holds, what it refuses, and what it sends. */
+/* What the student form holds, and what it sends. */
 
 export type StudentValues = ReturnType<typeof valuesOf>;
 export type StudentRecord = ReturnType<typeof recordOf>;
@@ -22,15 +19,6 @@ export const valuesOf = (student?: Partial<Student>) => ({
   parentNotes: student?.parentNotes ?? '',
   branchId: student?.branchId ?? '',
 });
-
-export function faultsOf(values: StudentValues, limits: PhoneLimits, t: Translate) {
-  const email = values.email.trim();
-  return {
-    fullName: !values.fullName.trim() && ('students.validation.name_required' as const),
-    ...phoneFaults(values, limits, t),
-    email: email !== '' && !EMAIL_RE.test(email) && ('students.validation.email_invalid' as const),
-  };
-}
 
 /** Without the gender, which the form doesn't ask for: an edit leaves it as it is. */
 export const recordOf = (values: StudentValues) => ({

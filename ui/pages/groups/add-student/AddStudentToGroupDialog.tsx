@@ -7,11 +7,9 @@ import { useBranch } from '../../../shell/contexts/branch.ts';
 import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { api } from '../../../shell/data/api.ts';
 import { useCenterSettings } from '../../../shell/data/centre-settings.ts';
-import { Draft } from '../../../shell/data/draft.ts';
-import { useDraft } from '../../../shell/data/drafts.tsx';
-import { type NextStep, Refusal, toastMessage } from '../../../shell/data/errors.ts';
-import { fieldsOver } from '../../../shell/data/form.ts';
-import { refuse, useAction, useOperation } from '../../../shell/data/operations.ts';
+import { type NextStep, toastMessage } from '../../../shell/data/errors.ts';
+import { fieldsOver, useForm } from '../../../shell/data/form.ts';
+import { useAction, useOperation } from '../../../shell/data/operations.ts';
 import { joinedName } from '../../../shell/data/options.ts';
 import {
   Banner,
@@ -25,7 +23,7 @@ import {
   DialogTitle,
   FilterPills,
 } from '../../../shell/kit/index.ts';
-import { DuplicatePanel, phoneFaults, useDuplicates } from '../../known-students/index.ts';
+import { DuplicatePanel, studentFaults, useDuplicates } from '../../known-students/index.ts';
 import { NewStudentFields, NO_STUDENT, toStudentInput } from './NewStudentFields.tsx';
 import { StudentPicker } from './StudentPicker.tsx';
 
@@ -55,8 +53,6 @@ export function AddStudentToGroupDialog({
   const { settings } = useCenterSettings();
   const { branchFilter } = useBranch();
   const [mode, setMode] = useState<(typeof MODES)[number]>('existing');
-  const draft = useDraft(() => new Draft(NO_STUDENT));
-  const typed = draft.values;
   const [error, setError] = useState<string>();
   const duplicates = useDuplicates();
   const enrolments = useOperation(() => api.subscriptions.listByGroup(group.id), [group.id], {
@@ -66,7 +62,7 @@ export function AddStudentToGroupDialog({
     enrolments.data?.filter(({ status }) => status === 'active').map(({ studentId }) => studentId),
   );
   /** Who was registered with the values as they stand: when only his seat was refused, he is not made twice. */
-  const registered = useRef<{ values: typeof typed; student: Student }>(undefined);
+  const registered = useRef<{ values: typeof NO_STUDENT; student: Student }>(undefined);
 
   const enrol = ({ id: studentId }: Student) =>
     api.subscriptions.create({
@@ -82,54 +78,51 @@ export function AddStudentToGroupDialog({
   ];
   if (isFirst) next.push({ label: 'groups.add_student.roll_call_btn', go: () => navigate('/attendance') });
 
-  const outcome = {
-    tell(message: string) {
-      setError(message);
-      toastMessage(message);
-    },
-    close: onClose,
-    after: onAdded,
-  };
   const add = useAction(
     (student: Student) => {
       setError(undefined);
       return enrol(student);
     },
     {
-      ...outcome,
+      tell(message) {
+        setError(message);
+        toastMessage(message);
+      },
       done: () => ({ key: 'groups.add_student.added', next }),
       failed: 'groups.add_student.add_failed',
+      close: onClose,
+      after: onAdded,
     },
   );
-  async function register() {
-    if (registered.current?.values !== typed) {
-      const input = { ...toStudentInput(typed), branchId: group.branchId ?? branchFilter };
-      if (await duplicates.find(input)) return false;
-      registered.current = { values: typed, student: await api.students.create(input) };
-    }
-    return enrol(registered.current.student);
-  }
-  const create = useAction(
-    async () => {
-      setError(undefined);
-      if (!typed.fullName.trim()) refuse('groups.add_student.name_required');
-      const fault = Object.values(phoneFaults(typed, settings, t)).find(it => it !== false);
-      if (fault) throw new Refusal(fault);
-      return draft.store(register, {});
+  const form = useForm({
+    initial: NO_STUDENT,
+    rules: values => studentFaults(values, settings, t),
+    record: toStudentInput,
+    async save(record, _, values) {
+      if (registered.current?.values !== values) {
+        const input = { ...record, branchId: group.branchId ?? branchFilter };
+        if (await duplicates.find(input)) return false;
+        registered.current = { values, student: await api.students.create(input) };
+      }
+      return enrol(registered.current.student);
     },
-    {
-      ...outcome,
-      done: () => ({ key: 'groups.add_student.created_added', next }),
-      failed: 'groups.add_student.create_failed',
-    },
-  );
-  const busy = add.busy || create.busy;
+    inline: 'and as a toast',
+    done: () => ({ key: 'groups.add_student.created_added', next }),
+    failed: 'groups.add_student.create_failed',
+    close: onClose,
+    after: onAdded,
+  });
+  const busy = add.busy || form.busy;
   const isWarning = duplicates.matches.length > 0;
   const createLabel = isWarning ? 'students.form.duplicate_continue_anyway' : 'groups.add_student.create_btn';
 
-  function change(changes: Partial<typeof typed>) {
-    draft.change(changes);
+  function change(changes: Partial<typeof NO_STUDENT>) {
+    form.set(changes);
     if ('phone' in changes || 'parentPhone' in changes) duplicates.forget();
+  }
+  function create() {
+    setError(undefined);
+    form.submit();
   }
 
   return (
@@ -158,7 +151,7 @@ export function AddStudentToGroupDialog({
             <StudentPicker enrolled={enrolled} onAdd={add} isAdding={add.busyWith} disabled={busy} />
           ) : (
             <>
-              <NewStudentFields fields={fieldsOver(typed, change, draft)} grades={grades} />
+              <NewStudentFields fields={fieldsOver(form.values, change, form)} grades={grades} />
               {isWarning && (
                 <DuplicatePanel
                   matches={duplicates.matches}
@@ -169,9 +162,9 @@ export function AddStudentToGroupDialog({
             </>
           )}
         </DialogBody>
-        {error && (
+        {(error ?? form.error) && (
           <div className="dialog-error">
-            <Banner tone="danger">{error}</Banner>
+            <Banner tone="danger">{error ?? form.error}</Banner>
           </div>
         )}
         <DialogFooter>
@@ -183,7 +176,7 @@ export function AddStudentToGroupDialog({
               type={isWarning ? 'button' : 'submit'}
               variant="primary"
               busy={busy}
-              onClick={isWarning ? () => create() : undefined}
+              onClick={isWarning ? create : undefined}
             >
               {t(busy ? 'groups.add_student.saving' : createLabel)}
             </Button>

@@ -1,18 +1,24 @@
 import type { CenterSettings } from '../../../common/centre-settings.ts';
+import { EMAIL_RE } from '../../../common/email.ts';
 import { digitsOnly, isValidPhone } from '../../../common/phone.ts';
 import type { Translate } from '../../shell/contexts/language.tsx';
 import type { Message } from '../../shell/data/errors.ts';
 
-export type PhoneLimits = Pick<CenterSettings, 'phoneMinLength' | 'phoneMaxLength'>;
+type PhoneLimits = Pick<CenterSettings, 'phoneMinLength' | 'phoneMaxLength'>;
 
-/** What is wrong with the phones of a student who is being registered, wherever that is. */
-export const phoneFaults = (
-  { phone, parentPhone }: { phone: string; parentPhone: string },
+type Asked = Record<'fullName' | 'phone' | 'parentPhone' | 'email', string>;
+
+/** What the forms refuse that register a student, wherever that is. */
+export const studentFaults = (
+  { fullName, phone, parentPhone, email }: Asked,
   limits: PhoneLimits,
   t: Translate,
 ) => ({
+  fullName: !fullName.trim() && ('students.validation.name_required' as const),
   phone: phoneFault(phone, t('students.validation.label_student_phone'), limits),
   parentPhone: phoneFault(parentPhone, t('students.validation.label_parent_phone'), limits),
+  email:
+    email.trim() !== '' && !EMAIL_RE.test(email.trim()) && ('students.validation.email_invalid' as const),
 });
 
 /** The centre's limits count the country code too. */
