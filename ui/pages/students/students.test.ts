@@ -252,3 +252,39 @@ test('whatever is done while all students are on their way, in the end the list 
   await expect.poll(() => names.allInnerTexts()).toEqual(found.slice(first, first + 10));
   if (ticked.size) await page.getByText(`تم تحديد ${ticked.size}`).waitFor();
 });
+
+test('whoever closes the form while it saves sees the question about a known phone all the same, or hears of it', async () => {
+  await make.student({ fullName: 'مريم طارق', parentPhone: '01225550871' });
+  const calls = await holdCalls(page, 'students.checkDuplicate');
+  onTestFinished(calls.end);
+  await open('/students');
+  const close = dialog.getByRole('button', { name: 'Close' });
+  async function sendAndClose() {
+    await add('يوسف طارق', '01225550871');
+    await expect.poll(() => calls.held.length).toBe(1);
+    await close.click();
+  }
+  async function answer() {
+    calls.letGo();
+    await expect.poll(() => calls.held.length).toBe(1);
+    calls.letGo();
+  }
+  await sendAndClose();
+  await answer();
+  await dialog.getByRole('article').filter({ hasText: 'مريم طارق' }).waitFor();
+  expect(await dialog.getByLabel('الاسم بالكامل').inputValue()).toBe('يوسف طارق');
+  await button('إلغاء').click();
+
+  await sendAndClose();
+  await dialog.waitFor({ state: 'detached' }); // on a dead line it closes all the same
+  await answer();
+  await page.getByText('اللي كتبته قبل ما تقفل متحفظش').waitFor();
+
+  await add('سيف حسام', '01115550871');
+  await expect.poll(() => calls.held.length).toBe(1);
+  await close.click();
+  await answer();
+  await row('سيف حسام').waitFor();
+  expect(await dialog.count()).toBe(0);
+  expect(await stored('full_name')).toHaveLength(2);
+});

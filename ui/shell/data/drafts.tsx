@@ -128,13 +128,10 @@ export class Drafts {
     return [...this.unsaved, ...this.#kept.values()];
   }
 
-  /**
-   * For a dialog that opens: tells what would be lost with it. What stands there already outlasts it, and so does a
-   * save, which on a slow line people leave to itself.
-   */
+  /** For a dialog that opens: tells what would be lost with it. What stands there already outlasts it. */
   unsavedFromNow() {
     const earlier = new Set(this.#shown);
-    return () => this.unsaved.filter(draft => !earlier.has(draft) && !draft.isOnItsWay);
+    return () => this.unsaved.filter(draft => !earlier.has(draft));
   }
 
   /** The person has agreed to lose it: while its page fades out, he is not asked again. */

@@ -1,7 +1,9 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { useBlocker } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
+import type { Draft } from '../data/draft.ts';
 import { useDrafts } from '../data/drafts.tsx';
+import { toastMessage } from '../data/errors.ts';
 import { DialogGuard, isAsking, isWriting, useConfirm } from '../kit/index.ts';
 
 /** On a dead line a save takes a minute to fail, and a link must not seem as dead. */
@@ -13,13 +15,17 @@ async function losePatience() {
   while (isAsking());
 }
 
+/** Resolves once they are stored or have failed, or when that takes too long. */
+const outcomeOf = (sent: Draft<object>[]) =>
+  Promise.race([Promise.allSettled(sent.map(draft => draft.settle())), losePatience()]);
+
 /** Asks before something half-filled is lost, once what is being saved has arrived. Answers whether it may go. */
 export function useMayLeave() {
   const { t } = useLanguage();
   const confirm = useConfirm();
   const drafts = useDrafts();
   return async (atStake = () => drafts.unsaved) => {
-    await Promise.race([Promise.allSettled(atStake().map(draft => draft.settle())), losePatience()]);
+    await outcomeOf(atStake());
     return (
       atStake().length === 0 ||
       confirm({
@@ -50,14 +56,29 @@ export function useMayEnd() {
 
 /** For whoever leaves the page by a link, the search or the window's way back, a dialog in it, or the window itself. */
 export function LeavingGuard({ children }: { children: ReactNode }) {
+  const { t } = useLanguage();
   const drafts = useDrafts();
   const mayLeave = useMayLeave();
   useGuardedPage();
   useGuardedWindow();
   const openDialog = () => {
     const atStake = drafts.unsavedFromNow();
-    return () => mayLeave(atStake);
+    return async () => {
+      const sent = atStake().filter(draft => draft.isOnItsWay);
+      if (sent.length === 0) return mayLeave(atStake);
+      await outcomeOf(sent);
+      const isAnswered = atStake().some(draft => !draft.isOnItsWay);
+      if (isAnswered) return false; // by a question or a fault, which stands in the dialog
+      for (const draft of atStake()) tellUnlessStored(draft);
+      return true;
+    };
   };
+  /** On a slow line people leave a save to itself. Its failure is told in any case, but a question has no place left. */
+  async function tellUnlessStored(draft: Draft<object>) {
+    const [outcome] = await Promise.allSettled([draft.settle()]);
+    if (outcome.status === 'fulfilled' && outcome.value === false)
+      toastMessage(t('common.leaving.unanswered'));
+  }
   return <DialogGuard value={openDialog}>{children}</DialogGuard>;
 }
 

@@ -1,6 +1,14 @@
 import { X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import { type ComponentProps, createContext, type MouseEvent, useContext, useState } from 'react';
+import {
+  type ComponentProps,
+  createContext,
+  type MouseEvent,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useState,
+} from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { IconButton } from '../button.tsx';
 import { cx } from '../cx.ts';
@@ -15,11 +23,18 @@ export const DialogGuard = createContext(() => async () => true);
  */
 export function Dialog({ onOpenChange, ...rest }: ComponentProps<typeof Radix.Root>) {
   const [mayClose] = useState(useContext(DialogGuard));
+  /** A form that was waited for may have closed the dialog itself, and the next one stand there: that one stays. */
+  const [leaving, setLeaving] = useState<object>();
+  const close = useEffectEvent(() => onOpenChange?.(false));
+  useEffect(() => {
+    if (leaving) close();
+  }, [leaving]);
   return (
     <Radix.Root
       {...rest}
       onOpenChange={async open => {
-        if (open || (await mayClose())) onOpenChange?.(open);
+        if (open) onOpenChange?.(true);
+        else if (await mayClose()) setLeaving({});
       }}
     />
   );
