@@ -34,7 +34,9 @@ async function run(url: string, ...statements: string[]) {
   const client = new Client(url);
   await client.connect();
   try {
-    for (const statement of statements) await client.query(statement);
+    let result = await client.query('');
+    for (const statement of statements) result = await client.query(statement);
+    return result;
   } finally {
     await client.end();
   }
@@ -62,6 +64,12 @@ test('a login that may not make the application’s roles says how they come, an
   await run(server.url, ...advice);
   expect(await runCreate(inDatabase('first', 'maker'))).toMatchObject({ code: 0, stderr: '' });
   expect(await countOthers('first')).toBe(0);
+
+  // Another program's, which had its rights before.
+  await run(server.url, `create role portal login password 'secret'`);
+  await run(inDatabase('first'), 'grant select on tenants to portal');
+  const { rows } = await run(inDatabase('first', 'portal'), 'select name from tenants');
+  expect(rows).toEqual([{ name: 'other' }]);
 });
 
 test('in a new database the application has its rights at once', async () => {

@@ -120,11 +120,10 @@ export async function createRoles(connectionString: string) {
   });
 }
 
-/** A table that is confined shows other programs' logins nothing: in a database in use that is the maker's to decide. */
 export const describeAbsent = (absent: Role[]) =>
   `The application's logins have their rights by roles that aren't there yet. As a superuser, run
 ${absent.map(role => `  ${ROLES[role]};`).join('\n')}
-and then this again. From then on other programs' logins need "bypassrls" to see the centres' rows.`;
+and then this again.`;
 
 /** What the two roles lack in a database that others may work with already. */
 export async function findMissingRights(client: Client) {
@@ -137,6 +136,9 @@ export async function findMissingRights(client: Client) {
     [roles],
   );
   const present = new Map(rows.map(({ role, reached }) => [role, reached]));
+  const { rows: confined } = await client.query<{ name: string }>(
+    `select relname as name from pg_class where relnamespace = current_schema()::regnamespace and relrowsecurity`,
+  );
   // Once centres have logins of their own, the maker may have shut the shared one out.
   const isShutOut = present.get(TENANT_ROLE)?.length && !present.get(SHARED_LOGIN)?.length;
   const wanted: Role[] = isShutOut ? [TENANT_ROLE] : roles;
@@ -146,24 +148,29 @@ export async function findMissingRights(client: Client) {
     inTable(name: string) {
       const table = tablesWithRights.find(({ table }) => getTableName(table) === name);
       const without = wanted.filter(role => present.get(role)?.includes(name) === false);
-      return table ? without.flatMap(role => give(role, table)) : [];
+      const isConfined = confined.some(table => table.name === name);
+      return table ? without.flatMap(role => give(role, table, isConfined)) : [];
     },
   };
 }
 
-function give(role: Role, { table, rights }: (typeof tablesWithRights)[number]) {
+function give(role: Role, { table, rights }: (typeof tablesWithRights)[number], isConfined = false) {
   if (!rights) return [];
   const name = quoted(getTableName(table));
   // Whoever deletes a key of an earlier version deletes it for every centre.
   const alsoDelete = role === SHARED_LOGIN && table === schema.permissions ? ', delete' : '';
   const condition = role === TENANT_ROLE && ownRows(table);
+  // Other programs' logins would find a table empty that is confined only now. Where it was, they have their own rules.
+  const audience = isConfined ? role : 'public';
   return [
     `grant ${rights}${alsoDelete} on ${name} to ${role}`,
     ...(condition
       ? [
           `alter table ${name} enable row level security`,
+          `drop policy if exists all_rows on ${name}`,
           `drop policy if exists own_rows on ${name}`,
-          `create policy own_rows on ${name} to ${role} using (${condition})`,
+          `create policy all_rows on ${name} to ${audience} using (true)`,
+          `create policy own_rows on ${name} as restrictive to ${role} using (${condition})`,
         ]
       : []),
   ];
