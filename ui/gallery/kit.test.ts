@@ -306,6 +306,24 @@ test('a select takes what is pasted on it, and the Tab key takes along what was 
   }
 });
 
+test('who typed a whole name has chosen it, and no other where it is not to be had', async () => {
+  await open('?lang=en');
+  const student = page.getByRole('combobox', { name: 'Student' });
+  await button('Dialog').click();
+  for (const [name, key, chosen] of [
+    ['Fatma Ali 44', 'Tab', 'Fatma Ali 44'], // and not 440
+    ['ahmed mostafa 43', 'Enter', 'Ahmed Mostafa 43'],
+  ] as const) {
+    await student.focus();
+    await page.keyboard.type(name);
+    await page.keyboard.press(key);
+    await expect.poll(() => student.textContent()).toBe(chosen);
+  }
+  await page.keyboard.type('Ahmed Mostafa 1'); // is disabled
+  for (const key of ['Enter', 'Escape']) await page.keyboard.press(key);
+  expect(await student.textContent()).toBe('Ahmed Mostafa 43');
+});
+
 test('the caret of the phone field stays where a digit was put in', async () => {
   const input = page.getByLabel('هاتف');
   await input.fill('1005550142');

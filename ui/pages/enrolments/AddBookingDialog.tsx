@@ -68,7 +68,7 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
     const isFull = groupState(group) === 'full';
     return {
       ...optionOf(group),
-      hint: isFull ? `${seats} · ${t('transfer.full_marker')}` : seats,
+      figures: isFull ? `${seats} · ${t('transfer.full_marker')}` : seats,
       disabled: isFull,
     };
   });

@@ -19,7 +19,7 @@ export function TierField({ tiers, heldId, ...choice }: TierFieldProps) {
     value: tier.id,
     label: tierName(tier, language),
     color: tierColor(tier),
-    hint: dotted(tier.id === heldId && t('memberships.assign.held'), `#${tier.rank}`),
+    figures: dotted(tier.id === heldId && t('memberships.assign.held'), `#${tier.rank}`),
   }));
   return (
     <Field

@@ -102,7 +102,7 @@ function targetOf(group: GroupWithRelations, t: Translate): SearchOption {
   const isFull = occupancyCount >= capacity;
   return {
     ...optionOf(group),
-    hint: isFull ? `(${seats} · ${t('transfer.full_marker')})` : `(${seats})`,
+    figures: isFull ? `(${seats} · ${t('transfer.full_marker')})` : `(${seats})`,
     group: teacher?.name ?? '—',
     disabled: isFull,
   };

@@ -48,6 +48,8 @@ export function traitsOf(record: Known, t?: Translate): Text[] {
 
 interface Entry {
   label: string;
+  /** The label before anything was added. */
+  name?: string;
   known?: Known;
 }
 
@@ -63,7 +65,9 @@ export function tellApart<E extends Entry>(entries: readonly E[], t?: Translate)
       labels.set(twin, [twin.label, ...added.map(isolated)].join(' · '));
     }
   }
-  return entries.map(entry => (labels.has(entry) ? { ...entry, label: labels.get(entry) } : entry) as E);
+  return entries.map(
+    entry => (labels.has(entry) ? { ...entry, name: entry.label, label: labels.get(entry) } : entry) as E,
+  );
 }
 
 /** `tellApart` for records that are shown by their `name`. */

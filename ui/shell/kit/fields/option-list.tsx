@@ -1,8 +1,8 @@
 import { Check, Search } from 'lucide-react';
 import { type KeyboardEvent, type Ref, useId, useMemo, useState } from 'react';
-import { searcher } from '../../../../common/search.ts';
-import { type Translate, useLanguage } from '../../contexts/language.tsx';
-import { type Known, traitsOf } from '../../display/tell-apart.ts';
+import { useLanguage } from '../../contexts/language.tsx';
+import type { Known } from '../../display/tell-apart.ts';
+import { findOptions } from './find-options.ts';
 import { hintOf, useRowWindow } from './row-window.ts';
 
 export interface SearchOption {
@@ -10,9 +10,13 @@ export interface SearchOption {
   label: string;
   /** Of a dot before the label. */
   color?: string | null;
-  /** Stands at the end of the row and is searched too: a phone, a price, the free seats. */
+  /** Its name, where more has been added to the label. */
+  name?: string;
+  /** Stands at the end of the row and is searched too: a phone, a teacher. */
   hint?: string;
-  /** What of it differs is added to the label where another option reads alike. All of it is searched in any case. */
+  /** Stands there too, and is not searched: the free seats, a rank. */
+  figures?: string;
+  /** What of it differs is added to the label where another option reads alike. Unseen, it is found only if nothing else is. */
   known?: Known;
   /** The heading under which it stands; headings come in the order of their first option. */
   group?: string;
@@ -47,10 +51,11 @@ export function OptionList({
 }: OptionListProps) {
   const { t } = useLanguage();
   const id = useId();
-  const rows = useFoundRows(options, search, t);
+  const found = useMemo(() => findOptions(options, search, t), [options, search, t]);
+  const rows = useMemo(() => underHeadings(found.options), [found]);
   const choosable = useMemo(() => rows.filter(isChoosable), [rows]);
   const [activeValue, setActiveValue] = useState(search ? null : value);
-  const active = choosable.find(option => option.value === activeValue) ?? choosable[0];
+  const active = choosable.find(option => option.value === activeValue) ?? found.best.find(isChoosable);
   const activeIndex = active ? rows.indexOf(active) : -1;
   const { scroller, content, first, drawn, reveal } = useRowWindow(rows, activeIndex, search);
 
@@ -59,19 +64,20 @@ export function OptionList({
     if (event.key === 'Tab') return leave(event);
     if (!step && event.key !== 'Enter') return;
     event.preventDefault();
-    if (!active) return;
-    if (!step) return onChoose(active);
-    const place = Math.max(0, Math.min(choosable.length - 1, choosable.indexOf(active) + step));
-    const next = choosable[place] ?? active;
+    if (!step) return active && onChoose(active);
+    const place = (active ? choosable.indexOf(active) : -1) + step;
+    const next = choosable[Math.max(0, Math.min(choosable.length - 1, place))];
+    if (!next) return;
     setActiveValue(next.value);
     reveal(rows.indexOf(next));
   }
 
-  /** The Tab key goes on to the next field, with what was searched for if that is clear; backwards to the select. */
+  /** The Tab key goes on to the next field, with what was typed if that is clear; backwards to the select. */
   function leave(event: KeyboardEvent) {
     if (event.shiftKey) event.preventDefault();
     event.stopPropagation(); // the layer around the list would keep the focus
-    if (search.trim() && active && choosable.length === 1) onChoose(active);
+    const isClear = (found.named.length || choosable.length) === 1;
+    if (search.trim() && active && isClear) onChoose(active);
     else onClose();
   }
 
@@ -154,17 +160,8 @@ const OptionText = ({ option }: { option: SearchOption }) => (
 
 const isChoosable = (row: Row): row is SearchOption => typeof row !== 'string' && !row.disabled;
 
-/** The options that hold the search, be it in any order, under their headings. */
-function useFoundRows(options: readonly SearchOption[], search: string, t: Translate): Row[] {
-  return useMemo(() => {
-    const holdsAll = searcher(search);
-    const words = search.trim().split(/\s+/).map(searcher);
-    const found = options.filter(({ label, hint, group, known = {} }) => {
-      const texts = [label, hint, group, ...traitsOf(known, t)];
-      return holdsAll(...texts) || words.every(holds => holds(...texts));
-    });
-    return [...Map.groupBy(found, option => option.group)].flatMap(([heading, members]): Row[] =>
-      heading ? [heading, ...members] : members,
-    );
-  }, [options, search, t]);
+function underHeadings(options: readonly SearchOption[]) {
+  return [...Map.groupBy(options, option => option.group)].flatMap(([heading, members]): Row[] =>
+    heading ? [heading, ...members] : members,
+  );
 }

@@ -80,7 +80,8 @@ function lineCounter(list: HTMLElement) {
 }
 
 /** A teacher, say, whom the label names already where another group reads alike. */
-export const hintOf = ({ label, hint = '' }: SearchOption) => (label.includes(hint) ? '' : hint);
+export const hintOf = ({ label, hint = '', figures }: SearchOption) =>
+  figures ?? (label.includes(hint) ? '' : hint);
 
 /** About as wide as our letters are, rather too wide than too narrow. */
 function widthOf(text: string) {

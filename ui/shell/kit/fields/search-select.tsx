@@ -1,6 +1,7 @@
 import { ChevronDown, type LucideIcon } from 'lucide-react';
 import { Popover as Radix } from 'radix-ui';
 import { type KeyboardEvent, useMemo, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useLanguage } from '../../contexts/language.tsx';
 import { tellApart } from '../../display/tell-apart.ts';
 import { cx } from '../cx.ts';
@@ -42,11 +43,17 @@ export function SearchSelect({
 
   /** A letter typed on the closed select is the first of the search, and what is pasted there all of it. */
   function openByKey(event: KeyboardEvent) {
-    if (isPaste(event)) return setSearch('');
+    if (isPaste(event)) return open('');
     const isLetter = /^\S$/.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
     if (!isLetter && event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
     event.preventDefault();
-    setSearch(begun => (begun ?? '') + (isLetter ? event.key : ''));
+    open(isLetter ? event.key : '');
+  }
+
+  /** At once, for the next key may be a space or Enter, and would close the list. */
+  function open(begun: string) {
+    flushSync(() => setSearch(begun));
+    searchField.current?.focus();
   }
 
   return (
