@@ -164,7 +164,10 @@ async function beginAnew(db: Database, ctx: SessionContext, { id, ...ended }: Su
     .set({ transferredFromSubscriptionId: stay?.id })
     .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.transferredFromSubscriptionId, id)))
     .returning();
-  const other = successors.find(({ endDate }) => !endDate || endDate >= todayUtc());
+  // The newest: he may have come back to an older seat from here, and kept both.
+  const [other] = successors
+    .filter(({ endDate }) => !endDate || endDate >= todayUtc())
+    .sort((a, b) => (b.startDate ?? '').localeCompare(a.startDate ?? '') || +b.createdAt - +a.createdAt);
   const startDate = [todayUtc(), ended.startDate ?? ''].sort().at(-1);
   return { startDate, createdAt: now(), transferredFromSubscriptionId: other?.id ?? null };
 }
