@@ -1,22 +1,25 @@
-import { toDay } from './day.ts';
 import { round2 } from './money.ts';
 import { sumOf } from './sum.ts';
 
-/** A settlement holds what was earned until its day. One from before the period's end lacks the rest. */
-export const isSettledWhole = (periodEnd: string, settledAt: Date) => periodEnd < toDay(settledAt.getTime());
-
 interface Payment {
   teacherId: string;
+  netAmount: number;
   /** Null while nothing is paid. */
   handedOver: number | null;
-  due: number;
+}
+
+/** Less than nothing where he got too much. Screens tell whole pounds, and what they don't tell is no rest. */
+export function openOf({ netAmount, handedOver }: Pick<Payment, 'netAmount' | 'handedOver'>) {
+  if (handedOver === null) return netAmount;
+  const rest = round2(netAmount - handedOver);
+  return Math.round(rest) ? rest : 0;
 }
 
 /** What one teacher got too much pays no other. */
 export function sumUp(payments: Payment[]) {
   const paid = payments.map(({ handedOver }) => handedOver).filter(amount => amount !== null);
   const open = payments
-    .map(({ teacherId, due, handedOver }) => ({ teacherId, handedOver, rest: due - (handedOver ?? 0) }))
+    .map(payment => ({ ...payment, rest: openOf(payment) }))
     .filter(({ handedOver, rest }) => handedOver === null || rest > 0);
   const owed = open.filter(({ rest }) => rest > 0);
   return {

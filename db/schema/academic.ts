@@ -260,7 +260,13 @@ export const subscriptions = pgTable(
 
 export type Subscription = typeof subscriptions.$inferSelect;
 
-export type CommissionLineItem = { groupId: string; groupName: string; contribution: number } & (
+/** `counted` are the ids of the lessons, or of the students. Earlier versions didn't write them down. */
+export type CommissionLineItem = {
+  groupId: string;
+  groupName: string;
+  contribution: number;
+  counted?: string[];
+} & (
   | { kind: 'fixed_per_lesson'; sessionCount: number; ratePerLesson: number }
   | { kind: 'percent'; month: string; monthlyFeeEgp: number; percent: number; headcount: number }
 );

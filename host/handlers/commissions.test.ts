@@ -141,16 +141,17 @@ test('settling again spares adjustment, payment and notes, and every step leaves
   expect(trail.reverse().map(row => [row.action, row.beforeValue, row.afterValue, row.detail])).toEqual([
     ['settled', null, 50, 'first_settle'],
     ['adjusted', 0, 25.125, null],
-    ['paid', null, null, null],
+    ['paid', null, 75.13, null],
     ['notes_changed', null, null, 'notes:Bonus | method:cash'],
-    ['settled', 50, 100, 're_settled'],
+    ['settled', 50, 100, 'added_to_paid'],
+    ['paid', 75.13, 125.13, null],
     ['adjusted', 25.125, 0, null],
-    ['unpaid', 75.13, null, null],
-    ['paid', null, null, null],
+    ['unpaid', 125.13, null, null],
+    ['paid', null, 100, null],
     ['unpaid', 100, null, null],
     ['deleted', 100, null, null],
   ]);
-  expect(await commissions.listAudit({ entryId: id })).toHaveLength(9);
+  expect(await commissions.listAudit({ entryId: id })).toHaveLength(10);
 });
 
 test('what was handed over stays told, whatever is settled, adjusted or missing in the trail afterwards', async () => {
@@ -200,9 +201,10 @@ test('of two desks that pay, adjust, delete or settle one entry, the second is t
 });
 
 test('a period lists its own entries, a range totals all that overlap it', async () => {
-  const { id, teacher } = await settledEntry();
+  const { id, teacher, enrol } = await settledEntry();
   await commissions.updateEntry({ id, patch: { paid: true, adjustment: 5 } });
   await make.teacher({ commissionType: 'percent' });
+  await enrol({ startDate: '2026-06-10' }); // of whom nothing is paid yet
   for (const periodEnd of ['2026-06-09', '2026-06-15', '2026-06-18']) {
     await commissions.settle({ ...JUNE, periodEnd });
   }

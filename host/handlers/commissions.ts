@@ -7,9 +7,9 @@ import { type Database, getDb, schema } from '../../db/client.ts';
 import type { TeacherCommissionEntry } from '../../db/schema/index.ts';
 import { writeAudit } from '../lib/commissions/audit.ts';
 import { changesOf, type EntryPatch, stepsOf } from '../lib/commissions/changes.ts';
-import { computeEarnings } from '../lib/commissions/earnings.ts';
+import { computeEarnings, findEarnedSince } from '../lib/commissions/earnings.ts';
 import type { Period } from '../lib/commissions/months.ts';
-import { netOf, overlapping, readPayments } from '../lib/commissions/payments.ts';
+import { ADDED, netOf, ofPeriod, overlapping, readPayments } from '../lib/commissions/payments.ts';
 import { requirePermission, requireRole } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -51,14 +51,22 @@ export const commissionOperations = {
   /** Those of a period, or all of one teacher. */
   async listEntries(ctx: SessionContext, which: Period | { teacherId: string }) {
     const wanted = 'teacherId' in which ? eq(entries.teacherId, which.teacherId) : settledFor(which);
-    const found = await getDb()
-      .select({ entry: entries, teacherName: teachers.name, teacherImagePath: teachers.imagePath })
-      .from(entries)
-      .innerJoin(teachers, referredBy(ctx, teachers, entries.teacherId))
-      .where(and(ofTenant(ctx, entries), wanted))
-      .orderBy(desc(entries.computedAmount), teachers.name);
+    const [found, payments] = await Promise.all([
+      getDb()
+        .select({ entry: entries, teacherName: teachers.name, teacherImagePath: teachers.imagePath })
+        .from(entries)
+        .innerJoin(teachers, referredBy(ctx, teachers, entries.teacherId))
+        .where(and(ofTenant(ctx, entries), wanted))
+        .orderBy(desc(entries.computedAmount), teachers.name),
+      readPayments(getDb(), ctx, wanted),
+    ]);
+    const amountOf = new Map(payments.map(({ id, computedAmount }) => [id, computedAmount]));
     return found.map(({ entry, ...teacher }) => {
-      const { tenantId, settledByUserId, createdAt, updatedAt, ...listed } = withAmounts(entry);
+      const computedAmount = amountOf.get(entry.id) ?? entry.computedAmount;
+      const { tenantId, settledByUserId, createdAt, updatedAt, ...listed } = toAnswer({
+        ...entry,
+        computedAmount,
+      });
       return { ...listed, ...teacher };
     });
   },
@@ -84,20 +92,25 @@ export const commissionOperations = {
     return readPayments(getDb(), ctx, overlapping({ periodStart, periodEnd }));
   },
 
+  /** The teachers whose entries of the period lack something, which settling again adds. */
+  async listEarnedSince(ctx: SessionContext, { periodStart, periodEnd }: Period) {
+    assertDates(periodStart, periodEnd);
+    await requireSeesPay(ctx);
+    return findEarnedSince(getDb(), ctx, { periodStart, periodEnd });
+  },
+
   async updateEntry(ctx: SessionContext, { patch, ...entry }: SeenEntry & { patch: EntryPatch }) {
     await requirePermission(ctx, 'commissions.edit');
-    const changes = changesOf(patch);
     return getDb().transaction(async db => {
-      const before = await lockEntry(db, ctx, entry);
-      const payment = await readPayment(db, ctx, before);
-      const after = await rows.update(db, ctx, before.id, changes);
-      const steps = stepsOf({ before, after, payment }, patch);
+      const { handedOver, ...before } = await lockEntry(db, ctx, entry);
+      const after = await rows.update(db, ctx, before.id, changesOf(patch));
+      const steps = stepsOf({ before, after, handedOver }, patch);
       await writeAudit(
         db,
         ctx,
         steps.map(step => [after, step]),
       );
-      return withAmounts(after);
+      return toAnswer(after);
     });
   },
 
@@ -105,10 +118,10 @@ export const commissionOperations = {
     await requirePermission(ctx, 'commissions.delete');
     await getDb().transaction(async db => {
       const entry = await lockEntry(db, ctx, typeof input === 'string' ? { id: input } : input);
-      const paid = await readPayment(db, ctx, entry);
       await rows.remove(db, ctx, entry.id);
+      const undone = { action: 'unpaid', beforeValue: String(entry.handedOver) } as const;
       await writeAudit(db, ctx, [
-        ...(paid ? [[entry, { action: 'unpaid', beforeValue: String(paid.handedOver) }] as const] : []),
+        ...(entry.handedOver === null ? [] : [[entry, undone] as const]),
         [entry, { action: 'deleted', entryId: null, beforeValue: entry.computedAmount }],
       ]);
     });
@@ -147,9 +160,6 @@ function assertDates(periodStart: string, periodEnd: string) {
   }
 }
 
-const ofPeriod = (table: typeof entries | typeof audit, { periodStart, periodEnd }: Period) =>
-  and(eq(table.periodStart, periodStart), eq(table.periodEnd, periodEnd));
-
 function settledFor(period: Period) {
   assertDates(period.periodStart, period.periodEnd);
   return ofPeriod(entries, period);
@@ -164,24 +174,32 @@ function auditOf({ entryId, teacherId, periodStart, periodEnd }: AuditFilter) {
   );
 }
 
+/** Settlements wait, for they add to what is paid, and count anew what isn't. */
 async function lockEntry(transaction: Database, ctx: SessionContext, { id, seen }: SeenEntry) {
-  const entry = await rows.lock(transaction, ctx, id);
+  const [, stored] = await together(
+    () => takeTurn(transaction, requireTenant(ctx), 'settlement'),
+    () => rows.lock(transaction, ctx, id),
+  );
+  const [payment] = stored.paidAt ? await readPayments(transaction, ctx, eq(entries.id, id)) : [];
+  const { handedOver, computedAmount, settledAt } = payment ?? { ...stored, handedOver: null };
+  const entry = { ...stored, computedAmount, settledAt };
   const isAsSeen =
     !seen ||
     (Number(seen.paidAt) === Number(entry.paidAt) && [netOf(entry), undefined].includes(seen.netAmount));
   if (!isAsSeen) throw refused('changed_since_seen', 'The entry has changed since it was read');
-  return entry;
+  // An earlier version has counted it anew after its payment: from now on it holds again what was paid.
+  if (Number(settledAt) !== Number(stored.settledAt)) {
+    await rows.update(transaction, ctx, id, { computedAmount, settledAt });
+    const amounts = { beforeValue: stored.computedAmount, afterValue: computedAmount };
+    await writeAudit(transaction, ctx, [[entry, { action: 'settled', ...amounts, detail: ADDED }]]);
+  }
+  return { ...entry, handedOver };
 }
 
-/** Undefined where nothing is paid. */
-async function readPayment(db: Database, ctx: SessionContext, { id, paidAt }: TeacherCommissionEntry) {
-  const [payment] = paidAt ? await readPayments(db, ctx, eq(entries.id, id)) : [];
-  return payment;
-}
-
-function withAmounts(entry: TeacherCommissionEntry) {
+function toAnswer({ lineItems, ...entry }: TeacherCommissionEntry) {
   return {
     ...entry,
+    lineItems: lineItems?.map(({ counted, ...item }) => item) ?? null,
     commissionValue: Number(entry.commissionValue),
     computedAmount: Number(entry.computedAmount),
     adjustment: Number(entry.adjustment),
@@ -196,43 +214,52 @@ const REFRESHED = {
   computedAmount: sql`excluded.computed_amount`,
   lineItems: sql`excluded.line_items`,
   warnings: sql`excluded.warnings`,
+  settledAt: sql`excluded.settled_at`,
+  settledByUserId: sql`excluded.settled_by_user_id`,
+  updatedAt: sql`excluded.updated_at`,
 };
 
 async function settlePeriod(ctx: SessionContext, period: Period) {
   const tenantId = requireTenant(ctx);
+  const { teacherId, computedAmount, settledAt } = entries;
   const { earnings, settled } = await getDb().transaction(async db => {
-    const [, earnings, earlier] = await together(
+    const [, earlier, earnings] = await together(
       // An older count would replace a newer one, and the trail would miss an amount between the two.
       () => takeTurn(db, tenantId, 'settlement'),
-      () => computeEarnings(db, ctx, period),
       () =>
         db
-          .select({ teacherId: entries.teacherId, amount: entries.computedAmount })
+          .select({ teacherId, amount: computedAmount, settledAt })
           .from(entries)
           .where(and(ofTenant(ctx, entries), ofPeriod(entries, period)))
           .orderBy(entries.teacherId)
           .for('update'),
+      () => computeEarnings(db, ctx, period),
     );
     if (earnings.length === 0) return { earnings, settled: [] };
 
-    const stamp = { settledByUserId: ctx.user.id, settledAt: now(), updatedAt: now() };
+    const stamp = { tenantId, settledByUserId: ctx.user.id, settledAt: now(), updatedAt: now() };
     const settled = await db
       .insert(entries)
-      .values(earnings.map(({ entry }) => ({ ...entry, ...stamp, tenantId })))
+      .values(earnings.map(({ entry }) => ({ ...stamp, ...entry })))
       .onConflictDoUpdate({
         target: [entries.tenantId, entries.teacherId, entries.periodStart, entries.periodEnd],
-        set: { ...REFRESHED, ...stamp },
+        set: REFRESHED,
       })
       .returning();
 
-    const amountsBefore = new Map(earlier.map(row => [row.teacherId, row.amount]));
+    const earlierOf = new Map(earlier.map(row => [row.teacherId, row]));
+    const paid = new Set(earnings.filter(({ isPaid }) => isPaid).map(({ entry }) => entry.teacherId));
     await writeAudit(
       db,
       ctx,
-      settled.map(entry => {
-        const beforeValue = amountsBefore.get(entry.teacherId);
-        const detail = beforeValue === undefined ? 'first_settle' : 're_settled';
-        return [entry, { action: 'settled', beforeValue, afterValue: entry.computedAmount, detail }];
+      settled.flatMap(entry => {
+        const { teacherId, computedAmount: afterValue, settledAt } = entry;
+        const before = earlierOf.get(teacherId);
+        const isUnchanged =
+          Number(before?.amount) === Number(afterValue) && Number(before?.settledAt) === Number(settledAt);
+        if (isUnchanged) return [];
+        const detail = paid.has(teacherId) ? ADDED : before ? 're_settled' : 'first_settle';
+        return [[entry, { action: 'settled', beforeValue: before?.amount, afterValue, detail }] as const];
       }),
     );
     return { earnings, settled };

@@ -1,6 +1,7 @@
 import { addDays, addMonths } from '../../common/day.ts';
 import { schema } from '../../db/client.ts';
 import { computeEarnings } from '../../host/lib/commissions/earnings.ts';
+import { netOf } from '../../host/lib/commissions/payments.ts';
 import { instantOn, type NewRow, type Sample } from './context.ts';
 
 const { teacherCommissionAudit: audit, teacherCommissionEntries: entries } = schema;
@@ -44,6 +45,7 @@ function historyOf(entry: typeof entries.$inferSelect) {
     const createdAt = instantOn(addDays(periodEnd, 1), '11:20');
     steps.push({ ...about, action: 'adjusted', beforeValue: '0', afterValue: adjustment, createdAt });
   }
-  if (paidAt) steps.push({ ...about, action: 'paid', createdAt: paidAt });
+  if (paidAt)
+    steps.push({ ...about, action: 'paid', afterValue: netOf(entry).toString(), createdAt: paidAt });
   return steps;
 }

@@ -65,6 +65,8 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
     overrideToldByWhatsApp: left(cancellation, { notificationSentAt: lastYear }),
     /** An entry had no lines at first, and the trail can miss a payment. */
     commissionPaidWithoutTrail: left(commission, { computedAmount: '450', paidAt: lastYear }),
+    /** Settled again after its payment of 200, an entry was counted anew at the terms of that day. */
+    commissionCountedAnew: left(recount, { computedAmount: '0', paidAt: lastYear }),
 
     /** Other programs know more types. */
     bankQuestionOfUnknownType: left(bankQuestion, { questionType: 'matching' as 'essay' }),
@@ -103,6 +105,23 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
     const january = { periodStart: '2025-01-01', periodEnd: '2025-01-31' };
     const pay = { commissionType: 'fixed_per_lesson', commissionValue: '150' } as const;
     return row(schema.teacherCommissionEntries, { ...january, ...pay, ...values, teacherId });
+  }
+
+  async function recount(values: Values<typeof schema.teacherCommissionEntries>) {
+    const entry = await commission(values);
+    const { id: entryId, tenantId, teacherId, periodStart, periodEnd, computedAmount, adjustment } = entry;
+    const steps = [
+      { action: 'settled', afterValue: '200', detail: 'first_settle' },
+      { action: 'paid' },
+      { action: 'settled', beforeValue: '200', afterValue: computedAmount, detail: 're_settled' },
+      { action: 'adjusted', beforeValue: '0', afterValue: adjustment },
+    ] as const;
+    for (const [day, step] of steps.entries()) {
+      const createdAt = new Date(Number(entry.settledAt) + (day - 2) * DAY_MS);
+      const about = { entryId, tenantId, teacherId, periodStart, periodEnd, createdAt };
+      await row(schema.teacherCommissionAudit, { ...about, ...step });
+    }
+    return entry;
   }
 
   async function bankQuestion({ tenantId, ...values }: Values<typeof schema.bankQuestions>) {

@@ -1,10 +1,9 @@
 import { now } from '../../../common/clock.ts';
-import { round2 } from '../../../common/money.ts';
 import type { TeacherCommissionEntry } from '../../../db/schema/index.ts';
 import { invalidValue } from '../input.ts';
 import { refused } from '../reasons.ts';
 import type { Step } from './audit.ts';
-import type { Payment } from './payments.ts';
+import { netOf } from './payments.ts';
 
 export interface EntryPatch {
   adjustment?: number | string | null;
@@ -40,17 +39,22 @@ export function changesOf({ adjustment, notes, paidMethod, paidReference, paid }
 interface Change {
   before: TeacherCommissionEntry;
   after: TeacherCommissionEntry;
-  /** How its payment stood before. */
-  payment: Pick<Payment, 'handedOver' | 'due'> | undefined;
+  /** Null where nothing was paid before. */
+  handedOver: number | null;
 }
 
 /** What the audit trail says of a patch: only what it really changed. */
-export function stepsOf({ before, after, payment }: Change, patch: EntryPatch) {
+export function stepsOf({ before, after, handedOver }: Change, patch: EntryPatch) {
   const steps: Step[] = [];
   if (patch.adjustment !== undefined && Number(after.adjustment) !== Number(before.adjustment)) {
     steps.push({ action: 'adjusted', beforeValue: before.adjustment, afterValue: after.adjustment });
   }
-  if (patch.paid !== undefined) steps.push(...paymentStep({ before, after, payment }, patch.paid));
+  const netAmount = netOf(after);
+  const beforeValue = handedOver === null ? null : String(handedOver);
+  // Paying once more pays the rest.
+  if (patch.paid && (handedOver === null || netAmount > handedOver))
+    steps.push({ action: 'paid', beforeValue, afterValue: String(netAmount) });
+  if (patch.paid === false && beforeValue !== null) steps.push({ action: 'unpaid', beforeValue });
 
   const sent = REMARKS.filter(([field]) => patch[field] !== undefined);
   if (sent.some(([field]) => patch[field] !== before[field])) {
@@ -58,14 +62,4 @@ export function stepsOf({ before, after, payment }: Change, patch: EntryPatch) {
     steps.push({ action: 'notes_changed', detail });
   }
   return steps;
-}
-
-/** Paying once more pays the rest. The sums make up for the amounts that go on changing after a payment. */
-function paymentStep({ before, after, payment }: Change, paid: boolean): Step[] {
-  const handedOver = payment?.handedOver ?? null;
-  if (handedOver === null) return paid === !before.paidAt ? [{ action: paid ? 'paid' : 'unpaid' }] : [];
-  if (!paid) return [{ action: 'unpaid', beforeValue: String(handedOver) }];
-  const total = round2(Number(payment?.due) + Number(after.adjustment) - Number(before.adjustment));
-  if (total <= handedOver) return [];
-  return [{ action: 'paid', beforeValue: String(handedOver), afterValue: String(total) }];
 }

@@ -9,7 +9,8 @@ const stay = (startDate: string, endDate: string | null = null, transferred = fa
   transferred,
 });
 
-const student = (...stays: Stay[]) => ({ stays, students: 1 });
+let count = 0;
+const student = (...stays: Stay[]) => ({ stays, students: [`student ${++count}`] });
 
 const group = (values: Partial<TaughtGroup> = {}): TaughtGroup => ({
   id: 'g',
@@ -19,7 +20,7 @@ const group = (values: Partial<TaughtGroup> = {}): TaughtGroup => ({
   archivedAt: null,
   archivedForVerticalSwitchAt: null,
   cohorts: [student(stay('05-01'))],
-  sessionCount: 3,
+  lessons: ['06-03', '06-10', '06-17'].map(day => ({ id: day, day: `2026-${day}` })),
   ...values,
 });
 
@@ -101,7 +102,7 @@ test('an archived group earns to the end of the slice in which it was archived, 
 test('a missing fee is warned of in every month, a fee of 0 is not', () => {
   const groups = [group({ monthlyFeeEgp: null, cohorts: [] }), group({ monthlyFeeEgp: 0 })];
   expect(compute(groups, '06-01', '07-31')).toMatchObject({
-    lineItems: [],
+    computedAmount: 0,
     warnings: ['2026-06', '2026-07'].map(month => ({
       message: 'no_monthly_fee',
       month,

@@ -2,8 +2,9 @@ import { addDays, daysBetween, toDay } from '../../../common/day.ts';
 import { round2 } from '../../../common/money.ts';
 import { sumOf } from '../../../common/sum.ts';
 import type { CommissionLineItem, CommissionWarning } from '../../../db/schema/index.ts';
+import { type ClosedItem, isLessonClosed, openDays } from './closed.ts';
 import { daysInCalendarMonth, type MonthSlice, monthsInPeriod, type Period } from './months.ts';
-import type { Stay, TaughtGroup } from './taught.ts';
+import type { Cohort, TaughtGroup } from './taught.ts';
 
 interface Commission {
   computedAmount: number;
@@ -14,20 +15,28 @@ interface Commission {
 interface Teaching extends Period {
   teacher: { commissionType: string | null; commission: string | number | null };
   groups: TaughtGroup[];
+  /** What is closed by a payment already, by the id of the group. */
+  closed?: Map<string, ClosedItem[]>;
 }
 
-/** What a teacher has earned with these groups in the period. */
-export function computeTeacherCommission({ teacher, groups, ...period }: Teaching): Commission {
+/**
+ * What a teacher has earned with these groups in the period, and nobody was paid for. What counts nothing at present,
+ * for want of a price or a percentage above 0, is written down all the same: a payment closes that too.
+ */
+export function computeTeacherCommission({ teacher, groups, closed, ...period }: Teaching): Commission {
   const type = teacher.commissionType || 'none';
   const value = Number(teacher.commission);
   const nothing = { computedAmount: 0, lineItems: [], warnings: [] };
-  if (type === 'none' || !Number.isFinite(value) || value <= 0) return nothing;
-  if (type === 'percent') return computePercent(groups, value, period);
-  if (type === 'fixed_per_lesson') return computeFixedPerLesson(groups, value);
-  return { ...nothing, warnings: [{ message: 'unknown_type', type }] };
+  if (type === 'none' || !Number.isFinite(value) || value < 0) return nothing;
+  const taught = groups.map(group => ({ ...group, closed: closed?.get(group.id) ?? [] }));
+  if (type === 'percent') return computePercent(taught, value, period);
+  if (type === 'fixed_per_lesson') return computeFixedPerLesson(taught, value);
+  return { ...nothing, warnings: value > 0 ? [{ message: 'unknown_type', type }] : [] };
 }
 
-function computePercent(groups: TaughtGroup[], percent: number, period: Period): Commission {
+type PartlyClosedGroup = TaughtGroup & { closed: ClosedItem[] };
+
+function computePercent(groups: PartlyClosedGroup[], percent: number, period: Period): Commission {
   const lineItems: CommissionLineItem[] = [];
   const warnings: CommissionWarning[] = [];
   let total = 0;
@@ -35,18 +44,24 @@ function computePercent(groups: TaughtGroup[], percent: number, period: Period):
   for (const slice of monthsInPeriod(period.periodStart, period.periodEnd)) {
     // Always the whole month's length: settled in pieces, it then pays the same as settled at once.
     const monthLength = daysInCalendarMonth(slice.label);
-    for (const { id, name, monthlyFeeEgp, cohorts } of groups.filter(group => earnsIn(slice, group))) {
+    const days = Array.from({ length: daysBetween(slice.start, slice.end) + 1 }, (_, i) =>
+      addDays(slice.start, i),
+    );
+    for (const group of groups.filter(group => earnsIn(slice, group))) {
+      const { id, name, monthlyFeeEgp } = group;
+      const closed = group.closed.filter(({ start, end }) => start <= slice.end && end >= slice.start);
+      const students = group.cohorts
+        .flatMap(cohort => countDays(days, cohort, closed))
+        .filter(student => student.days > 0);
+      if (closed.length > 0 && students.length === 0) continue;
       const place = { month: slice.label, groupId: id, groupName: name };
       if (monthlyFeeEgp === null) {
-        warnings.push({ message: 'no_monthly_fee', ...place });
+        if (percent > 0) warnings.push({ message: 'no_monthly_fee', ...place });
         continue;
       }
-      const studentDays = cohorts.reduce(
-        (sum, { stays, students }) => sum + students * paidDays(slice, stays),
-        0,
-      );
+      if (students.length === 0) continue;
+      const studentDays = sumOf(students, 'days');
       const contribution = (monthlyFeeEgp * studentDays * percent) / (monthLength * 100);
-      if (contribution <= 0) continue;
       total += contribution;
       lineItems.push({
         kind: 'percent',
@@ -55,6 +70,7 @@ function computePercent(groups: TaughtGroup[], percent: number, period: Period):
         percent,
         headcount: round2(studentDays / monthLength),
         contribution: round2(contribution),
+        counted: students.map(student => student.id),
       });
     }
   }
@@ -67,35 +83,37 @@ const earnsIn = (slice: MonthSlice, { status, archivedAt, archivedForVerticalSwi
   (status === 'active' || !archivedAt || slice.start <= toDay(archivedAt.getTime()));
 
 /**
- * Of one student, who has one place in the group however often he left and came back. Whoever was there at all has paid
- * for the month; only who moved to another group is counted by the day.
+ * A student has one place in the group however often he left and came back. Whoever was there at all has paid for the
+ * month; only who moved to another group is counted by the day.
  */
-function paidDays(slice: MonthSlice, stays: Stay[]) {
+function countDays(days: string[], { stays, students }: Cohort, closed: ClosedItem[]) {
+  const [first = '', last = ''] = [days[0], days.at(-1)];
   const present = stays.filter(
-    ({ startDate, endDate }) => startDate <= slice.end && (!endDate || endDate >= slice.start),
+    ({ startDate, endDate }) => startDate <= last && (!endDate || endDate >= first),
   );
-  if (present.some(({ transferred }) => !transferred)) return daysBetween(slice.start, slice.end) + 1;
-  let [days, from] = [0, slice.start];
-  for (const { startDate, endDate } of present) {
-    if (startDate > from) from = startDate;
-    const to = endDate && endDate < slice.end ? endDate : slice.end;
-    if (to < from) continue; // a stay within an earlier one
-    days += daysBetween(from, to) + 1;
-    from = addDays(to, 1);
-  }
-  return days;
+  const isThere = (day: string) =>
+    present.some(({ startDate, endDate }) => startDate <= day && (!endDate || endDate >= day));
+  const hasMoved = present.every(({ transferred }) => transferred);
+  const earned = hasMoved ? days.filter(isThere) : days;
+  const since = present[0]?.startDate ?? '';
+  return students.map(id => ({ id, days: openDays(earned, closed, id, since).length }));
 }
 
-function computeFixedPerLesson(groups: TaughtGroup[], ratePerLesson: number): Commission {
+function computeFixedPerLesson(groups: PartlyClosedGroup[], ratePerLesson: number): Commission {
   const lineItems = groups
-    .filter(group => group.sessionCount > 0)
-    .map(({ id, name, sessionCount }) => ({
+    .map(({ lessons, closed, ...group }) => ({
+      ...group,
+      counted: lessons.filter(lesson => !isLessonClosed(lesson, closed)).map(({ id }) => id),
+    }))
+    .filter(({ counted }) => counted.length > 0)
+    .map(({ id, name, counted }) => ({
       kind: 'fixed_per_lesson' as const,
       groupId: id,
       groupName: name,
-      sessionCount,
+      sessionCount: counted.length,
       ratePerLesson,
-      contribution: sessionCount * ratePerLesson,
+      contribution: counted.length * ratePerLesson,
+      counted,
     }));
   const total = sumOf(lineItems, 'contribution');
   return { computedAmount: round2(total), lineItems, warnings: [] };

@@ -1,12 +1,17 @@
-import { and, ne } from 'drizzle-orm';
+import { and, isNotNull, ne, or, type SQL } from 'drizzle-orm';
+import { round2 } from '../../../common/money.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { inUse } from '../rows.ts';
+import { closedItemsOf, type Entry, readEntries } from './closed.ts';
 import { computeTeacherCommission } from './compute.ts';
 import type { Period } from './months.ts';
+import { ofPeriod, overlapping } from './payments.ts';
 import { readTaughtGroups } from './taught.ts';
 
-const { teachers } = schema;
+const { teacherCommissionEntries: entries, teachers } = schema;
+
+type Earned = ReturnType<typeof computeTeacherCommission>;
 
 /**
  * The period's entry of every teacher who works on commission, also of those who have left or earned nothing.
@@ -14,25 +19,59 @@ const { teachers } = schema;
  */
 export async function computeEarnings(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
   const period = { periodStart, periodEnd };
+  const { earnings, closing } = await readEarnings(db, ctx, period, isNotNull(entries.paidAt));
+  const own = closing.filter(entry => entry.periodStart === periodStart && entry.periodEnd === periodEnd);
+  return earnings.map(({ teacher, earned }) => {
+    const paidEntry = own.find(({ teacherId }) => teacherId === teacher.id);
+    const entry = {
+      ...period,
+      teacherId: teacher.id,
+      commissionType: teacher.commissionType,
+      commissionValue: teacher.commission ?? '0',
+      ...earned,
+      computedAmount: String(earned.computedAmount),
+      ...(paidEntry && addTo(paidEntry, earned)),
+    };
+    return { teacherName: teacher.name, isPaid: Boolean(paidEntry), entry };
+  });
+}
+
+/** The teachers who have earned what neither this period's entries hold nor another payment. */
+export async function findEarnedSince(db: Database, ctx: Caller, period: Period) {
+  const isHeld = or(isNotNull(entries.paidAt), ofPeriod(entries, period));
+  const { earnings } = await readEarnings(db, ctx, period, isHeld);
+  return earnings.filter(({ earned }) => earned.computedAmount > 0).map(({ teacher }) => teacher.id);
+}
+
+/** What every teacher has earned beside what these entries close. */
+async function readEarnings(db: Database, ctx: Caller, period: Period, which: SQL | undefined) {
   const { id, name, commissionType, commission } = teachers;
-  const [earners, groupsOf] = await Promise.all([
+  const [earners, groupsOf, closing] = await Promise.all([
     db
       .select({ id, name, commissionType, commission })
       .from(teachers)
       .where(and(inUse(ctx, teachers), ne(commissionType, 'none')))
       .orderBy(id),
     readTaughtGroups(db, ctx, period),
+    readEntries(db, ctx, and(overlapping(period), which)),
   ]);
-  return earners.map(teacher => {
-    const earned = computeTeacherCommission({ teacher, groups: groupsOf.get(teacher.id) ?? [], ...period });
-    const entry = {
-      ...period,
-      ...earned,
-      teacherId: teacher.id,
-      commissionType: teacher.commissionType,
-      commissionValue: teacher.commission ?? '0',
-      computedAmount: String(earned.computedAmount),
-    };
-    return { teacherName: teacher.name, entry };
+  const closed = Map.groupBy(closing.flatMap(closedItemsOf), item => item.groupId);
+  const earnings = earners.map(teacher => {
+    const groups = groupsOf.get(teacher.id) ?? [];
+    return { teacher, earned: computeTeacherCommission({ teacher, groups, closed, ...period }) };
   });
+  return { earnings, closing };
 }
+
+/** Nothing else in it changes: it goes on telling what the teacher was paid for. */
+const addTo = (
+  { commissionType, commissionValue, settledAt, settledByUserId, ...entry }: Entry,
+  { computedAmount, lineItems }: Earned,
+) => ({
+  commissionType,
+  commissionValue,
+  settledAt,
+  settledByUserId,
+  computedAmount: String(round2(Number(entry.computedAmount) + computedAmount)),
+  lineItems: [...entry.lineItems, ...lineItems],
+});

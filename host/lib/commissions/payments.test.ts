@@ -1,184 +1,108 @@
-import { expect, test } from 'vitest';
-import { addDays } from '../../../common/day.ts';
-import { round2 } from '../../../common/money.ts';
-import { createRandom } from '../../../local/sample/random.ts';
+import { beforeEach, expect, test } from 'vitest';
+import { schema } from '../../../db/client.ts';
+import type { CommissionLineItem } from '../../../db/schema/index.ts';
 import { startCentre } from '../../../tests/support/centre.ts';
 
 const { ground, api, make, query } = await startCentre();
-const { commissions, groups, students, subscriptions, teachers } = api;
-const DECEMBER = { periodStart: '2026-12-01', periodEnd: '2026-12-31' };
+const { commissions, groups, teachers } = api;
+// In the past: the database stamps the trail by its own clock.
+const DECEMBER = { periodStart: '2025-12-01', periodEnd: '2025-12-31' };
 
-/** The database stamps the trail, and its clock goes with the centre's. */
-async function setDay(day: string) {
-  await ground.setClock(`${day}T10:00Z`);
-  const ahead = Date.parse(`${day}T10:00Z`) - Date.now();
-  await query(`
-    create or replace function stamp() returns trigger language plpgsql as
-      'begin new.created_at := new.created_at + interval ''${ahead} milliseconds''; return new; end';
-    create or replace trigger stamp before insert on teacher_commission_audit
-      for each row execute function stamp()`);
-}
+beforeEach(async () => {
+  await query('truncate teachers, teacher_commission_audit cascade');
+  await ground.setClock('2025-12-31T18:00Z');
+});
 
 /** A teacher at 10 percent of a fee of 500: 50 pounds a student. */
-async function teach(name: string, students: number) {
+async function teach(name: string, students = 0, monthlyFeeEgp: number | null = 500) {
   const { id: teacherId } = await make.teacher({ name, commissionType: 'percent', commission: '10' });
-  const { id: groupId } = await make.group({ teacherId, monthlyFeeEgp: 500 });
-  for (let n = 0; n < students; n++) await make.enrolment({ groupId, startDate: '2026-11-01' });
+  const { id: groupId } = await make.group({ teacherId, monthlyFeeEgp });
+  for (let n = 0; n < students; n++) await make.enrolment({ groupId, startDate: '2025-11-01' });
   return { teacherId, groupId };
 }
 
-const payments = async () =>
+const hold = (groupId: string, day: string) =>
+  make.row(schema.attendanceSessions, { groupId, startedAt: new Date(`${day}T12:00Z`) });
+
+/** By name: what the entry holds, and what was handed over for it. */
+const standing = async (period = DECEMBER) =>
   Object.fromEntries(
-    (await commissions.listPayments(DECEMBER)).map(payment => [payment.teacherName, payment]),
+    (await commissions.listPayments(DECEMBER))
+      .filter(({ periodEnd }) => periodEnd === period.periodEnd)
+      .map(({ teacherName, netAmount, handedOver }) => [teacherName, [netAmount, handedOver]]),
   );
-const change = async (name: string, patch: { paid?: boolean; adjustment?: number }) =>
-  commissions.updateEntry({ id: (await payments())[name]?.id ?? '', patch });
 
-test('a month that was settled and paid early owes the rest, and a recount of one paid in full owes nothing', async () => {
+async function payAll(period = DECEMBER) {
+  await commissions.settle(period);
+  for (const { id } of await commissions.listEntries(period))
+    await commissions.updateEntry({ id, patch: { paid: true } });
+}
+
+test('what is paid on the last evening stays so, whatever changes hands and terms by the morning', async () => {
   const [mona, omar] = [await teach('Mona', 4), await teach('Omar', 1)];
-  const standing = async () =>
-    Object.values(await payments()).map(({ teacherName, handedOver, due, netAmount }) => [
-      teacherName,
-      handedOver,
-      due,
-      netAmount,
-    ]);
-  await setDay('2026-12-27');
-  await commissions.settle(DECEMBER);
-  await change('Mona', { paid: true });
-  await make.enrolment({ groupId: mona.groupId, startDate: '2026-12-28' });
+  const hany = await make.teacher({ name: 'Hany', commissionType: 'fixed_per_lesson', commission: '50' });
+  const { id: lessonsOf } = await make.group({ teacherId: hany.id });
+  for (const day of ['2025-12-08', '2025-12-15']) await hold(lessonsOf, day);
+  const unpriced = await make.group({ teacherId: omar.teacherId, monthlyFeeEgp: null });
+  await make.enrolment({ groupId: unpriced.id, startDate: '2025-11-01' });
+  await payAll();
+  const paid = { Mona: [200, 200], Omar: [50, 50], Hany: [100, 100] };
+  expect(await standing()).toEqual(paid);
 
-  await setDay('2027-01-01');
-  await change('Omar', { paid: true }); // for what was settled in December
-  await make.enrolment({ groupId: omar.groupId, startDate: '2026-12-28' });
-  await commissions.settle(DECEMBER);
-  expect(await standing()).toEqual([
-    ['Mona', 200, 250, 250],
-    ['Omar', 50, 100, 100],
-  ]);
-  expect(await commissions.listSummary(DECEMBER)).toMatchObject({ paidTotal: 250, unpaidTotal: 100 });
-  await change('Mona', { paid: true });
-  await change('Omar', { paid: true });
-
+  await ground.setClock('2026-01-03T10:00Z');
   await groups.update(mona.groupId, { teacherId: omar.teacherId });
+  await teachers.update(hany.id, { commission: 80 });
+  await groups.update(omar.groupId, { monthlyFeeEgp: 900 });
   await commissions.settle(DECEMBER);
-  await change('Omar', { adjustment: 20 });
-  expect(await standing()).toEqual([
-    ['Mona', 250, 250, 0],
-    ['Omar', 100, 120, 370],
-  ]);
-  await change('Omar', { paid: true });
-  expect(await standing()).toContainEqual(['Omar', 120, 120, 370]);
-  const [last] = await commissions.listAudit({ ...DECEMBER, teacherId: omar.teacherId });
-  expect(last).toMatchObject({ action: 'paid', beforeValue: 100, afterValue: 120 });
-  await change('Omar', { paid: false });
-  const [undone] = await commissions.listAudit({ ...DECEMBER, teacherId: omar.teacherId });
-  expect(undone).toMatchObject({ action: 'unpaid', beforeValue: 120 });
+  expect(await standing()).toEqual(paid);
+
+  // New is only what nobody was paid for, at the terms of its settlement.
+  await hold(lessonsOf, '2025-12-31');
+  await make.enrolment({ groupId: mona.groupId, startDate: '2025-12-30' });
+  await groups.update(unpriced.id, { monthlyFeeEgp: 400 });
+  for (const _ of [1, 2]) await commissions.settle(DECEMBER);
+  expect(await standing()).toEqual({ Mona: [200, 200], Omar: [140, 50], Hany: [180, 100] });
+  expect(await commissions.listSummary(DECEMBER)).toMatchObject({ paidTotal: 350, unpaidTotal: 170 });
 });
 
-interface Book {
-  id: string;
-  computed: number;
-  /** Settled after the period's end. */
-  isWhole: boolean;
-  adjustment: number;
-  /** What the teacher got, and the state that it was for. */
-  purse?: { sum: number; computed: number; adjustment: number; isFinal: boolean };
-}
+test('after a half month was paid, the whole month holds the rest, by the lesson too', async () => {
+  const { teacherId, groupId } = await teach('Mona', 31);
+  const half = { ...DECEMBER, periodEnd: '2025-12-15' };
+  for (const day of ['2025-12-08', '2025-12-22']) await hold(groupId, day);
+  await payAll(half);
+  await commissions.settle(DECEMBER);
+  expect([await standing(half), await standing()]).toEqual([{ Mona: [750, 750] }, { Mona: [800, null] }]);
 
-function dueOf({ computed, adjustment, purse }: Book) {
-  if (!purse) return round2(computed + adjustment);
-  const earnedSince = purse.isFinal ? 0 : Math.max(0, computed - purse.computed);
-  return round2(purse.sum + earnedSince + adjustment - purse.adjustment);
-}
+  await teachers.update(teacherId, { commissionType: 'fixed_per_lesson', commission: 100 });
+  await commissions.settle(DECEMBER);
+  expect(await standing()).toEqual({ Mona: [100, null] });
+});
 
-test('whatever is settled, paid, taken back and changed in between, paid is what was handed over', async () => {
-  await query('truncate teachers, teacher_commission_audit cascade');
-  const random = createRandom('December');
-  const taught = { Mona: await teach('Mona', 3), Omar: await teach('Omar', 2), Reda: await teach('Reda', 1) };
-  const names = Object.keys(taught) as (keyof typeof taught)[];
-  /** Of the entries that there are. */
-  const books = new Map<string, Book>();
-  let day = 20;
-
-  const hands = {
-    async settle() {
-      const isWhole = day > 31;
-      const { results } = await commissions.settle(DECEMBER);
-      for (const { entryId: id, teacherName = '', computedAmount: computed } of results) {
-        const { adjustment = 0, purse } = books.get(teacherName) ?? {};
-        if (purse && isWhole && computed <= purse.computed) purse.isFinal = true;
-        books.set(teacherName, { id, computed, isWhole, adjustment, purse });
-      }
-    },
-    async pay(name) {
-      const book = books.get(name);
-      if (!book) return;
-      await change(name, { paid: true });
-      const sum = dueOf(book);
-      if (!book.purse || sum > book.purse.sum) book.purse = { ...book, sum, isFinal: book.isWhole };
-    },
-    async takeBack(name) {
-      const book = books.get(name);
-      if (!book) return;
-      await change(name, { paid: false });
-      book.purse = undefined;
-    },
-    async adjust(name) {
-      const book = books.get(name);
-      if (!book) return;
-      book.adjustment = random.int(-5, 5) * 10;
-      await change(name, { adjustment: book.adjustment });
-    },
-    async deleteEntry(name) {
-      const book = books.get(name);
-      if (book && random.chance(0.3)) {
-        await commissions.deleteEntry(book.id);
-        books.delete(name);
-      }
-    },
-    enrol: name => make.enrolment({ groupId: taught[name].groupId, startDate: '2026-12-05' }),
-    async move(name) {
-      const [student] = await subscriptions.listByGroup(taught[name].groupId);
-      const targetGroupId = taught[random.pick(names)].groupId;
-      if (student?.status === 'active' && targetGroupId !== student.groupId)
-        await subscriptions.transfer({ subscriptionId: student.id, targetGroupId });
-    },
-    async deleteStudent(name) {
-      const [student] = await subscriptions.listByGroup(taught[name].groupId);
-      if (student) await students.delete(student.studentId);
-    },
-    changeFee: name => groups.update(taught[name].groupId, { monthlyFeeEgp: 100 * random.int(3, 9) }),
-    changeTerms: name =>
-      teachers.update(taught[name].teacherId, {
-        commissionType: random.chance(0.3) ? 'none' : 'percent',
-        commission: random.int(5, 15),
-      }),
-    handOn: name => groups.update(taught[name].groupId, { teacherId: taught[random.pick(names)].teacherId }),
-    sleep() {
-      day += random.int(1, 4);
-      return setDay(addDays('2026-12-01', day - 1));
-    },
-  } satisfies Record<string, (name: keyof typeof taught) => Promise<unknown>>;
-
-  await setDay('2026-12-20');
-  await hands.settle();
-  const done: string[] = [];
-  for (let step = 0; step < 120; step++) {
-    const hand = random.pick(Object.keys(hands) as (keyof typeof hands)[]);
-    const name = random.pick(names);
-    await hands[hand](name);
-    done.push(`${day}: ${hand} ${name}`);
-
-    const standing = Object.values(await payments()).map(one => [one.teacherName, one.handedOver, one.due]);
-    const expected = names.flatMap(who => {
-      const book = books.get(who);
-      return book ? [[who, book.purse?.sum ?? null, dueOf(book)]] : [];
+test.each([
+  ['for a group that was handed on', '0', '0'],
+  ['and corrected as advised', '0', '200'],
+  ['at a higher fee', '400', '0'],
+])(
+  'counted anew by an earlier version %s, an entry shows what was paid, and no debt',
+  async (_, computedAmount, adjustment) => {
+    const { teacherId, groupId } = await teach('Mona', 4);
+    const lineItems = [{ kind: 'percent', month: '2025-12', groupId } as CommissionLineItem];
+    const settledAt = new Date('2025-12-30T10:00Z'); // two days after it was settled and paid
+    const { id } = await make.earlier.commissionCountedAnew({
+      ...DECEMBER,
+      teacherId,
+      computedAmount,
+      adjustment,
+      lineItems,
+      settledAt,
     });
-    expect(standing, done.join('\n')).toEqual(expected);
-    const paidTotal = round2([...books.values()].reduce((sum, { purse }) => sum + (purse?.sum ?? 0), 0));
-    const range = { rangeStart: DECEMBER.periodStart, rangeEnd: DECEMBER.periodEnd };
-    expect(await commissions.listSummary(DECEMBER)).toMatchObject({ paidTotal });
-    expect(await commissions.dashboardSummary(range)).toMatchObject({ paidTotal });
-  }
-});
+    expect(await standing()).toEqual({ Mona: [200, 200] });
+    expect(await commissions.listEntries(DECEMBER)).toMatchObject([{ netAmount: 200 }]);
+    await commissions.updateEntry({ id, patch: { adjustment: Number(adjustment) + 30 } });
+    expect(await standing()).toEqual({ Mona: [230, 200] });
+
+    await make.enrolment({ groupId, startDate: '2025-12-29' });
+    await commissions.settle(DECEMBER);
+    expect(await standing()).toEqual({ Mona: [280, 200] });
+  },
+);

@@ -1,5 +1,4 @@
-import { and, desc, gte, inArray, isNotNull, lte, type SQL } from 'drizzle-orm';
-import { isSettledWhole } from '../../../common/commissions.ts';
+import { and, desc, eq, gte, inArray, isNotNull, lte, type SQL, sql } from 'drizzle-orm';
 import { round2 } from '../../../common/money.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { TeacherCommissionEntry } from '../../../db/schema/index.ts';
@@ -7,18 +6,24 @@ import type { Caller } from '../identity/tenant.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 import type { Period } from './months.ts';
 
-/* What was handed over to the teachers, and what they are still due. */
+/* What was handed over to the teachers, and what it was for. */
 
 const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, teachers } = schema;
 
 type Amounts = Pick<TeacherCommissionEntry, 'computedAmount' | 'adjustment'>;
-type Entry = Amounts & Pick<TeacherCommissionEntry, 'periodEnd' | 'paidAt' | 'settledAt'>;
-type Step = Pick<typeof audit.$inferSelect, 'action' | 'beforeValue' | 'afterValue' | 'createdAt'>;
+type Entry = Amounts & Pick<TeacherCommissionEntry, 'paidAt' | 'settledAt'>;
+type Step = Pick<typeof audit.$inferSelect, 'action' | 'beforeValue' | 'afterValue' | 'detail' | 'createdAt'>;
 export type Payment = Awaited<ReturnType<typeof readPayments>>[number];
+
+/** Marks a settlement that left what was paid for as it was. Earlier versions counted it all anew. */
+export const ADDED = 'added_to_paid';
 
 /** Entries that share a day with the period, of whichever length they are. */
 export const overlapping = ({ periodStart, periodEnd }: Period) =>
   and(lte(entries.periodStart, periodEnd), gte(entries.periodEnd, periodStart));
+
+export const ofPeriod = (table: typeof entries | typeof audit, { periodStart, periodEnd }: Period) =>
+  and(eq(table.periodStart, periodStart), eq(table.periodEnd, periodEnd));
 
 export async function readPayments(db: Database, ctx: Caller, which: SQL | undefined) {
   const { id, teacherId, periodStart, periodEnd, computedAmount, adjustment, paidAt, settledAt } = entries;
@@ -27,66 +32,57 @@ export async function readPayments(db: Database, ctx: Caller, which: SQL | undef
     .select({ id })
     .from(entries)
     .where(and(wanted, isNotNull(paidAt)));
-  const { entryId, action, beforeValue, afterValue, createdAt } = audit;
+  // Settled by an earlier version, which didn't look at what is paid for other periods.
+  const isEarlier = sql<boolean>`jsonb_path_exists(${entries.lineItems}, '$[*] ? (!exists(@.counted))')`;
+  const { entryId, action, beforeValue, afterValue, detail, createdAt } = audit;
   const [found, steps] = await Promise.all([
     db
       .select({
         entry: { id, teacherId, periodStart, periodEnd, computedAmount, adjustment, paidAt, settledAt },
         teacherName: teachers.name,
+        isEarlier,
       })
       .from(entries)
       .innerJoin(teachers, referredBy(ctx, teachers, teacherId))
       .where(wanted)
       .orderBy(periodStart, periodEnd, teachers.name),
     db
-      .select({ entryId, action, beforeValue, afterValue, createdAt })
+      .select({ entryId, action, beforeValue, afterValue, detail, createdAt })
       .from(audit)
       .where(and(ofTenant(ctx, audit), inArray(entryId, paid)))
       .orderBy(desc(createdAt)),
   ]);
   const trailOf = Map.groupBy(steps, step => step.entryId);
-  return found.map(({ entry, teacherName }) => ({
-    id: entry.id,
-    teacherId: entry.teacherId,
-    teacherName,
-    periodStart: entry.periodStart,
-    periodEnd: entry.periodEnd,
-    paidAt: entry.paidAt,
-    netAmount: netOf(entry),
-    ...reckon(entry, trailOf.get(entry.id) ?? []),
-  }));
+  return found.map(({ entry, ...more }) => {
+    const { handedOver, ...counted } = reckon(entry, trailOf.get(entry.id) ?? []);
+    const netAmount = netOf({ ...entry, ...counted });
+    return { ...entry, ...more, ...counted, netAmount, handedOver };
+  });
 }
 
 export const netOf = ({ computedAmount, adjustment }: Amounts) =>
   round2(Number(computedAmount) + Number(adjustment));
 
-/**
- * `due` is what the teacher gets for the entry in all. A settlement counts by the teachers, fees and terms of its day:
- * after a payment it adds only what was earned between the two. What staff adjust is always due.
- */
-function reckon(entry: Entry, trail: Step[]): { handedOver: number | null; due: number } {
-  const { paidAt, periodEnd } = entry;
-  if (!paidAt) return { handedOver: null, due: netOf(entry) };
+/** A payment's own step holds its sum. Those of earlier versions don't, and follow from the steps after them. */
+function reckon({ paidAt, ...entry }: Entry, trail: Step[]) {
+  const { computedAmount, settledAt } = entry;
+  if (!paidAt) return { computedAmount, settledAt, handedOver: null };
   const { payment, since, before } = splitAtPayment(paidAt, trail);
   const settlements = since.filter(isSettlement);
   const adjustments = since.filter(({ action }) => action === 'adjusted');
-  const computedAmount = settlements.at(-1)?.beforeValue ?? entry.computedAmount;
-  const adjustment = adjustments.at(-1)?.beforeValue ?? entry.adjustment;
-  // Only the payment of a rest names its sum.
-  const handedOver = payment?.afterValue ? Number(payment.afterValue) : netOf({ computedAmount, adjustment });
+  const atPayment = {
+    computedAmount: settlements.at(-1)?.beforeValue ?? computedAmount,
+    adjustment: adjustments.at(-1)?.beforeValue ?? entry.adjustment,
+  };
+  const handedOver = Number(payment?.afterValue ?? netOf(atPayment));
+  if (!settlements[0] || settlements[0].detail === ADDED) return { computedAmount, settledAt, handedOver };
 
-  const growth = (later: string | null) => Math.max(0, Number(later) - Number(computedAmount));
-  const settledAt = settlements.length ? (before.find(isSettlement)?.createdAt ?? paidAt) : entry.settledAt;
-  const wasWhole =
-    isSettledWhole(periodEnd, settledAt) ||
-    settlements.some(
-      ({ createdAt, afterValue }) =>
-        isSettledWhole(periodEnd, createdAt) && Math.round(growth(afterValue)) === 0,
-    );
-  const difference =
-    (wasWhole ? 0 : growth(entry.computedAmount)) + Number(entry.adjustment) - Number(adjustment);
-  // Amounts are shown in whole pounds: nobody is owed what no screen tells.
-  return { handedOver, due: Math.round(difference) ? round2(handedOver + difference) : handedOver };
+  // Counted anew by an earlier version, and perhaps corrected: the teacher was paid, and nobody owes the difference.
+  return {
+    computedAmount: String(round2(handedOver - Number(entry.adjustment))),
+    settledAt: before.find(isSettlement)?.createdAt ?? paidAt,
+    handedOver,
+  };
 }
 
 const isSettlement = ({ action }: Step) => action === 'settled';

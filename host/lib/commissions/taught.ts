@@ -1,4 +1,4 @@
-import { and, count, eq, gte, isNotNull, isNull, lt, lte, min, ne, or, sql } from 'drizzle-orm';
+import { and, eq, gte, isNotNull, isNull, lt, lte, min, ne, or, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group } from '../../../db/schema/index.ts';
@@ -21,7 +21,13 @@ export interface Stay {
 export interface Cohort {
   /** The earliest first. */
   stays: Stay[];
-  students: number;
+  students: string[];
+}
+
+export interface Lesson {
+  id: string;
+  /** In UTC, so that every computer settles the same amount. */
+  day: string;
 }
 
 export interface TaughtGroup {
@@ -32,27 +38,27 @@ export interface TaughtGroup {
   archivedAt: Date | null;
   archivedForVerticalSwitchAt: Date | null;
   cohorts: Cohort[];
-  sessionCount: number;
+  lessons: Lesson[];
 }
 
 /** What every group did in the period, by the id of its present teacher: one round trip for the whole centre. */
 export async function readTaughtGroups(db: Database, ctx: Caller, period: Period) {
   const { id, name, teacherId, monthlyFeeEgp, status, archivedAt, archivedForVerticalSwitchAt } = groups;
-  const [rows, cohorts, sessions] = await Promise.all([
+  const [rows, cohorts, lessons] = await Promise.all([
     db
       .select({ id, name, teacherId, monthlyFeeEgp, status, archivedAt, archivedForVerticalSwitchAt })
       .from(groups)
       .where(ofTenant(ctx, groups))
       .orderBy(name),
     readCohorts(db, ctx, period),
-    countSessions(db, ctx, period),
+    readLessons(db, ctx, period),
   ]);
   const cohortsOf = Map.groupBy(cohorts, cohort => cohort.groupId);
-  const sessionsOf = new Map(sessions.map(row => [row.groupId, row.count]));
+  const lessonsOf = Map.groupBy(lessons, lesson => lesson.groupId);
   const taught = rows.map(group => ({
     ...group,
     cohorts: cohortsOf.get(group.id) ?? [],
-    sessionCount: sessionsOf.get(group.id) ?? 0,
+    lessons: lessonsOf.get(group.id) ?? [],
   }));
   return Map.groupBy(taught, group => group.teacherId);
 }
@@ -86,6 +92,7 @@ function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Peri
   const perStudent = db
     .select({
       groupId: stays.groupId,
+      studentId: stays.studentId,
       stays: sql<Stay[]>`jsonb_agg(${stay} order by ${stays.startDate}, ${stays.endDate})`.as('stays'),
     })
     .from(stays)
@@ -93,7 +100,11 @@ function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Peri
     .groupBy(stays.groupId, stays.studentId)
     .as('per_student');
   return db
-    .select({ groupId: perStudent.groupId, stays: perStudent.stays, students: count() })
+    .select({
+      groupId: perStudent.groupId,
+      stays: perStudent.stays,
+      students: sql<string[]>`jsonb_agg(${perStudent.studentId})`,
+    })
     .from(perStudent)
     .groupBy(perStudent.groupId, perStudent.stays);
 }
@@ -132,11 +143,10 @@ function lastDay(db: Database, ctx: Caller) {
   return sql<string | null>`case when ${isKnown} then ${endDate} else ${supposed} end`;
 }
 
-/** A lesson belongs to its day in UTC, so that every computer settles the same amount. */
-function countSessions(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
-  const { groupId, startedAt, archivedAt } = attendanceSessions;
+function readLessons(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
+  const { id, groupId, startedAt, archivedAt } = attendanceSessions;
   return db
-    .select({ groupId, count: count() })
+    .select({ id, groupId, day: sql<string>`(${startedAt} at time zone 'UTC')::date::text` })
     .from(attendanceSessions)
     .where(
       and(
@@ -145,6 +155,5 @@ function countSessions(db: Database, ctx: Caller, { periodStart, periodEnd }: Pe
         gte(startedAt, sql`${periodStart}::date::timestamp at time zone 'UTC'`),
         lt(startedAt, sql`(${periodEnd}::date + 1)::timestamp at time zone 'UTC'`),
       ),
-    )
-    .groupBy(groupId);
+    );
 }

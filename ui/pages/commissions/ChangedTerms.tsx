@@ -1,5 +1,4 @@
-import { isSettledWhole } from '../../../common/commissions.ts';
-import { addDays, todayUtc } from '../../../common/day.ts';
+import { addDays, localDay, today } from '../../../common/day.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -97,9 +96,9 @@ const hasUnsettledDays = async (teacher: Teacher) =>
 /** Whether a settlement holds all that he taught before today. One of a month that still ran will be repeated. */
 async function isSettled({ id }: Teacher) {
   const entries = await api.commissions.listEntries({ teacherId: id });
-  const yesterday = addDays(todayUtc(), -1);
+  const yesterday = addDays(today(), -1);
   return entries.some(
-    ({ periodEnd, settledAt }) => periodEnd >= yesterday && isSettledWhole(periodEnd, settledAt),
+    ({ periodEnd, settledAt }) => periodEnd >= yesterday && periodEnd < localDay(settledAt),
   );
 }
 

@@ -7,14 +7,15 @@ import { CommissionDetails } from './CommissionDetails.tsx';
 import { HandedOver } from './HandedOver.tsx';
 import { useReportMoney } from './money.ts';
 import { useTermsText } from './terms.ts';
-import type { Earliness, EntryActions } from './useLedger.ts';
+import type { EntryActions } from './useLedger.ts';
 
 interface CommissionEntryCardProps {
   entry: CommissionEntry;
   /** Once it is loaded. */
   payment?: CommissionPayment;
-  /** Where it was settled before its period had ended. */
-  early: Earliness;
+  /** Where settling again would add to it: why. */
+  earnedSince?: string;
+  settleAgain: () => unknown;
   actions: EntryActions;
   isOpen: boolean;
   onToggle: () => void;
@@ -23,7 +24,8 @@ interface CommissionEntryCardProps {
 export function CommissionEntryCard({
   entry,
   payment,
-  early,
+  earnedSince,
+  settleAgain,
   actions,
   isOpen,
   onToggle,
@@ -73,14 +75,12 @@ export function CommissionEntryCard({
             onClick={() => actions.remove(entry)}
           />
         </div>
-        {early && (
+        {earnedSince && (
           <p className="flex basis-full flex-wrap items-center gap-x-3 text-sm text-warning-ink">
-            {early.told}
-            {early.mend && (
-              <Button size="sm" onClick={early.mend.action}>
-                {early.mend.text}
-              </Button>
-            )}
+            {earnedSince}
+            <Button size="sm" onClick={settleAgain}>
+              {t('reports.commissions.settle_again')}
+            </Button>
           </p>
         )}
         {payment && (

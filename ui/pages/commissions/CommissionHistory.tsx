@@ -60,7 +60,9 @@ function HistoryLine({ who, ...record }: CommissionAudit & { who?: string | null
       <div>
         <p>
           {isTextKey(key) ? t(key) : key}
-          {beforeValue !== null && ` (${amounts.join(isRTL ? ' ← ' : ' → ')})`}
+          {(beforeValue !== null || action === 'paid') &&
+            amounts.length > 0 &&
+            ` (${amounts.join(isRTL ? ' ← ' : ' → ')})`}
         </p>
         <p className="faint text-xs">
           {formatDateTime(createdAt, language)}

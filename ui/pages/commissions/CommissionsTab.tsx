@@ -39,19 +39,22 @@ export function CommissionsTab() {
     after: () => reload(),
   });
   const period = form.values;
-  const { ledger, error, loading, reload, earlinessOf, actions } = useLedger(period, form.submit);
+  const { ledger, error, loading, reload, askFor, actions } = useLedger(period, {
+    settleAgain: form.submit,
+    choose: form.set,
+  });
   const opened = useSelection();
   const entries = ledger?.entries ?? [];
   const hasFailed = !!error && !loading && !isReversed(period);
   // Until the period's entries are known, settling could change paid amounts without the question.
   const isUnknown = loading || !period.start || !period.end || hasFailed;
 
-  const paidInFull = entries.filter(entry => entry.paidAt && !earlinessOf(entry));
+  const paid = entries.filter(entry => entry.paidAt);
   const confirmResettle = () =>
     confirm({
       title: t('reports.commissions.confirm_resettle_title'),
-      body: paidInFull.length
-        ? t('reports.commissions.confirm_resettle_paid', { n: paidInFull.length })
+      body: paid.length
+        ? t('reports.commissions.confirm_resettle_paid', { n: paid.length })
         : t('reports.commissions.confirm_resettle_body', { n: entries.length }),
       confirmText: t('reports.commissions.settle'),
     });
@@ -116,7 +119,8 @@ export function CommissionsTab() {
               key={entry.id}
               entry={entry}
               payment={ledger?.payments.find(({ id }) => id === entry.id)}
-              early={earlinessOf(entry)}
+              earnedSince={askFor(entry)}
+              settleAgain={form.submit}
               actions={actions}
               isOpen={opened.has(entry.id)}
               onToggle={() => opened.toggle(entry.id)}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, host, make, page, open, button } = await startScreens({ clock: '2026-07-20T10:00Z' });
+const { ground, host, make, query, page, open, button } = await startScreens({ clock: '2026-07-20T10:00Z' });
 const { commissions, groups } = host.api;
 const JUNE = { periodStart: '2026-06-01', periodEnd: '2026-06-30' };
 const JULY = { periodStart: '2026-07-01', periodEnd: '2026-07-31' };
@@ -38,12 +38,14 @@ async function openTab() {
 }
 
 const question = page.getByRole('alertdialog');
+let taughtByMona = '';
 
-test('a late fee and a new teacher make no debts of a month that is paid, and staff can add what is due', async () => {
+test('a new teacher makes no debts of a month that is paid, and a late fee only its own', async () => {
   const mona = await teach('منى', 30, [
     [500, 3],
     [null, 3],
   ]);
+  taughtByMona = mona.taught[0] as string;
   const karim = await teach('كريم', 20, [[4000, 2]]);
   const omar = await teach('عمر', 20, [[2570, 1]]);
 
@@ -56,27 +58,20 @@ test('a late fee and a new teacher make no debts of a month that is paid, and st
   await groups.update(karim.taught[0] as string, { teacherId: omar.teacherId });
 
   await openTab();
-  await card('منى').getByText('450 جنيه').first().waitFor();
-  expect(await page.getByText('اتدفع').count()).toBe(0);
-  await button('احتساب').click();
-  await question.getByText(/في 3 سجلات مدفوعة.*النهارده.*الشهر الجاي/).waitFor();
+  await card('منى').getByText('في مستحقات بعدها لسه مش داخلة فيه').waitFor();
+  expect(await page.getByText(/اتدفع فعلًا|لسه مش داخلة فيه/).count()).toBe(1);
+  await card('منى').getByRole('button', { name: 'احتسب تاني' }).click();
+  await question.getByText(/في 3 سجلات مدفوعة.*زي ما اتدفع/).waitFor();
   await question.getByRole('button', { name: 'احتساب' }).click();
-  for (const [name, paid, now] of [
-    ['منى', '450', '810'],
-    ['كريم', '1,600', '0'],
-    ['عمر', '514', '2,114'],
-  ] as const) {
-    await card(name)
-      .getByText(`اتدفع ${paid} جنيه. بمدرسين وأسعار ونسب النهارده كان هيبقى ${now} جنيه.`)
-      .waitFor();
-  }
-  expect(await page.getByText('باقي').count()).toBe(0);
+  await card('منى').getByText('اتدفع فعلًا 450 جنيه · باقي 360 جنيه').waitFor();
+  await page.getByText('لسه مش داخلة فيه').waitFor({ state: 'detached' });
+  expect(await page.getByText('باقي').count()).toBe(1);
 
   await card('منى').getByLabel('التعديل').fill('10'); // her taxi
   await page.keyboard.press('Enter');
-  await card('منى').getByText('اتدفع فعلًا 450 جنيه · باقي 10 جنيه').waitFor();
+  await card('منى').getByText('باقي 370 جنيه').waitFor();
   await button('الباقي اتدفع').click();
-  await figure('مدفوع').getByText('2,574 جنيه').waitFor();
+  await figure('مدفوع').getByText('2,934 جنيه').waitFor();
   expect(await page.getByText('باقي').count()).toBe(0);
 });
 
@@ -87,15 +82,15 @@ test('a payment is taken back only when the money is there, and the history keep
   await question.getByText('الـ 514 جنيه رجعوا، أو ما اتدفعوش أصلًا؟').waitFor();
   await page.keyboard.press('Enter'); // keeps it as it is
   await question.waitFor({ state: 'detached' });
-  await figure('مدفوع').getByText('2,574 جنيه').waitFor();
+  await figure('مدفوع').getByText('2,934 جنيه').waitFor();
   await takeBack();
   await question.getByRole('button', { name: 'إلغاء الدفع' }).click();
-  await figure('مدفوع').getByText('2,060 جنيه').waitFor();
+  await figure('مدفوع').getByText('2,420 جنيه').waitFor();
   await card('عمر').getByRole('button', { name: 'التفاصيل' }).click();
   await card('عمر').getByText('إلغاء الدفع (514 جنيه)').waitFor();
 });
 
-test('what was paid for two weeks stands above the whole month, and leads there', async () => {
+test('what was paid for two weeks is left out of the whole month, and asked about where it isn’t yet', async () => {
   const half = { periodStart: '2026-07-01', periodEnd: '2026-07-15' };
   await commissions.settle(JULY);
   await commissions.settle(half);
@@ -106,6 +101,12 @@ test('what was paid for two weeks stands above the whole month, and leads there'
   await button('الشهر ده').click();
   // 810 and 2114 × 15 / 31
   await page.getByText(/Jul 01, 2026 – Jul 15, 2026.*مدفوع 392 جنيه، وغير مدفوع 1,023 جنيه/).waitFor();
+  await card('منى').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
+  await question.getByText(/منى.* اتدفع له 392 جنيه عن .*Jul 01, 2026 – Jul 15, 2026/).waitFor();
+  await question.getByRole('button', { name: 'احتسب تاني' }).click();
+  await question.getByRole('button', { name: 'احتساب' }).click();
+  await card('منى').getByText('418 جنيه').first().waitFor();
+
   await button('عرض').click();
   await card('منى').getByRole('button', { name: 'إلغاء الدفع' }).waitFor();
   await page.getByText(/Jul 01, 2026 – Jul 31, 2026.*مدفوع 0 جنيه/).waitFor();
@@ -120,23 +121,41 @@ test('on a slow line, whoever corrects an adjustment at once is not taken for an
     await adjustment.fill(amount);
     await adjustment.press('Enter');
   }
-  await card('عمر').getByText('2,214 جنيه').first().waitFor();
+  await card('عمر').getByText('614 جنيه').first().waitFor();
   expect(await page.getByText('اتغيّرت بعد ما ظهرت لك').count()).toBe(0);
 });
 
-test('a month that was settled before its end says so once it is over, and is settled again before it is paid', async () => {
+test('whoever pays a month that still runs is asked, and led to the last one where that isn’t settled', async () => {
+  await ground.setClock('2026-08-01T10:00Z');
+  await teach('هالة', 10, [[500, 1]]);
+  await query('delete from teacher_commission_entries where period_end = $1', ['2026-07-31']);
+  await commissions.settle({ periodStart: '2026-08-01', periodEnd: '2026-08-31' });
+  await openTab();
+  await button('الشهر ده').click();
+  await card('هالة').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
+  await question
+    .getByText(/الـ 50 جنيه دول نسبة الفترة كلها.*Aug 31, 2026.*الشهر اللي فات لسه متحسبش/)
+    .waitFor();
+  await question.getByRole('button', { name: 'الشهر اللي فات' }).click();
+  await page.getByText('مفيش عمولات محتسبة للفترة دي لسه.').waitFor();
+});
+
+test('a month that was settled before its end says so only where more was earned, and is settled again first', async () => {
+  await ground.setClock('2026-07-31T21:45Z'); // August in Cairo
   await commissions.settle(JULY);
   await ground.setClock('2026-08-01T10:00Z');
+  await make.enrolment({ groupId: taughtByMona, startDate: '2026-07-30' });
   await openTab();
   await card('منى')
-    .getByText(/^اتحسب يوم .*قبل ما الفترة تخلص/)
+    .getByText(/^اتحسب يوم .*لسه مش داخلة فيه/)
     .waitFor();
+  expect(await page.getByText('لسه مش داخلة فيه').count()).toBe(1);
   await card('منى').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
   await question.getByText('المبلغ ده مش كامل').waitFor();
   await question.getByRole('button', { name: 'احتسب تاني' }).click();
   await question.getByRole('button', { name: 'احتساب' }).click();
-  await page.getByText('تم احتساب 3 مدرسين').waitFor();
-  await page.getByText('قبل ما الفترة تخلص').waitFor({ state: 'detached' });
+  await page.getByText('تم احتساب 4 مدرسين').waitFor();
+  await page.getByText('لسه مش داخلة فيه').waitFor({ state: 'detached' });
   await card('منى').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
   await card('منى').getByRole('button', { name: 'إلغاء الدفع' }).waitFor();
 });

@@ -33,11 +33,11 @@ test('last month is settled, adjusted, paid and settled again', async () => {
   await make.enrolment({ groupId, startDate: '2026-06-20' });
   await button('احتساب').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'احتساب' }).click();
-  await entry.getByText('اتدفع 38 جنيه. بمدرسين وأسعار ونسب النهارده كان هيبقى 88 جنيه.').waitFor();
+  await entry.getByText('اتدفع فعلًا 38 جنيه · باقي 50 جنيه').waitFor();
   await figure('مدفوع').getByText('38 جنيه').waitFor();
   await button('التفاصيل').click();
   await entry.getByText('مجموعة "مراجعة" ملهاش سعر شهري').waitFor();
-  await entry.getByRole('cell', { name: '2 × 500' }).waitFor();
+  expect(await entry.getByRole('cell', { name: '1 × 500' }).count()).toBe(2);
   await entry.getByText('احتساب (50 جنيه ← 100 جنيه)').waitFor();
   await entry.getByTitle('محمود عبد العزيز').first().waitFor();
 });

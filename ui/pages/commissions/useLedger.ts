@@ -1,27 +1,32 @@
 import { useRef } from 'react';
-import { isSettledWhole } from '../../../common/commissions.ts';
-import { todayUtc } from '../../../common/day.ts';
+import { today } from '../../../common/day.ts';
 import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
 import type { Period } from '../../../host/lib/commissions/months.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
-import type { DateRange } from '../../shell/display/date-ranges.ts';
+import { type DateRange, previousMonthRange } from '../../shell/display/date-ranges.ts';
 import { isolated } from '../../shell/display/format.ts';
-import { formatDate } from '../../shell/display/instants.ts';
+import { formatDate, formatDay } from '../../shell/display/instants.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
 import { useReportMoney } from './money.ts';
 
 export type Ledger = Awaited<ReturnType<typeof loadLedger>>;
 type Seen = Pick<CommissionEntry, 'id' | 'paidAt' | 'netAmount'>;
 export type EntryActions = ReturnType<typeof useLedger>['actions'];
-export type Earliness = ReturnType<ReturnType<typeof useLedger>['earlinessOf']>;
 
 async function loadLedger(period: Period) {
-  const [entries, totals] = await Promise.all([api.commissions.listEntries(period), loadTotals(period)]);
-  return { period, entries, ...totals };
+  const [entries, totals, earnedSince] = await Promise.all([
+    api.commissions.listEntries(period),
+    loadTotals(period),
+    isOver(period) ? api.commissions.listEarnedSince(period) : ([] as string[]),
+  ]);
+  return { period, entries, ...totals, earnedSince };
 }
+
+/** While it runs, more is earned every day. */
+const isOver = ({ periodEnd }: Period) => periodEnd < today();
 
 async function loadTotals(period: Period) {
   const [summary, payments] = await Promise.all([
@@ -42,7 +47,10 @@ async function loadTotals(period: Period) {
  * The entries of a period, and what staff do with one. While a day is missing or a load has failed the last
  * entries stand, so the ledger carries its own period.
  */
-export function useLedger({ start, end }: DateRange, settleAgain: () => unknown) {
+export function useLedger(
+  { start, end }: DateRange,
+  { settleAgain, choose }: { settleAgain: () => unknown; choose: (period: DateRange) => void },
+) {
   const t = useVerticalT();
   const confirm = useConfirm();
   const { language } = useLanguage();
@@ -126,27 +134,68 @@ export function useLedger({ start, end }: DateRange, settleAgain: () => unknown)
     };
   }
 
-  /** It looks complete once its period is over, and lacks what was earned after its settlement. */
-  function earlinessOf({ periodEnd, settledAt }: CommissionEntry) {
-    if (periodEnd >= todayUtc() || isSettledWhole(periodEnd, settledAt)) return null;
-    // One whose teacher no longer works on commission is passed over by every further settlement.
-    const isPassedOver = ledger?.entries.some(other => other.settledAt > settledAt);
+  const lacksEarnings = ({ teacherId }: CommissionEntry) => ledger?.earnedSince.includes(teacherId) ?? false;
+  const describeSettlement = ({ settledAt }: CommissionEntry) =>
+    t('reports.commissions.earned_since', { date: formatDate(settledAt, language) });
+
+  async function confirmPaid(entry: CommissionEntry) {
+    const doubt = describePaidBeside(entry) ?? describeLack(entry) ?? (await describeRunning(entry));
+    return (
+      !doubt || confirm({ ...doubt, confirmText: t('reports.commissions.confirm_early'), careful: true })
+    );
+  }
+
+  const again = { text: t('reports.commissions.settle_again'), action: settleAgain };
+
+  /** A payment for some of its days came after its settlement, which would have left them out. */
+  function describePaidBeside({ id, teacherName }: CommissionEntry) {
+    const own = ledger?.payments.find(payment => payment.id === id);
+    if (!own || own.paidAt) return null;
+    const isUnknown = (paidAt: Date) => own.isEarlier || own.settledAt < paidAt;
+    const paid = ledger?.otherPayments.find(
+      ({ teacherId, handedOver, paidAt }) =>
+        teacherId === own.teacherId && handedOver && paidAt && isUnknown(paidAt),
+    );
+    if (!paid) return null;
     return {
-      told: t('reports.commissions.settled_early', { date: formatDate(settledAt, language) }),
-      mend: isPassedOver ? undefined : { text: t('reports.commissions.settle_again'), action: settleAgain },
+      title: t('reports.commissions.confirm_beside_title'),
+      body: t('reports.commissions.confirm_beside', {
+        name: isolated(teacherName),
+        amount: money(paid.handedOver ?? 0),
+        period: isolated(`${formatDay(paid.periodStart)} – ${formatDay(paid.periodEnd)}`),
+      }),
+      instead: again,
     };
   }
 
-  async function confirmPaid(entry: CommissionEntry) {
-    const early = earlinessOf(entry);
-    if (!early) return true;
-    return confirm({
-      title: t('reports.commissions.confirm_early_title'),
-      body: early.told,
-      confirmText: t('reports.commissions.confirm_early'),
-      instead: early.mend,
-      careful: true,
-    });
+  const describeLack = (entry: CommissionEntry) =>
+    lacksEarnings(entry)
+      ? {
+          title: t('reports.commissions.confirm_early_title'),
+          body: describeSettlement(entry),
+          instead: again,
+        }
+      : null;
+
+  /** "This month" is pressed on its first day by whoever means the last. */
+  async function describeRunning(entry: CommissionEntry) {
+    if (isOver(entry)) return null;
+    const last = previousMonthRange();
+    const settled = await api.commissions.listPayments({ periodStart: last.start, periodEnd: last.end });
+    const isSettled = settled.some(({ teacherId }) => teacherId === entry.teacherId);
+    const counts = entry.commissionType === 'percent' ? 'running_percent' : 'running_lessons';
+    const date = isolated(formatDay(entry.periodEnd));
+    const body = [
+      t(`reports.commissions.${counts}`, { date, amount: money(entry.netAmount) }),
+      !isSettled && t('reports.commissions.last_month_open', { name: isolated(entry.teacherName) }),
+    ];
+    return {
+      title: t('reports.commissions.confirm_running_title'),
+      body: body.filter(Boolean).join(' '),
+      instead: isSettled
+        ? undefined
+        : { text: t('reports.commissions.last_month'), action: () => choose(last) },
+    };
   }
 
   /** A colleague would pay it all once more. */
@@ -180,5 +229,8 @@ export function useLedger({ start, end }: DateRange, settleAgain: () => unknown)
       after: (_, deleted) => revise(deleted, entries => entries.filter(({ id }) => id !== deleted.id)),
     }),
   };
-  return { ...load, ledger, earlinessOf, actions };
+
+  /** What settling again would add to, and why. */
+  const askFor = (entry: CommissionEntry) => (lacksEarnings(entry) ? describeSettlement(entry) : undefined);
+  return { ...load, ledger, askFor, actions };
 }
