@@ -188,6 +188,7 @@ test('headings that come again, totals and signatures are no students', async ()
   const rows = [
     ['م', 'الاسم', 'الموبايل'],
     ['1', 'علي', ''],
+    ['', 'الصف الثاني', ''],
     ['م', 'الاسم', 'التوقيع'],
     ['1', 'منى', ''],
     ['الإجمالي', '152', ''],
@@ -197,6 +198,7 @@ test('headings that come again, totals and signatures are no students', async ()
   const nobody = { errors: [expect.stringContaining('not like a name')] };
   expect(await parse(rows.map(row => row.join()).join('\n'))).toMatchObject([
     { values: { full_name: 'علي' }, errors: [] },
+    nobody,
     { values: { full_name: 'منى' }, errors: [] },
     nobody,
     nobody,

@@ -34,7 +34,8 @@ export function readRow(
       return cell ? { ...cell, place, value: cellValue(column, cell) } : [];
     });
     const filled = cells.filter(({ value }) => value);
-    const best = filled.find(({ value }) => column.prefers?.(value)) ?? filled[0];
+    const preferred = filled.length > 1 && filled.find(({ value }) => column.prefers?.(value));
+    const best = preferred || filled[0];
     const read = column.isRemark ? filled : filled.filter(cell => cell === best);
     for (const cell of cells) if (!cell.value || read.includes(cell)) taken.add(cell.place);
     const value = read.map(cell => cell.value).join('\n');
@@ -42,22 +43,27 @@ export function readRow(
 
     const label = columnLabel(column, language);
     if (best?.isDate && !column.isRemark) return translate(language, 'bulk_import.check.date', { label });
-    const isCaption = [...places.values()]
+    const isAcross = [...places.values()]
       .flat()
       .some(place => best && place > best.place && place <= Number(best.until));
-    if (column.required && (isCaption || (column.isPerson && isNobody(value, line))))
+    if (column.required && (isAcross || (column.isPerson && isNobody(value, line))))
       return translate(language, 'bulk_import.check.total');
     return faultOf(value, column, language) ?? [];
   });
   return { rowNum: line.rowNum, values, errors };
 }
 
-const CLOSING = new RegExp(`^(?:${words.closings.map(plain).join('|')})(?!\\p{L})`, 'u');
+const beginsWith = (openings: string[]) => {
+  const pattern = new RegExp(`^(?:${openings.map(plain).join('|')})(?!\\p{L})`, 'u');
+  return (text: string) => pattern.test(plain(text));
+};
+const isClosing = beginsWith(words.closings);
+const isCaption = beginsWith(words.captions);
 
 /** "الإجمالي | 152" and "توقيع المسئول: ....." end a list, wherever in their line they begin. */
 function isNobody(name: string, { cells }: SheetLine) {
   const start = cells.get(Math.min(...cells.keys()))?.text ?? '';
-  return [name, start].some(text => CLOSING.test(plain(text))) || (name !== '' && !/\p{L}/u.test(name));
+  return isClosing(start) || isClosing(name) || isCaption(name) || (name !== '' && !/\p{L}/u.test(name));
 }
 
 function faultOf(value: string, column: ImportColumn, language: Language) {

@@ -25,6 +25,7 @@ const sensesOf = (heading: string) =>
 
 /** What a heading asks for, and the columns that hold it of the student and of his parents. */
 const COLUMNS: Record<string, [ofStudent: string, ofParent?: string]> = {
+  '': ['full_name'],
   name: ['full_name'],
   phone: ['phone', 'parent_phone'],
   'number phone': ['phone', 'parent_phone'],
@@ -55,6 +56,6 @@ function meant(words: string[]): Meaning | undefined {
   const isOfSomebody = senses.delete('student') || isOfParent;
   const asked = [...senses].sort().join(' ');
   const keys = COLUMNS[asked];
-  if (!keys || (asked === 'number' && !isOfSomebody)) return;
-  return { key: keys[isOfParent ? 1 : 0], isVague: asked === 'number' || asked === 'stage' };
+  if (!keys || (!isOfSomebody && asked === 'number')) return;
+  return { key: keys[isOfParent ? 1 : 0], isVague: ['', 'number', 'stage'].includes(asked) };
 }
