@@ -18,7 +18,12 @@ const SHEET = `1) عاصمة مصر؟
 
 3) ناتج 2 + 2؟
 a) 3
-* b) 4`;
+* b) 4
+
+4) أكبر كوكب؟
+أ) المشتري
+ب) زحل
+الإجابة: د`;
 
 test('two teachers write one exam from a pasted sheet, publish it, and close it on purpose', async () => {
   const exam = await api.exams.create({
@@ -38,6 +43,7 @@ test('two teachers write one exam from a pasted sheet, publish it, and close it 
   await tab('الأسئلة');
   await button('إلصاق مجموعة MCQs').click();
   await dialog.getByRole('textbox').fill(SHEET);
+  await dialog.getByText('حرف الإجابة مش موجود').getByText('أكبر كوكب؟ (D)').waitFor();
   await button('إضافة 3 أسئلة').click();
   await text(3).waitFor();
   const { questions } = await stored();

@@ -3,6 +3,7 @@ import type { QuestionInput } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useForm } from '../../shell/data/form.ts';
 import { refuse } from '../../shell/data/operations.ts';
+import { listNames } from '../../shell/display/format.ts';
 import { Banner, FormDialog, Textarea } from '../../shell/kit/index.ts';
 import { parseBulkMcq } from './bulk-mcq.ts';
 import { PastedQuestions } from './PastedQuestions.tsx';
@@ -28,7 +29,7 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
   });
   const { text } = form.values;
   const pasted = useMemo(() => readPaste(text), [text]);
-  const { questions, skipped, unmarked } = pasted;
+  const { questions, skipped, unmarked, unanswerable } = pasted;
   const n = questions.length;
   const listed = useDeferredValue(pasted); // a long sheet must not slow down the typing
 
@@ -56,6 +57,11 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
       </p>
       {unmarked > 0 && (
         <Banner tone="warning">{t('question_banks.bulk.unmarked_warning', { n: unmarked })}</Banner>
+      )}
+      {unanswerable.length > 0 && (
+        <Banner tone="warning">
+          {t('question_banks.bulk.unanswerable', { questions: listNames(unanswerable) })}
+        </Banner>
       )}
       <PastedQuestions questions={listed.questions} unmarked={listed.guessed} />
     </FormDialog>

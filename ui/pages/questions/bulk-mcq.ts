@@ -30,12 +30,17 @@ export function parseBulkMcq(text: string) {
     ({ options, answer }) => options.size >= 2 && (!answer || options.has(answer)),
   );
   const isGuessed = accepted.map(({ answer }) => !answer);
+  const unanswerable = blocks.filter(
+    ({ options, answer }) => options.size >= 2 && answer && !options.has(answer),
+  );
   return {
     questions: accepted.map(toQuestion),
     skipped: blocks.length - accepted.length,
     unmarked: isGuessed.filter(Boolean).length,
     /** Of each question, whether the first option only stands in for an answer that wasn't marked. */
     isGuessed,
+    /** Skipped, because the answer is the letter of no option. */
+    unanswerable: unanswerable.map(({ texts, answer }) => `${texts[0] ?? ''} (${answer?.toUpperCase()})`),
   };
 }
 

@@ -1,12 +1,21 @@
 import { isArabic } from './bulk-mcq.ts';
 
-const KEYS: Record<string, string> = { أ: 'a', ا: 'a', ب: 'b', ج: 'c', د: 'd', ه: 'e', و: 'f' };
+/** Teachers count أ ب ج د, or أ ب ت ث. */
+const KEYS: Record<string, string> = {
+  ...{ أ: 'a', ا: 'a', ب: 'b', ج: 'c', د: 'd', ه: 'e', و: 'f' },
+  ...{ ت: 'c', ث: 'd' },
+};
 /** A letter of either alphabet, perhaps drawn out, or joined to nothing. */
-export const LETTER = String.raw`\(?([${Object.keys(KEYS).join('')}]|[a-f])[\u0640\u200C\u200D]*`;
+export const LETTER = String.raw`(?:\(\s*)?([${Object.keys(KEYS).join('')}]|[a-f])[\u0640\u200C\u200D]*`;
+/** Marks the right option. */
+export const STAR = '[*✓✔✅]';
 
 export const latin = (letter: string) => KEYS[letter] ?? letter.toLowerCase();
 
 export interface Option {
+  /** The letter before it, in Latin. Two options may have the same. */
+  label: string;
+  /** Under which it is stored: its label, or else a free letter. */
   key: string;
   text: string;
   /** "(أ)" and "(ب)" share one, "ب." has another. */
@@ -23,8 +32,9 @@ export interface Line {
 /** A colon follows Latin letters only: "ج:" begins an answer. In a table the letter has a cell of its own. */
 const SIGN = String.raw`(?:\s*[)./–—\u0640-]\s*|(?<=[a-f]):\s*|\t+)`;
 /** Between two options a star belongs to the nearer one, and to the first where both are as near. */
-const STAR = String.raw`(\*|(?<=^|\t|\s{2})\*\s)?`;
-const MARKER = new RegExp(String.raw`(?<=^|\s)${STAR}(${LETTER}${SIGN})(?=\S)`, 'giu');
+const STAR_BEFORE = String.raw`(${STAR}|(?<=^|\t|\s{2})${STAR}\s)?`;
+const MARKER = new RegExp(String.raw`(?<=^|\s)${STAR_BEFORE}(${LETTER}${SIGN})(?=\S)`, 'giu');
+const ONE_STAR = new RegExp(`^${STAR}$`, 'u');
 /** "a - b" is an option itself. */
 const FORMULA = /^[a-f]\s*[–—-]\s*\d*[a-f](?![\p{L}\p{N}])/iu;
 
@@ -32,50 +42,73 @@ const FORMULA = /^[a-f]\s*[–—-]\s*\d*[a-f](?![\p{L}\p{N}])/iu;
 function markersIn(line: string) {
   return [...line.matchAll(MARKER)].flatMap(({ 0: whole, 1: star, 2: mark = '', 3: letter = '', index }) => {
     const end = index + whole.length;
-    const isLastStar = index > 0 && line.slice(end) === '*';
+    const isLastStar = index > 0 && ONE_STAR.test(line.slice(end));
     if (isLastStar || FORMULA.test(line.slice(index))) return [];
-    const shape = mark.replace(/\p{L}[\u0640\u200C\u200D]*/u, String(isArabic(letter))).replace(/\s/g, '');
-    return { at: index, end, key: latin(letter), shape, isStarred: Boolean(star) };
+    const kind = isArabic(letter) ? 'ar' : letter < 'a' ? 'A' : 'a';
+    const shape = mark.replace(/\p{L}[\u0640\u200C\u200D]*/u, kind).replace(/\s/g, '');
+    return { at: index, end, label: latin(letter), shape, isStarred: Boolean(star) };
   });
 }
 
 export const headOf = (line = '') => markersIn(line).find(({ at }) => at === 0);
 
-const follows = (key: string, last: string) => key.charCodeAt(0) === last.charCodeAt(0) + 1;
+/** "عاصمة مصر؟ أ) طنطا ب) القاهرة" is a question and its options. */
+export function withOptionsBelow(line: string, i: number, lines: string[]) {
+  const markers = markersIn(line);
+  const first = markers.find(({ label }) => label === 'a');
+  const others = markers.filter(({ at, shape }) => first && at > first.at && shape === first.shape);
+  // "أ. محمد مع د. زويل" are people.
+  const isList = others.some(({ label, shape }) => label === 'b' || shape.endsWith(')'));
+  const hasOwn = first && first.at > 0 && isList && headOf(lines[i + 1])?.label !== 'a';
+  return hasOwn ? [line.slice(0, first.at).trim(), line.slice(first.at)] : [line];
+}
 
-/** Finds the options of lines whose letters run a, b, c. */
+type Marker = Pick<Option, 'label'>;
+const follows = (one?: Marker, last?: Marker) =>
+  (one?.label.charCodeAt(0) ?? 0) - 1 === last?.label.charCodeAt(0);
+
+/**
+ * Finds the options of lines that are lettered: two letters in a row are, and so is whatever looks like one of them.
+ * "د. أحمد زويل" alone is a name.
+ */
 export function readLetters(lines: string[]): Line[] {
-  let last = [''];
-  let areShared = false;
-  return lines.map((text, i) => {
-    const head = headOf(text);
-    const isInOrder =
-      head?.key === 'a' || last.some(key => head?.key === key || follows(head?.key ?? '', key));
-    if (!head || !isInOrder) return { text, options: [] };
-    // "د." is a title where the options above have lines of their own.
-    const mayShare = head.key === 'a' || areShared || head.shape.endsWith(')');
-    const options = optionsOn(text, mayShare, headOf(lines[i + 1])?.key);
-    if (options.some(option => !option.text)) return { text, options: [] };
-    if (head.key === 'a') areShared = options.length > 1;
-    last = options.map(({ key }) => key);
-    return { text, options };
+  const heads = lines.flatMap(line => headOf(line) ?? []);
+  const haveOwnLines = heads.some((head, i) => follows(head, heads[i - 1]));
+  const read = lines.map(text => ({ text, options: optionsOn(text, haveOwnLines) }));
+
+  // Of two columns that run downwards, each line begins with the next letter.
+  const sequences = [
+    read.flatMap(({ options }) => options),
+    read.flatMap(({ options }) => options.slice(0, 1)),
+  ];
+  const inOrder = sequences.flatMap(list =>
+    list.filter((option, i) => follows(option, list[i - 1]) || follows(list[i + 1], option)),
+  );
+  return read.map((line, i) => {
+    const [first] = line.options;
+    const [below] = read[i + 1]?.options ?? [];
+    const looksAlike = inOrder.some(({ shape }) => shape === first?.shape);
+    // Right above the first option stands the question.
+    const isQuestion = first?.label !== 'a' && below?.label === 'a' && below.shape === first?.shape;
+    const isOption = line.options.some(option => inOrder.includes(option)) || (looksAlike && !isQuestion);
+    return isOption ? line : { ...line, options: [] };
   });
 }
 
-/** `below` is the letter that begins the next line: within this one it is text. */
-function optionsOn(line: string, mayShare: boolean, below?: string): Option[] {
+/** "أ. فيتامين ب. المركب" is one option where "ب." has a line of its own. */
+function optionsOn(line: string, haveOwnLines: boolean): Option[] {
   const [head, ...others] = markersIn(line);
-  if (!head) return [];
+  if (head?.at !== 0) return [];
   const markers = [head];
   for (const marker of others) {
-    const last = markers.at(-1)?.key ?? '';
-    // Two columns may run downwards.
-    const isColumn = marker.key > last && /(\t|\s{2})$/.test(line.slice(0, marker.at));
-    const looksAlike = marker.shape === head.shape && marker.key !== below;
-    if (mayShare && looksAlike && (follows(marker.key, last) || isColumn)) markers.push(marker);
+    const last = markers.at(-1) ?? head;
+    const looksAlike = marker.shape === head.shape && marker.label >= last.label;
+    const isApart = marker.shape.endsWith(')') || /(\t|\s{2})$/.test(line.slice(0, marker.at));
+    if (looksAlike && marker.at > last.end && (isApart || !haveOwnLines)) markers.push(marker);
   }
   return markers.map((marker, place) => ({
     ...marker,
+    key: marker.label,
     text: line.slice(marker.end, markers[place + 1]?.at).trim(),
   }));
 }

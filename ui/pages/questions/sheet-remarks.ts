@@ -28,12 +28,20 @@ export function answerIn(line: string) {
 
 export const namesLetter = (line: string) => ANSWER_LETTER.test(answerIn(line) ?? '');
 
-/** None where the letter means one option and the words another: "a) Cairo" for b, or "A" where b is vitamin A. */
+/**
+ * None where two options have that letter, or where it means one option and the words another: "a) Cairo" for b, or "A"
+ * where b is vitamin A.
+ */
 export function keyMeant(answer: string, options: Option[]) {
   const [, letter, words] = ANSWER_LETTER.exec(answer) ?? [];
-  const named = options.find(({ text }) => fold(text) === fold(words || answer))?.key;
-  const key = letter ? latin(letter) : named;
-  return named && named !== key ? undefined : key;
+  const optionWith = (said: string) => options.find(({ text }) => fold(text) === fold(said));
+  const whole = optionWith(answer);
+  if (!letter || (whole && words)) return whole?.key; // "د. زويل" is a name
+  const label = latin(letter);
+  const named = words ? optionWith(words) : whole;
+  if (named) return named.label === label ? named.key : undefined;
+  const keys = options.filter(option => option.label === label).map(({ key }) => key);
+  return new Set(keys).size > 1 ? undefined : (keys[0] ?? label);
 }
 
 export function marksIn(line: string) {

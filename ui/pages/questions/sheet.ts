@@ -2,17 +2,25 @@ import { latinDigits } from '../../../common/digits.ts';
 import { withoutUnseen } from '../../../common/input.ts';
 import { fold } from '../../../common/search.ts';
 import { BARE_KEYS, blocksOf, isArabic, LETTERED, linesOf, TEXT_SIGN } from './bulk-mcq.ts';
-import { headOf, LETTER, type Line, latin, type Option, readLetters } from './sheet-letters.ts';
+import {
+  headOf,
+  LETTER,
+  type Line,
+  type Option,
+  readLetters,
+  STAR,
+  withOptionsBelow,
+} from './sheet-letters.ts';
 import { answerIn, isOfMarks, isRemark, keyMeant, marksIn, namesLetter } from './sheet-remarks.ts';
 
 /*
  * What is taken for granted about a teacher's sheet, in the order in which it is read:
  *
- * 1. Unseen marks of direction mean nothing. Arabic letters and digits stand for Latin ones, a tick behind a line for a
- *    star.
- * 2. Answers listed at its end are as many as its questions, and in their order.
+ * 1. Unseen marks of direction mean nothing. Arabic letters and digits stand for Latin ones, a tick for a star.
+ * 2. Answers listed at its end have the numbers of its questions. Where these have none, they are as many, in their order.
  * 3. An empty line parts two questions, and so do numbers that count on. A table has a question in each row.
- * 4. Options have letters in order, from a on, or none at all. They share a line where their letters look alike.
+ * 4. Options have letters where two in a row occur, and each keeps its own, also after a gap or as the second of its
+ *    kind. They share a line where their letters look alike.
  * 5. Letters that begin anew belong to another question, unless it is the same one in the other language.
  * 6. A question comes first, then its options. A line without a letter belongs to the option above it, and below the
  *    last one to the question.
@@ -29,10 +37,6 @@ interface Question {
   marks?: string;
 }
 
-/** Beside a cross it may be an answer itself. */
-const TICK = /(?<=\S)[^\S\n]+[✓✔✅]\uFE0F?[^\S\n]*$/gmu;
-const withStars = (sheet: string) => (/[✗✘❌]/.test(sheet) ? sheet : sheet.replace(TICK, ' *'));
-
 const LISTED = String.raw`(\p{Nd}+)[\s).:–-]*${LETTER}`;
 /** "الإجابات: 1- أ 2- ب" below the last question. */
 const ANSWER_LIST = new RegExp(
@@ -42,23 +46,27 @@ const ANSWER_LIST = new RegExp(
 
 /** A teacher's sheet as `parseBulkMcq` reads it: with Latin letters, each on a line of its own, and an answer line. */
 export function plainSheet(sheet: string) {
-  const text = withStars(withoutUnseen(sheet).trimEnd());
+  const text = withoutUnseen(sheet).trimEnd();
   const [list = ''] = ANSWER_LIST.exec(text) ?? [];
   const blocks = blocksOf(text.slice(0, text.length - list.length));
-  const questions = blocks.flatMap(block => questionsIn(linesOf(block)));
+  const questions = blocks.flatMap(block => questionsIn(linesOf(block).flatMap(withOptionsBelow)));
   return withListed(questions, list).map(written).join('\n\n');
 }
 
+/** The list's numbers are those of the questions. Where these have none, it names them all in their order. */
 function withListed(questions: Question[], list: string) {
   const listed = [...list.matchAll(new RegExp(LISTED, 'giu'))];
+  const letters = new Map(listed.map(([, number = '', letter]) => [Number(latinDigits(number)), letter]));
   const asked = questions.filter(({ options }) => options.length > 1);
-  const isWhole =
-    listed.length === asked.length &&
-    listed.every(([, number = ''], i) => Number(latinDigits(number)) === i + 1);
-  if (!isWhole) return questions;
-  return questions.map(question => {
-    const letter = listed[asked.indexOf(question)]?.[2];
-    return { ...question, answer: question.answer ?? (letter && latin(letter)) };
+  const own = questions.map(({ texts }) => numberOf(texts[0]));
+  const areNumbered = own.some(number => letters.has(number));
+  const numbers = areNumbered ? own : questions.map(question => asked.indexOf(question) + 1);
+  if (listed.length !== (areNumbered ? letters.size : asked.length)) return questions;
+  return questions.map((question, i) => {
+    const number = numbers[i] ?? 0;
+    const isOne = number > 0 && numbers.indexOf(number) === numbers.lastIndexOf(number);
+    const letter = isOne && !question.answer && letters.get(number);
+    return letter ? { ...question, answer: keyMeant(letter, question.options) } : question;
   });
 }
 
@@ -87,11 +95,13 @@ function cellsOf(line: string) {
 
 const NUMBER = /^\(?(\p{Nd}+)\s*[).–-](?=\s|\P{Nd})/u;
 
+const numberOf = (line = '') => Number(latinDigits(NUMBER.exec(line)?.[1] ?? ''));
+
 /** Numbers that leave no room for options between them are those of the options. */
 function startsByNumber(lines: string[]) {
   const found = lines.flatMap((line, at) => {
-    const number = NUMBER.exec(line)?.[1];
-    return number ? { at, number: Number(latinDigits(number)) } : [];
+    const number = numberOf(line);
+    return number ? { at, number } : [];
   });
   const countOn = found.every(({ at, number }, i) => {
     const last = found[i - 1];
@@ -103,25 +113,43 @@ function startsByNumber(lines: string[]) {
 /** With the text above them. The letters of both languages may also take turns. */
 function startsByLetter(lines: Line[]) {
   const starts = [0];
-  const seen = new Set<string>();
+  let above: Option[] = [];
   let textAt = 0;
   for (const [i, { text, options }] of lines.entries()) {
-    const slots = options.map(option => option.key + isArabic(option.text));
-    const isAnew = slots.some(slot => seen.has(slot)) || (seen.size > 0 && textAt < i);
-    if (options[0]?.key === 'a' && isAnew) {
+    const [first] = options;
+    const isOtherList = above.some(other => isSameLetter(other, first) && other.shape !== first?.shape);
+    if (first?.label === 'a' && above.length > 0 && (textAt < i || isOtherList)) {
       starts.push(textAt);
-      seen.clear();
+      above = [];
     }
-    for (const slot of slots) seen.add(slot);
+    above.push(...options);
     if (options.length > 0 || isRemark(text)) textAt = i + 1;
   }
-  return starts;
+  // "(ب) علل" below the last option begins a section.
+  const sectionAt = lines.findIndex(({ text }, i) => i >= textAt && headOf(text));
+  return above.length > 0 && sectionAt > 0 ? [...starts, sectionAt] : starts;
+}
+
+/** In one language: the same letter in the other belongs to a translation. */
+const isSameLetter = (one: Option, other?: Option) =>
+  one.label === other?.label && isArabic(one.text) === isArabic(other.text);
+
+/** Two options that were given one letter are stored under two. */
+function withKeys(options: Option[]) {
+  const taken = new Set(options.map(({ label }) => label));
+  return options.map((option, i) => {
+    const isRepeated = options.slice(0, i).some(other => isSameLetter(other, option));
+    const free = [...BARE_KEYS].find(key => key > option.label && !taken.has(key));
+    if (!isRepeated || !free) return option;
+    taken.add(free);
+    return { ...option, key: free };
+  });
 }
 
 function readQuestion(lines: Line[]): Question {
   const firstAt = lines.findIndex(({ options }) => options.length > 0);
   const lastAt = lines.findLastIndex(({ options }) => options.length > 0);
-  if (new Set(lines.flatMap(({ options }) => options.map(({ key }) => key))).size < 2) return readBare(lines);
+  if (firstAt < 0) return readBare(lines);
 
   const texts: string[] = [];
   const options: Option[] = [];
@@ -134,8 +162,8 @@ function readQuestion(lines: Line[]): Question {
     if (last && i < lastAt) options.splice(-1, 1, wrapped(last, line.text));
     else texts.push(line.text);
   }
-  options.sort((one, other) => one.key.localeCompare(other.key));
-  return withAnswer({ lines, texts, options });
+  options.sort((one, other) => one.label.localeCompare(other.label));
+  return withAnswer({ lines, texts, options: withKeys(options) });
 }
 
 /** An option over two lines. Its star may stand at the end of either. */
@@ -148,7 +176,10 @@ function readBare(lines: Line[]): Question {
   const [question, ...others] = lines.map(({ text }) => text);
   const options = others
     .filter(text => !isRemark(text))
-    .map((text, i) => ({ key: BARE_KEYS.charAt(i), text, shape: '', isStarred: false }));
+    .map((text, i) => {
+      const key = BARE_KEYS.charAt(i);
+      return { label: key, key, text, shape: '', isStarred: false };
+    });
   return withAnswer({ lines, texts: question ? [question] : [], options });
 }
 
@@ -183,7 +214,8 @@ function isTranslation(one: Question, other: Question) {
 }
 
 /** A star that is all its text stays. */
-const withoutStar = (text: string) => text.replace(/^\*\s*(?=\S)|(?<=\S)\s*\*$/, '');
+const STAR_OF_TEXT = new RegExp(String.raw`^${STAR}\s*(?=\S)|(?<=\S)\s*${STAR}$`, 'u');
+const withoutStar = (text: string) => text.replace(STAR_OF_TEXT, '');
 
 function withAnswer(question: Question): Question {
   const { texts, options } = question;
