@@ -52,7 +52,7 @@ test.for([
   ['ملاحظات لولي الأمر', 'parent_notes'],
   ['موبايل 2', 'phone'],
   ['رقم', undefined],
-  ['الطالب', 'full_name'],
+  ['الطالب', undefined],
   ['ولي الأمر', undefined],
   ['رقم الصف', undefined],
   ['الاسم والصف', undefined],

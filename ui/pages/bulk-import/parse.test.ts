@@ -144,6 +144,15 @@ test.for<[title: string, rows: unknown[][], merged: string[], values: object]>([
     { full_name: 'علي', grade: 'أولى' },
   ],
   [
+    'cells that could be headings',
+    [
+      ['الاسم', 'النوع', 'الصلة'],
+      ['علي', 'طالب', 'الأب'],
+    ],
+    [],
+    { full_name: 'علي' },
+  ],
+  [
     'two lines of headings',
     [
       ['اسم الطالب', 'بيانات ولي الأمر', '', '', 'التليفون'],

@@ -25,7 +25,6 @@ const sensesOf = (heading: string) =>
 
 /** What a heading asks for, and the columns that hold it of the student and of his parents. */
 const COLUMNS: Record<string, [ofStudent: string, ofParent?: string]> = {
-  '': ['full_name'],
   name: ['full_name'],
   phone: ['phone', 'parent_phone'],
   'number phone': ['phone', 'parent_phone'],
@@ -57,5 +56,5 @@ function meant(words: string[]): Meaning | undefined {
   const asked = [...senses].sort().join(' ');
   const keys = COLUMNS[asked];
   if (!keys || (!isOfSomebody && asked === 'number')) return;
-  return { key: keys[isOfParent ? 1 : 0], isVague: ['', 'number', 'stage'].includes(asked) };
+  return { key: keys[isOfParent ? 1 : 0], isVague: ['number', 'stage'].includes(asked) };
 }
