@@ -6,7 +6,7 @@ import { runningGroups } from '../lib/enrolment/seats.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { register } from '../lib/registry.ts';
 import { type AsShown, countWhere, listed, ofTenant, referredBy } from '../lib/rows.ts';
-import { shown, storedForBranch } from '../lib/students/shown.ts';
+import { ofBranch, shown } from '../lib/students/shown.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions: sessions, bookingRequests, groups } = schema;
 const { branches, semesters, students, subjects, subjectTeachers, subscriptions, teachers } = schema;
@@ -139,12 +139,12 @@ const NO_TOTALS = {
 async function countTotals(ctx: SessionContext, scope: ReportScope, groupIds?: string[]) {
   const db = getDb();
   const { branchId, asShown } = scope;
-  const ofBranch = groupsIn(ctx, { branchId, asShown });
+  const hasGroup = groupsIn(ctx, { branchId, asShown });
   const distinctInBranch = (column: PgColumn) =>
     sql`${db
       .select({ count: countDistinct(column) })
       .from(groups)
-      .where(ofBranch)}`.mapWith(Number);
+      .where(hasGroup)}`.mapWith(Number);
   const held = and(ofTenant(ctx, sessions), groupIds && inArray(sessions.groupId, groupIds));
   const heldIds = db.select({ id: sessions.id }).from(sessions).where(held);
 
@@ -152,7 +152,7 @@ async function countTotals(ctx: SessionContext, scope: ReportScope, groupIds?: s
     .select({
       students: db.$count(
         students,
-        and(asShown ? shown(db, ctx) : ofTenant(ctx, students), storedForBranch(branchId, scope)),
+        and(asShown ? shown(db, ctx) : ofTenant(ctx, students), ofBranch(db, ctx, branchId, scope)),
       ),
       teachers: branchId
         ? distinctInBranch(groups.teacherId)
@@ -162,7 +162,7 @@ async function countTotals(ctx: SessionContext, scope: ReportScope, groupIds?: s
         : db.$count(subjects, and(listed(ctx, subjects, scope), eq(subjects.status, 'active'))),
       groups: db.$count(
         groups,
-        and(ofBranch, asShown ? runningGroups(db, ctx) : eq(groups.status, 'active')),
+        and(hasGroup, asShown ? runningGroups(db, ctx) : eq(groups.status, 'active')),
       ),
       activeSubscriptions: db.$count(
         subscriptions,

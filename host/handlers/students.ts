@@ -19,7 +19,7 @@ import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
 import { findDuplicates, type Phones, rethrowKnown } from '../lib/students/match.ts';
 import { readActiveEnrolments, readProfile } from '../lib/students/profile.ts';
 import { insertStudent, rethrowFriendly, withNormalizedPhones } from '../lib/students/record.ts';
-import { ofBranch, parkedButSeated, shown, storedForBranch } from '../lib/students/shown.ts';
+import { findOfBranch, ofBranch, parkedButSeated, shown } from '../lib/students/shown.ts';
 import { together } from '../lib/together.ts';
 import { finishBeforeEnd } from '../lib/under-way.ts';
 
@@ -43,8 +43,8 @@ export type StudentInput = Pick<Student, 'fullName'> & Partial<Pick<Student, (ty
 
 export const studentOperations = {
   async list(ctx: SessionContext, { branchId, asShown }: { branchId?: string | null } & AsShown = {}) {
-    const isHere = ofBranch(branchId && asId(branchId), { asShown });
-    const [listed, parked] = await Promise.all([
+    const [isHere, listed, parked] = await Promise.all([
+      findOfBranch(getDb(), ctx, branchId && asId(branchId), { asShown }),
       // Once for all branches.
       keepLongList(ctx, 'students', {
         table: students,
@@ -63,7 +63,7 @@ export const studentOperations = {
     page: { limit?: number; offset?: number; branchId?: string | null } & AsShown = {},
   ) {
     const listed = page.asShown ? shown(getDb(), ctx) : inUse(ctx, students);
-    const isHere = storedForBranch(page.branchId && asId(page.branchId), page);
+    const isHere = ofBranch(getDb(), ctx, page.branchId && asId(page.branchId), page);
     return newestFirst(ctx, and(listed, isHere)).limit(limitOf(page.limit, 8)).offset(offsetOf(page.offset));
   },
 

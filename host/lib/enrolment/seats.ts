@@ -1,15 +1,4 @@
-import {
-  and,
-  countDistinct,
-  eq,
-  inArray,
-  isNull,
-  ne,
-  notExists,
-  or,
-  type SQLWrapper,
-  sql,
-} from 'drizzle-orm';
+import { and, countDistinct, eq, inArray, isNull, or, type SQLWrapper, sql } from 'drizzle-orm';
 import { todayUtc } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group, Subscription } from '../../../db/schema/index.ts';
@@ -144,35 +133,13 @@ export async function takeSeat<Admitted>(
   return { enrolment: enrolment as Subscription, group, admitted };
 }
 
-/**
- * Whoever has no branch yet, as after a booking without a group, belongs to that of his group. If he sits in another
- * branch's too, he keeps none, and both find him on their lists.
- */
+/** Whoever has no branch yet, as after a booking without a group, belongs to that of his first group. */
 async function joinBranch(db: Database, ctx: Caller, studentId: string, branchId: string | null) {
   if (!branchId) return;
-  const seatsElsewhere = db
-    .select({ id: subscriptions.id })
-    .from(subscriptions)
-    .innerJoin(groups, referredBy(ctx, groups, subscriptions.groupId))
-    .where(
-      and(
-        ofTenant(ctx, subscriptions),
-        eq(subscriptions.studentId, studentId),
-        eq(subscriptions.status, 'active'),
-        ne(groups.branchId, branchId),
-      ),
-    );
   await db
     .update(students)
     .set({ branchId })
-    .where(
-      and(
-        eq(students.id, studentId),
-        ofTenant(ctx, students),
-        isNull(students.branchId),
-        notExists(seatsElsewhere),
-      ),
-    );
+    .where(and(eq(students.id, studentId), ofTenant(ctx, students), isNull(students.branchId)));
 }
 
 async function readSeats(db: Database, ctx: Caller, { groupId, studentId }: NewEnrolment) {

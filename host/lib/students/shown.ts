@@ -1,8 +1,8 @@
-import { and, eq, inArray, isNotNull, isNull, not, or, type SQL } from 'drizzle-orm';
+import { and, eq, inArray, isNotNull, isNull, ne, not, or, type SQL } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
-import { type AsShown, inUse, ofTenant } from '../rows.ts';
+import { type AsShown, inUse, ofTenant, referredBy } from '../rows.ts';
 
 /* Whom the screens list. */
 
@@ -35,12 +35,48 @@ export async function findHidden(db: Database, ctx: Caller, among: Student[]) {
   return new Set(hidden.map(({ id }) => id));
 }
 
-/** Families' bookings and older imports name no branch: such a student may be any branch's. */
-export const ofBranch =
-  (branchId: string | null | undefined, { asShown }: AsShown) =>
-  (student: Pick<Student, 'branchId'>) =>
-    !branchId || student.branchId === branchId || (asShown && !student.branchId);
+/** Whoever ever sat in one of the branch's groups, whichever branch his record names. */
+const satIn = (db: Database, ctx: Caller, branchId: string) =>
+  inArray(
+    students.id,
+    db
+      .select({ id: subscriptions.studentId })
+      .from(subscriptions)
+      .innerJoin(groups, referredBy(ctx, groups, subscriptions.groupId))
+      .where(and(ofTenant(ctx, subscriptions), eq(groups.branchId, branchId))),
+  );
 
-/** The same, asked of the database. */
-export const storedForBranch = (branchId: string | null | undefined, { asShown }: AsShown) =>
-  branchId ? or(eq(students.branchId, branchId), asShown ? isNull(students.branchId) : undefined) : undefined;
+/**
+ * Whom a branch's lists hold. Families' bookings and older imports name no branch: such a student may be any branch's.
+ */
+export const ofBranch = (
+  db: Database,
+  ctx: Caller,
+  branchId: string | null | undefined,
+  { asShown }: AsShown,
+) =>
+  branchId
+    ? or(
+        eq(students.branchId, branchId),
+        ...(asShown ? [isNull(students.branchId), satIn(db, ctx, branchId)] : []),
+      )
+    : undefined;
+
+/** The same for a list that is at hand: the database only names the few guests from other branches. */
+export async function findOfBranch(
+  db: Database,
+  ctx: Caller,
+  branchId: string | null | undefined,
+  { asShown }: AsShown,
+) {
+  if (!branchId) return () => true;
+  const guests = asShown
+    ? await db
+        .select({ id: students.id })
+        .from(students)
+        .where(and(ofTenant(ctx, students), ne(students.branchId, branchId), satIn(db, ctx, branchId)))
+    : [];
+  const ids = new Set(guests.map(({ id }) => id));
+  return (student: Pick<Student, 'id' | 'branchId'>) =>
+    student.branchId === branchId || (asShown && !student.branchId) || ids.has(student.id);
+}

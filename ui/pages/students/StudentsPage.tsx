@@ -61,10 +61,11 @@ export default function StudentsPage() {
 
   function show(saved: Student) {
     const place = known?.findIndex(({ id }) => id === saved.id) ?? -1;
-    const isHere = !branchId || (saved.branchId ?? branchId) === branchId;
+    // Whoever sat in one of its groups is on a branch's list, though he belongs to another.
+    const isHere = (row: Student) => !branchId || [row.branchId, branchId, null].includes(saved.branchId);
     students.setData(rows =>
       rows.some(({ id }) => id === saved.id)
-        ? rows.flatMap(row => (row.id !== saved.id ? row : isHere ? saved : []))
+        ? rows.flatMap(row => (row.id !== saved.id ? row : isHere(row) ? saved : []))
         : [saved, ...rows],
     );
     if (edited !== 'new') return;
