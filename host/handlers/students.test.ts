@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { schema } from '../../db/client.ts';
 import { asOneTransaction } from '../../db/connection.ts';
+import { createRandom } from '../../local/sample/random.ts';
 import { ALPHA, BETA, startCentre } from '../../tests/support/centre.ts';
 
 const { ground, host, api, make, query, hostOf } = await startCentre();
@@ -54,6 +55,12 @@ test('duplicates are found by the same number in any form, the likeliest first',
     { fullName: 'sister', matchKind: 'parent_phone' },
   ]);
   expect((await api.students.checkDuplicate({ parentPhone })).matches).toHaveLength(2);
+
+  const filler = '01000000000';
+  for (let i = 0; i < 300; i++) await make.student({ phone: null, parentPhone: filler });
+  await make.student({ fullName: 'he', phone: '01055500009', parentPhone: filler });
+  const [first] = (await api.students.checkDuplicate({ phone: '01055500009', parentPhone: filler })).matches;
+  expect(first).toMatchObject({ fullName: 'he', matchKind: 'both' });
   expect(await api.students.checkDuplicate({ phone: '123' })).toEqual({ matches: [] });
 });
 
@@ -98,6 +105,36 @@ test('lists can also hold whom no branch has, and whom a booking knew although h
   ]);
   const found = async (only?: { asShown: true }) => (await api.search.global('Stray', only)).students;
   expect([await found(), await found({ asShown })]).toMatchObject([{ length: 3 }, { length: 4 }]);
+});
+
+test('whoever ever sat in a branch is on its list, whatever the order', async () => {
+  const random = createRandom('branches');
+  const branches = [];
+  for (const name of ['Dokki', 'Maadi', 'Giza']) branches.push(await make.row(schema.branches, { name }));
+  const wanderers = [];
+  for (let i = 0; i < 12; i++) {
+    const home = random.pick([null, ...branches]);
+    const { id } = await make.student({ fullName: `Wanderer ${i}`, branchId: home?.id ?? null });
+    const ofHis = new Set(home && [home.id]);
+    for (let seats = random.int(0, 3); seats; seats--) {
+      const branchId = random.pick(branches).id;
+      const { id: groupId } = await make.group({ branchId });
+      const seat = await api.subscriptions.create({ studentId: id, groupId });
+      if (random.chance(0.5)) await api.subscriptions.updateStatus(seat.id, 'cancelled');
+      ofHis.add(branchId);
+    }
+    wanderers.push({ id, ofHis });
+  }
+  for (const { id: branchId } of branches) {
+    const expected = wanderers.filter(({ ofHis }) => !ofHis.size || ofHis.has(branchId)).map(({ id }) => id);
+    const lists = [api.students.list, api.students.listRecent].map(async list =>
+      (await list({ branchId, asShown: true, limit: 200 }))
+        .filter(({ fullName }) => fullName.startsWith('Wanderer'))
+        .map(({ id }) => id)
+        .sort(),
+    );
+    expect(await Promise.all(lists)).toEqual([expected.sort(), expected.sort()]);
+  }
 });
 
 test('the profile gathers enrolments by subject, those still attended first', async () => {

@@ -1,4 +1,4 @@
-import { and, or } from 'drizzle-orm';
+import { and, or, sql } from 'drizzle-orm';
 import { normalizePhone } from '../../../common/phone.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
@@ -69,6 +69,10 @@ export async function findDuplicates(db: Database, ctx: Caller, phones: Phones, 
   const household = normalizePhone(phones.parentPhone);
   if (!own && !household) return [];
 
+  const matches = [
+    own ? mayBeAmong('phone', [own]) : undefined,
+    household ? mayBeAmong('parentPhone', [household]) : undefined,
+  ].filter(match => match !== undefined);
   const { id, fullName, phone, parentPhone, phoneNormalized, parentPhoneNormalized } = students;
   const { grade, email, createdAt } = students;
   const found = await db
@@ -84,16 +88,9 @@ export async function findDuplicates(db: Database, ctx: Caller, phones: Phones, 
       createdAt,
     })
     .from(students)
-    .where(
-      and(
-        asShown ? shown(db, ctx) : inUse(ctx, students),
-        or(
-          own ? mayBeAmong('phone', [own]) : undefined,
-          household ? mayBeAmong('parentPhone', [household]) : undefined,
-        ),
-      ),
-    )
-    .orderBy(createdAt)
+    .where(and(asShown ? shown(db, ctx) : inUse(ctx, students), or(...matches)))
+    // The likeliest first here too, or hundreds with the same filler would leave no room for him.
+    .orderBy(...matches.map(match => sql`(${match}) is not true`), createdAt)
     .limit(MOST_READ);
   const byKind = Map.groupBy(found, student => {
     const isOwn = own && normalizePhone(student.phone) === own;
