@@ -145,6 +145,34 @@ test('two desks that import a long list in opposite orders don’t block each ot
   expect(results.map(({ successCount }) => successCount).sort()).toEqual([0, 1200]);
 });
 
+test('what two desks import at once, or a desk approves meanwhile, is there once', async () => {
+  const second = await hostOf('admin@alpha.test');
+  const { name: subject, level } = await make.subject({ level: 'أولى' });
+  const { name: semester } = await make.semester();
+  const stored = async (table: string) => (await query(`select from ${table}`)).length;
+  const sheets = {
+    subjects: [{ name: 'كيمياء', level: level ?? '' }],
+    groups: [{ name: 'السبت', capacity: '20', subject, semester }],
+    students: [{ full_name: 'سلمى عادل', parent_phone: '01001234567' }],
+  };
+  for (const [method, rows] of Object.entries(sheets) as [keyof typeof sheets, Record<string, string>[]][]) {
+    const before = await stored(method);
+    const imports = [api, second.api].map(desk => desk.bulkImport[method]({ rows, onlyNew: true }));
+    const results = await Promise.all(imports);
+    expect(results.map(({ successCount }) => successCount).sort()).toEqual([0, 1]);
+    expect(await stored(method)).toBe(before + 1);
+  }
+
+  const child = { studentName: 'نور ماجد', parentPhone: '+201001234568' };
+  const { id } = await make.row(schema.bookingRequests, child);
+  const rows = [{ full_name: 'نور ماجد', parent_phone: '01001234568' }];
+  await Promise.all([
+    second.api.bookingRequests.approve(id),
+    api.bulkImport.students({ rows, onlyNew: true }),
+  ]);
+  expect(await query("select from students where full_name = 'نور ماجد'")).toHaveLength(1);
+});
+
 test('a long import that is under way is hidden with the rest when the centre switches its wording', async ({
   onTestFinished,
 }) => {

@@ -3,7 +3,7 @@ import { type Database, schema } from '../../db/client.ts';
 const { centerSettings } = schema;
 
 /** What a centre's computers do one after the other. Each has a row of its own: an import can take half a minute. */
-type Matter = 'import' | 'booking_otp' | 'new_student' | 'settlement';
+export type Matter = 'import' | 'booking_otp' | 'new_student' | 'settlement';
 
 /**
  * Waits until no other transaction of the centre is at the same matter, and keeps the turn until this one ends.

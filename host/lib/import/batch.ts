@@ -1,7 +1,7 @@
 import { type Database, getDb, OutcomeUnknownError, StatementError } from '../../../db/client.ts';
 import { type ErrorReply, serializeError } from '../errors.ts';
 import { type Details, type Reason, reasonOf, refused } from '../reasons.ts';
-import { takeTurn } from '../turns.ts';
+import { type Matter, takeTurn } from '../turns.ts';
 
 /** One row of a sheet: its cells by column key. */
 export type SheetRow = Record<string, unknown>;
@@ -19,6 +19,8 @@ export interface Importer<V> {
   read(row: SheetRow): V;
   /** Stores them all or fails. It may instead pass some over, and then answers why. */
   insert(db: Database, values: V[]): Promise<Map<V, Error> | undefined>;
+  /** What else makes such rows, and waits meanwhile. */
+  turns?: Matter[];
 }
 
 export function reject(message: string, reason: Reason = 'invalid_value', details?: Details): never {
@@ -29,11 +31,15 @@ type Queued<V> = { rowNum: number; values: V };
 
 const PORTION = 500;
 
-/** Every row is kept or refused on its own; those that are kept are committed together. */
+/**
+ * Every row is kept or refused on its own; those that are kept are committed together. `findKnown` tells which of the
+ * rows somebody else has stored meanwhile.
+ */
 export async function importRows<V>(
   tenantId: string,
   rows: SheetRow[],
-  { read, insert }: Importer<V>,
+  { read, insert, turns = [] }: Importer<V>,
+  findKnown: (db: Database) => Promise<unknown[]> = async () => [],
 ): Promise<ImportResult> {
   const failures: RowFailure[] = [];
   const fail = (rowNum: number, error: unknown) => failures.push({ rowNum, ...serializeError(error) });
@@ -75,8 +81,16 @@ export async function importRows<V>(
   try {
     await getDb().transaction(async db => {
       // Two desks with the same long list would block each other, portion by portion: one waits for the other.
-      await takeTurn(db, tenantId, 'import');
-      await store(db, queue, PORTION);
+      for (const matter of ['import', ...turns] as const) await takeTurn(db, tenantId, matter);
+      const known = await findKnown(db);
+      const isKnown = ({ rowNum }: Queued<V>) => Boolean(known[rowNum - 2]);
+      for (const { rowNum } of queue.filter(isKnown))
+        fail(rowNum, refused('changed_meanwhile', 'Somebody else has just stored the same'));
+      await store(
+        db,
+        queue.filter(row => !isKnown(row)),
+        PORTION,
+      );
     });
     return { successCount: rows.length - failures.length, failures };
   } catch (error) {

@@ -42,6 +42,7 @@ export function studentImporter(
         notes: text(row.notes) || null,
         parentNotes: text(row.parent_notes ?? row.parentNotes) || null,
       }),
+    turns: ['new_student'],
     // Duplicates are the rule here, since a corrected sheet is imported again: they must not cost a round trip each.
     async insert(db, values) {
       const stored = await db

@@ -1,7 +1,7 @@
 import { and, eq, isNotNull, isNull, or, sql } from 'drizzle-orm';
 import { normalizePhone } from '../../../common/phone.ts';
 import { fold } from '../../../common/search.ts';
-import { getDb, schema } from '../../../db/client.ts';
+import { type Database, getDb, schema } from '../../../db/client.ts';
 import { runningGroups } from '../enrolment/seats.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
@@ -46,7 +46,7 @@ export async function recognizeRows(
   branchId: string | null,
 ): Promise<Recognized> {
   const { values, unknownLevels } = await spellAsStored(requireTenant(ctx), method, rows);
-  const known = await findKnown(ctx, method, values, branchId);
+  const known = await findKnown(getDb(), ctx, method, values, branchId);
   const repeats = findRepeats(method, values);
   return {
     rows: values.map((cells, i) => ({
@@ -113,23 +113,25 @@ const namesIn = (column: string, cell = '') =>
 
 type Known = 'shown' | 'parked' | false | undefined;
 
-async function findKnown(
+/** Which rows the centre has already. */
+export async function findKnown(
+  db: Database,
   ctx: SessionContext,
   method: ImportMethod,
   rows: Cells[],
   branchId: string | null,
 ): Promise<Known[]> {
   if (method === 'students') {
-    const known = (await findKnownStudents(getDb(), ctx, rows.map(childIn))).map(found => found.known[0]);
+    const known = (await findKnownStudents(db, ctx, rows.map(childIn))).map(found => found.known[0]);
     const hidden = await findHidden(
-      getDb(),
+      db,
       ctx,
       known.filter(one => one !== undefined),
     );
     return known.map(one => one && (hidden.has(one.id) ? 'parked' : 'shown'));
   }
-  const stored = Map.groupBy(await STORED[method](ctx, branchId), ({ name }) => fold(name));
-  const parkedEmails = method === 'teachers' ? await findParkedEmails(ctx) : new Set();
+  const stored = Map.groupBy(await STORED[method](db, ctx, branchId), ({ name }) => fold(name));
+  const parkedEmails = method === 'teachers' ? await findParkedEmails(db, ctx) : new Set();
   const isShown = (row: Cells) =>
     stored
       .get(fold(row.name ?? ''))
@@ -145,9 +147,9 @@ async function findKnown(
 }
 
 /** An e-mail belongs to one teacher, whichever wording he went with. */
-async function findParkedEmails(ctx: SessionContext) {
+async function findParkedEmails(db: Database, ctx: SessionContext) {
   const { email, archivedForVerticalSwitchAt: parkedAt } = teachers;
-  const found = await getDb()
+  const found = await db
     .select({ email })
     .from(teachers)
     .where(and(ofTenant(ctx, teachers), isNotNull(parkedAt), isNotNull(email)));
@@ -166,12 +168,12 @@ type Stored = { name: string; [column: string]: unknown };
 /** The rows that are there, by the columns of their sheet. */
 const STORED: Record<
   Exclude<ImportMethod, 'students'>,
-  (ctx: SessionContext, branchId: string | null) => Promise<Stored[]>
+  (db: Database, ctx: SessionContext, branchId: string | null) => Promise<Stored[]>
 > = {
-  teachers: ctx => getDb().select().from(teachers).where(inUse(ctx, teachers)),
+  teachers: (db, ctx) => db.select().from(teachers).where(inUse(ctx, teachers)),
 
-  subjects: ctx =>
-    getDb()
+  subjects: (db, ctx) =>
+    db
       .select({
         name: subjects.name,
         level: subjects.level,
@@ -185,8 +187,8 @@ const STORED: Record<
       .groupBy(subjects.id),
 
   /** Two branches may well have the same groups. */
-  groups: (ctx, branchId) =>
-    getDb()
+  groups: (db, ctx, branchId) =>
+    db
       .select({
         name: groups.name,
         capacity: groups.capacity,
@@ -195,7 +197,7 @@ const STORED: Record<
         semester: semesters.name,
         gender: groups.gender,
         // The last seat's booking closes a group as well, which is no word of the sheet's.
-        status: sql<string>`case when ${runningGroups(getDb(), ctx)} then 'active' else 'inactive' end`,
+        status: sql<string>`case when ${runningGroups(db, ctx)} then 'active' else 'inactive' end`,
       })
       .from(groups)
       .leftJoin(subjects, eq(subjects.id, groups.subjectId))

@@ -55,7 +55,7 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
       // A try whose answer was lost, or another desk, may have stored some since.
       const current = await recognizeSheet(shown, config, branchFilter);
       setSheet(current);
-      return submitImportRows(config, choose(current), branchFilter);
+      return submitImportRows(config, choose(current), { branchId: branchFilter, onlyNew: !withDoubles });
     },
     {
       after(answer) {
@@ -116,11 +116,11 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
 async function submitImportRows(
   { importMethod, impliedBy }: BulkImportConfig,
   rows: ParsedRow[],
-  branchId?: string,
+  where: { branchId?: string; onlyNew: boolean },
 ): Promise<ImportResult> {
   const { successCount, failures } = await api.bulkImport[importMethod]({
     rows: rows.map(({ values }) => ({ ...values, ...impliedBy?.(values) })),
-    branchId,
+    ...where,
   });
   // The host tells a lost database as the fault of one row. The preview stays, to be sent again.
   if (successCount === 0 && failures.some(isLostConnection)) refuse('toasts.network_error');
