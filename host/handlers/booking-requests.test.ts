@@ -240,6 +240,20 @@ describe('one child, one seat', () => {
     expect([await seatsOf(from), await seatsOf(to)]).toEqual([0, 1]);
   });
 
+  test.each(['enrolment', 'group'])(
+    'a cancellation ends the seat after a transfer whose first %s is deleted',
+    async what => {
+      const [from, to] = [await make.group(), await make.group()];
+      const { subscriptionId, cancelToken } = await book(from, {});
+      const first = subscriptionId ?? '';
+      await api.subscriptions.transfer({ subscriptionId: first, targetGroupId: to.id });
+      if (what === 'group') await api.groups.delete(from.id);
+      else await api.subscriptions.delete(first);
+      await cancel({ token: cancelToken });
+      expect(await seatsOf(to)).toBe(0);
+    },
+  );
+
   test('a cancellation also ends the seat of a child whom staff took back after days', async () => {
     const group = await make.group();
     const { subscriptionId, cancelToken } = await book(group, {});
@@ -293,6 +307,10 @@ describe('one child, one seat', () => {
       expect(await rowOf('groups', booked.group)).toMatchObject({ status: 'active' });
     }
 
+    const past = await make.group();
+    const missed = await ask(past);
+    await query('update semesters set end_date = current_date - 2 where id = $1', [past.semesterId]);
+    await expect(approve(missed.id)).rejects.toMatchObject({ reason: 'term_over' });
     const late = await ask(target);
     await api.groups.archive(target.id);
     await expect(approve(late.id)).rejects.toThrow('Requested group no longer exists');
@@ -504,6 +522,26 @@ describe('a prepaid code', () => {
     expect(await refusals(twenty(() => payWith(code, group)))).toHaveLength(19);
     expect(await seatsOf(group)).toBe(1);
     expect(await rowOf('booking_codes', code)).toMatchObject({ status: 'used', used_count: 1 });
+  });
+
+  test('whose booking lost its answer gives it to the same family at the next try, and to nobody else', async () => {
+    const [group, code] = [await make.group(), await makeCode()];
+    const child = family();
+    ground.database.breakAt({ at: /commit\0/, loses: 'answer', forGood: true });
+    await expect(payWith(code, group, child)).rejects.toMatchObject({ code: 'OUTCOME_UNKNOWN' });
+    ground.database.resume();
+    const first = await payWith(code, group, child);
+    const [seat] = await query('select attendance_code from subscriptions where group_id = $1', [group.id]);
+    expect(first).toMatchObject({ autoApproved: true, attendanceCode: seat?.attendance_code });
+    expect(await payWith(code, group, child)).toEqual(first);
+    const notices = 'select distinct body from notifications where body like $1';
+    expect(await query(notices, [`%${code.code}%`])).toHaveLength(1);
+    expect(await seatsOf(group)).toBe(1);
+
+    const used = { code: 'BOOKING_CODE_INVALID' };
+    await expect(payWith(code, group, { ...child, studentName: 'Sibling' })).rejects.toMatchObject(used);
+    await cancel({ token: first.cancelToken ?? '' });
+    await expect(payWith(code, group, child)).rejects.toMatchObject(used);
   });
 
   test('is used once when twenty families want the last seat', async () => {

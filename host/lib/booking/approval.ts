@@ -14,7 +14,7 @@ import { ofTenant, referredBy } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
 import { together } from '../together.ts';
 import { buildPublicCancelUrl } from './cancellation.ts';
-import { findEnrolmentsOf } from './outcome.ts';
+import { findSeatOf } from './outcome.ts';
 import { aboutRequest, asStudent, changeRequest, lockRequest, type RequestRow } from './requests.ts';
 import { bookSeat, disableGroupIfFull } from './seat.ts';
 import { generateCancelToken } from './tokens.ts';
@@ -134,23 +134,21 @@ function childAmong(inDoubt: Student[], id: string) {
  * looked for by the booking's seat, and nobody is enrolled.
  */
 async function readOutcome(transaction: Database, ctx: SessionContext, request: RequestRow) {
-  const found = await findEnrolmentsOf(transaction, ctx, request);
-  const last = found.findLast(({ status }) => status === 'active') ?? found.at(-1);
-  const [seat] = last
+  const seat = await findSeatOf(transaction, ctx, request);
+  const [child] = seat
     ? await transaction
-        .select({ enrolment: subscriptions, childsEmail: students.email })
-        .from(subscriptions)
-        .innerJoin(students, referredBy(ctx, students, subscriptions.studentId))
-        .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.id, last.id)))
+        .select({ email: students.email })
+        .from(students)
+        .where(and(ofTenant(ctx, students), eq(students.id, seat.studentId)))
     : [];
   return {
     request,
     // A child without an address was approved without the booking's: nobody has said whose it is.
-    email: seat?.childsEmail ? request.parentEmail : null,
-    studentId: seat?.enrolment.studentId ?? null,
-    enrolment: seat?.enrolment.status === 'active' ? seat.enrolment : null,
+    email: child?.email ? request.parentEmail : null,
+    studentId: seat?.studentId ?? null,
+    enrolment: seat?.status === 'active' ? seat : null,
     cancelToken: request.cancelToken ?? '',
-    groupName: last?.group.name,
+    groupName: seat?.group.name,
   };
 }
 

@@ -1,8 +1,8 @@
-import { and, eq, getTableColumns, gt, inArray, notExists, or, type SQL } from 'drizzle-orm';
+import { and, eq, getTableColumns, inArray, ne, notExists, or, type SQL } from 'drizzle-orm';
 import { today } from '../../../common/day.ts';
 import { isRunning } from '../../../common/group-state.ts';
 import { type Database, schema } from '../../../db/client.ts';
-import { isClosedByBookings, seatedIn } from '../enrolment/seats.ts';
+import { isClosedByBookings } from '../enrolment/seats.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 import { findKnownStudent } from '../students/same-child.ts';
@@ -33,8 +33,8 @@ export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Appro
     .select({ id: subscriptions.studentId })
     .from(subscriptions)
     .where(and(ofTenant(ctx, subscriptions), made));
-  // A later booking for the group has a seat and a cancel link of its own.
-  const ofLater = db
+  // Another booking for the group has a seat and a cancel link of its own.
+  const ofOther = db
     .select({ id: requests.id })
     .from(requests)
     .where(
@@ -42,10 +42,10 @@ export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Appro
         ofTenant(ctx, requests),
         eq(requests.requestedGroupId, subscriptions.groupId),
         eq(requests.reviewedAt, subscriptions.createdAt),
-        gt(requests.reviewedAt, reviewedAt),
+        ne(requests.id, id),
       ),
     );
-  const readSeats = (of: SQL) => readEnrolments(db, ctx, and(of, notExists(ofLater)));
+  const readSeats = (of: SQL) => readEnrolments(db, ctx, and(of, notExists(ofOther)));
   const his = await readSeats(inArray(subscriptions.studentId, whose));
   const first = his.filter(
     one =>
@@ -53,34 +53,20 @@ export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Appro
   );
   if (first.length || !groupId) return withSuccessors(first, his);
 
-  const ids = await recognizeChild(db, ctx, { ...request, groupId }, unclear);
-  if (!ids.length) return [];
-  const all = await readSeats(inArray(subscriptions.studentId, ids));
-  const inGroup = all.filter(one => one.groupId === groupId);
-  const since = inGroup.filter(one => one.createdAt >= createdAt);
-  const later = all.filter(one => one.createdAt >= reviewedAt); // an earlier transfer was no affair of the booking's
-  return withSuccessors(since.length ? since : inGroup, later);
-}
-
-/** Of the children who may be the one, it is whoever sits in the group. Two of them are `unclear`. */
-async function recognizeChild(
-  db: Database,
-  ctx: Caller,
-  request: Applicant & { groupId: string },
-  unclear?: () => never,
-) {
   const { known, inDoubt } = await findKnownStudent(db, ctx, asStudent(request));
-  if (known.length || !inDoubt.length) return known.map(({ id }) => id);
-  const isOne = inArray(
-    subscriptions.studentId,
-    inDoubt.map(({ id }) => id),
+  const ids = (known.length ? known : inDoubt).map(student => student.id);
+  const theirs = ids.length ? await readSeats(inArray(subscriptions.studentId, ids)) : [];
+  // Whoever was transferred there since holds the seat of another booking too.
+  const inGroup = theirs.filter(
+    one => one.groupId === groupId && !(one.successorOf && one.createdAt > reviewedAt),
   );
-  const seated = await db
-    .select({ id: subscriptions.studentId })
-    .from(subscriptions)
-    .where(and(seatedIn(ctx, request.groupId), isOne));
-  if (seated.length > 1) unclear?.();
-  return seated.length === 1 ? seated.map(({ id }) => id) : [];
+  // Where nobody can say which of them he is, he is the one who sits there.
+  const seated = inGroup.filter(one => known.length || one.status === 'active');
+  const children = new Set(seated.map(one => one.studentId));
+  if (!known.length && children.size > 1) return unclear?.() ?? [];
+  const since = seated.filter(one => one.createdAt >= createdAt);
+  const later = theirs.filter(one => children.has(one.studentId) && one.createdAt >= reviewedAt); // an earlier transfer was no affair of the booking's
+  return withSuccessors(since.length ? since : seated, later);
 }
 
 /**
@@ -101,14 +87,16 @@ function withSuccessors(found: Enrolment[], all: Enrolment[]): Enrolment[] {
 }
 
 export function readEnrolments(db: Database, ctx: Caller, which: SQL | undefined) {
-  const { id, groupId, status, createdAt, transferredFromSubscriptionId: successorOf } = subscriptions;
+  const { id, studentId, groupId, status, createdAt, attendanceCode } = subscriptions;
   return db
     .select({
       id,
+      studentId,
       groupId,
       status,
       createdAt,
-      successorOf,
+      attendanceCode,
+      successorOf: subscriptions.transferredFromSubscriptionId,
       group: { ...getTableColumns(groups), closedByBookings: isClosedByBookings(db, ctx) },
       lastDay: semesters.endDate,
     })
@@ -116,6 +104,12 @@ export function readEnrolments(db: Database, ctx: Caller, which: SQL | undefined
     .innerJoin(groups, referredBy(ctx, groups, groupId))
     .leftJoin(semesters, referredBy(ctx, semesters, groups.semesterId))
     .where(and(ofTenant(ctx, subscriptions), which));
+}
+
+/** The seat that a booking has now, or had last. */
+export async function findSeatOf(db: Database, ctx: Caller, request: Approved) {
+  const found = await findEnrolmentsOf(db, ctx, request);
+  return found.findLast(({ status }) => status === 'active') ?? found.at(-1);
 }
 
 /** An approved request stands in the way of the next as long as the child holds its seat. */

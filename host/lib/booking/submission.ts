@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { and, eq } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { BookingRequest, Student } from '../../../db/schema/index.ts';
@@ -7,15 +8,17 @@ import { lockGroups } from '../enrolment/seats.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { MANAGING_ROLES, notifyByRoles } from '../notifications/inbox.ts';
 import { codedError } from '../reasons.ts';
-import { assertOwnReferences, fieldsOf } from '../rows.ts';
+import { assertOwnReferences, fieldsOf, ofTenant } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
+import { isSameChild } from '../students/same-child.ts';
 import { isBookingOtpRequired, refuseRepeats, spendVerifiedToken } from './gates.ts';
+import { findSeatOf } from './outcome.ts';
 import { claimUse, findUsableCode } from './prepaid-code.ts';
 import { aboutRequest, asStudent } from './requests.ts';
 import { bookSeat, disableGroupIfFull } from './seat.ts';
 import { generateCancelToken } from './tokens.ts';
 
-const { bookingRequests: requests, groups, subjects } = schema;
+const { activityLog, bookingRequests: requests, groups, subjects } = schema;
 const GENDERS = ['male', 'female'] as const;
 const NOTICE = { type: 'booking_request', link: '/booking-requests' } as const;
 
@@ -57,11 +60,19 @@ export async function submitRequest(input: BookingInput): Promise<Submitted> {
     : null;
 
   const wish = readWish(input, tenantId, parentEmail);
-  await refuseRepeats(db, wish);
   const payment = fieldsOf(input, PAYMENT_FIELDS);
-  return payment.paymentMethod === 'booking_code'
-    ? bookWithCode(wish, payment.paymentReference)
-    : queueForReview(wish, payment);
+  if (payment.paymentMethod !== 'booking_code') {
+    await refuseRepeats(db, wish);
+    return queueForReview(wish, payment);
+  }
+  try {
+    await refuseRepeats(db, wish);
+    return await bookWithCode(wish, payment.paymentReference);
+  } catch (error) {
+    const first = await findFirst(db, wish, payment.paymentReference).catch(() => undefined);
+    if (!first) throw error;
+    return first;
+  }
 }
 
 const lowered = (sent: unknown) => String(sent).trim().toLowerCase();
@@ -145,6 +156,36 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
 
   await tellOfCodeBooking(answer, code, inDoubt);
   return answer;
+}
+
+/**
+ * The same child's booking with the same code. Its answer was lost on the way, or nobody would send it again: the
+ * family has paid, and waits for the code of the roll calls.
+ */
+async function findFirst(db: Database, wish: Wish, typedCode: unknown): Promise<Submitted | undefined> {
+  const code = String(typedCode ?? '').trim();
+  const paidFor = await db
+    .select()
+    .from(requests)
+    .where(
+      and(
+        ofTenant(null, requests),
+        eq(requests.status, 'approved'),
+        eq(requests.paymentMethod, 'booking_code'),
+        eq(requests.paymentReference, code),
+        wish.requestedGroupId ? eq(requests.requestedGroupId, wish.requestedGroupId) : undefined,
+      ),
+    );
+  const first = paidFor.find(request => isSameChild(asStudent(request), asStudent(wish)));
+  if (!first) return;
+  const seat = await findSeatOf(db, null, first);
+  if (first.requestedGroupId && seat?.status !== 'active') return;
+  const isTold = await db.$count(
+    activityLog,
+    and(ofTenant(null, activityLog), eq(activityLog.resourceId, first.id)),
+  );
+  if (!isTold) await tellOfCodeBooking(first, code, []);
+  return { ...first, attendanceCode: seat?.attendanceCode ?? null, autoApproved: true };
 }
 
 async function enrol(transaction: Database, seat: Omit<Parameters<typeof bookSeat>[2], 'groupGone'>) {
