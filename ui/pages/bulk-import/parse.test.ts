@@ -1,5 +1,6 @@
 import { type BookType, type CellObject, CFB, utils, write } from '@e965/xlsx';
 import { expect, test } from 'vitest';
+import { createRandom } from '../../../local/sample/random.ts';
 import { groupsImportConfig, studentsImportConfig, teachersImportConfig } from './configs.ts';
 import { parseImportFile } from './parse.ts';
 
@@ -174,6 +175,51 @@ test.for<[title: string, rows: unknown[][], merged: string[], values: object]>([
   ],
 ])('of %s the headings are found', async ([, rows, merged, values]) => {
   expect((await parse(keptWorkbook(rows, {}, merged))).map(row => row.values)).toEqual([values]);
+});
+
+test('whatever stands around it, a list is read child by child', async () => {
+  const random = createRandom('lists');
+  const mobile = () =>
+    random.pick(['', `01${random.pick(['0', '1', '2', '5'])}${random.text('0123456789', 8)}`]);
+  const COLUMNS: [headings: string[], cell: () => string, key?: string][] = [
+    [['الموبايل', 'رقم الطالب', 'تليفون'], mobile, 'phone'],
+    [['موبايل ولي الأمر', 'رقم الأم'], mobile, 'parent_phone'],
+    [['الصف', 'السنة الدراسية'], () => random.pick(['', 'أولى', 'الصف الأول', 'سنة تانية', '3']), 'grade'],
+    [['ملاحظات'], () => random.pick(['', 'اسم الأم هدى', 'رقم الأب غلط']), 'notes'],
+    [['النوع', 'نوع القيد'], () => random.pick(['طالب', 'طالبة'])],
+    [['الصلة', 'ولي الأمر'], () => random.pick(['', 'الأب', 'الأم', 'ولي أمر'])],
+    [['م', 'رقم'], () => String(random.int(1, 9))],
+  ];
+  const TITLES = [
+    ['أسماء الطلاب'],
+    ['الصف', 'أولى ثانوي'],
+    ['سنتر النور', '', 'السبت'],
+    ['بيانات الطلاب', '2026'],
+  ];
+
+  for (let i = 0; i < 200; i++) {
+    const chosen = random.shuffle(COLUMNS).slice(0, random.int(1, COLUMNS.length));
+    const place = random.int(0, chosen.length);
+    const withName = (name: string, cells: string[]) => cells.toSpliced(place, 0, name);
+    const head = withName(
+      random.pick(['الاسم', 'اسم الطالب', 'الاسم رباعي']),
+      chosen.map(([headings]) => random.pick(headings)),
+    );
+    const children = Array.from({ length: random.int(1, 6) }, () => chosen.map(([, cell]) => cell()));
+    const rows = children.flatMap((cells, n) => [
+      ...(n && random.chance(0.2) ? [head] : []),
+      withName(random.pick(['كامل', 'طالب متفوق', 'منى علي']), cells),
+    ]);
+    const lines = [...random.shuffle(TITLES).slice(0, random.int(0, 2)), head, ...rows];
+    const told = (pairs: [key: string, cell: string][]) =>
+      Object.fromEntries(pairs.filter(([key, cell]) => key && cell));
+    const expected = children.map(cells => told(chosen.map(([, , key = ''], n) => [key, cells[n] ?? ''])));
+    const list = lines.map(line => line.join()).join('\n');
+    const read = (await parse(list)).map(({ values: { full_name: _, ...values } }) =>
+      told(Object.entries(values)),
+    );
+    expect(read, list).toEqual(expected);
+  }
 });
 
 test('of several columns for one thing each row takes the mobile number, or what is there', async () => {
