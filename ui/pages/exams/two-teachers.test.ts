@@ -48,6 +48,14 @@ test('two teachers write one exam from a pasted sheet, publish it, and close it 
   await text(3).waitFor();
   const { questions } = await stored();
   expect(questions).toEqual(['1) عاصمة مصر؟ b', '2) د. زويل كان أستاذ: a', '3) ناتج 2 + 2؟ b']);
+  for (const [kind, answer] of [
+    ['صح / غلط', 't'],
+    ['اختيار من متعدد', 'b'],
+  ] as const) {
+    await page.getByRole('combobox', { name: 'النوع' }).first().click();
+    await page.getByRole('option', { name: kind }).click();
+    await expect.poll(async () => (await stored()).questions[0]).toBe(`1) عاصمة مصر؟ ${answer}`);
+  }
   expect(await page.getByLabel('اختيار B').first().inputValue()).toBe('القاهرة');
 
   const other = await ground.openWindow(colleague);
