@@ -89,7 +89,8 @@ export function readLetters(lines: string[]): Line[] {
     const [below] = read[i + 1]?.options ?? [];
     const looksAlike = inOrder.some(({ shape }) => shape === first?.shape);
     // Right above the first option stands the question.
-    const isQuestion = first?.label !== 'a' && below?.label === 'a' && below.shape === first?.shape;
+    const isAbove = below?.label === 'a' && below.shape === first?.shape;
+    const isQuestion = isAbove && (i === 0 || first?.label !== 'a');
     const isOption = line.options.some(option => inOrder.includes(option)) || (looksAlike && !isQuestion);
     return isOption ? line : { ...line, options: [] };
   });

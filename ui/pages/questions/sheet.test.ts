@@ -77,7 +77,13 @@ function write(random: Random, style: Style, number: number) {
     words: `الإجابة: ${words[right]?.[isLatin ? 0 : 1]}`,
   };
   const asked = numbering + question[isLatin ? 0 : 1];
-  const rows = inRows(optionsOf(isLatin ? 0 : 1), style);
+  const options = optionsOf(isLatin ? 0 : 1);
+  const rows = inRows(options, style).map((row, i) =>
+    // Over two lines, as a narrow column breaks it.
+    alphabet && row === options[i] && letters[i + 1] && letters[i + 1] !== letters[i] && chance(0.2)
+      ? row.replace(/ (?=\S{3,}( [*✓])?$)/, '\n')
+      : row,
+  );
   const lines = [
     ...(isBilingual
       ? [asked, question[1], ...optionsOf(0).flatMap((line, place) => [line, optionsOf(1)[place]])]

@@ -44,9 +44,12 @@ const ANSWER_LIST = new RegExp(
   'iu',
 );
 
+/** Copied from a PDF, an option may stand on the line below its letter. */
+const LONE_LETTER = new RegExp(String.raw`^(\s*(?:${STAR}\s*)?${LETTER}\s*[)./–-])[^\S\n]*\n(?=.)`, 'gimu');
+
 /** A teacher's sheet as `parseBulkMcq` reads it: with Latin letters, each on a line of its own, and an answer line. */
 export function plainSheet(sheet: string) {
-  const text = withoutUnseen(sheet).trimEnd();
+  const text = withoutUnseen(sheet).trimEnd().replace(LONE_LETTER, '$1 ');
   const [list = ''] = ANSWER_LIST.exec(text) ?? [];
   const blocks = blocksOf(text.slice(0, text.length - list.length));
   const questions = blocks.flatMap(block => questionsIn(linesOf(block).flatMap(withOptionsBelow)));
