@@ -10,6 +10,7 @@ import { getTableConfig } from 'drizzle-orm/pg-core';
 import { packTar } from 'modern-tar/fs';
 import { build, normalizePath } from 'vite';
 import { tablesWithRights } from '../db/roles.ts';
+import { addressSetting } from '../host/settings.ts';
 import {
   compareVersions,
   FIRST_PLATFORM,
@@ -136,6 +137,29 @@ async function collectLicenses(folder: string) {
   ]);
 }
 
+/**
+ * The list goes on from the one that is published, or from a copy of it: each system is packaged on a computer of its
+ * own, which knows nothing of the others' releases, and the last list to be uploaded counts for all.
+ */
+export async function takePublishedList(source: string, { output, key }: Packaging) {
+  const list = /^https?:/.test(source) ? await fetchList(source) : await readFile(source, 'utf8');
+  if (!list) return;
+  readReleaseList(list, createPublicKey(key)); // fails for another's
+  const feed = join(output, 'releases');
+  await mkdir(feed, { recursive: true });
+  await writeFile(join(feed, RELEASE_LIST), list);
+}
+
+/** Nothing before the first release. */
+async function fetchList(url: string) {
+  const response = await fetch(url).catch(cause => {
+    throw new Error(`The published list of releases cannot be reached at ${url}`, { cause });
+  });
+  if (response.status === 404) return null;
+  if (!response.ok) throw new Error(`${url}, the published list of releases, answered ${response.status}`);
+  return response.text();
+}
+
 /** An installation takes what is newer than itself. Whoever forgot that would publish a release for nobody. */
 async function assertNewer({ version, output, key }: Packaging) {
   const { releases } = await readPublished(join(output, 'releases', RELEASE_LIST), key);
@@ -177,6 +201,10 @@ async function listReleases(listFile: string, releases: Release[], key: KeyObjec
 if (import.meta.main) {
   moveReleaseKey();
   const packaging = { version: manifest.version, output: join(root, 'dist'), key: readReleaseKey() };
+  const isFeedKnown = Boolean(process.env.UPDATE_FEED_URL);
+  const source = process.argv[2] ?? (isFeedKnown && `${addressSetting('UPDATE_FEED_URL')}/${RELEASE_LIST}`);
+  if (source) await takePublishedList(source, packaging);
+  else console.warn('Without UPDATE_FEED_URL, the list has the releases of this computer only.');
   await assertNewer(packaging);
   await build({ root: join(root, 'ui'), configFile: join(root, 'vite.config.ts') }); // the screens
   const application = await buildApplication(packaging);

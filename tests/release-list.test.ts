@@ -1,0 +1,50 @@
+import { generateKeyPairSync } from 'node:crypto';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { FIRST_PLATFORM, PLATFORM, readReleaseList, signReleaseList } from '../host/update/feed.ts';
+import { listen } from '../local/stand-ins/listen.ts';
+import { publishRelease, takePublishedList } from '../package/index.ts';
+
+test('each system adds its releases to the list that is published, and takes none away', async () => {
+  const output = mkdtempSync(join(tmpdir(), 'morvelo-releases-'));
+  const { privateKey: key, publicKey } = generateKeyPairSync('ed25519');
+  const packaging = { version: '1.1.0', output, key, compression: 1 };
+  const listFile = join(output, 'releases/releases.json');
+  const platforms = () =>
+    readReleaseList(readFileSync(listFile, 'utf8'), publicKey).releases.map(({ platform }) => platform);
+  const application = join(output, 'application');
+  mkdirSync(application);
+
+  let published: string | undefined;
+  const server = createServer((_, response) => response.writeHead(published ? 200 : 404).end(published));
+  const address = `http://127.0.0.1:${await listen(server)}/releases.json`;
+  onTestFinished(() => {
+    server.close();
+    rmSync(output, { recursive: true });
+  });
+
+  await takePublishedList(address, packaging); // nothing yet
+  await publishRelease(application, packaging);
+  const own = [PLATFORM, FIRST_PLATFORM];
+  expect(platforms()).toEqual(own);
+
+  const date = '2100-01-01T00:00:00.000Z'; // by a clock that was ahead
+  const other = { version: '1.1.0', date, platform: 'another', file: '', size: 1, sha512: '', columns: {} };
+  published = signReleaseList({ date, releases: [other] }, key);
+  const copy = join(output, 'copy.json');
+  writeFileSync(copy, published);
+  for (const source of [address, copy]) {
+    await takePublishedList(source, packaging);
+    await publishRelease(application, packaging);
+    expect(platforms()).toEqual([...own, 'another']);
+    const list = readReleaseList(readFileSync(listFile, 'utf8'), publicKey);
+    expect(list.releases.at(-1)).toEqual(other);
+    expect(list.date > date).toBe(true);
+  }
+
+  published = signReleaseList({ date, releases: [] }, generateKeyPairSync('ed25519').privateKey);
+  await expect(takePublishedList(address, packaging)).rejects.toThrow('signature');
+});
