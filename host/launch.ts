@@ -6,8 +6,9 @@ export const LAUNCH_ENVIRONMENT = { ...process.env };
  * so every later one must understand it.
  */
 export const TRIAL = '--trial';
+export const isTrial = process.argv.includes(TRIAL);
 
-/** Started with this argument by the version before it, a version opens and takes that one's place once it has worked. */
+/** Started with this argument by another version, one opens in its place, and leaves it to that one if it fails. */
 export const SUCCESSION = '--succeed';
 export const isSuccessor = process.argv.includes(SUCCESSION);
 

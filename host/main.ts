@@ -1,85 +1,14 @@
-import { existsSync, readFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
-import { parseEnv } from 'node:util';
-import type { TextKey } from '../common/texts.ts';
-import manifest from '../package.json' with { type: 'json' };
-import { createDesktop } from './desktop/create.ts';
-import { hasDisplay, lacksRuntime } from './desktop/system.ts';
-import { ANOTHER_RUNS, isSuccessor, TRIAL } from './launch.ts';
-import { setDesktop } from './lib/installation/desktop.ts';
-import { openPort } from './port.ts';
-import { dismissSuccessor, findSuccessor, runSuccessor } from './update/succession.ts';
+import { dirname } from 'node:path';
+import { isSuccessor, isTrial } from './launch.ts';
+import { openNewest } from './update/succession.ts';
 
-const root = join(import.meta.dirname, '..');
+/*
+ * Every version begins with these lines. They load nothing of the application itself: when that fails, they open the
+ * version before it, and an installation's launcher, which no update replaces, knows no other way there.
+ */
 
-const isTrial = process.argv.includes(TRIAL);
+const open = async (isLast: boolean) => (await import('./start.ts')).start(isLast);
 
-// Mail, messages and polls go on beside the window: one that fails unheard must not end the day's work.
-// The trace only: an error's other fields can carry passwords, tokens and rows.
-process.on('unhandledRejection', error =>
-  console.error('[unhandled]', error instanceof Error ? error.stack : 'failed without an error'),
-);
-
-start().catch(async error => {
-  console.error('[start]', error);
-  try {
-    if (!isWindowless() && !isTrial) await (await import('./start-messages.ts')).tellFailedStart(error);
-  } finally {
-    process.exit(1);
-  }
-});
-
-/** The browser takes longest to start: it is on its way before the rest of the application is loaded. */
-async function start() {
-  const application = () => import('./application.ts');
-  if (isTrial) {
-    await application();
-    process.exit(0);
-  }
-
-  const packaged = process.env.UPDATE_PUBLIC_KEY !== undefined; // only packaging sets it
-  const resources = packaged ? join(root, '../../resources') : root;
-  const installation = dirname(resources);
-  const successor = packaged && !isSuccessor && findSuccessor(installation);
-  const failure = successor && (await runSuccessor(installation, successor));
-  if (successor && !failure) process.exit(0);
-
-  loadSettingsFile(new Set([join(resources, '.env'), join(root, '.env')]));
-
-  const desktop = createDesktop({
-    name: manifest.productName,
-    version: manifest.version,
-    icon: join(root, 'host/desktop/icon.png'),
-    packaged,
-    resources,
-    userData: process.env.MORVELO_USER_DATA,
-  });
-  setDesktop(desktop);
-  const isFirst = await desktop.acquireSingleInstanceLock(async () => (await application()).focusWindow());
-  if (!isFirst) process.exit(isSuccessor ? ANOTHER_RUNS : 0);
-
-  const windowless = isWindowless();
-  const port = await openPort(join(desktop.userData, 'port'));
-  if (!windowless) desktop.warmUp(port.blankPage);
-  const { run } = await application();
-  await run(port, { windowless });
-  if (failure) dismissSuccessor(installation, failure);
-  if (windowless) return;
-  const tell = async (lack: TextKey) => (await import('./start-messages.ts')).tell(lack);
-  if (lacksRuntime()) await tell('errors.no_runtime');
-  if (await desktop.isBrowserOutdated()) await tell('errors.browser_outdated');
-}
-
-/** Tests and a computer without a display have no window: they open the page in a browser of their own. */
-function isWindowless() {
-  return process.env.MORVELO_WINDOW === 'none' || !hasDisplay();
-}
-
-/** Values that the environment already holds win over the file. */
-function loadSettingsFile(candidates: Set<string>) {
-  const file = [...candidates].find(existsSync);
-  if (!file) return console.warn('[env] no .env file found in:', [...candidates].join(', '));
-  const text = readFileSync(file, 'utf8').replace(/^\uFEFF/, ''); // Windows' own editor can put this mark before it
-  for (const [name, value] of Object.entries(parseEnv(text))) process.env[name] ??= value;
-  console.log('[env] loaded from', file);
-}
+const isPackaged = process.env.UPDATE_PUBLIC_KEY !== undefined; // only packaging sets it
+if (isPackaged && !isSuccessor && !isTrial) void openNewest(dirname(import.meta.dirname), open);
+else void open(!isSuccessor);

@@ -6,14 +6,13 @@ import { keyOfCode } from '../common/refusal-codes.ts';
 import { isTextKey, type Language, type TextKey, translate } from '../common/texts.ts';
 import manifest from '../package.json' with { type: 'json' };
 import { showMessage } from './desktop/system.ts';
-import { isSuccessor } from './launch.ts';
 import { desktop } from './lib/installation/desktop.ts';
 
 /**
- * Who opens the application by its icon sees no console: a failure would look as if nothing had happened. In place of a
- * successor the version before it opens, so that one fails in silence.
+ * Who opens the application by its icon sees no console: a failure would look as if nothing had happened. Only the
+ * last one that can open says so: in place of the others another version opens.
  */
-export async function tellFailedStart(error: NodeJS.ErrnoException) {
+export async function tellFailedStart(error: NodeJS.ErrnoException, isLast: boolean) {
   const details = `${now().toISOString()}, version ${manifest.version}\n${error.stack}\n`;
   let cause = error;
   let file = '';
@@ -28,7 +27,7 @@ export async function tellFailedStart(error: NodeJS.ErrnoException) {
     }
   }
   await desktop?.close(); // the next attempt need not wait until the message is closed
-  if (isSuccessor) return;
+  if (!isLast) return;
   const key = textOf(cause);
   const reason = (language: Language) => (isTextKey(key) ? translate(language, key) : cause.message);
   await tell('errors.start_failed', language => ({ reason: reason(language), file }));

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { generateKeyPairSync } from 'node:crypto';
 import { once } from 'node:events';
-import { access, cp, mkdir, mkdtemp, readdir, readFile, readlink, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, readdir, readFile, readlink, rename, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
@@ -121,29 +121,42 @@ test(
   'when a new version fails, at whatever stage, the one before it opens with all that it had',
   async () => {
     await endApplication();
+    published = 'unfit'; // nothing better comes meanwhile
     await installOnly('1.9.0');
-    const faulty = join(application, 'versions/1.9.5-faulty');
+    const versions = join(application, 'versions');
+    let faulty = join(versions, '1.9.5-faulty');
     await cp(join(folder, 'next/morvelo-pro/versions/1.10.0'), faulty, { recursive: true });
-    const program = join(faulty, 'host/main.mjs');
-    const sound = await readFile(program, 'utf8');
+    const inner = (await readdir(join(faulty, 'host'))).find(file => /^start-(?!messages)/.test(file)) ?? '';
     const faults = [
-      'process.exit(1)',
-      `process.env.MORVELO_USER_DATA = '/dev/null/nowhere'`,
-      // Right after its window has opened.
-      `const { send } = process;
-       process.send = message => setTimeout(process.exit, 100, 1) && send.call(process, message)`,
+      { file: 'main.mjs', fault: 'process.exit(1)' },
+      { file: 'main.mjs', fault: `process.env.MORVELO_USER_DATA = '/dev/null/nowhere'` },
+      {
+        file: 'main.mjs', // right after its window has opened
+        fault: `const { send } = process;
+          process.send = message => globalThis.setTimeout(process.exit, 100, 1) && send.call(process, message)`,
+      },
+      // Last, in the version that the launcher starts, as one that has worked for long.
+      { file: inner, fault: 'process.exit(1)', isCurrent: true },
     ];
-    for (const fault of faults) {
+    let pageUrl = '';
+    for (const [i, { file, fault, isCurrent }] of faults.entries()) {
+      const next = join(versions, `1.9.5-faulty${i}`); // else it would be known
+      await rename(faulty, next);
+      faulty = next;
+      const program = join(faulty, 'host', file);
+      const sound = await readFile(program, 'utf8');
       await writeFile(program, `${fault};\n${sound}`);
-      await writeFile(join(application, 'waiting'), basename(faulty));
-      const pageUrl = `${await startApplication()}/?key=${KEY}`;
+      if (isCurrent) await writeFile(join(application, 'current'), basename(faulty));
+      const opened = startApplication();
+      // That one ends before the other opens, at the address that the installation keeps.
+      if (!isCurrent) pageUrl = `${await opened}/?key=${KEY}`;
       await vi.waitFor(async () => {
         const { api } = connectTo(pageUrl);
         expect(await api.updates.appVersion()).toEqual({ version: '1.9.0' });
         expect(await api.auth.getSession()).toMatchObject({ user: { email: 'owner@alpha.test' } });
-        await expect(access(join(application, 'waiting'))).rejects.toThrow();
       }, PATIENCE);
       await endApplication();
+      await writeFile(program, sound);
     }
   },
   3 * PATIENCE,
@@ -153,6 +166,7 @@ test(
   'a host that is killed right after the download starts next time as the new version',
   async () => {
     await endApplication();
+    published = 'next';
     await installOnly('1.9.0');
     const old = connectTo(`${await startApplication()}/?key=${KEY}`).api;
     expect(await old.updates.appVersion()).toEqual({ version: '1.9.0' });
@@ -166,10 +180,11 @@ test(
   3 * PATIENCE,
 );
 
-/** Nothing newer waits to follow it. */
 async function installOnly(version: string) {
   await writeFile(join(application, 'current'), version);
-  await rm(join(application, 'waiting'), { force: true });
+  const versions = join(application, 'versions');
+  for (const other of await readdir(versions))
+    if (other !== version) await rm(join(versions, other), { recursive: true });
 }
 
 /** As a user starts it, on a computer without Node.js. */

@@ -1,14 +1,13 @@
-import { spawn } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
 import { EventEmitter } from 'node:events';
-import { createReadStream, createWriteStream, readFileSync } from 'node:fs';
+import { createReadStream, createWriteStream, existsSync, statSync } from 'node:fs';
 import { access, mkdir, open, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { createZstdDecompress } from 'node:zlib';
 import { onceFree, readText, removeFile, replaceFile } from '../files.ts';
-import { LAUNCH_ENVIRONMENT } from '../launch.ts';
+import { PROGRAM } from '../launch.ts';
 import {
   type Columns,
   compareVersions,
@@ -19,19 +18,18 @@ import {
   UpdateError,
 } from './feed.ts';
 import { isInUse, takeTurn } from './in-use.ts';
-import { filesOf } from './succession.ts';
+import { startVersion } from './succession.ts';
 import { assertFit, tryVersion } from './trial.ts';
+import { ARCHIVE, filesOf, findBegun, neededVersions, versionOf, versionsInTurn } from './versions.ts';
 
 interface UpdaterOptions {
   /**
-   * The installation's folder. It holds the installed versions side by side in `versions`, and the files
-   * `current` with the name of the folder that the launcher starts, and `waiting` with that of its successor.
+   * The installation's folder. It holds the installed versions side by side in `versions`, and the file `current`
+   * with the name of the folder that the launcher starts.
    */
   installation: string;
   /** The running version. */
   version: string;
-  /** The program of a version, seen from its folder. */
-  program: string;
   /** Address of the folder with the releases. */
   feed: string;
   /** What the list of releases must be signed with, in PEM form. */
@@ -90,7 +88,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     super();
     this.#options = options;
     // Not before: the next version needs our lock and our port.
-    process.once('exit', () => this.#restart && this.#startCurrent());
+    process.once('exit', () => this.#restart && startVersion(this.#current).unref());
   }
 
   /** Settles when the feed has answered; an automatic download then goes on by itself. */
@@ -137,10 +135,14 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     return filesOf(this.#options.installation);
   }
 
+  get #current() {
+    return join(this.#options.installation, 'versions', readText(this.#files.current));
+  }
+
   async #findUpdate(): Promise<Release | null> {
     const { installation, version, feed, publicKey } = this.#options;
-    const list = await get(`${feed}/${RELEASE_LIST}`, AbortSignal.timeout(30_000))
-      .then(text)
+    const list = await get(`${feed}/${RELEASE_LIST}`, { signal: AbortSignal.timeout(30_000) })
+      .then(({ body }) => text(body))
       .catch(cause => {
         throw new UpdateError('UPDATE_FEED_AWAY', 'The release feed cannot be reached', { cause });
       });
@@ -197,64 +199,70 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     this.emit('downloaded', release);
   }
 
-  /** The folders of the version that starts, and of the one that waits to follow it. */
-  #installed() {
-    return [this.#files.current, this.#files.waiting].map(readText);
-  }
-
+  /** For this user: a version that failed for him is fetched again, by hand or when it may work. */
   #isInstalled({ version }: Release) {
-    return this.#installed().some(folder => folder.startsWith(`${version}-`));
+    return versionsInTurn(this.#options.installation).fit.some(folder => versionOf(folder) === version);
   }
 
   async #install(release: Release) {
-    const { installation, program } = this.#options;
-    const { waiting, failures } = this.#files;
+    const { installation } = this.#options;
     const versions = join(installation, 'versions');
-    const needed = [RUNNING, ...this.#installed()];
-    const others = (await readdir(versions)).filter(name => !needed.includes(name));
-    const folder = join(versions, `${release.version}-${randomBytes(4).toString('hex')}`);
-    await mkdir(folder); // first of all: not everyone may write here
-    for (const name of others) if (!isInUse(join(versions, name))) await discard(join(versions, name));
+    const name =
+      findBegun(installation, release.version) ?? `${release.version}-${randomBytes(4).toString('hex')}`;
+    const folder = join(versions, name);
+    await mkdir(folder, { recursive: true }); // first of all: not everyone may write here
+    const needed = [name, ...neededVersions(installation, RUNNING)];
+    const others = (await readdir(versions)).filter(other => !needed.includes(other));
+    for (const other of others) if (!isInUse(join(versions, other))) await discard(join(versions, other));
 
     try {
-      const archive = join(folder, 'archive');
+      const archive = join(folder, ARCHIVE);
       await this.#fetchArchive(release, archive);
       await unpack(archive, release.version, folder);
-      await onceFree(() => rm(archive));
-      await access(join(folder, program));
-      await tryVersion(folder, program, release.version, failures);
-      await onceFree(async () => replaceFile(waiting, basename(folder)));
+      await access(join(folder, PROGRAM));
+      await tryVersion(folder, release.version, this.#files.failures);
+      await onceFree(() => rm(archive)); // with this it is installed
     } catch (error) {
-      await discard(folder);
+      if ((error as UpdateError).code !== 'UPDATE_DOWNLOAD_FAILED') await discard(folder);
       throw error;
     }
   }
 
-  async #fetchArchive({ file, size, sha512 }: Release, archive: string) {
-    const hash = createHash('sha512');
-    const report = this.#progressReport(size);
-    const examine = async function* (chunks: AsyncIterable<Uint8Array>) {
-      let transferred = 0;
-      for await (const chunk of chunks) {
-        transferred += chunk.length;
-        if (transferred > size) break; // the hash will not hold, and the rest could be endless
-        hash.update(chunk);
-        report(transferred);
-        yield chunk;
-      }
-    };
-    await get(`${this.#options.feed}/${file}`)
-      .then(content => pipeline(content, examine, createWriteStream(archive, { highWaterMark: PIECE })))
-      .catch(cause => {
-        if (cause.syscall) throw cause; // the disk failed
-        throw new UpdateError('UPDATE_DOWNLOAD_FAILED', 'The download broke off', { cause });
-      });
-    if (hash.digest('hex') !== sha512)
-      throw new UpdateError('UPDATE_DAMAGED', 'The downloaded update is damaged or was tampered with');
+  /** Goes on where an earlier download broke off. */
+  async #fetchArchive(release: Release, archive: string) {
+    const kept = existsSync(archive) ? statSync(archive).size : 0;
+    if (kept < release.size) await this.#fetchRest(release, archive, kept);
+    if (kept && !(await isIntact(archive, release))) await this.#fetchRest(release, archive, 0); // a power cut leaves zeros
+    if (await isIntact(archive, release)) return;
+    throw new UpdateError('UPDATE_DAMAGED', 'The downloaded update is damaged or was tampered with');
+  }
+
+  async #fetchRest({ file, size }: Release, archive: string, kept: number) {
+    try {
+      const headers = kept ? { Range: `bytes=${kept}-` } : undefined;
+      const response = await get(`${this.#options.feed}/${file}`, { headers });
+      const start = response.status === 206 ? kept : 0; // not every server can go on
+      let transferred = start;
+      const report = this.#progressReport(size, start);
+      const watch = async function* (chunks: AsyncIterable<Uint8Array>) {
+        for await (const chunk of chunks) {
+          transferred += chunk.length;
+          report(transferred);
+          yield chunk;
+          if (transferred > size) break; // the hash will not hold, and the rest could be endless
+        }
+      };
+      const target = createWriteStream(archive, { flags: start ? 'a' : 'w', highWaterMark: PIECE });
+      await pipeline(response.body, watch, target);
+      if (transferred < size) throw new Error(`${transferred} of ${size} bytes have come`);
+    } catch (cause) {
+      if ((cause as NodeJS.ErrnoException).syscall) throw cause; // the disk failed
+      throw new UpdateError('UPDATE_DOWNLOAD_FAILED', 'The download broke off', { cause });
+    }
   }
 
   /** Tells the progress once for every percent. */
-  #progressReport(total: number) {
+  #progressReport(total: number, start: number) {
     const started = performance.now();
     let told = -1;
     return (transferred: number) => {
@@ -264,30 +272,18 @@ export class Updater extends EventEmitter<UpdaterEvents> {
       const seconds = (performance.now() - started) / 1000;
       this.emit('progress', {
         percent,
-        bytesPerSecond: Math.round(transferred / seconds),
+        bytesPerSecond: Math.round((transferred - start) / seconds),
         transferred,
         total,
       });
     };
   }
-
-  #startCurrent() {
-    const { installation, program } = this.#options;
-    const current = readFileSync(join(installation, 'current'), 'utf8');
-    const folder = join(installation, 'versions', current);
-    spawn(join(folder, basename(process.execPath)), [join(folder, program)], {
-      detached: true,
-      stdio: 'ignore',
-      windowsHide: true,
-      env: LAUNCH_ENVIRONMENT,
-    }).unref();
-  }
 }
 
-async function get(url: string, signal?: AbortSignal) {
-  const response = await fetch(url, { signal });
-  if (!response.ok || !response.body) throw new Error(`${url} answered ${response.status}`);
-  return response.body;
+async function get(url: string, options?: RequestInit) {
+  const { ok, status, body } = await fetch(url, options);
+  if (!ok || !body) throw new Error(`${url} answered ${status}`);
+  return { status, body };
 }
 
 /** Set aside first: where another user of the computer still runs that version, Windows refuses, and it stays whole. */
@@ -299,6 +295,12 @@ async function discard(folder: string) {
   } catch {
     // The next update tries again.
   }
+}
+
+async function isIntact(archive: string, { sha512 }: Release) {
+  const hash = createHash('sha512');
+  await pipeline(createReadStream(archive, { highWaterMark: PIECE }), hash);
+  return hash.digest('hex') === sha512;
 }
 
 async function unpack(archive: string, version: string, folder: string) {

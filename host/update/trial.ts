@@ -4,14 +4,14 @@ import { basename, join } from 'node:path';
 import { promisify } from 'node:util';
 import { now } from '../../common/clock.ts';
 import { onceFree, readText, replaceFile } from '../files.ts';
-import { LAUNCH_ENVIRONMENT, TRIAL } from '../launch.ts';
+import { LAUNCH_ENVIRONMENT, PROGRAM, TRIAL } from '../launch.ts';
 import { UpdateError } from './feed.ts';
 
 /** A scanner can hold the first start of a program for half a minute, and a slow computer needs its time. */
 const TRIAL_MS = 180_000;
 
 /** Runs a version once by itself, so that one that needs a newer system doesn't cost anybody a start. */
-export async function tryVersion(folder: string, program: string, version: string, failures: string) {
+export async function tryVersion(folder: string, version: string, failures: string) {
   const node = join(folder, basename(process.execPath));
   const options = {
     env: LAUNCH_ENVIRONMENT,
@@ -19,7 +19,7 @@ export async function tryVersion(folder: string, program: string, version: strin
     killSignal: 'SIGKILL',
     windowsHide: true,
   } as const;
-  const run = () => onceFree(() => promisify(execFile)(node, [join(folder, program), TRIAL], options));
+  const run = () => onceFree(() => promisify(execFile)(node, [join(folder, PROGRAM), TRIAL], options));
   try {
     // The second time is for a computer that slept through the first, or whose scanner held or ended it.
     await run().catch(run);

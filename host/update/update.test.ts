@@ -1,16 +1,18 @@
 import { createHash, generateKeyPairSync } from 'node:crypto';
 import { once } from 'node:events';
+import { existsSync, readdirSync, statSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { createServer } from 'node:http';
+import { createServer, type IncomingMessage } from 'node:http';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { zstdCompressSync } from 'node:zlib';
 import { packTar } from 'modern-tar';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { listen } from '../../local/stand-ins/listen.ts';
 import { PLATFORM, RELEASE_LIST, type Release, signReleaseList } from './feed.ts';
 import { markInUse } from './in-use.ts';
 import { Updater } from './index.ts';
+import { assertFit, setAside } from './trial.ts';
 
 const maker = generateKeyPairSync('ed25519');
 const stranger = generateKeyPairSync('ed25519');
@@ -18,10 +20,25 @@ const signed = (releases: Release[], { privateKey } = maker) =>
   signReleaseList({ date: '', releases }, privateKey);
 
 const files = new Map<string, string | Buffer>();
+/** How much of a file gets through before the line breaks. */
+let breaksAfter = Number.POSITIVE_INFINITY;
+let knowsRanges = true;
 const server = createServer((request, response) => {
-  const content = files.get(request.url?.slice(1) ?? '');
-  response.writeHead(content ? 200 : 404).end(content);
+  const content = Buffer.from(files.get(request.url?.slice(1) ?? '') ?? '');
+  const start = knowsRanges ? Number(/^bytes=(\d+)-$/.exec(request.headers.range ?? '')?.[1] ?? 0) : 0;
+  const rest = content.subarray(start);
+  response.writeHead(content.length ? (start ? 206 : 200) : 404, { 'Content-Length': rest.length });
+  if (request.url !== '/archive' || rest.length <= breaksAfter) return void response.end(rest);
+  response.write(rest.subarray(0, breaksAfter));
+  void vi.waitUntil(() => begunArchive()).finally(() => response.destroy());
 });
+/** Where something of a release has come. */
+function begunArchive() {
+  const versions = join(installation, 'versions');
+  const archives = readdirSync(versions).map(name => join(versions, name, 'archive'));
+  return archives.find(file => existsSync(file) && statSync(file).size > 0);
+}
+
 /** Its Node.js does what the script says when it is tried. */
 async function archive(name: string, { version = '1.10.0', script = '[ "$2" = --trial ]' } = {}) {
   const entry = (name: string, body: string) => ({ header: { name, mode: 0o755, size: body.length }, body });
@@ -36,15 +53,14 @@ let updater: Updater;
 let findMissing: typeof options.findMissing = async () => [];
 
 beforeAll(async () => {
-  good = await archive('application/versions/1.10.0/program');
+  good = await archive('application/versions/1.10.0/host/main.mjs');
   installation = await mkdtemp(join(tmpdir(), 'installation-'));
-  await mkdir(join(installation, 'versions/1.9.0'), { recursive: true });
-  await writeFile(join(installation, 'versions/1.9.0/program'), 'old');
+  await mkdir(join(installation, 'versions/1.9.0/host'), { recursive: true });
+  await writeFile(join(installation, 'versions/1.9.0/host/main.mjs'), 'old');
   await writeFile(join(installation, 'current'), '1.9.0');
   options = {
     installation,
     version: '1.9.0',
-    program: 'program',
     feed: `http://127.0.0.1:${await listen(server)}`,
     publicKey: maker.publicKey.export({ type: 'spki', format: 'pem' }).toString(),
     findMissing: columns => findMissing(columns),
@@ -98,7 +114,7 @@ const refusals: Record<string, () => Offer | Promise<Offer>> = {
     told: /signature/,
   }),
   'an archive changed on its way': () => ({ content: Buffer.from(good).fill(0, 20), told: /tampered/ }),
-  'an archive cut short': () => ({ content: good.subarray(0, -9), told: /tampered/ }),
+  'an archive cut short': () => ({ content: good.subarray(0, -9), told: /broke off/ }),
   'an archive that goes on': () => ({ content: Buffer.concat([good, good]), told: /tampered/ }),
   'a list older than one seen before': () => ({ releases: [release(good, '1.9.1')], told: /older than one/ }),
   'an archive without the program': async () => {
@@ -115,11 +131,11 @@ test.each(Object.entries(refusals))('%s changes nothing', async (_, offer) => {
   const { releases = [release(good)], list = signed(releases), content, told } = await offer();
   expect(await outcome(list, content)).toMatch(told);
   expect(await installed('current')).toBe('1.9.0');
-  expect(await installed('versions/1.9.0/program')).toBe('old');
+  expect(await installed('versions/1.9.0/host/main.mjs')).toBe('old');
 });
 
 test('a version that does not run here gives way, and is fetched again only by hand', async () => {
-  const broken = await archive('application/versions/1.10.0/program', { script: 'exit 1' });
+  const broken = await archive('application/versions/1.10.0/host/main.mjs', { script: 'exit 1' });
   const list = signed([release(broken)]);
   expect(await outcome(list, broken)).toMatch(/does not run/);
   expect(await installed('current')).toBe('1.9.0');
@@ -137,6 +153,16 @@ test('a version that does not run here gives way, and is fetched again only by h
   updater.autoDownload = true;
 });
 
+test('a version whose program was taken away is fetched again the next day', () => {
+  const failures = join(installation, 'failed-trial');
+  setAside('1.10.0', failures, { syscall: 'spawn node' });
+  const isFit = () => assertFit('1.10.0', failures);
+  expect(isFit).toThrow('does not run');
+  vi.useFakeTimers({ now: Date.now() + 24 * 60 * 60 * 1000, toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(isFit).not.toThrow();
+});
+
 test('an installation that takes no files says so', async () => {
   const kept = join(installation, 'newest-seen');
   await rm(kept);
@@ -149,7 +175,7 @@ test('a release waits for its columns, and for a database that may only be out o
   const columns = { groups: ['colour'] };
   const list = signed([{ ...release(good, '1.10.1'), columns }]);
   const offer = () => outcome(list, Buffer.alloc(0));
-  const fetched = /^UPDATE_DAMAGED/;
+  const fetched = /^UPDATE_DOWNLOAD_FAILED/;
   findMissing = async ({ groups = [] }) => groups;
   expect(await offer()).toBe('UPDATE_TABLES_BEHIND: The database lacks colour');
   findMissing = () => Promise.reject(new Error('no connection'));
@@ -172,18 +198,54 @@ test('a newer version is the one that follows, and two users download it once', 
 
   const fetched = vi.fn();
   server.on('request', ({ url }) => url === '/archive' && fetched());
-  const newest = await archive('application/versions/1.11.0/program', { version: '1.11.0' });
+  const newest = await archive('application/versions/1.11.0/host/main.mjs', { version: '1.11.0' });
   const list = signed([release(good), release(newest, '1.11.0')]);
   const other = new Updater(options);
   const [told] = await Promise.all([outcome(list, newest), once(other, 'downloaded'), other.check()]);
   expect(told).toBe('1.11.0');
   expect(fetched).toHaveBeenCalledOnce();
   expect(await installed('current')).toBe('1.9.0');
-  const waiting = await installed('waiting');
-  expect(await installed(`versions/${waiting}/program`)).toBe('new');
-  expect(await readdir(join(installation, 'versions'))).toEqual([waiting, '1.8.0', '1.9.0']);
+  const versions = await readdir(join(installation, 'versions'));
+  expect(versions).toEqual([expect.stringMatching(/^1\.11\.0-/), '1.8.0', '1.9.0']);
+  expect(await installed(`versions/${versions[0]}/host/main.mjs`)).toBe('new');
 
   // What is there already is not asked for again.
   expect(await outcome(list, newest)).toBe('1.11.0');
   expect(fetched).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['goes on where it broke off', '1.12.0', ['bytes=100-'], () => {}],
+  [
+    'begins again where the server cannot go on',
+    '1.13.0',
+    ['bytes=100-'],
+    () => {
+      knowsRanges = false;
+    },
+  ],
+  [
+    'begins again when the power has failed and left zeros',
+    '1.14.0',
+    ['bytes=100-', undefined],
+    (begun: string) => writeFile(begun, Buffer.alloc(100)),
+  ],
+])('a download %s', async (_, version, ranges, happens) => {
+  const content = await archive(`application/versions/${version}/host/main.mjs`, { version });
+  const list = signed([release(content, version)]);
+  breaksAfter = 100;
+  expect(await outcome(list, content)).toMatch(/broke off/);
+  breaksAfter = Number.POSITIVE_INFINITY;
+  await happens(begunArchive() ?? '');
+
+  const asked: unknown[] = [];
+  const note = ({ url, headers }: IncomingMessage) => url === '/archive' && asked.push(headers.range);
+  server.on('request', note);
+  onTestFinished(() => {
+    server.off('request', note);
+    knowsRanges = true;
+  });
+  updater = new Updater(options); // at the next start
+  expect(await outcome(list, content)).toBe(version);
+  expect(asked).toEqual(ranges);
 });

@@ -4,7 +4,6 @@ import { now } from '../../../common/clock.ts';
 import { getDb } from '../../../db/client.ts';
 import { findMissingColumns } from '../../../db/columns.ts';
 import { readText, replaceFile } from '../../files.ts';
-import { PROGRAM } from '../../launch.ts';
 import { addressSetting } from '../../settings.ts';
 import { markInUse } from '../../update/in-use.ts';
 import { type Progress, Updater } from '../../update/index.ts';
@@ -113,7 +112,6 @@ function prepareUpdater() {
     new Updater({
       installation: dirname(desktop.resources),
       version: desktop.version,
-      program: PROGRAM,
       feed: addressSetting('UPDATE_FEED_URL'),
       publicKey: process.env.UPDATE_PUBLIC_KEY ?? '', // packaging puts the key in this place
       findMissing: async columns => findMissingColumns(getDb(), columns),
