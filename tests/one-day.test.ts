@@ -289,15 +289,18 @@ async function holdExam() {
   await press('انشر');
   await button('اقفل الامتحان').waitFor();
 
-  await portalRecordsAttempt(MARIAM, 1);
+  await portalRecordsAttempt(MARIAM);
   await showTab('النتايج');
   await row(MARIAM).getByText('1 / 2').waitFor();
 }
 
-/** Students sit their exams in the portal, another program on the same tables. */
-async function portalRecordsAttempt(student: string, score: number) {
+/** Students sit their exams in the portal, another program on the same tables. One answer is right, the other missing. */
+async function portalRecordsAttempt(student: string) {
   const [{ examId, totalMarks }] = await query(
     'select id as "examId", total_marks as "totalMarks" from exams',
+  );
+  const [{ id: right, answer }] = await query(
+    'select id, correct_answer as answer from exam_questions limit 1',
   );
   const [{ id: studentId }] = await query('select id from students where full_name = $1', [student]);
   await make.row(schema.examAttempts, {
@@ -307,7 +310,8 @@ async function portalRecordsAttempt(student: string, score: number) {
     sessionToken: 'portal',
     status: 'submitted',
     totalMarks,
-    score,
+    answers: { [right]: answer },
+    score: 1,
   });
 }
 
