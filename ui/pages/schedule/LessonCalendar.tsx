@@ -38,7 +38,7 @@ const ARABIC = { ...arabic, code: numberLocale('ar') };
 const TIME = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
 
 // Headers and lessons are made with the calendar's own `h`: through React each would be a portal, drawn late.
-const OPTIONS: CalendarOptions = {
+const OPTIONS = {
   plugins: [dayGrid, timeGrid, list],
   initialView: 'timeGridWeek',
   headerToolbar: {
@@ -73,7 +73,6 @@ const OPTIONS: CalendarOptions = {
     dayGridMonth: {
       eventDidMount: ({ el }) => el.querySelector('.fc-event-title')?.setAttribute('dir', 'auto'),
     },
-    timeGridWeek: { eventMaxStack: 3 },
     timeGrid: {
       dayHeaderFormat: { weekday: 'long' },
       displayEventTime: false, // `eventContent` has its own, and the calendar makes a slow one for each lesson
@@ -91,7 +90,11 @@ const OPTIONS: CalendarOptions = {
       },
     },
   },
-};
+} satisfies CalendarOptions;
+
+/** So many lessons at once a day of the week has room for; the others are counted beside them. */
+const [FEW, MORE] = [2, 3].map(eventMaxStack => ({ ...OPTIONS.views, timeGridWeek: { eventMaxStack } }));
+const ROOM_FOR_MORE = 1400;
 
 /** By the calendar's texts, not its instants: Egypt's clocks change at midnight. Its end is the day after the last. */
 const daysOf = ({ startStr, endStr }: { startStr: string; endStr: string }): DayRange => ({
@@ -102,7 +105,7 @@ const daysOf = ({ startStr, endStr }: { startStr: string; endStr: string }): Day
 export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalendarProps) => {
   const t = useVerticalT();
   const { dir, isRTL } = useLanguage();
-  const { frame, calendar, refresh } = useFittedCalendar();
+  const { frame, calendar, refresh, isWide } = useFittedCalendar();
   const [firstHour, setFirstHour] = useState(USUAL_HOURS.first);
   const [lastHour, setLastHour] = useState(USUAL_HOURS.last);
   const [isKnown, setKnown] = useState(false);
@@ -138,6 +141,7 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
       <FullCalendar
         ref={calendar}
         {...OPTIONS}
+        views={isWide ? MORE : FEW}
         locale={isRTL ? ARABIC : 'en'}
         direction={dir}
         slotMinTime={`${firstHour}:00`}
@@ -164,10 +168,12 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
 function useFittedCalendar() {
   const frame = useRef<HTMLDivElement>(null);
   const calendar = useRef<FullCalendar>(null);
+  const [isWide, setWide] = useState(false);
   useEffect(() => {
-    const observer = new ResizeObserver(() =>
-      requestAnimationFrame(() => calendar.current?.getApi().updateSize()),
-    );
+    const observer = new ResizeObserver(([entry]) => {
+      setWide(Number(entry?.contentRect.width) >= ROOM_FOR_MORE);
+      requestAnimationFrame(() => calendar.current?.getApi().updateSize());
+    });
     if (frame.current) observer.observe(frame.current);
     return () => observer.disconnect();
   }, []);
@@ -181,5 +187,5 @@ function useFittedCalendar() {
       style.minHeight = '';
     });
   }, []);
-  return { frame, calendar, refresh };
+  return { frame, calendar, refresh, isWide };
 }

@@ -295,6 +295,19 @@ test('a crowded day of the month leads to all its lessons, and the filter to tho
   await expect.poll(() => lessonsOn('2026-03-17').count()).toBe(1);
 });
 
+test('of three lessons at once a small window names two with their hour and counts the third, a wide one names all', async () => {
+  for (const name of ['الدراسات الاجتماعية', 'اللغة الإنجليزية', 'الرياضيات البحتة'])
+    await make.group({ name });
+  await page.setViewportSize({ width: 1366, height: 768 });
+  onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
+  await open('/schedule');
+  const hours = lessonsOn('2026-03-10').locator('time').filter({ visible: true });
+  await page.locator('td[data-date="2026-03-10"]').getByText('+1').waitFor();
+  expect(await hours.count()).toBe(2);
+  await page.setViewportSize({ width: 1920, height: 900 });
+  await expect.poll(() => hours.count()).toBe(3);
+});
+
 test('pages turned faster than the line never show the lessons of others, nor an empty month without a word', async () => {
   const { id: groupId } = await make.group();
   await api.lessons.cancel({ groupId, originalDate: '2026-05-12', originalStartTime: '16:00' });
