@@ -201,9 +201,9 @@ async function followGuide() {
   await owner.submit('حفظ');
 
   await goOn();
-  await owner.press('إضافة فصل دراسي');
+  await owner.press('إضافة ترم');
   await owner.fill({
-    'اسم الفصل الدراسي': SEMESTER,
+    'اسم الترم': SEMESTER,
     'تاريخ البداية': '2026-02-07',
     'تاريخ النهاية': '2026-06-04',
   });

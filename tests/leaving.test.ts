@@ -11,7 +11,7 @@ test('the mark of a half-filled dialog asks before it closes it, "cancel" just d
   const name = dialog.getByRole('textbox').first();
   const close = dialog.getByRole('button', { name: 'Close' });
   async function begin() {
-    await button('إضافة فصل دراسي').first().click();
+    await button('إضافة ترم').first().click();
     await name.click();
     await page.keyboard.type('ترم أول');
   }

@@ -120,8 +120,8 @@ async function agreeOnCommission() {
 
 async function layOutTheTerm() {
   await goTo('البنية الدراسية');
-  await press('إضافة فصل دراسي');
-  await fill({ 'اسم الفصل الدراسي': SEMESTER, 'تاريخ البداية': '2026-02-07', 'تاريخ النهاية': '2026-06-04' });
+  await press('إضافة ترم');
+  await fill({ 'اسم الترم': SEMESTER, 'تاريخ البداية': '2026-02-07', 'تاريخ النهاية': '2026-06-04' });
   await submit('حفظ');
   await press('الصفوف');
   await main.getByRole('textbox').fill(GRADE);
@@ -356,7 +356,7 @@ async function readDashboard() {
       `أعلى مادة 3 ${SUBJECT}`,
     ]);
   await page.getByRole('row', { name: `${TEACHER} ${SUBJECT} 3 1 30%` }).waitFor();
-  await press('الفصل الحالي');
+  await press('الترم الحالي');
   await sees('600', section('عمولات المدرسين'));
   await sees('مفيش طلبات معلّقة');
   await section('مقارنة الترمات').getByText('3', { exact: true }).waitFor();

@@ -102,16 +102,16 @@ test('the login tells what went wrong, and sends a reset link', async () => {
 test('a half-filled form is not lost unasked, and the search opens over it', async () => {
   await host.signIn('owner@alpha.test');
   const page = await openWindow(host);
-  const name = page.getByLabel('اسم الفصل الدراسي');
+  const name = page.getByLabel('اسم الترم');
   const hasFocus = () => name.and(page.locator(':focus')).waitFor();
   const question = page.getByRole('alertdialog', { name: 'تخرج من غير حفظ؟' });
   await link(page, 'المجموعات').click();
   await page.goto(`${host.origin}/#/semesters`);
-  await button(page, 'إضافة فصل دراسي').first().click();
+  await button(page, 'إضافة ترم').first().click();
   await page.goBack();
   await page.waitForURL(/#\/groups$/);
   await page.goForward();
-  await button(page, 'إضافة فصل دراسي').first().click();
+  await button(page, 'إضافة ترم').first().click();
   await name.fill('ترم أول');
 
   await page.goBack();
@@ -175,7 +175,7 @@ test("a window follows the centre's change of wording, but not over a half-fille
     ground.database.query(`update tenants set vertical = $1 where name = 'Alpha'`, [vertical]);
   await host.signIn('owner@alpha.test');
   const page = await openWindow(host, { path: '/semesters' });
-  await button(page, 'إضافة فصل دراسي').first().click();
+  await button(page, 'إضافة ترم').first().click();
   await page.getByRole('dialog').getByRole('textbox').first().fill('الترم الأول');
 
   await setVertical('academic');

@@ -5,7 +5,7 @@ const { page, open, api, make, query, button } = await startScreens();
 
 test('a school has no ladder; a grade level is added, renamed and deleted', async () => {
   await open('/academic-structure?subTab=ladder&from=menu');
-  await button('إضافة فصل دراسي').first().waitFor();
+  await button('إضافة ترم').first().waitFor();
   await button('الصفوف').click();
   await page.waitForURL(/subTab=grades&from=menu/);
 

@@ -2,15 +2,8 @@ import { Check, X } from 'lucide-react';
 import type { Ref } from 'react';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { orderBy, useList } from '../../shell/data/list.ts';
-import {
-  Card,
-  EmptyState,
-  IconButton,
-  Ltr,
-  Pagination,
-  SearchField,
-  StatusBadge,
-} from '../../shell/kit/index.ts';
+import { Card, IconButton, Ltr, Pagination, SearchField, StatusBadge } from '../../shell/kit/index.ts';
+import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import type { Attendee, RollCall } from './useRollCall.ts';
 
@@ -81,7 +74,7 @@ export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
         (loading || error ? (
           <Pending operation={rollCall} label={t('attendance.roster.loading')} />
         ) : (
-          <EmptyState title={t('attendance.roster.empty')} />
+          <EmptyList list={list} title={t('attendance.roster.empty')} />
         ))}
       <ul>{list.paged.map(row)}</ul>
       <Pagination {...list.pager} className="flex-col gap-2 border-line border-t py-3" />

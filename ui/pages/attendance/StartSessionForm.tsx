@@ -81,7 +81,12 @@ export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch 
     const state = earlier.status === 'open' ? 'open' : 'closed';
     return confirm({
       title: t(`attendance.create_dialog.second_title_${state}`, { time: timeOf(earlier) }),
-      body: t('attendance.create_dialog.second_body'),
+      body: [
+        state === 'open' && t('attendance.create_dialog.second_closes'),
+        t('attendance.create_dialog.second_body'),
+      ]
+        .filter(Boolean)
+        .join(' '),
       confirmText: t('attendance.create_dialog.second_confirm'),
       instead: {
         text: t(`attendance.create_dialog.go_on_${state}`),

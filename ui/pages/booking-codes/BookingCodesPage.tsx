@@ -1,11 +1,14 @@
 import { Layers, Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
+import { NavLink } from 'react-router-dom';
 import type { ListedBookingCode } from '../../../host/handlers/booking-codes.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
+import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
+  Banner,
   Button,
   Card,
   FilterPills,
@@ -19,6 +22,7 @@ import {
 import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
+import { loadFormConfig, paymentOffer } from '../public-booking/index.ts';
 import { BookingCodesTable } from './BookingCodesTable.tsx';
 import { shownStatus } from './codes.ts';
 import { GenerateDialog } from './GenerateDialog.tsx';
@@ -26,18 +30,24 @@ import { GenerateDialog } from './GenerateDialog.tsx';
 const FILTERS = ['all', 'active', 'disabled', 'expired'] as const;
 
 async function load() {
-  const [codes, groups, offer] = await Promise.all([
+  const [codes, groups, offer, form] = await Promise.all([
     api.bookingCodes.list(),
     api.groups.list(),
     api.subjects.listPublicTree({ asShown: true }),
+    loadFormConfig(),
   ]);
   const offered = offer.flatMap(({ subjects }) => subjects).flatMap(subject => subject.groups);
   const forMembers = new Set(offered.filter(({ membersOnly }) => membersOnly).map(({ id }) => id));
-  return { codes, groups: groups.map(group => ({ ...group, membersOnly: forMembers.has(group.id) })) };
+  return {
+    codes,
+    groups: groups.map(group => ({ ...group, membersOnly: forMembers.has(group.id) })),
+    areTaken: paymentOffer(form).methods.includes('booking_code'),
+  };
 }
 
 export default function BookingCodesPage() {
   const t = useVerticalT();
+  const { has } = useAuthz();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>('all');
   const [dialog, setDialog] = useState<'single' | 'bulk'>();
   const selection = useSelection();
@@ -108,6 +118,20 @@ export default function BookingCodesPage() {
           </>
         }
       />
+      {data && !data.areTaken && (
+        <Banner
+          tone="warning"
+          action={
+            has('settings.manage') && (
+              <NavLink to={PAGES.forms.to} className="btn btn-outline btn-sm">
+                {t('booking_codes.not_taken.switch_on')}
+              </NavLink>
+            )
+          }
+        >
+          {t('booking_codes.not_taken.body')}
+        </Banner>
+      )}
       <Filters>
         <SearchField {...list.search} placeholder={t('booking_codes.search_placeholder')} />
         <FilterPills

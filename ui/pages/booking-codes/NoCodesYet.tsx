@@ -9,24 +9,26 @@ import { PAGES } from '../../shell/layout/navigation.ts';
 import { loadFormConfig, paymentOffer, type StoredFormConfig } from '../public-booking/index.ts';
 
 interface NoCodesYetProps {
-  /** The booking form as it is stored, where the page has it already. */
-  config?: StoredFormConfig | null;
+  /** Where the page has them already: the booking form as it is stored, and whether there is a valid code. */
+  known?: { config: StoredFormConfig | null; hasCodes?: boolean };
   /** How the page itself switches the codes off. Elsewhere a link leads there. */
   switchOff?: ReactNode;
 }
+
+const load = async () => ({ config: await loadFormConfig(), hasCodes: await api.bookingCodes.anyUsable() });
 
 /**
  * Stands wherever the booking link is handed out: families who can pay by nothing but a prepaid code can't book
  * until there is one.
  */
-export function NoCodesYet({ config, switchOff }: NoCodesYetProps) {
+export function NoCodesYet({ known, switchOff }: NoCodesYetProps) {
   const t = useVerticalT();
   const { has } = useAuthz();
-  const hasCodes = useOperation(() => api.bookingCodes.anyUsable(), [], { silent: true }).data;
-  const stored = useOperation(async () => config ?? (await loadFormConfig()), [config], { silent: true });
-  if (hasCodes !== false || stored.data === undefined) return null;
-  const { methods } = paymentOffer(stored.data);
-  if (methods.join() !== 'booking_code') return null;
+  const isKnown = known !== undefined;
+  const loaded = useOperation(() => (isKnown ? undefined : load()), [isKnown], { silent: true });
+  const { config, hasCodes } = known ?? loaded.data ?? {};
+  if (config === undefined || hasCodes !== false) return null;
+  if (paymentOffer(config).methods.join() !== 'booking_code') return null;
 
   const offLink = (
     <NavLink to={PAGES.forms.to} className="btn btn-outline btn-sm">

@@ -8,10 +8,16 @@ test('who hands the booking link out reads that families need a code, until ther
   await open('/bookings');
   await warning.waitFor();
   await page.getByRole('link', { name: 'اقفل الأكواد' }).click();
+  const question = page.getByLabel('الاسم (AR)').first();
+  const asked = await question.inputValue();
+  await question.fill('نص كل');
   await button('اقفل الأكواد').click();
   await page.getByText('تم حفظ').first().waitFor();
   await warning.waitFor({ state: 'detached' });
-  expect(await api.formConfig.get()).toMatchObject({ paymentSettings: { bookingCodeEnabled: false } });
+  const { fields, paymentSettings } = await api.formConfig.get();
+  expect([fields[0].labelAr, paymentSettings.bookingCodeEnabled]).toEqual([asked, false]);
+  expect(await question.inputValue()).toBe('نص كل');
+  await question.fill(asked);
 
   await api.formConfig.save({ config: {} });
   await open('/settings');
@@ -23,4 +29,16 @@ test('who hands the booking link out reads that families need a code, until ther
   await api.bookingCodes.disable(id);
   await page.getByRole('link', { name: 'الحجوزات', exact: true }).click();
   await warning.waitFor();
+});
+
+test('while the form takes no codes, who makes one and who shapes the form both read it', async () => {
+  await api.bookingCodes.create({ code: 'BK-2' });
+  await api.formConfig.save({ config: { paymentSettings: { bookingCodeEnabled: false } } });
+  await open('/booking-codes');
+  await page.getByText('اللي هيشتري كود مش هيعرف يحجز بيه').waitFor();
+  await page.getByRole('link', { name: 'افتح نموذج الحجز' }).click();
+  const useless = page.getByText('اللي معاه كود مش هيعرف يحجز بيه');
+  await useless.waitFor();
+  await page.getByRole('switch', { name: 'كود' }).click();
+  await useless.waitFor({ state: 'detached' });
 });

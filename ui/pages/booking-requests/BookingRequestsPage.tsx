@@ -5,15 +5,8 @@ import { useUser } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import {
-  Card,
-  EmptyState,
-  FilterPills,
-  Filters,
-  PageHeader,
-  Pagination,
-  SearchField,
-} from '../../shell/kit/index.ts';
+import { Card, FilterPills, Filters, PageHeader, Pagination, SearchField } from '../../shell/kit/index.ts';
+import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { loadQuestions } from './answers.ts';
@@ -109,7 +102,7 @@ export default function BookingRequestsPage() {
             onViewProof={setProofOf}
           />
           {list.found.length === 0 && (
-            <EmptyState icon={PAGES.bookingRequests.icon} title={t('booking_requests.empty')} />
+            <EmptyList list={list} icon={PAGES.bookingRequests.icon} title={t('booking_requests.empty')} />
           )}
         </Card>
       )}

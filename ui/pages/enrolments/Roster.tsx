@@ -11,10 +11,10 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-  EmptyState,
   SearchField,
   Skeleton,
 } from '../../shell/kit/index.ts';
+import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { SeatsBar } from '../groups/index.ts';
 import { type EnrolledStudent, searchTextOf } from './useRosters.ts';
 
@@ -81,7 +81,7 @@ interface RosterDialogProps {
 
 export function RosterDialog({ name, students, onClose }: RosterDialogProps) {
   const t = useVerticalT();
-  const { found, search } = useList(students, { searchIn: searchTextOf });
+  const list = useList(students, { searchIn: searchTextOf });
   return (
     <Dialog open onOpenChange={onClose}>
       <DialogContent allowEscapeClose allowOutsideClose>
@@ -90,7 +90,7 @@ export function RosterDialog({ name, students, onClose }: RosterDialogProps) {
           <DialogDescription>{t('bookings.students_modal.subtitle')}</DialogDescription>
         </DialogHeader>
         <DialogBody>
-          <SearchField {...search} placeholder={t('bookings.students_modal.search_placeholder')} />
+          <SearchField {...list.search} placeholder={t('bookings.students_modal.search_placeholder')} />
           {/* Of one height, so that the search field stays under the eyes while the list shrinks. */}
           <section
             className="grid h-102 content-start gap-2 overflow-y-auto"
@@ -98,10 +98,10 @@ export function RosterDialog({ name, students, onClose }: RosterDialogProps) {
             // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it
             tabIndex={0}
           >
-            {found.map(student => (
+            {list.found.map(student => (
               <RosterStudent key={student.id} student={student} />
             ))}
-            {found.length === 0 && <EmptyState title={t('bookings.students_modal.empty')} />}
+            {list.found.length === 0 && <EmptyList list={list} title={t('bookings.students_modal.empty')} />}
           </section>
         </DialogBody>
         <DialogFooter>

@@ -5,7 +5,7 @@ import { now } from '../../../common/clock.ts';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { useOperation } from '../../shell/data/operations.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { bookingPageUrl } from '../../shell/display/links.ts';
 import {
   Button,
@@ -45,8 +45,11 @@ export default function FormBuilderPage() {
 
   const stored = useOperation(fetchFormConfig, [], { failed: 'form_builder.load_failed', silent: true });
   const { data: grades } = useOperation(api.grades.listAll, [], { silent: true });
-  // What is shown until then is only good to look at: saved, it would replace the centre's own form.
-  const isLoaded = stored.data !== undefined;
+  const codes = useOperation(api.bookingCodes.anyUsable, [], { silent: true });
+  const areCodesKnown = codes.data !== undefined || codes.error !== undefined;
+  // What is shown until then is only good to look at: saved, it would replace the centre's own form. And a warning about
+  // the codes would move it under a press.
+  const isLoaded = stored.data !== undefined && areCodesKnown;
   const initial = useMemo(() => toDraft(stored.data ?? readCachedFormConfig()), [stored.data]);
   const form = useForm({
     initial,
@@ -64,10 +67,25 @@ export default function FormBuilderPage() {
     failed: 'form_builder.save_failed',
     after: () => setSavedAt(+now()),
   });
-  function switchCodesOff() {
-    form.set({ paymentSettings: { ...form.values.paymentSettings, bookingCodeEnabled: false } });
-    form.submit();
-  }
+  const switchCodesOff = useAction(
+    async () => {
+      const config = toDraft(await fetchFormConfig());
+      const without = {
+        ...config,
+        paymentSettings: { ...config.paymentSettings, bookingCodeEnabled: false },
+      };
+      await saveFormConfig(without);
+      return without;
+    },
+    {
+      done: 'form_builder.save_success',
+      failed: 'form_builder.save_failed',
+      after(saved) {
+        form.set({ paymentSettings: { ...form.values.paymentSettings, bookingCodeEnabled: false } });
+        stored.setData(() => saved);
+      },
+    },
+  );
   const editing: Editing = { draft: form.values, change: form.set };
   useEffect(() => {
     if (!savedAt) return;
@@ -105,9 +123,9 @@ export default function FormBuilderPage() {
       <PublicAddress />
       {isLoaded && (
         <NoCodesYet
-          config={stored.data}
+          known={{ config: stored.data ?? null, hasCodes: codes.data }}
           switchOff={
-            <Button size="sm" busy={form.busy} onClick={switchCodesOff}>
+            <Button size="sm" busy={switchCodesOff.busy} onClick={() => switchCodesOff()}>
               {t('booking_codes.none_yet.switch_off')}
             </Button>
           }
@@ -116,7 +134,7 @@ export default function FormBuilderPage() {
       <div className={cx('grid items-start gap-4', previewing && 'xl:grid-cols-[3fr_2fr]')}>
         <fieldset disabled={!isLoaded} className="flex min-w-0 flex-col gap-4">
           <QuestionsCard {...editing} hasNoGrades={grades?.length === 0} />
-          <PaymentMethodsCard {...editing} />
+          <PaymentMethodsCard {...editing} hasCodes={codes.data === true} />
           <AppearanceSections {...editing} />
         </fieldset>
         <FormPreview shown={previewing} draft={form.values} grades={grades ?? []} />

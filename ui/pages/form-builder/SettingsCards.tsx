@@ -1,13 +1,18 @@
 import { ChevronDown } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { fieldsOver } from '../../shell/data/form.ts';
-import { Card, Field, SwitchRow, Textarea } from '../../shell/kit/index.ts';
+import { Banner, Card, Field, SwitchRow, Textarea } from '../../shell/kit/index.ts';
 import { asksForSampleNumber, type Editing, withOwnWallet } from './draft.ts';
 
-export function PaymentMethodsCard({ draft: { paymentSettings }, change }: Editing) {
-  const { t } = useLanguage();
+/** `hasCodes`: some family may hold one that is still valid. */
+export function PaymentMethodsCard({
+  draft: { paymentSettings },
+  change,
+  hasCodes,
+}: Editing & { hasCodes: boolean }) {
+  const t = useVerticalT();
   const { settings } = useCenterSettings();
   const { bind, bindChecked, set } = fieldsOver(paymentSettings, changes =>
     change({ paymentSettings: { ...paymentSettings, ...changes } }),
@@ -20,6 +25,9 @@ export function PaymentMethodsCard({ draft: { paymentSettings }, change }: Editi
           label={t('form_builder.code_title')}
           hint={t('form_builder.code_desc')}
         />
+        {hasCodes && !paymentSettings.bookingCodeEnabled && (
+          <Banner tone="warning">{t('booking_codes.not_taken.left')}</Banner>
+        )}
         <hr className="border-line" />
         <SwitchRow
           checked={paymentSettings.eWalletEnabled}

@@ -20,13 +20,13 @@ const card = (name: string) =>
 
 test('a semester is added, corrected, archived, restored and deleted', async () => {
   await open('/semesters');
-  await page.getByRole('button', { name: 'إضافة فصل دراسي' }).first().click();
+  await page.getByRole('button', { name: 'إضافة ترم' }).first().click();
   const dialog = page.getByRole('dialog');
   const save = dialog.getByRole('button', { name: 'حفظ' });
 
   await save.click();
-  await page.getByText('اسم الفصل الدراسي مطلوب').waitFor();
-  await dialog.getByLabel('اسم الفصل الدراسي').fill('الترم الأول');
+  await page.getByText('اسم الترم مطلوب').waitFor();
+  await dialog.getByLabel('اسم الترم').fill('الترم الأول');
   await save.click();
   await expect.poll(() => dialog.getByRole('alert').allInnerTexts()).toEqual(['مطلوب', 'مطلوب']);
   await dialog.getByLabel('تاريخ البداية').fill('2026-09-19');
@@ -43,7 +43,7 @@ test('a semester is added, corrected, archived, restored and deleted', async () 
   await card('الترم الأول').getByText('Sep 19, 2026 – Jan 22, 2027').waitFor();
 
   await choose(card('الترم الأول'), 'تعديل');
-  await dialog.getByLabel('اسم الفصل الدراسي').fill('ترم أول 2026');
+  await dialog.getByLabel('اسم الترم').fill('ترم أول 2026');
   await save.click();
   await choose(card('ترم أول 2026'), 'أرشفة');
   await card('ترم أول 2026').waitFor({ state: 'detached' });
@@ -81,16 +81,16 @@ test('search and pages show what matches, eight at a time', async () => {
   await card('فصل 1').waitFor();
   expect(await cards.count()).toBe(5);
 
-  await page.getByPlaceholder('ابحث في الفصول الدراسية').fill(' 1');
+  await page.getByPlaceholder('ابحث في الترمات').fill(' 1');
   await card('فصل 19').waitFor(); // the first page again
   expect(await cards.count()).toBe(8);
 });
 
 test('a form that was left while it was saving does not close the next one', async () => {
   await open('/semesters');
-  const add = page.getByRole('button', { name: 'إضافة فصل دراسي' }).first();
+  const add = page.getByRole('button', { name: 'إضافة ترم' }).first();
   const dialog = page.getByRole('dialog');
-  const name = dialog.getByLabel('اسم الفصل الدراسي');
+  const name = dialog.getByLabel('اسم الترم');
   await add.click();
   await name.fill('صيف 2026');
   await dialog.getByLabel('تاريخ البداية').fill('2026-07-01');
@@ -101,7 +101,7 @@ test('a form that was left while it was saving does not close the next one', asy
   await add.click();
   await name.fill('خريف 2026');
   ground.database.resume();
-  await page.getByText('تم إضافة الفصل الدراسي').waitFor();
+  await page.getByText('تم إضافة الترم').waitFor();
   expect(await name.inputValue()).toBe('خريف 2026');
 });
 
@@ -112,7 +112,7 @@ test('a semester with groups is not offered for deletion, and a failure says so'
   );
   await open('/semesters');
   await choose(card('فصل 1'), 'حذف');
-  await page.getByText('مينفعش الحذف: الفصل الدراسي عنده مجموعات').waitFor();
+  await page.getByText('مينفعش الحذف: الترم عنده مجموعات').waitFor();
   expect(await page.getByRole('alertdialog').count()).toBe(0);
 
   await ground.database.query('delete from semesters');

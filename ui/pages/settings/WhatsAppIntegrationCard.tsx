@@ -135,7 +135,11 @@ export function WhatsAppIntegrationCard({ show }: { show: () => void }) {
           </Button>
         </div>
       </Section>
-      <WhatsAppTest provider={values.provider} disabled={!values.instanceId.trim() || !values.token.trim()} />
+      <WhatsAppTest
+        provider={values.provider}
+        isUnsaved={form.isChanged}
+        disabled={!values.instanceId.trim() || !values.token.trim()}
+      />
     </Card>
   );
 }

@@ -5,8 +5,14 @@ import { useForm } from '../../shell/data/form.ts';
 import { Button, Field, Form, Input } from '../../shell/kit/index.ts';
 import { Frame, Section } from './Section.tsx';
 
-/** Sends with the credentials that were last saved, not with those being typed. */
-export function WhatsAppTest({ provider, disabled }: { provider: string; disabled: boolean }) {
+interface WhatsAppTestProps {
+  provider: string;
+  /** Something is typed that isn't saved: the test would tell of the credentials that are. */
+  isUnsaved: boolean;
+  disabled: boolean;
+}
+
+export function WhatsAppTest({ provider, isUnsaved, disabled }: WhatsAppTestProps) {
   const { t } = useLanguage();
   const form = useForm({
     initial: { phone: '' },
@@ -31,7 +37,7 @@ export function WhatsAppTest({ provider, disabled }: { provider: string; disable
       <Frame>
         <Field
           label={t('settings.integrations.whatsapp.test.title')}
-          hint={t('settings.integrations.whatsapp.test.hint')}
+          hint={t(`settings.integrations.whatsapp.test.${isUnsaved ? 'save_first' : 'hint'}`)}
         >
           <Form className="flex gap-2" onSubmit={form.submit}>
             <Input
@@ -41,7 +47,7 @@ export function WhatsAppTest({ provider, disabled }: { provider: string; disable
               placeholder="+201xxxxxxxxx"
               disabled={form.busy}
             />
-            <Button type="submit" icon={Send} busy={form.busy} disabled={disabled}>
+            <Button type="submit" icon={Send} busy={form.busy} disabled={disabled || isUnsaved}>
               {t('settings.integrations.whatsapp.test.send')}
             </Button>
           </Form>

@@ -32,7 +32,7 @@ export function AddUserDialog({ onAdded, onClose }: { onAdded: () => void; onClo
       submitLabel={t('users.add_dialog.submit')}
       busyLabel={t('users.add_dialog.submitting')}
     >
-      <Field label={t('users.add_dialog.email_label')} required>
+      <Field label={t('users.add_dialog.email_label')} hint={t('users.add_dialog.email_hint')} required>
         <Input
           {...form.bind('email')}
           type="email"

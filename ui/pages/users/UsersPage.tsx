@@ -8,7 +8,6 @@ import { useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   Card,
-  EmptyState,
   FilterPills,
   Filters,
   Ltr,
@@ -18,6 +17,7 @@ import {
   Select,
   Table,
 } from '../../shell/kit/index.ts';
+import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { AddUserDialog } from './AddUserDialog.tsx';
@@ -99,7 +99,9 @@ export default function UsersPage() {
               actions: <UserMenu user={user} onEdit={() => setEditedId(user.id)} onChanged={replace} />,
             })}
           />
-          {list.found.length === 0 && <EmptyState icon={PAGES.users.icon} title={t('users.empty')} />}
+          {list.found.length === 0 && (
+            <EmptyList list={list} icon={PAGES.users.icon} title={t('users.empty')} />
+          )}
         </Card>
       ) : (
         <Pending operation={users} label={t('users.loading')} />

@@ -148,10 +148,24 @@ export function Table<Name extends string, Row extends { id: string }>({
 
 const isPlain = (cell: ReactNode) => typeof cell === 'number' || (typeof cell === 'string' && cell !== '');
 
-/** A phone, e-mail, code, time or range, which stays left to right and whole inside Arabic text. */
+/**
+ * A phone, e-mail, code, time or range, which stays left to right and whole inside Arabic text. An address that is too
+ * long for its line goes on before the "@".
+ */
 export const Ltr = ({ children }: { children: ReactNode }) =>
   children ? (
     <bdi dir="ltr" className="num">
-      {children}
+      {typeof children === 'string' && children.includes('@') ? <Address>{children}</Address> : children}
     </bdi>
   ) : null;
+
+function Address({ children: address }: { children: string }) {
+  const at = address.lastIndexOf('@');
+  return (
+    <>
+      {address.slice(0, at)}
+      <wbr />
+      {address.slice(at)}
+    </>
+  );
+}
