@@ -15,7 +15,11 @@ interface NoCodesYetProps {
   switchOff?: ReactNode;
 }
 
-const load = async () => ({ config: await loadFormConfig(), hasCodes: await api.bookingCodes.anyUsable() });
+/** For a page that has a list below the warning, and loads this along with it: the list would move under a press. */
+export async function loadCodeState() {
+  const hasCodes = api.bookingCodes.anyUsable().catch(() => undefined);
+  return { config: await loadFormConfig(), hasCodes: await hasCodes };
+}
 
 /**
  * Stands wherever the booking link is handed out: families who can pay by nothing but a prepaid code can't book
@@ -25,7 +29,7 @@ export function NoCodesYet({ known, switchOff }: NoCodesYetProps) {
   const t = useVerticalT();
   const { has } = useAuthz();
   const isKnown = known !== undefined;
-  const loaded = useOperation(() => (isKnown ? undefined : load()), [isKnown], { silent: true });
+  const loaded = useOperation(() => (isKnown ? undefined : loadCodeState()), [isKnown], { silent: true });
   const { config, hasCodes } = known ?? loaded.data ?? {};
   if (config === undefined || hasCodes !== false) return null;
   if (paymentOffer(config).methods.join() !== 'booking_code') return null;

@@ -1,1 +1,1 @@
-export { NoCodesYet } from './NoCodesYet.tsx';
+export { loadCodeState, NoCodesYet } from './NoCodesYet.tsx';

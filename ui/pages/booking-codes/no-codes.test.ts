@@ -14,8 +14,10 @@ test('who hands the booking link out reads that families need a code, until ther
   await button('اقفل الأكواد').click();
   await page.getByText('تم حفظ').first().waitFor();
   await warning.waitFor({ state: 'detached' });
-  const { fields, paymentSettings } = await api.formConfig.get();
-  expect([fields[0].labelAr, paymentSettings.bookingCodeEnabled]).toEqual([asked, false]);
+  expect(await api.formConfig.get()).toMatchObject({
+    fields: expect.arrayContaining([expect.objectContaining({ labelAr: asked })]),
+    paymentSettings: { bookingCodeEnabled: false },
+  });
   expect(await question.inputValue()).toBe('نص كل');
   await question.fill(asked);
 

@@ -1,15 +1,18 @@
 import { Link } from 'lucide-react';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useOperation } from '../../shell/data/operations.ts';
 import { bookingPageUrl } from '../../shell/display/links.ts';
 import { CopyButton } from '../../shell/kit/index.ts';
-import { NoCodesYet } from '../booking-codes/index.ts';
+import { loadCodeState, NoCodesYet } from '../booking-codes/index.ts';
+
+export async function loadBookingLink() {
+  const [tenant, codes] = await Promise.all([api.tenants.getCurrent(), loadCodeState()]);
+  return { slug: tenant?.slug, codes };
+}
 
 /** The address at which families book by themselves, for the desk to hand out. */
-export function BookingLinkCard() {
+export function BookingLinkCard({ slug, codes }: Awaited<ReturnType<typeof loadBookingLink>>) {
   const t = useVerticalT();
-  const slug = useOperation(api.tenants.getCurrent, [], { silent: true }).data?.slug;
   if (!slug) return null;
   const url = bookingPageUrl(slug);
   return (
@@ -22,7 +25,7 @@ export function BookingLinkCard() {
         </span>
         <CopyButton value={url} silent className="ms-auto flex-none" />
       </section>
-      <NoCodesYet />
+      <NoCodesYet known={codes} />
     </>
   );
 }

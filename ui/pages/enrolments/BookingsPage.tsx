@@ -9,7 +9,7 @@ import { Button, PageHeader } from '../../shell/kit/index.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { AddBookingDialog } from './AddBookingDialog.tsx';
-import { BookingLinkCard } from './BookingLinkCard.tsx';
+import { BookingLinkCard, loadBookingLink } from './BookingLinkCard.tsx';
 import { EnrolmentList } from './EnrolmentList.tsx';
 import { GroupsView } from './GroupsView.tsx';
 import { LOADING } from './useRosters.ts';
@@ -22,7 +22,10 @@ export default function BookingsPage() {
   const [adding, setAdding] = useState(false);
 
   const loaded = useOperation(() => api.groups.list({ asShown: true }), [], LOADING);
-  const groups = useMemo(() => loaded.data && namesApart(loaded.data, t), [loaded.data, t]);
+  const link = useOperation(loadBookingLink, [], { silent: true });
+  // What stands above the list comes with it, and moves nothing under a press.
+  const listed = link.data || link.error ? loaded.data : undefined;
+  const groups = useMemo(() => listed && namesApart(listed, t), [listed, t]);
   const enrolments = useOperation(
     () => (groupId ? api.subscriptions.listByGroup(groupId) : undefined),
     [groupId],
@@ -56,8 +59,8 @@ export default function BookingsPage() {
           </>
         }
       />
-      <BookingLinkCard />
-      <Pending operation={{ ...loaded, reload }} />
+      {link.data && <BookingLinkCard {...link.data} />}
+      <Pending operation={{ ...loaded, data: groups, reload }} />
       {groups && (
         <GroupsView
           groups={groups}

@@ -135,11 +135,7 @@ export function WhatsAppIntegrationCard({ show }: { show: () => void }) {
           </Button>
         </div>
       </Section>
-      <WhatsAppTest
-        provider={values.provider}
-        isUnsaved={form.isChanged}
-        disabled={!values.instanceId.trim() || !values.token.trim()}
-      />
+      <WhatsAppTest isUnsaved={form.isChanged} disabled={!values.instanceId.trim() || !values.token.trim()} />
     </Card>
   );
 }

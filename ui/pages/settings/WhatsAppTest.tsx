@@ -2,34 +2,30 @@ import { Send } from 'lucide-react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
+import { refuse } from '../../shell/data/operations.ts';
 import { Button, Field, Form, Input } from '../../shell/kit/index.ts';
 import { Frame, Section } from './Section.tsx';
 
 interface WhatsAppTestProps {
-  provider: string;
-  /** Something is typed that isn't saved: the test would tell of the credentials that are. */
+  /** Something is typed that isn't saved, and the test would tell of what is. */
   isUnsaved: boolean;
   disabled: boolean;
 }
 
-export function WhatsAppTest({ provider, isUnsaved, disabled }: WhatsAppTestProps) {
+export function WhatsAppTest({ isUnsaved, disabled }: WhatsAppTestProps) {
   const { t } = useLanguage();
   const form = useForm({
     initial: { phone: '' },
     rules: ({ phone }) => ({
       phone: !phone.trim() && 'settings.integrations.whatsapp.err_test_phone_required',
     }),
-    save: ({ phone }) => api.settings.sendWhatsAppTest(phone.trim()),
+    save: ({ phone }) =>
+      isUnsaved
+        ? refuse('settings.integrations.whatsapp.test.save_first')
+        : api.settings.sendWhatsAppTest(phone.trim()),
     done: ({ to }) => ({ key: 'settings.integrations.whatsapp.toast_test_sent', params: { to } }),
     failed: 'settings.integrations.whatsapp.err_test_failed',
-    codes: {
-      WHATSAPP_CONFIG_INCOMPLETE: 'settings.integrations.whatsapp.err_creds_required',
-      // With the right provider on the card, the host has found none because nothing was saved yet.
-      UNSUPPORTED_PROVIDER:
-        provider === 'ultramsg'
-          ? 'settings.integrations.whatsapp.err_creds_required'
-          : 'errors.unsupported_provider',
-    },
+    codes: { WHATSAPP_CONFIG_INCOMPLETE: 'settings.integrations.whatsapp.err_creds_required' },
   });
 
   return (
@@ -37,7 +33,7 @@ export function WhatsAppTest({ provider, isUnsaved, disabled }: WhatsAppTestProp
       <Frame>
         <Field
           label={t('settings.integrations.whatsapp.test.title')}
-          hint={t(`settings.integrations.whatsapp.test.${isUnsaved ? 'save_first' : 'hint'}`)}
+          hint={t('settings.integrations.whatsapp.test.hint')}
         >
           <Form className="flex gap-2" onSubmit={form.submit}>
             <Input
@@ -47,7 +43,7 @@ export function WhatsAppTest({ provider, isUnsaved, disabled }: WhatsAppTestProp
               placeholder="+201xxxxxxxxx"
               disabled={form.busy}
             />
-            <Button type="submit" icon={Send} busy={form.busy} disabled={disabled || isUnsaved}>
+            <Button type="submit" icon={Send} busy={form.busy} disabled={disabled}>
               {t('settings.integrations.whatsapp.test.send')}
             </Button>
           </Form>

@@ -223,7 +223,7 @@ test('WhatsApp is tried with the credentials that were saved', async () => {
   await field('settings.integrations.whatsapp.events.lesson_cancelled').click();
   await field('settings.integrations.whatsapp.test.title').fill('+20 100 123 4567');
   await page.keyboard.press('Enter');
-  await told('settings.integrations.whatsapp.err_creds_required');
+  await told('settings.integrations.whatsapp.test.save_first');
 
   await button('common.save').last().click();
   await told('settings.integrations.whatsapp.toast_saved');
