@@ -52,14 +52,14 @@ test('equal papers are equal and marked by their exam as it stands, whatever is 
   }
 
   /** Two students sit it as it is now, and hand in the same answers. */
-  async function sit(status: 'submitted' | 'in_progress' = 'submitted') {
+  async function sit(status: 'submitted' | 'in_progress' | 'abandoned' = 'submitted') {
     const answers = Object.fromEntries(questions.map(({ id }) => [id, pick(['a', 'b', ' T', 'F '])]));
     const sitting = async (): Promise<Paper> => {
       const { id: studentId } = await make.student();
       const paper = { examId, studentId, sessionToken: randomUUID(), totalMarks: 0, status, answers };
       const { id } = await make.row(schema.examAttempts, { ...paper, needsManualGrading: true });
       const ids = questions.map(question => question.id);
-      return { id, studentId, ids, answers, shares: {}, isRunning: status === 'in_progress', outcome: '' };
+      return { id, studentId, ids, answers, shares: {}, isRunning: status !== 'submitted', outcome: '' };
     };
     pairs.push([await sitting(), await sitting()]);
     await change(pick(questions), { marks: 100 + pairs.length });
@@ -132,6 +132,7 @@ test('equal papers are equal and marked by their exam as it stands, whatever is 
   for (let i = 0; i < 6; i++) await add();
   await sit();
   await sit('in_progress');
+  await sit('abandoned');
   for (let step = 1; step <= 200; step++) {
     const question = pick(questions);
     const kind = pick(['mcq', 'true_false', 'fill_blank', 'essay'] as const);

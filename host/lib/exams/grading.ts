@@ -2,6 +2,7 @@ import { round2 } from '../../../common/money.ts';
 import {
   type EssayMarks,
   isEssay,
+  isHandedIn,
   type MarkedQuestion,
   markPaper,
   questionsOnPaper,
@@ -22,8 +23,8 @@ export function outcomeOf(paper: Paper, questions: MarkedQuestion[], manualGrade
   if (own.length === 0) return { score, totalMarks, needsManualGrading, manualGrades: paper.manualGrades };
   const marked = markPaper(paper, own, manualGrades);
   // The portal marks a paper on handing in. One that was left lying is marked once a teacher has done so.
-  const isUnderWay = paper.status === 'in_progress' && !manualGrades;
-  return isUnderWay
+  const isUnmarked = !isHandedIn(paper) && !manualGrades;
+  return isUnmarked
     ? { score, totalMarks: marked.totalMarks, needsManualGrading, manualGrades }
     : { ...marked, manualGrades };
 }
