@@ -15,35 +15,36 @@ const scriptsIn = (name: string) =>
   [/\p{Script=Arabic}/u, /\p{Script=Latin}/u].map(script => script.test(name)).join();
 
 /** One of them is what people make of the other when they are in a hurry. */
-function isShortFor(a: string, b: string, read: (words: string) => string) {
-  const [ofA = [], ofB = []] = [a, b].map(name => shortFormsOf(name).map(read));
+function isShortFor(a: string, b: string, read: (word: string) => string) {
+  const [ofA = [], ofB = []] = [a, b].map(name => shortFormsOf(wordsOf(name).map(read)));
   return ofA.includes(ofB.at(-1) ?? '') || ofB.includes(ofA.at(-1) ?? '');
 }
 
+/** The first name with any of the others, in their order. The last form has them all. */
+const shortFormsOf = ([first = '', ...others]: string[]) =>
+  others.reduce((forms, word) => forms.flatMap(form => [form, form + word]), [first]);
+
 const MOST_WORDS = 8; // a stranger's form may hold a novel
 
-/** The first name with any of the others, in their order. The last form has them all. */
-function shortFormsOf(name: string) {
-  const [first = '', ...others] = plain(name)
+const wordsOf = (name: string) =>
+  plain(name)
     .replace(/[^\p{L}\p{N}]+/gu, ' ')
     // "Servant of" and "father of" are no names without the next word, nor is an article.
     .replace(/(?<=^| )(عبد|ابو|abd|abd[eu]l|abou?|abu|el|al) /g, '$1')
     .trim()
     .split(' ', MOST_WORDS);
-  return others.reduce((forms, word) => forms.flatMap(form => [form, `${form} ${word}`]), [first]);
-}
 
-const letters = (words: string) => words.replaceAll(' ', '');
+const letters = (word: string) => word;
 
 /** Consonants that are written for each other, as in Kassem and Qasim, or Othman and Osman. */
 const ALIKE = ['ckqgjx', 'stz', 'bpfv', 'ثسص', 'ذزظض', 'تط', 'قك'];
 
 /**
- * What is certain of a name that was written by ear. An L is no more so than a vowel, since the article comes and goes,
+ * What is certain of a word that was written by ear. An L is no more so than a vowel, since the article comes and goes,
  * and an initial says nothing.
  */
-const consonants = (words: string) =>
-  letters(words.replace(/ \p{L}(?= |$)/gu, ''))
-    .replace(/[aeiouywhlاويهءل]/g, '')
+const consonants = (word: string) =>
+  word
+    .replace(/^\p{L}$|[aeiouywhlاويهءل]/gu, '')
     .replace(/./gu, letter => ALIKE.find(family => family.includes(letter))?.[0] ?? letter)
     .replace(/(.)\1+/gu, '$1');
