@@ -48,6 +48,16 @@ export function Layers() {
     setAnswer(String(await confirm({ title, body, dangerous })));
   }
 
+  const choose = () =>
+    confirm({
+      title: say('Mona يبقى مين؟', 'Who is منى?'),
+      choices: [
+        { id: 'mona', text: say('منى سامي', 'Mona Samy'), hint: say('أولى ثانوي', 'Grade 10') },
+        { id: 'menna', text: say('منة سامي', 'Menna Samy') },
+      ],
+      onChoose: setAnswer,
+    });
+
   return (
     <Card title={say('الطبقات', 'Layers')}>
       <div className="actions">
@@ -74,6 +84,7 @@ export function Layers() {
           <Button>{say('تلميح', 'Tooltip')}</Button>
         </Tooltip>
         <Button onClick={() => ask(false)}>{say('تأكيد', 'Confirm')}</Button>
+        <Button onClick={choose}>{say('اختيار', 'Choice')}</Button>
         <Button onClick={() => setOpen(true)}>{say('نافذة', 'Dialog')}</Button>
         <Button onClick={event => setPoint({ x: event.clientX, y: event.clientY })}>
           {say('عند المؤشر', 'At the pointer')}
