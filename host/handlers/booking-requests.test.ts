@@ -400,22 +400,26 @@ describe('a child whose name stands there in other letters', () => {
     expect(body).toContain('Check whether it is زياد نبيل');
   });
 
-  test('leaves the seat that the desk had given him when the family cancels, if it can only be his', async () => {
-    const household = { parentPhone: '+201288880063' };
-    const [child, brother] = [
-      await make.student({ fullName: 'عمر ناجي', phone: null, ...household }),
-      await make.student({ fullName: 'علي ناجي', phone: null, ...household }),
-    ];
-    for (const together of [false, true]) {
-      const group = await make.group();
-      await make.enrolment({ groupId: group.id, studentId: child.id });
-      if (together) await make.enrolment({ groupId: group.id, studentId: brother.id });
-      const { id } = await ask(group, { ...household, studentName: 'Omar Nagy' });
-      const { cancelToken: token } = await approve(id, null, whom(child.id));
-      if (together) await expect(cancel({ token })).rejects.toMatchObject({ reason: 'booking_of_several' });
-      else await cancel({ token });
-      expect(await seatsOf(group)).toBe(together ? 2 : 0);
+  test.each([
+    ['now', 'alone', 0],
+    ['now', 'beside his brother', 1],
+    ['by an earlier version', 'alone', 0],
+    ['by an earlier version', 'beside his brother', 2],
+  ])('leaves the seat that he had when his booking was approved %s, %s', async (when, where, left) => {
+    const household = { parentPhone: `+20128887${String(++count).padStart(4, '0')}` };
+    const group = await make.group();
+    const child = await make.student({ fullName: 'عمر ناجي', phone: null, ...household });
+    await make.enrolment({ groupId: group.id, studentId: child.id });
+    if (where !== 'alone') {
+      const brother = await make.student({ fullName: 'علي ناجي', phone: null, ...household });
+      await make.enrolment({ groupId: group.id, studentId: brother.id });
     }
+    const { id } = await ask(group, { ...household, studentName: 'Omar Nagy' });
+    const { cancelToken: token } = await approve(id, null, whom(child.id));
+    if (when !== 'now') await query('update subscriptions set transferred_from_subscription_id = null');
+    const cancelled = cancel({ token }).catch(({ reason }) => reason);
+    expect(await cancelled).toEqual(left === 2 ? 'booking_of_several' : { ok: true });
+    expect(await seatsOf(group)).toBe(left);
   });
 });
 

@@ -152,7 +152,10 @@ async function readOutcome(transaction: Database, ctx: SessionContext, request: 
   };
 }
 
-/** A child whom staff have enrolled meanwhile keeps that seat, even if it was the last. */
+/**
+ * A child whom staff have enrolled meanwhile keeps that seat, even if it was the last. From then on it is the booking's:
+ * it refers to the request as if he had been transferred out of a seat that the approval had made.
+ */
 async function enrol(
   transaction: Database,
   ctx: SessionContext,
@@ -164,7 +167,13 @@ async function enrol(
     .where(and(seatedIn(ctx, booking.groupId), eq(subscriptions.studentId, booking.studentId)));
   const groupGone = (reason: Reason = 'group_not_found') =>
     refused(reason, 'Requested group no longer exists');
-  return seated ?? bookSeat(transaction, ctx, { ...booking, groupGone });
+  if (!seated) return bookSeat(transaction, ctx, { ...booking, groupGone });
+  if (!seated.transferredFromSubscriptionId)
+    await transaction
+      .update(subscriptions)
+      .set({ transferredFromSubscriptionId: booking.id })
+      .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.id, seated.id)));
+  return seated;
 }
 
 /** Whether the mail went out; null when none is due. It never fails the approval. */

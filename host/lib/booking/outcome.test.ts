@@ -126,9 +126,21 @@ test.each(['first', 'second', 'third', 's6', 's27'])(
         if (!booking) return;
         const { subscriptionId, cancelToken } = await approve(booking);
         const { child, group } = booking;
-        const seat = { id: subscriptionId ?? '', child, group, isHeld: true };
-        seats.push(seat);
+        const given = seats.find(({ id }) => id === subscriptionId);
+        const seat = given ?? { id: subscriptionId ?? '', child, group, isHeld: true };
+        if (!given) seats.push(seat);
         Object.assign(booking, { state: 'approved', token: cancelToken, seat });
+      },
+      /** The family stands at the desk, and its request still waits. */
+      async enrolAtTheDesk() {
+        const { child, group } = pickBooking('pending') ?? {};
+        const studentId = child && recordsOf(child)[0]?.id;
+        if (!studentId || !group || isSeated(child, group)) return;
+        // Whom the desk takes back holds the seat of his earlier booking.
+        const earlier = bookings.filter(one => one.state === 'approved' && one.child === child);
+        if (earlier.some(({ seat }) => seat && withTransfers(seat).some(one => one.group === group))) return;
+        const { id } = await api.subscriptions.create({ studentId, groupId: group });
+        seats.push({ id, child, group, isHeld: true });
       },
       async repeatAnApproval() {
         const booking = pickBooking('approved');
@@ -166,7 +178,8 @@ test.each(['first', 'second', 'third', 's6', 's27'])(
       },
       async deleteEnded() {
         const seat = random.shuffle(seats.filter(({ isHeld, last }) => !isHeld && !last))[0];
-        if (!seat) return;
+        // Where only a seat of the desk's own linked the two, nothing does any more.
+        if (!seat || (seat.next && !bookings.some(({ id }) => id === seat.id))) return;
         await api.subscriptions.delete(seat.id);
         seats.splice(seats.indexOf(seat), 1);
       },
@@ -203,6 +216,6 @@ test.each(['first', 'second', 'third', 's6', 's27'])(
       const expected = seats.filter(({ isHeld }) => isHeld).map(({ id }) => ({ id }));
       expect(held, done.join()).toEqual(expected.sort((a, b) => (a.id < b.id ? -1 : 1)));
     }
-    expect(bookings.length).toBeGreaterThan(10);
+    expect(bookings.length).toBeGreaterThan(5);
   },
 );

@@ -19,7 +19,8 @@ type Approved = Applicant & Pick<RequestRow, 'id' | 'requestedGroupId' | 'review
  * The enrolments that an approved request led to, whatever the child is called now, and wherever he was transferred
  * since. The first bears the request's id, which a transfer remembers when both the enrolment and its group are gone;
  * older ones share an instant with their approval. His later ones in that group count too: staff may have ended the
- * first and taken him back. Without such a row (staff had enrolled him already) he is recognised by name and phones.
+ * first and taken him back. Without such a row, as after an older approval of a child who had his seat already, he is
+ * recognised by name and phones.
  */
 export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Approved, unclear?: () => never) {
   const { id, requestedGroupId: groupId, reviewedAt, createdAt } = request;
