@@ -67,11 +67,15 @@ test("whoever has no branch yet gets his first group's, and keeps it", async () 
     await api.subscriptions.create({ studentId, groupId: (await make.group({ branchId })).id });
   expect(await api.students.get(studentId)).toMatchObject({ branchId: dokki });
 
+  // As earlier versions left him: seated in a branch, but of none.
   const ofBoth = await make.student({ branchId: null });
   await make.enrolment({ studentId: ofBoth.id, groupId: (await make.group({ branchId: dokki })).id });
   const { id: groupId } = await make.group({ branchId: maadi });
   await api.subscriptions.create({ studentId: ofBoth.id, groupId });
-  expect(await api.students.get(ofBoth.id)).toMatchObject({ branchId: null });
+  for (const branchId of [dokki, maadi]) {
+    const listed = await api.students.list({ branchId, asShown: true });
+    expect(listed.map(({ id }) => id)).toContain(ofBoth.id);
+  }
 });
 
 test('ten desks race for the last seat and one gets it', async () => {
