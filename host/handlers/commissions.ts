@@ -1,4 +1,4 @@
-import { and, desc, eq, sql } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, sql } from 'drizzle-orm';
 import { now } from '../../common/clock.ts';
 import { sumUp } from '../../common/commissions.ts';
 import { daysBetween } from '../../common/day.ts';
@@ -7,15 +7,21 @@ import { type Database, getDb, schema } from '../../db/client.ts';
 import type { TeacherCommissionEntry } from '../../db/schema/index.ts';
 import { writeAudit } from '../lib/commissions/audit.ts';
 import { changesOf, type EntryPatch, stepsOf } from '../lib/commissions/changes.ts';
-import { computeEarnings, findEarnedSince } from '../lib/commissions/earnings.ts';
+import {
+  type Counted,
+  computeEarnings,
+  findEarnedSince,
+  findUnsettledTeachers,
+} from '../lib/commissions/earnings.ts';
 import type { Period } from '../lib/commissions/months.ts';
 import { ADDED, netOf, ofPeriod, overlapping, readPayments } from '../lib/commissions/payments.ts';
 import { requirePermission, requireRole } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
+import { asId } from '../lib/input.ts';
 import { codedError, refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
-import { ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+import { fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 import { together } from '../lib/together.ts';
 import { takeTurn } from '../lib/turns.ts';
 
@@ -33,7 +39,7 @@ type AuditFilter = Partial<Period> & { entryId?: string; teacherId?: string };
 interface SeenEntry {
   id: string;
   /** What the caller goes by: the change is refused if it isn't so any more. */
-  seen?: { paidAt: Date | null; netAmount?: number };
+  seen?: { paidAt: Date | null; netAmount: number };
 }
 
 export const commissionOperations = {
@@ -97,6 +103,16 @@ export const commissionOperations = {
     assertDates(periodStart, periodEnd);
     await requireSeesPay(ctx);
     return findEarnedSince(getDb(), ctx, { periodStart, periodEnd });
+  },
+
+  /** Who loses pay when a group, a student or his seat there is deleted now. */
+  async listUnsettledTeachers(ctx: SessionContext, deleted: Counted) {
+    await requireSeesPay(ctx);
+    const { groupId, studentId } = fieldsOf(deleted, ['groupId', 'studentId']);
+    return findUnsettledTeachers(getDb(), ctx, {
+      groupId: groupId && asId(groupId),
+      studentId: studentId && asId(studentId),
+    });
   },
 
   async updateEntry(ctx: SessionContext, { patch, ...entry }: SeenEntry & { patch: EntryPatch }) {
@@ -183,9 +199,7 @@ async function lockEntry(transaction: Database, ctx: SessionContext, { id, seen 
   const [payment] = stored.paidAt ? await readPayments(transaction, ctx, eq(entries.id, id)) : [];
   const { handedOver, computedAmount, settledAt } = payment ?? { ...stored, handedOver: null };
   const entry = { ...stored, computedAmount, settledAt };
-  const isAsSeen =
-    !seen ||
-    (Number(seen.paidAt) === Number(entry.paidAt) && [netOf(entry), undefined].includes(seen.netAmount));
+  const isAsSeen = !seen || (Number(seen.paidAt) === Number(entry.paidAt) && seen.netAmount === netOf(entry));
   if (!isAsSeen) throw refused('changed_since_seen', 'The entry has changed since it was read');
   // An earlier version has counted it anew after its payment: from now on it holds again what was paid.
   if (Number(settledAt) !== Number(stored.settledAt)) {
@@ -219,6 +233,9 @@ const REFRESHED = {
   updatedAt: sql`excluded.updated_at`,
 };
 
+/** The lines name every student, which is long to read back. */
+const { lineItems: _, ...settledColumns } = getTableColumns(entries);
+
 async function settlePeriod(ctx: SessionContext, period: Period) {
   const tenantId = requireTenant(ctx);
   const { teacherId, computedAmount, settledAt } = entries;
@@ -245,7 +262,7 @@ async function settlePeriod(ctx: SessionContext, period: Period) {
         target: [entries.tenantId, entries.teacherId, entries.periodStart, entries.periodEnd],
         set: REFRESHED,
       })
-      .returning();
+      .returning(settledColumns);
 
     const earlierOf = new Map(earlier.map(row => [row.teacherId, row]));
     const paid = new Set(earnings.filter(({ isPaid }) => isPaid).map(({ entry }) => entry.teacherId));

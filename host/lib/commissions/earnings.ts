@@ -1,6 +1,8 @@
-import { and, isNotNull, ne, or, type SQL } from 'drizzle-orm';
+import { and, isNotNull, ne, or, type SQL, sql } from 'drizzle-orm';
+import { addMonths, today } from '../../../common/day.ts';
 import { round2 } from '../../../common/money.ts';
 import { type Database, schema } from '../../../db/client.ts';
+import type { CommissionLineItem } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { inUse } from '../rows.ts';
 import { closedItemsOf, type Entry, readEntries } from './closed.ts';
@@ -41,6 +43,26 @@ export async function findEarnedSince(db: Database, ctx: Caller, period: Period)
   const isHeld = or(isNotNull(entries.paidAt), ofPeriod(entries, period));
   const { earnings } = await readEarnings(db, ctx, period, isHeld);
   return earnings.filter(({ earned }) => earned.computedAmount > 0).map(({ teacher }) => teacher.id);
+}
+
+export interface Counted {
+  groupId?: string;
+  studentId?: string;
+}
+
+/**
+ * The names of those who lose pay when this is deleted now: a month that still runs, or isn't settled since, will be
+ * counted without it.
+ */
+export async function findUnsettledTeachers(db: Database, ctx: Caller, { groupId, studentId }: Counted) {
+  const period = { periodStart: addMonths(`${today().slice(0, 8)}01`, -1), periodEnd: today() };
+  const isFinal = or(isNotNull(entries.paidAt), sql`${entries.settledAt} >= ${entries.periodEnd} + 1`);
+  const { earnings } = await readEarnings(db, ctx, period, isFinal);
+  const isMeant = (item: CommissionLineItem) =>
+    item.contribution > 0 &&
+    (!groupId || item.groupId === groupId) &&
+    (!studentId || (item.kind === 'percent' && item.counted?.includes(studentId)));
+  return earnings.filter(({ earned }) => earned.lineItems.some(isMeant)).map(({ teacher }) => teacher.name);
 }
 
 /** What every teacher has earned beside what these entries close. */

@@ -78,6 +78,20 @@ test('after a half month was paid, the whole month holds the rest, by the lesson
   expect(await standing()).toEqual({ Mona: [100, null] });
 });
 
+test('until its month is settled for good, what a teacher earns by is missed once it is deleted', async () => {
+  const { groupId } = await teach('Mona');
+  const { studentId } = await make.enrolment({ groupId, startDate: '2025-12-02' });
+  const { id: other } = await make.student();
+  const losers = (deleted: { groupId?: string; studentId?: string }) =>
+    commissions.listUnsettledTeachers(deleted);
+  await commissions.settle(DECEMBER); // on its last evening
+  expect(await losers({ groupId })).toEqual(['Mona']);
+  expect(await losers({ groupId, studentId })).toEqual(['Mona']);
+  expect(await losers({ studentId: other })).toEqual([]);
+  await payAll();
+  expect(await losers({ studentId })).toEqual([]);
+});
+
 test.each([
   ['for a group that was handed on', '0', '0'],
   ['and corrected as advised', '0', '200'],

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { ground, host, make, query, page, open, button } = await startScreens({ clock: '2026-07-20T10:00Z' });
+const { ground, host, make, query, page, open, button, choose, row } = await startScreens({
+  clock: '2026-07-20T10:00Z',
+});
 const { commissions, groups } = host.api;
 const JUNE = { periodStart: '2026-06-01', periodEnd: '2026-06-30' };
 const JULY = { periodStart: '2026-07-01', periodEnd: '2026-07-31' };
@@ -158,4 +160,34 @@ test('a month that was settled before its end says so only where more was earned
   await page.getByText('لسه مش داخلة فيه').waitFor({ state: 'detached' });
   await card('منى').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
   await card('منى').getByRole('button', { name: 'إلغاء الدفع' }).waitFor();
+});
+
+test('a booking, a student and a group are deleted only after the question tells whose pay still counts them', async () => {
+  await ground.setClock('2026-08-20T10:00Z');
+  const { teacherId } = await teach('ندى', 10, []);
+  const { id: groupId } = await make.group({ name: 'هندسة', teacherId, monthlyFeeEgp: 500 });
+  for (const fullName of ['باسم', 'سلمى']) {
+    const { id: studentId } = await make.student({ fullName });
+    const stay = { status: 'cancelled', startDate: '2026-08-01', endDate: '2026-08-12' } as const;
+    await make.enrolment({ groupId, studentId, ...stay });
+  }
+  const isTold = () => question.getByText(/لسه داخل في مستحقات .*ندى/).waitFor();
+
+  await open('/bookings');
+  await card('هندسة').getByRole('button', { name: 'عرض الحجوزات' }).click();
+  await choose(row('باسم'), 'حذف');
+  await isTold();
+  await page.keyboard.press('Enter'); // keeps it
+  await question.waitFor({ state: 'detached' });
+  await row('باسم').waitFor();
+
+  await open('/students');
+  await choose(row('سلمى'), 'حذف');
+  await isTold();
+  await question.getByRole('button', { name: 'حذف' }).click();
+  await row('سلمى').waitFor({ state: 'detached' });
+
+  await open('/groups');
+  await choose(card('هندسة'), 'حذف');
+  await isTold();
 });

@@ -42,7 +42,7 @@ test('last month is settled, adjusted, paid and settled again', async () => {
   await entry.getByTitle('محمود عبد العزيز').first().waitFor();
 });
 
-test('a teacher whom a colleague has just paid is not paid again', async () => {
+test('a teacher whom a colleague has just paid is not paid again, nor an adjustment of his deleted', async () => {
   await openTab();
   await button('إلغاء الدفع').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'إلغاء الدفع' }).click();
@@ -50,8 +50,18 @@ test('a teacher whom a colleague has just paid is not paid again', async () => {
   const [{ id = '' } = {}] = await host.api.commissions.listEntries({ teacherId });
   await host.api.commissions.updateEntry({ id, patch: { paid: true } });
   await button('تحديد كـ مدفوع').click();
-  await page.getByText('البيانات دي اتغيّرت بعد ما ظهرت لك').waitFor();
+  const refusal = page.getByText('البيانات دي اتغيّرت بعد ما ظهرت لك');
+  await refusal.waitFor();
   await button('إلغاء الدفع').waitFor();
+
+  await openTab();
+  await button('حذف').click();
+  await page.getByRole('alertdialog').waitFor();
+  await host.api.commissions.updateEntry({ id, patch: { adjustment: 40 } });
+  await page.getByRole('alertdialog').getByRole('button', { name: 'حذف' }).click();
+  await refusal.waitFor();
+  await entry.getByText('140 جنيه').waitFor();
+  await host.api.commissions.updateEntry({ id, patch: { adjustment: -12.5 } });
 });
 
 test('a payment that is stored is told as stored, though the line drops before the figures are back', async () => {
@@ -107,7 +117,8 @@ test('the file is named after the entries in it, whatever the date fields say', 
   await page.getByRole('alertdialog').getByText('الدفع هيتشال مع السجل').waitFor();
   await page.keyboard.press('Enter'); // keeps the payment
   await button('حذف').and(page.locator(':focus')).waitFor(); // in the adjustment, the next keys would change the pay
-  await button('حذف').click();
+  await entry.getByLabel('التعديل').fill('50');
+  await button('حذف').click(); // which leaves the field, and saves it
   await page.getByRole('alertdialog').getByRole('button', { name: 'حذف' }).click();
   await page.getByRole('alertdialog').waitFor({ state: 'detached' }); // behind it, no entry has a role
   await entry.waitFor({ state: 'detached' });

@@ -1,2 +1,3 @@
 export { ChangedGroup, ChangedTerms } from './ChangedTerms.tsx';
 export { CommissionsTab } from './CommissionsTab.tsx';
+export { useUnsettledPay } from './useUnsettledPay.ts';

@@ -25,6 +25,8 @@ async function loadLedger(period: Period) {
   return { period, entries, ...totals, earnedSince };
 }
 
+const stateOf = ({ paidAt, netAmount }: Seen) => ({ paidAt, netAmount });
+
 /** While it runs, more is earned every day. */
 const isOver = ({ periodEnd }: Period) => periodEnd < today();
 
@@ -87,22 +89,22 @@ export function useLedger(
 
   const updating = useRef<{ id: string; done: Promise<Seen | false> }>(undefined);
 
-  /**
-   * Refused if a colleague has paid, adjusted or settled meanwhile: money is handed over by what the screen shows. What
-   * this person did to the entry just before is waited for: a press on its button leaves the adjustment's field.
-   */
+  /** After what this person did to it just before: a press on its button leaves the adjustment's field. */
+  const latestOf = (entry: Seen) =>
+    updating.current?.id === entry.id ? updating.current.done.catch(() => false as const) : entry;
+
+  /** Refused if a colleague has paid, adjusted or settled meanwhile: money is handed over by what the screen shows. */
   async function update(
     entry: Seen,
     patch: { adjustment?: number; paid?: boolean },
     isSure = async () => true,
   ) {
     const { id } = entry;
-    const former = updating.current?.id === id ? updating.current.done.catch(() => false as const) : entry;
+    const former = latestOf(entry);
     const send = async () => {
       const latest = await former;
       if (!latest || !(await isSure())) return false;
-      const seen = { paidAt: latest.paidAt, netAmount: latest.netAmount };
-      return api.commissions.updateEntry({ id, patch, seen });
+      return api.commissions.updateEntry({ id, patch, seen: stateOf(latest) });
     };
     const own = { id, done: send() };
     updating.current = own;
@@ -121,9 +123,12 @@ export function useLedger(
     return handedOver && { amount: money(handedOver), date: formatDate(paidAt, language) };
   }
 
+  const deleting = useRef<ReturnType<typeof stateOf>>(undefined);
+
   /** A payment goes with its entry: it would stand as unpaid once it is settled again. */
   async function askDeletion(entry: CommissionEntry) {
     const { teacherName } = entry;
+    deleting.current = stateOf((await latestOf(entry)) || entry);
     const paid = await readPaid(entry);
     return {
       title: t('reports.commissions.confirm_delete_title'),
@@ -177,9 +182,9 @@ export function useLedger(
         }
       : null;
 
-  /** "This month" is pressed on its first day by whoever means the last. */
+  /** "This month" is pressed on its first day by whoever means the last. On its last evening it is paid as a rule. */
   async function describeRunning(entry: CommissionEntry) {
-    if (isOver(entry)) return null;
+    if (entry.periodEnd <= today()) return null;
     const last = previousMonthRange();
     const settled = await api.commissions.listPayments({ periodStart: last.start, periodEnd: last.end });
     const isSettled = settled.some(({ teacherId }) => teacherId === entry.teacherId);
@@ -223,8 +228,7 @@ export function useLedger(
     ),
     remove: useDelete({
       question: askDeletion,
-      // Not its sum: an adjustment typed just before may still be on its way.
-      remove: ({ id, paidAt }) => api.commissions.deleteEntry({ id, seen: { paidAt } }),
+      remove: ({ id }) => api.commissions.deleteEntry({ id, seen: deleting.current }),
       failed: 'commissions.toast.delete_failed',
       after: (_, deleted) => revise(deleted, entries => entries.filter(({ id }) => id !== deleted.id)),
     }),

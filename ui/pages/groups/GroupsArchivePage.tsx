@@ -1,8 +1,6 @@
 import { ArchiveRestore, Trash2 } from 'lucide-react';
-import type { Group } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useDelete } from '../../shell/data/delete.ts';
 import { useList } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { Button, CardGrid } from '../../shell/kit/index.ts';
@@ -13,6 +11,7 @@ import { GroupCard } from './GroupCard.tsx';
 import { useRestoreGroup } from './restore.tsx';
 import { namesOf } from './searchable.ts';
 import { subjectsApart } from './subjects-apart.ts';
+import { useGroupDeletion } from './useGroupDeletion.tsx';
 
 export default function GroupsArchivePage() {
   const t = useVerticalT();
@@ -24,14 +23,9 @@ export default function GroupsArchivePage() {
     failed: 'archive.restore_failed',
     after: groups.reload,
   });
-  const remove = useDelete({
-    remove: ({ id }: Group) => api.groups.delete(id),
-    usedBy: {
-      count: ({ id }) => api.groups.countActiveSubscriptions(id),
-      refusal: 'archive.groups.has_active_students',
-    },
+  const remove = useGroupDeletion({
     question: 'archive.groups.delete_confirm',
-    nameOf: ({ name }) => name,
+    refusal: 'archive.groups.has_active_students',
     done: 'archive.groups.deleted',
     failed: 'archive.delete_failed',
     after: groups.reload,

@@ -7,7 +7,6 @@ import { useBranch } from '../../shell/contexts/branch.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
-import { useDelete } from '../../shell/data/delete.ts';
 import { useList, useSought } from '../../shell/data/list.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import {
@@ -39,6 +38,7 @@ import { GroupTable } from './GroupTable.tsx';
 import { namesOf } from './searchable.ts';
 import { useSendLink } from './send-link.tsx';
 import { subjectsApart } from './subjects-apart.ts';
+import { useGroupDeletion } from './useGroupDeletion.tsx';
 
 type OpenDialog =
   | { kind: 'form'; source?: Group; asCopy?: boolean }
@@ -91,14 +91,9 @@ export default function GroupsPage() {
     failed: 'groups.toast.archive_failed',
     after: lists.reload,
   });
-  const remove = useDelete({
-    remove: ({ id }: Group) => api.groups.delete(id),
-    usedBy: {
-      count: ({ id }) => api.groups.countActiveSubscriptions(id),
-      refusal: 'groups.toast.has_active_students',
-    },
+  const remove = useGroupDeletion({
     question: 'groups.delete_confirm',
-    nameOf: ({ name }) => name,
+    refusal: 'groups.toast.has_active_students',
     done: 'groups.toast.deleted',
     failed: 'groups.toast.delete_failed',
     after: lists.reload,
