@@ -86,13 +86,14 @@ export const groupOperations = {
     const isArchived = before.status === 'inactive';
     const state = changes.status ? withStatus(changes.status, isArchived ? before.archivedAt : null) : {};
     const audience = await loadSwitchAudience(db, before, changes.deliveryMode);
+    const changesHours = 'scheduleJson' in changes || 'hybridDaySettings' in changes;
     const group = await db.transaction(async transaction => {
+      // Not as it was `before`: the other desk may have changed the hours since.
+      const former = changesHours && (await rows.lock(transaction, ctx, id));
       const changed = await freeingSeats(transaction, ctx, 'capacity' in changes ? [id] : [], () =>
         rows.update(transaction, ctx, id, { ...changes, ...state }),
       );
-      if ('scheduleJson' in changes || 'hybridDaySettings' in changes) {
-        await retimeOverrides(transaction, before, changed);
-      }
+      if (former) await retimeOverrides(transaction, former, changed);
       return changed;
     });
 

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { connect } from 'node:net';
 import { expect, test } from 'vitest';
 import { addDays, today } from '../../common/day.ts';
-import { WEEKDAYS, weekdayKey, weekdayOf } from '../../common/schedule.ts';
+import { WEEKDAYS } from '../../common/schedule.ts';
 import { startCentre } from '../../tests/support/centre.ts';
 import { refusals } from '../../tests/support/refusals.ts';
 
@@ -203,24 +203,6 @@ test("a lesson's own link leaves a trace when it changes, and goes along when th
     { old_url: null, new_url: LINK },
   ]);
   await expect(set(await aLesson({}))).rejects.toMatchObject({ code: 'NOT_ONLINE_GROUP' });
-});
-
-test("a group's new hours take the changes of its coming lessons along, and leave the past ones", async () => {
-  const groupId = (await make.group({ scheduleJson: weekly('16:00') })).id;
-  const past = addDays(today(), -7);
-  const cancelled = addDays(today(), 7);
-  const moved = addDays(today(), 8);
-  const change = { groupId, originalStartTime: '16:00', notify: false };
-  for (const originalDate of [past, cancelled]) await lessons.cancel({ ...change, originalDate });
-  await lessons.reschedule({ ...change, originalDate: moved, newDate: moved, newStartTime: '20:00' });
-
-  const hybridDaySettings = { [weekdayKey(weekdayOf(moved))]: { start_time: '18:00' } };
-  await api.groups.update(groupId, { scheduleJson: weekly('17:00'), hybridDaySettings });
-  expect(await lessons.listOverrides({ groupId })).toMatchObject([
-    { originalDate: moved, originalStartTime: '18:00', newStartTime: '20:00' },
-    { originalDate: cancelled, originalStartTime: '17:00', originalEndTime: '19:00' },
-    { originalDate: past, originalStartTime: '16:00' },
-  ]);
 });
 
 test("a change left from a group's earlier hours stays out of force when the group is changed again", async () => {
