@@ -65,6 +65,23 @@ describe('the store', () => {
     expect(await api.settings.get()).toEqual(meant);
   });
 
+  test('keeps what each of several people changes at once, from the first save on', async () => {
+    const usual = { currency: 'EGP', smtpHost: '', events: { cancelled: true, moved: true } };
+    const changes = [{ currency: 'USD' }, { events: { cancelled: false } }, { events: { moved: false } }];
+    const changed = { currency: 'USD', smtpHost: '', events: { cancelled: false, moved: false } };
+    await Promise.all(
+      changes.flatMap(change => [
+        api.settings.save({ value: usual, changes: { ...change, token: REDACTED } }),
+        api.formConfig.save({ config: usual, changes: change }),
+      ]),
+    );
+    expect([await api.settings.get(), await api.formConfig.get()]).toEqual([changed, changed]);
+
+    await query(`update center_settings set value = '"text"'`); // by another program
+    const { value } = await api.settings.save({ value: usual, changes: { smtpHost: 'mail' } });
+    expect(value).toEqual({ ...usual, smtpHost: 'mail' });
+  });
+
   test('takes several first saves at once', async () => {
     const saves = [1, 2, 3].flatMap(n => [
       api.settings.save({ value: { n } }),

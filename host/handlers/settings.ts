@@ -7,7 +7,13 @@ import {
 import { now } from '../../common/clock.ts';
 import { getDb } from '../../db/client.ts';
 import { recordActivity } from '../lib/activity.ts';
-import { readFormConfig, readSettings, writeFormConfig, writeSettings } from '../lib/centre-settings.ts';
+import {
+  readFormConfig,
+  readSettings,
+  type Stored,
+  writeFormConfig,
+  writeSettings,
+} from '../lib/centre-settings.ts';
 import { hasPermission, requirePermission } from '../lib/identity/permissions.ts';
 import { getCurrentSession, type SessionContext } from '../lib/identity/session.ts';
 import { findTenantName, readOfCentre, requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
@@ -17,8 +23,6 @@ import { renderSmtpTest } from '../lib/mail/smtp-test.ts';
 import { dialledNumber, GatewayRefusal, sendChatMessage } from '../lib/notifications/whatsapp-gateway.ts';
 import { codedError, refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
-
-type Stored = Record<string, unknown>;
 
 // Both `get`s are public, because the booking form needs them.
 
@@ -32,15 +36,16 @@ export const settingsOperations = {
     return seesSecrets ? value : redactSecrets(value);
   },
 
-  async save(ctx: SessionContext, { key = DEFAULT_SETTINGS_KEY, value }: { key?: string; value: Stored }) {
+  async save(ctx: SessionContext, input: { key?: string; value: Stored; changes?: Stored }) {
+    const { key = DEFAULT_SETTINGS_KEY, value, changes } = input;
     await requirePermission(ctx, 'settings.manage');
     assertGiven({ value });
-    await writeSettings(getDb(), requireTenant(ctx), key, value);
+    const stored = await writeSettings(getDb(), requireTenant(ctx), key, value, changes);
     await recordActivity(ctx, 'settings.update', `Updated settings (${key})`, {
       resourceType: 'settings',
       resourceId: key,
     });
-    return { ok: true };
+    return { ok: true, value: stored };
   },
 
   async sendSmtpTest(ctx: SessionContext, input: { to?: string }) {
@@ -84,11 +89,12 @@ export const formConfigOperations = {
     return readOfCentre(ctx, db => readFormConfig(db, tenantIdFor(ctx), key ?? DEFAULT_FORM_KEY), null);
   },
 
-  async save(ctx: SessionContext, { key = DEFAULT_FORM_KEY, config }: { key?: string; config: Stored }) {
+  async save(ctx: SessionContext, input: { key?: string; config: Stored; changes?: Stored }) {
+    const { key = DEFAULT_FORM_KEY, config, changes } = input;
     await requirePermission(ctx, 'settings.manage');
     assertGiven({ config });
-    await writeFormConfig(getDb(), requireTenant(ctx), key, config);
-    return { ok: true };
+    const stored = await writeFormConfig(getDb(), requireTenant(ctx), key, config, changes);
+    return { ok: true, config: stored };
   },
 };
 

@@ -198,7 +198,7 @@ export function examples(r: Rows): Examples {
     },
     formConfig: {
       get: call('booking_form'),
-      save: needs('settings.manage', { key: 'booking_form', config: { title: 'Join us' } }),
+      save: needs('settings.manage', { key: 'booking_form', config: {}, changes: { title: 'Join us' } }),
     },
     grades: {
       list: call(),
@@ -324,7 +324,7 @@ export function examples(r: Rows): Examples {
     },
     settings: {
       get: call('default'),
-      save: needs('settings.manage', { key: 'default', value: { currency: 'EGP' } }),
+      save: needs('settings.manage', { key: 'default', value: {}, changes: { currency: 'EGP' } }),
       sendSmtpTest: needs('settings.manage', 'desk@example.test'),
       sendWhatsAppTest: needs('settings.manage', '201005550004'),
     },

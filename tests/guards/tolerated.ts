@@ -80,7 +80,8 @@ const TOLERATED: Record<string, [faults: Fault[], ...places: string[]]> = {
     'commissions.listAudit value.*',
     'memberships.listEligibleStudents value',
   ],
-  'the record is free in form': [WRONG, 'settings.save value.value.*', 'formConfig.save value.config.*'],
+  'the record is free in form': [WRONG, 'settings.save|formConfig.save value.changes.*'],
+  'without changes, the record is replaced': [['absent'], 'settings.save|formConfig.save value.changes'],
   'the reply itself tells what was refused': [
     [...WRONG, 'huge'],
     'shell.openExternal *',

@@ -58,9 +58,9 @@ export default function FormBuilderPage() {
       fields: fields.some(lacksOptions) && 'form_builder.custom_select_validation',
       paymentSettings: asksForSampleNumber(paymentSettings) && 'form_builder.ewallet_sample',
     }),
+    within: true,
     async save(_, changes) {
-      const config = { ...toDraft(await fetchFormConfig()), ...changes };
-      await saveFormConfig(config);
+      const config = await saveFormConfig(toDraft(null), changes);
       stored.setData(() => config);
     },
     done: 'form_builder.save_success',

@@ -17,15 +17,20 @@ export async function fetchFormConfig(): Promise<StoredFormConfig | null> {
 
 export const loadFormConfig = () => fetchFormConfig().catch(readCachedFormConfig);
 
-export async function saveFormConfig(edited: BookingFormConfig) {
-  const config = { ...edited, version: '2.1', updated_at: now().toISOString() };
+/** Over what is stored, which lacks nothing of `usual` then. */
+export async function saveFormConfig(
+  usual: BookingFormConfig,
+  changes: Partial<BookingFormConfig>,
+): Promise<StoredFormConfig> {
+  const stamp = { version: '2.1', updated_at: now().toISOString() };
   try {
-    await api.formConfig.save({ config });
+    const { config } = await api.formConfig.save({ config: { ...usual }, changes: { ...changes, ...stamp } });
+    store(CACHE, JSON.stringify(config));
+    return config;
   } catch (error) {
     console.warn('FormConfig: save failed:', (error as Error).message);
     throw error;
   }
-  store(CACHE, JSON.stringify(config));
 }
 
 export const readCachedFormConfig = () => readStoredJson<StoredFormConfig>(CACHE);

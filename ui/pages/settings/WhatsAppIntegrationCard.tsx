@@ -56,10 +56,10 @@ export function WhatsAppIntegrationCard({ show }: { show: () => void }) {
       instanceId: enabled && !instanceId.trim() && 'settings.integrations.whatsapp.err_creds_required',
       token: enabled && !token.trim() && 'settings.integrations.whatsapp.err_creds_required',
     }),
+    within: true,
     async save(_, changes) {
-      const value = { ...(await load()), ...changes };
-      await api.settings.save({ key: WHATSAPP_SETTINGS_KEY, value });
-      record.setData(() => value);
+      const stored = await api.settings.save({ key: WHATSAPP_SETTINGS_KEY, value: NO_RECORD, changes });
+      record.setData(() => toCardRecord(stored.value));
     },
     done: 'settings.integrations.whatsapp.toast_saved',
     failed: 'settings.integrations.whatsapp.err_save',

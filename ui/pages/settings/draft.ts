@@ -1,9 +1,4 @@
-import { SETTINGS_DEFAULTS } from '../../../common/centre-settings.ts';
-import {
-  loadCenterSettings,
-  saveCenterSettings,
-  useCenterSettings,
-} from '../../shell/data/centre-settings.ts';
+import { saveCenterSettings, useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { useDrafts } from '../../shell/data/drafts.tsx';
 import type { Message } from '../../shell/data/errors.ts';
 import { useForm } from '../../shell/data/form.ts';
@@ -31,11 +26,8 @@ export function useSettingsDraft() {
     initial: settings,
     follows: true,
     async save(_, changes) {
-      // Stored whole: over what the record holds now, as it holds it, or the save would undo what colleagues and
-      // other programs have changed.
-      const value = { ...SETTINGS_DEFAULTS, ...(await loadCenterSettings()), ...changes };
-      await saveCenterSettings(value);
-      load.setData(() => value);
+      const stored = await saveCenterSettings(changes);
+      load.setData(() => stored);
     },
     done: savedOrNot,
     failed: 'settings.toast.save_failed',

@@ -52,9 +52,10 @@ export async function loadCenterSettings(): Promise<SettingsRecord> {
   return record;
 }
 
-export async function saveCenterSettings(value: CenterSettings) {
-  await api.settings.save({ value });
+export async function saveCenterSettings(changes: Partial<CenterSettings>): Promise<SettingsRecord> {
+  const { value } = await api.settings.save({ value: SETTINGS_DEFAULTS, changes });
   writeCache(value);
+  return value;
 }
 
 /** Whoever uses this computer can read the cache, so it holds no secret. */

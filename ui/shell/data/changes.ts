@@ -4,16 +4,27 @@ export interface Sending<V, S> {
   record?: (values: V) => S;
   /** Fields of the record that mean nothing apart, a commission and its kind: a change of one sends them all. */
   together?: NoInfer<keyof S>[][];
+  /** Of the records within it, too, only what was changed is sent: colleagues may switch the one beside it. */
+  within?: boolean;
 }
 
 /** What is sent of `now`, and what of that is not the same in every one of the `known` values. */
 export function recordAndChanges<V, S extends object>(
   known: V[],
   now: V,
-  { record: recordOf = values => values as unknown as S, together }: Sending<V, S>,
+  { record: recordOf = values => values as unknown as S, together, within }: Sending<V, S>,
 ): [record: S, changes: Partial<S>] {
-  const record = recordOf(now);
-  return [record, changesOf(known.map(recordOf), record, together)];
+  const [record, last] = [recordOf(now), known.map(recordOf)];
+  const changes = changesOf(last, record, together);
+  return [record, within ? changesWithin(last, changes) : changes];
+}
+
+function changesWithin<S extends object>(known: S[], changes: Partial<S>) {
+  const fields = Object.entries(changes).map(([name, value]) => {
+    const last: unknown[] = known.map(record => record[name as keyof S]);
+    return [name, isPlain(value) && last.every(isPlain) ? changesOf(last, value) : value];
+  });
+  return Object.fromEntries(fields) as Partial<S>;
 }
 
 export function changesOf<S extends object>(known: S[], now: S, together: (keyof S)[][] = []) {
