@@ -27,6 +27,9 @@ interface Family {
   isEnrolled: boolean;
   /** What the last message that arrived says, as `2026-03-20 19:00` or `off`; none goes by the weekly schedule. */
   told?: string;
+  toldAt?: string;
+  /** After that message, and was told at the desk how things stood. */
+  hasJoinedSince?: boolean;
   /** What somebody has said on the phone since, `as usual` where it was that. */
   called?: string;
   /** What has held since, when somebody may have called. */
@@ -47,7 +50,8 @@ function read(text: string) {
 function deliver(to: string, text: string) {
   const family = families.find(({ addresses }) => addresses.includes(to));
   if (!family) return;
-  Object.assign(family, { told: read(text), called: undefined, since: new Set(), mayBeUnanswered: false });
+  const told = { told: read(text), toldAt: to, hasJoinedSince: false };
+  Object.assign(family, { ...told, called: undefined, since: new Set(), mayBeUnanswered: false });
 }
 
 /** The stand-ins keep what has arrived: each message is read at that moment. */
@@ -59,6 +63,11 @@ function watch<Message>(messages: Message[], open: (message: Message) => void) {
 }
 watch(mail.messages, ({ to, text }) => deliver(to, text));
 watch(whatsApp.messages, ({ to, body }) => deliver(to, body));
+
+/** What went to an earlier address is nobody's who joined after it. */
+function forget(family: Family) {
+  if (family.hasJoinedSince && !family.addresses.includes(family.toldAt ?? '')) family.told = undefined;
+}
 
 const LEAVE = `update subscriptions set status = 'cancelled' where student_id = $1`;
 
@@ -84,8 +93,25 @@ test('whoever believes something else than the calendar is named, whatever the d
     const family = random.pick(families);
     const { studentId } = family;
     if (family.isEnrolled) await query(LEAVE, [studentId]);
-    else await make.enrolment({ groupId, studentId });
+    else {
+      await make.enrolment({ groupId, studentId });
+      const { truth, scheduled } = await look();
+      Object.assign(family, { hasJoinedSince: true, called: truth === scheduled ? 'as usual' : truth });
+      forget(family);
+    }
     family.isEnrolled = !family.isEnrolled;
+  }
+
+  /** Their messages still go to the old one, as far as anybody knows. */
+  async function changeAddress() {
+    const family = random.pick(families);
+    const [old] = family.addresses;
+    if (!old) return;
+    const isMail = old.includes('@');
+    const address = isMail ? `new${old}` : `0122${random.int(1_000_000, 9_999_999)}`;
+    await api.students.update(family.studentId, isMail ? { email: address } : { parentPhone: address });
+    family.addresses = [isMail ? address : `2${address}`, ...family.addresses.slice(1)];
+    forget(family);
   }
 
   async function callThem() {
@@ -176,6 +202,7 @@ test('whoever believes something else than the calendar is named, whatever the d
     [9, 'other hours', () => api.groups.update(groupId, schedule(random.pick(HOURS)))],
     [3, 'enrol', () => families.length < MOST_FAMILIES && enrol()],
     [4, 'leave or come back', leaveOrComeBack],
+    [4, 'other address', changeAddress],
     [8, 'call them', callThem],
     [1, 'restart', () => host.restart()],
   ];
@@ -192,7 +219,9 @@ test('whoever believes something else than the calendar is named, whatever the d
     const story = done.slice(-6).join('\n');
 
     const present = families.filter(({ isEnrolled }) => isEnrolled);
-    const named = (await api.lessons.listMisled(lesson)).misled.map(misled => misled.name);
+    const { misled } = await api.lessons.listMisled(lesson);
+    const named = misled.map(({ name }) => name);
+    const toCall = misled.filter(({ by }) => by !== 'call').map(({ name }) => name);
     const mistaken = present.filter(({ told = scheduled }) => told !== truth);
     const misinformed = present.filter(
       ({ called = truth }) => (called === 'as usual' ? scheduled : called) !== truth,
@@ -200,9 +229,8 @@ test('whoever believes something else than the calendar is named, whatever the d
     const mayBeMistaken = present.filter(
       ({ since, mayBeUnanswered }) => mayBeUnanswered || [...since].some(held => held !== truth),
     );
-    expect(named, story).toEqual(
-      expect.arrayContaining([...mistaken, ...misinformed].map(({ name }) => name)),
-    );
+    expect(toCall, story).toEqual(expect.arrayContaining(mistaken.map(({ name }) => name)));
+    expect(named, story).toEqual(expect.arrayContaining(misinformed.map(({ name }) => name)));
     expect(
       [...mistaken, ...mayBeMistaken].map(({ name }) => name),
       story,

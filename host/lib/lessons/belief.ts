@@ -1,4 +1,4 @@
-import { and, asc, eq, gte, inArray, isNotNull, like, lte, or } from 'drizzle-orm';
+import { and, asc, eq, gte, inArray, isNotNull, lte } from 'drizzle-orm';
 import { today } from '../../../common/day.ts';
 import { occurrencesDue } from '../../../common/occurrences.ts';
 import { type Database, schema } from '../../../db/client.ts';
@@ -116,6 +116,10 @@ export async function loadBeliefs(db: Database, lesson: Lesson) {
     loadEnrolledRecipients(db, tenantId, groupId),
   ]);
   const messages = await loadMessages(db, changes);
+  // To an address that no family has now: one of those whom no message of that round was for has changed it since.
+  const strays = messages.filter(({ isSent, reaches }) => isSent && !recipients.some(reaches));
+  const mayBeOf = (family: Family, { change, at }: Message) =>
+    family.joinedAt < at && !messages.some(other => other.change === change && other.reaches(family));
 
   function slotBy(inForce: Override[]): Slot | undefined {
     const held = occurrencesDue(group, [originalDate], inForce).find(
@@ -133,7 +137,10 @@ export async function loadBeliefs(db: Database, lesson: Lesson) {
   }
 
   const families = recipients.map(family => {
-    const own = messages.filter(({ reaches }) => reaches(family));
+    const own = messages.flatMap(message => {
+      if (message.reaches(family)) return message.isRefused ? [] : [message];
+      return strays.includes(message) && mayBeOf(family, message) ? [{ ...message, isSent: false }] : [];
+    });
     const last = own.findLastIndex(({ isSent }) => isSent);
     const lastChange = own[last]?.change;
     // Whoever joins is told at the desk how things stand.
@@ -157,6 +164,8 @@ interface Message {
   change: Override;
   at: Date;
   isSent: boolean;
+  /** Neither sent nor without an answer. */
+  isRefused?: boolean;
   reaches: (family: Family) => boolean;
 }
 
@@ -174,17 +183,17 @@ async function loadMessages(db: Database, changes: Override[]): Promise<Message[
         gte(emailLog.sentAt, first.createdAt), // the log is long, and has no index for the others
         eq(emailLog.referenceType, REFERENCE_TYPE),
         inArray(emailLog.referenceId, ids),
-        or(eq(emailLog.status, 'sent'), like(emailLog.errorMessage, `${UNANSWERED}%`)),
       ),
     );
   return changes
     .flatMap(change => {
       const logged = log
         .filter(({ referenceId }) => referenceId === change.id)
-        .map(({ toAddress, sentAt, status }) => ({
+        .map(({ toAddress, sentAt, status, errorMessage }) => ({
           change,
           at: sentAt,
           isSent: status === 'sent',
+          isRefused: status !== 'sent' && !errorMessage?.startsWith(UNANSWERED),
           reaches: (family: Family) => addressesOf(family).includes(toAddress),
         }));
       const { notificationSentAt: at } = change;
