@@ -60,32 +60,21 @@ export default function FormBuilderPage() {
     }),
     within: true,
     async save(_, changes) {
-      const config = await saveFormConfig(toDraft(null), changes);
+      const config = await saveFormConfig(changes);
       stored.setData(() => config);
     },
     done: 'form_builder.save_success',
     failed: 'form_builder.save_failed',
     after: () => setSavedAt(+now()),
   });
-  const switchCodesOff = useAction(
-    async () => {
-      const config = toDraft(await fetchFormConfig());
-      const without = {
-        ...config,
-        paymentSettings: { ...config.paymentSettings, bookingCodeEnabled: false },
-      };
-      await saveFormConfig(without);
-      return without;
+  const switchCodesOff = useAction(() => saveFormConfig({ paymentSettings: { bookingCodeEnabled: false } }), {
+    done: 'form_builder.save_success',
+    failed: 'form_builder.save_failed',
+    after(saved) {
+      form.set({ paymentSettings: { ...form.values.paymentSettings, bookingCodeEnabled: false } });
+      stored.setData(() => saved);
     },
-    {
-      done: 'form_builder.save_success',
-      failed: 'form_builder.save_failed',
-      after(saved) {
-        form.set({ paymentSettings: { ...form.values.paymentSettings, bookingCodeEnabled: false } });
-        stored.setData(() => saved);
-      },
-    },
-  );
+  });
   const editing: Editing = { draft: form.values, change: form.set };
   useEffect(() => {
     if (!savedAt) return;
