@@ -144,8 +144,8 @@ function acknowledge(installation: string, folder: string) {
 function dismiss(installation: string, failures: Failure[]) {
   for (const { folder, cause } of failures.splice(0))
     attempt(() => {
+      setAside(versionOf(folder), filesOf(installation).failures, cause); // first, or it could be fetched again
       noteFailed(installation, folder);
-      setAside(versionOf(folder), filesOf(installation).failures, cause);
     });
 }
 
