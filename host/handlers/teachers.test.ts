@@ -134,10 +134,10 @@ test('the account of a mistyped address closes when it moves, unless somebody el
     dashboardAccess: { status: 'invited', email: 'rania@alpha.test' },
   });
   expect([await isOpen('rnia@alpha.test'), await isOpen('rania@alpha.test')]).toEqual([false, true]);
-  await api.teachers.update(id, { email: 'rnia@alpha.test' }, true); // it was right after all
+  await api.teachers.update(id, { name: 'رانيا فؤاد', email: 'rnia@alpha.test' }, true); // it was right after all
   expect([await isOpen('rnia@alpha.test'), await isOpen('rania@alpha.test')]).toEqual([true, false]);
   await api.teachers.update(id, { email: 'rania@alpha.test' }, true);
-  const colleague = await make.teacher({ name: 'هالة' });
+  const colleague = await make.teacher({ name: 'رانيا' });
   expect(await api.teachers.update(colleague.id, { email: 'rnia@alpha.test' }, true)).toMatchObject({
     dashboardAccess: { status: 'already_existed', disabled: true }, // with another's password
   });

@@ -97,7 +97,11 @@ export const teacherOperations = {
       .catch(error => rethrowTaken(ctx, error, changes));
     if (!moves) return teacher;
 
-    const about = (account: { id: string }) => ({ resourceType: 'user', resourceId: account.id });
+    const about = (account: { id: string }) => ({
+      resourceType: 'user',
+      resourceId: account.id,
+      metadata: { teacherId: id }, // by which it opens again
+    });
     if (closed) await recordActivity(ctx, 'user.disable', `Disabled user ${closed.email}`, about(closed));
     if (reopened) await recordActivity(ctx, 'user.enable', `Enabled user ${reopened.email}`, about(reopened));
     return { ...teacher, dashboardAccess: await giveAccess(teacher) };

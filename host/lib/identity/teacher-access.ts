@@ -1,4 +1,4 @@
-import { and, eq, notExists, sql } from 'drizzle-orm';
+import { and, desc, eq, notExists, sql } from 'drizzle-orm';
 import { isEmail, normalizeEmail } from '../../../common/email.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
@@ -21,7 +21,7 @@ export type DashboardAccess =
   | { status: 'created_email_failed'; email: string; reason?: string | null }
   | { status: 'invited'; email: string };
 
-const { teachers, user: users, userPermissions } = schema;
+const { activityLog, teachers, user: users, userPermissions } = schema;
 
 /**
  * The account of an address that is no teacher's any more loses its rights: it may be a stranger's. Whoever works here
@@ -43,23 +43,36 @@ export async function closeTeacherAccount(db: Database, ctx: Caller, address: st
 }
 
 /**
- * The account that he had with an address before it was changed, if it is his address again. A colleague's who had it
- * before him stays closed, and one that may do more than teachers do, until somebody who manages accounts opens it.
+ * The account that he had with an address before it was changed, if it is his address again: the centre's log tells whose
+ * it was when it was closed. A colleague's stays closed, and one that may do more than teachers do, until somebody who
+ * manages accounts opens it.
  */
 export async function reopenTeacherAccount(
   db: Database,
   ctx: Caller,
-  { name, email }: Pick<Teacher, 'name' | 'email'>,
+  { id, email }: Pick<Teacher, 'id' | 'email'>,
 ) {
   const rights = db
     .select({ key: userPermissions.permissionKey })
     .from(userPermissions)
     .where(and(eq(userPermissions.userId, users.id), userPermissions.allowed));
+  const lastOwner = db
+    .select({ id: sql`${activityLog.metadata} ->> 'teacherId'` })
+    .from(activityLog)
+    .where(
+      and(
+        ofTenant(ctx, activityLog),
+        eq(activityLog.resourceType, 'user'),
+        eq(activityLog.resourceId, users.id),
+      ),
+    )
+    .orderBy(desc(activityLog.createdAt))
+    .limit(1);
   const his = and(
     ofTenant(ctx, users),
     eq(users.email, normalizeEmail(email)),
-    eq(users.name, name),
     eq(users.role, 'teacher'),
+    eq(sql`${lastOwner}`, id),
     notExists(rights),
   );
   const [reopened] = await db
