@@ -3,7 +3,13 @@ import { withStatus } from '../../common/group-state.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { getBranchOfNew } from '../lib/branches.ts';
-import { countSeated, freeingSeats, isClosedByBookings, listedGroups } from '../lib/enrolment/seats.ts';
+import {
+  countSeated,
+  freeingSeats,
+  isClosedByBookings,
+  listedGroups,
+  lockGroups,
+} from '../lib/enrolment/seats.ts';
 import { type GroupInput, type GroupPatch, groupChanges, groupValues } from '../lib/groups/input.ts';
 import {
   announceSwitch,
@@ -89,7 +95,7 @@ export const groupOperations = {
     const changesHours = 'scheduleJson' in changes || 'hybridDaySettings' in changes;
     const group = await db.transaction(async transaction => {
       // Not as it was `before`: the other desk may have changed the hours since.
-      const former = changesHours && (await rows.lock(transaction, ctx, id));
+      const [former] = changesHours ? await lockGroups(transaction, ctx, [id]) : [];
       const changed = await freeingSeats(transaction, ctx, 'capacity' in changes ? [id] : [], () =>
         rows.update(transaction, ctx, id, { ...changes, ...state }),
       );
