@@ -35,7 +35,12 @@ type Arguments<F extends Fn, R> = R extends Fn
     : R extends object
       ? Partial<Input<F>>
       : Input<F>;
-type Method<F, R> = F extends Fn ? (...args: Arguments<F, R>) => Promise<Awaited<ReturnType<F>>> : never;
+type Method<F, R> = F extends Fn
+  ? (R extends undefined ? Unpacked : unknown) &
+      ((...args: Arguments<F, R>) => Promise<Awaited<ReturnType<F>>>)
+  : never;
+/** Never fits: it only tells whoever calls a method with several arguments what that takes. */
+type Unpacked = (first: unknown, second: 'several arguments need a line in host/packing.ts') => never;
 
 // A plain `in keyof`: with `& string` added, "Go to definition" no longer reaches the handler.
 export type Api = {

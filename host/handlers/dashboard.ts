@@ -4,11 +4,11 @@ import { todayUtc } from '../../common/day.ts';
 import { percentOf } from '../../common/percent.ts';
 import { sumOf } from '../../common/sum.ts';
 import { getDb, schema } from '../../db/client.ts';
-import { listedGroups } from '../lib/enrolment/seats.ts';
+import { bookableGroups, runningGroups } from '../lib/enrolment/seats.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { register } from '../lib/registry.ts';
 import { type AsShown, countWhere, inUse, ofTenant, referredBy } from '../lib/rows.ts';
-import { shown } from '../lib/students/shown.ts';
+import { shownStudents } from '../lib/students/shown.ts';
 
 const { bookingRequests, groups, semesters, students, subjects, subscriptions, teachers } = schema;
 
@@ -68,7 +68,7 @@ const midnightUtc = (day: SQLWrapper) => sql`(${day}::timestamp at time zone 'UT
 
 async function countHeads(ctx: SessionContext, only?: AsShown) {
   const db = getDb();
-  const listed = only?.asShown ? shown(db, ctx) : inUse(ctx, students);
+  const listed = only?.asShown ? shownStudents(db, ctx) : inUse(ctx, students);
   const latestStart = sql`(select max(${semesters.startDate}) from ${semesters} where ${activeSemesters(ctx)})`;
   const perStudent = db
     .select({ enrolments: count().as('enrolments') })
@@ -105,7 +105,7 @@ function readActiveGroups(ctx: SessionContext, only?: AsShown) {
     .leftJoin(teachers, referredBy(ctx, teachers, groups.teacherId))
     .leftJoin(subjects, referredBy(ctx, subjects, groups.subjectId))
     .leftJoin(subscriptions, and(eq(subscriptions.groupId, groups.id), isActive(ctx)))
-    .where(listedGroups(db, ctx, only))
+    .where(only?.asShown ? runningGroups(db, ctx) : bookableGroups(ctx))
     .groupBy(groups.id, teachers.id, subjects.id)
     .orderBy(groups.name);
 }

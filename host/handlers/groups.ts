@@ -4,11 +4,12 @@ import { type Database, getDb, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { getBranchOfNew } from '../lib/branches.ts';
 import {
+  bookableGroups,
   countSeated,
   freeingSeats,
   isClosedByBookings,
-  listedGroups,
   lockGroups,
+  runningGroups,
 } from '../lib/enrolment/seats.ts';
 import { type GroupInput, type GroupPatch, groupChanges, groupValues } from '../lib/groups/input.ts';
 import {
@@ -48,7 +49,7 @@ interface Filter {
 
 export const groupOperations = {
   list: (ctx: SessionContext, filter?: Filter & AsShown) =>
-    listGroups(ctx, filter, listedGroups(getDb(), ctx, filter)),
+    listGroups(ctx, filter, filter?.asShown ? runningGroups(getDb(), ctx) : bookableGroups(ctx)),
   listArchived: (ctx: SessionContext, filter?: Filter) =>
     listGroups(ctx, filter, and(inUse(ctx, groups), eq(groups.status, 'inactive'))),
   listAll: (ctx: SessionContext, filter?: Filter) => listGroups(ctx, filter),

@@ -5,8 +5,8 @@ import type { BookingStatus } from '../../db/schema/index.ts';
 import { runningGroups } from '../lib/enrolment/seats.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { register } from '../lib/registry.ts';
-import { type AsShown, countWhere, listed, ofTenant, referredBy } from '../lib/rows.ts';
-import { ofBranch, shown } from '../lib/students/shown.ts';
+import { type AsShown, countWhere, inUseAsShown, ofTenant, referredBy } from '../lib/rows.ts';
+import { ofBranch, shownStudents } from '../lib/students/shown.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions: sessions, bookingRequests, groups } = schema;
 const { branches, semesters, students, subjects, subjectTeachers, subscriptions, teachers } = schema;
@@ -49,7 +49,7 @@ export const reportOperations = {
       getDb()
         .select({ id: subjects.id, name: subjects.name, level: subjects.level })
         .from(subjects)
-        .where(and(listed(ctx, subjects, scope), eq(subjects.status, 'active')))
+        .where(and(inUseAsShown(ctx, subjects, scope), eq(subjects.status, 'active')))
         .orderBy(subjects.name),
       countLinks(ctx, subjectTeachers.subjectId, subjectTeachers.teacherId),
       readLoad(ctx, scope, groups.subjectId),
@@ -62,7 +62,7 @@ export const reportOperations = {
       getDb()
         .select({ id: teachers.id, name: teachers.name, specialization: teachers.specialization })
         .from(teachers)
-        .where(and(listed(ctx, teachers, scope), eq(teachers.active, true)))
+        .where(and(inUseAsShown(ctx, teachers, scope), eq(teachers.active, true)))
         .orderBy(teachers.name),
       countLinks(ctx, subjectTeachers.teacherId, subjectTeachers.subjectId),
       readLoad(ctx, scope, groups.teacherId),
@@ -110,7 +110,7 @@ function byId(counted: { id: unknown; count: number }[]) {
 
 const groupsIn = (ctx: SessionContext, { semesterId, branchId, asShown }: ReportScope) =>
   and(
-    listed(ctx, groups, { asShown }),
+    inUseAsShown(ctx, groups, { asShown }),
     semesterId ? eq(groups.semesterId, semesterId) : undefined,
     branchId ? eq(groups.branchId, branchId) : undefined,
   );
@@ -152,14 +152,14 @@ async function countTotals(ctx: SessionContext, scope: ReportScope, groupIds?: s
     .select({
       students: db.$count(
         students,
-        and(asShown ? shown(db, ctx) : ofTenant(ctx, students), ofBranch(db, ctx, branchId, scope)),
+        and(asShown ? shownStudents(db, ctx) : ofTenant(ctx, students), ofBranch(db, ctx, branchId, scope)),
       ),
       teachers: branchId
         ? distinctInBranch(groups.teacherId)
-        : db.$count(teachers, and(listed(ctx, teachers, scope), eq(teachers.active, true))),
+        : db.$count(teachers, and(inUseAsShown(ctx, teachers, scope), eq(teachers.active, true))),
       subjects: branchId
         ? distinctInBranch(groups.subjectId)
-        : db.$count(subjects, and(listed(ctx, subjects, scope), eq(subjects.status, 'active'))),
+        : db.$count(subjects, and(inUseAsShown(ctx, subjects, scope), eq(subjects.status, 'active'))),
       groups: db.$count(
         groups,
         and(hasGroup, asShown ? runningGroups(db, ctx) : eq(groups.status, 'active')),

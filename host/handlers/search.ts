@@ -7,7 +7,7 @@ import { asText } from '../lib/input.ts';
 import { register } from '../lib/registry.ts';
 import { inUse } from '../lib/rows.ts';
 import { holds, readSearch, type Search } from '../lib/search.ts';
-import { shown } from '../lib/students/shown.ts';
+import { shownStudents } from '../lib/students/shown.ts';
 
 const PER_KIND = 5;
 
@@ -43,7 +43,10 @@ function findStudents(ctx: SessionContext, text: string, asShown?: true) {
     .select({ id, fullName, phone, parentPhone, grade })
     .from(students)
     .where(
-      and(asShown ? shown(db, ctx) : inUse(ctx, students), holds(text, fullName, phone, parentPhone, grade)),
+      and(
+        asShown ? shownStudents(db, ctx) : inUse(ctx, students),
+        holds(text, fullName, phone, parentPhone, grade),
+      ),
     )
     .limit(PER_KIND);
 }

@@ -19,7 +19,7 @@ import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
 import { findDuplicates, type Phones, rethrowKnown } from '../lib/students/match.ts';
 import { readActiveEnrolments, readProfile } from '../lib/students/profile.ts';
 import { insertStudent, rethrowFriendly, withNormalizedPhones } from '../lib/students/record.ts';
-import { findOfBranch, ofBranch, parkedButSeated, shown } from '../lib/students/shown.ts';
+import { findOfBranch, ofBranch, parkedButSeated, shownStudents } from '../lib/students/shown.ts';
 import { together } from '../lib/together.ts';
 import { finishBeforeEnd } from '../lib/under-way.ts';
 
@@ -62,7 +62,7 @@ export const studentOperations = {
     ctx: SessionContext,
     page: { limit?: number; offset?: number; branchId?: string | null } & AsShown = {},
   ) {
-    const listed = page.asShown ? shown(getDb(), ctx) : inUse(ctx, students);
+    const listed = page.asShown ? shownStudents(getDb(), ctx) : inUse(ctx, students);
     const isHere = ofBranch(getDb(), ctx, page.branchId && asId(page.branchId), page);
     return newestFirst(ctx, and(listed, isHere)).limit(limitOf(page.limit, 8)).offset(offsetOf(page.offset));
   },
@@ -70,7 +70,7 @@ export const studentOperations = {
   async search(ctx: SessionContext, input?: Search) {
     const { query, asShown } = readSearch(input);
     const { fullName, phone, parentPhone } = students;
-    const listed = asShown && shown(getDb(), ctx);
+    const listed = asShown && shownStudents(getDb(), ctx);
     return newestFirst(ctx, and(holds(asText(query), fullName, phone, parentPhone), listed)).limit(
       STUDENTS_FOUND,
     );

@@ -13,7 +13,7 @@ import {
   assertOwnReferences,
   fieldsOf,
   inUse,
-  listed,
+  inUseAsShown,
   ofTenant,
   ownedRows,
   referredBy,
@@ -37,7 +37,7 @@ export const subjectOperations = {
 
   list: (ctx: SessionContext) => listSubjects(ctx, inUse(ctx, subjects), ne(subjects.status, 'archived')),
   listArchived: (ctx: SessionContext, only?: AsShown) =>
-    listSubjects(ctx, listed(ctx, subjects, only), eq(subjects.status, 'archived')),
+    listSubjects(ctx, inUseAsShown(ctx, subjects, only), eq(subjects.status, 'archived')),
 
   async get(ctx: SessionContext, id: string) {
     const subject = await rows.get(getDb(), ctx, id);

@@ -16,7 +16,7 @@ import {
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { refused, withReason } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
-import { type AsShown, fieldsOf, inUse, listed, ofTenant, ownedRows } from '../lib/rows.ts';
+import { type AsShown, fieldsOf, inUse, inUseAsShown, ofTenant, ownedRows } from '../lib/rows.ts';
 
 const { groups, teachers } = schema;
 const rows = ownedRows(teachers, 'Teacher');
@@ -46,7 +46,7 @@ export const teacherOperations = {
   list: (ctx: SessionContext) => listTeachers(inUse(ctx, teachers)),
   listActive: (ctx: SessionContext) => listTeachers(inUse(ctx, teachers), eq(teachers.active, true)),
   listArchived: (ctx: SessionContext, only?: AsShown) =>
-    listTeachers(listed(ctx, teachers, only), eq(teachers.active, false)),
+    listTeachers(inUseAsShown(ctx, teachers, only), eq(teachers.active, false)),
   get: (ctx: SessionContext, id: string) => rows.get(getDb(), ctx, id),
   countGroups: (ctx: SessionContext, id: string) => countGroups(getDb(), ctx, id),
 

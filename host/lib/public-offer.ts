@@ -5,7 +5,7 @@ import { type Database, schema } from '../../db/client.ts';
 import type { Group } from '../../db/schema/index.ts';
 import { hasFreeSeat } from './enrolment/seats.ts';
 import { mostExtraSeats } from './memberships/capacity.ts';
-import { type AsShown, listed, ofTenant, referredBy } from './rows.ts';
+import { type AsShown, inUseAsShown, ofTenant, referredBy } from './rows.ts';
 
 /* What the installation's centre offers to families. Nobody needs to be signed in to see it. */
 
@@ -42,7 +42,7 @@ export function listOfferedSubjects(db: Database, only?: AsShown) {
   return db
     .select({ id: subjects.id, name: subjects.name, level: subjects.level })
     .from(subjects)
-    .where(and(listed(null, subjects, only), eq(subjects.status, 'active')))
+    .where(and(inUseAsShown(null, subjects, only), eq(subjects.status, 'active')))
     .orderBy(subjects.name);
 }
 
@@ -78,7 +78,7 @@ export async function loadOfferTree(db: Database, only?: AsShown): Promise<Publi
     .leftJoin(branches, referredBy(null, branches, groups.branchId))
     .where(
       and(
-        ...[groups, subjects, teachers].map(table => listed(null, table, only)),
+        ...[groups, subjects, teachers].map(table => inUseAsShown(null, table, only)),
         eq(groups.status, 'active'),
         eq(subjects.status, 'active'),
         only?.asShown && hasFreeSeat(db, null, mostExtraSeats(db, null)),

@@ -24,8 +24,8 @@ export interface AsShown {
   asShown?: true;
 }
 
-/** For lists whose plain calls hold what is parked too. */
-export const listed = (ctx: Caller, table: ParkableTable, only?: AsShown) =>
+/** For lists that hold what is parked too, unless they are asked for as shown. */
+export const inUseAsShown = (ctx: Caller, table: ParkableTable, only?: AsShown) =>
   (only?.asShown ? inUse : ofTenant)(ctx, table);
 
 type TenantTable = PgTable & { id: PgColumn; tenantId: PgColumn };

@@ -4,7 +4,7 @@ import { type Database, schema } from '../../../db/client.ts';
 import type { Group, Subscription } from '../../../db/schema/index.ts';
 import { type Caller, requireTenant } from '../identity/tenant.ts';
 import { refused } from '../reasons.ts';
-import { type AsShown, inUse, ofTenant, referredBy } from '../rows.ts';
+import { inUse, ofTenant, referredBy } from '../rows.ts';
 import { together } from '../together.ts';
 import { generateUniqueAttendanceCode } from './attendance-code.ts';
 
@@ -47,9 +47,8 @@ export function isClosedByBookings(db: Database, ctx: Caller) {
 export const runningGroups = (db: Database, ctx: Caller) =>
   and(inUse(ctx, groups), or(eq(groups.status, 'active'), isClosedByBookings(db, ctx)));
 
-/** A plain call lists only those that take bookings. */
-export const listedGroups = (db: Database, ctx: Caller, only?: AsShown) =>
-  only?.asShown ? runningGroups(db, ctx) : and(inUse(ctx, groups), eq(groups.status, 'active'));
+/** Those that take bookings. */
+export const bookableGroups = (ctx: Caller) => and(inUse(ctx, groups), eq(groups.status, 'active'));
 
 /** `extra` seats above the capacity count too. */
 export const hasFreeSeat = (db: Database, ctx: Caller, extra: SQLWrapper = sql`0`) =>

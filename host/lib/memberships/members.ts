@@ -6,7 +6,7 @@ import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { type AsShown, ofTenant, referredBy } from '../rows.ts';
 import { holds } from '../search.ts';
-import { shown } from '../students/shown.ts';
+import { shownStudents } from '../students/shown.ts';
 
 /* Who is on which tier, and how they came there. */
 
@@ -64,7 +64,7 @@ export async function listEligibleStudents(
     .leftJoin(membershipTiers, referredBy(ctx, membershipTiers, studentMemberships.tierId))
     .where(
       and(
-        asShown ? shown(db, ctx) : ofTenant(ctx, students),
+        asShown ? shownStudents(db, ctx) : ofTenant(ctx, students),
         holds(search, students.fullName, students.phone, students.parentPhone),
       ),
     )

@@ -9,7 +9,7 @@ import { together } from '../together.ts';
 import { takeTurn } from '../turns.ts';
 import { insertStudent } from './record.ts';
 import { findKnownStudent, type Identity, mayBeAmong } from './same-child.ts';
-import { findHidden, shown } from './shown.ts';
+import { findHidden, shownStudents } from './shown.ts';
 
 /* Whether the centre knows somebody already. */
 
@@ -88,7 +88,7 @@ export async function findDuplicates(db: Database, ctx: Caller, phones: Phones, 
       createdAt,
     })
     .from(students)
-    .where(and(asShown ? shown(db, ctx) : inUse(ctx, students), or(...matches)))
+    .where(and(asShown ? shownStudents(db, ctx) : inUse(ctx, students), or(...matches)))
     // The likeliest first here too, or hundreds with the same filler would leave no room for him.
     .orderBy(...matches.map(match => sql`(${match}) is not true`), createdAt)
     .limit(MOST_READ);

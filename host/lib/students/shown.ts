@@ -22,7 +22,8 @@ export function parkedButSeated(db: Database, ctx: Caller) {
   );
 }
 
-export const shown = (db: Database, ctx: Caller) => or(inUse(ctx, students), parkedButSeated(db, ctx)) as SQL;
+export const shownStudents = (db: Database, ctx: Caller) =>
+  or(inUse(ctx, students), parkedButSeated(db, ctx)) as SQL;
 
 /** The ids of those who went with the centre's other wording, so that no list shows them. */
 export async function findHidden(db: Database, ctx: Caller, among: Student[]) {
@@ -31,7 +32,7 @@ export async function findHidden(db: Database, ctx: Caller, among: Student[]) {
   const hidden = await db
     .select({ id: students.id })
     .from(students)
-    .where(and(inArray(students.id, parked), not(shown(db, ctx))));
+    .where(and(inArray(students.id, parked), not(shownStudents(db, ctx))));
   return new Set(hidden.map(({ id }) => id));
 }
 

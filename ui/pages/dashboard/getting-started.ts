@@ -1,4 +1,4 @@
-import { settings } from '../../shell/data/settings.ts';
+import { addresses } from '../../shell/data/addresses.ts';
 
 /** The checklist for a new centre: its steps in order, each with the page that it opens. */
 export const SETUP_STEP_ROUTES = {
@@ -16,6 +16,6 @@ export const SETUP_STEPS = Object.keys(SETUP_STEP_ROUTES) as SetupStep[];
 export const CHECKLIST_DISMISSED = 'morvelo:getting-started-dismissed';
 
 export const GUIDE_URLS = {
-  en: `${settings.DOCS_URL}/getting-started/`,
-  ar: `${settings.DOCS_URL}/ar/getting-started/`,
+  en: `${addresses.DOCS_URL}/getting-started/`,
+  ar: `${addresses.DOCS_URL}/ar/getting-started/`,
 };

@@ -1,13 +1,13 @@
 import { now } from '../../../common/clock.ts';
 import type { Exam } from '../../../db/schema/index.ts';
+import { addresses } from '../../shell/data/addresses.ts';
 import type { api } from '../../shell/data/api.ts';
-import { settings } from '../../shell/data/settings.ts';
 import type { Question } from '../questions/index.ts';
 
 export type ListedExam = Awaited<ReturnType<typeof api.exams.list>>[number];
 export type OpenExam = ListedExam & { questions: Question[]; papers: number };
 
-export const examLink = ({ slug }: Pick<Exam, 'slug'>) => `${settings.EXAM_PORTAL_URL}/${slug}`;
+export const examLink = ({ slug }: Pick<Exam, 'slug'>) => `${addresses.EXAM_PORTAL_URL}/${slug}`;
 
 export const examTitle = ({ title, titleAr }: Pick<Exam, 'title' | 'titleAr'>) => title || titleAr || '';
 

@@ -4,7 +4,7 @@ import type { PlainKey } from '../../../common/texts.ts';
 import { webhookUrl } from '../../../common/webhooks.ts';
 import type { MeetingProvider } from '../../../db/schema/index.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { settings } from '../../shell/data/settings.ts';
+import { addresses } from '../../shell/data/addresses.ts';
 import { Button, CopyButton, Field, Form, Input } from '../../shell/kit/index.ts';
 
 export interface IntegrationCardProps {
@@ -25,7 +25,7 @@ interface ConnectionSetupProps {
 /** What to do in the provider's console, and the form for what it hands out. */
 export function ConnectionSetup({ provider, tenantId, steps, form, children }: ConnectionSetupProps) {
   const { t } = useLanguage();
-  const webhook = tenantId && webhookUrl(settings.CONTROL_SERVICE_URL, provider, tenantId);
+  const webhook = tenantId && webhookUrl(addresses.CONTROL_SERVICE_URL, provider, tenantId);
   return (
     <Form onSubmit={form.submit}>
       <div className="rounded-lg border border-line p-4">

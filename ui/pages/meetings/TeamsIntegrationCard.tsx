@@ -1,9 +1,9 @@
 import { Users } from 'lucide-react';
 import { useMemo } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { addresses } from '../../shell/data/addresses.ts';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { settings } from '../../shell/data/settings.ts';
 import { Banner, Field, Input, SecretInput, StatusBadge } from '../../shell/kit/index.ts';
 import { ConnectionCard } from './ConnectionCard.tsx';
 import { ConnectionSetup, type IntegrationCardProps, trimAll } from './ConnectionSetup.tsx';
@@ -50,7 +50,7 @@ export function TeamsIntegrationCard({ tenantId, show }: IntegrationCardProps) {
       badge={<StatusBadge variant="warning">{t('settings.integrations.teams.beta')}</StatusBadge>}
       notice={
         <Banner tone="warning">
-          {t('settings.integrations.teams.beta_notice', { email: settings.SUPPORT_EMAIL })}
+          {t('settings.integrations.teams.beta_notice', { email: addresses.SUPPORT_EMAIL })}
         </Banner>
       }
       isHalfFilled={form.isChanged}

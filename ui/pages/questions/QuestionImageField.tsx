@@ -4,7 +4,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { IMAGE_ACCEPT, useImagePick } from '../../shell/data/image-upload.ts';
 import { useAction } from '../../shell/data/operations.ts';
-import { publicObjectUrl, uploadQuestionImageFile } from '../../shell/data/storage.client.ts';
+import { publicObjectUrl, uploadQuestionImageFile } from '../../shell/data/pictures.ts';
 import { cx, DropZone, IconButton } from '../../shell/kit/index.ts';
 import type { Source } from './sources.ts';
 

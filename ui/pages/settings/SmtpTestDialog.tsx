@@ -1,7 +1,7 @@
 import { useLanguage } from '../../shell/contexts/language.tsx';
+import { addresses } from '../../shell/data/addresses.ts';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { settings } from '../../shell/data/settings.ts';
 import { Field, FormDialog, Input } from '../../shell/kit/index.ts';
 import type { SettingsDraft } from './draft.ts';
 
@@ -9,7 +9,7 @@ import type { SettingsDraft } from './draft.ts';
 export function SmtpTestDialog({ draft, onClose }: { draft: SettingsDraft; onClose: () => void }) {
   const { t } = useLanguage();
   const adminEmail = draft.values.adminEmail ?? '';
-  const isPlaceholder = adminEmail.endsWith(`@${settings.MAKER_MAIL_DOMAIN}`);
+  const isPlaceholder = adminEmail.endsWith(`@${addresses.MAKER_MAIL_DOMAIN}`);
 
   const form = useForm({
     initial: { to: isPlaceholder ? '' : adminEmail },

@@ -4,7 +4,7 @@ import { toast } from 'sonner';
 import { type PlainKey, useLanguage, type VerticalT } from '../../shell/contexts/language.tsx';
 import { errToMessage } from '../../shell/data/errors.ts';
 import { IMAGE_ACCEPT, useImagePick } from '../../shell/data/image-upload.ts';
-import { resolveStorageUrl, uploadTeacherAvatarFile } from '../../shell/data/storage.client.ts';
+import { resolveStorageUrl, uploadTeacherAvatarFile } from '../../shell/data/pictures.ts';
 import { FileButton } from '../../shell/kit/index.ts';
 
 interface PhotoFieldProps {

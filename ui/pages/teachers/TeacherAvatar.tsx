@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import { resolveStorageUrl } from '../../shell/data/storage.client.ts';
+import { resolveStorageUrl } from '../../shell/data/pictures.ts';
 import { Avatar } from '../../shell/kit/index.ts';
 import { teacherInitial } from './names.ts';
 

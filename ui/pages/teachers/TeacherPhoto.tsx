@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { Teacher } from '../../../db/schema/index.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { resolveStorageUrl } from '../../shell/data/storage.client.ts';
+import { resolveStorageUrl } from '../../shell/data/pictures.ts';
 import { hashString } from '../../shell/display/text-hash.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { teacherDisplayName, teacherInitial } from './names.ts';

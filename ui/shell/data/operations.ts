@@ -91,7 +91,7 @@ const isStill = <T>({ answer, failure }: Outcome<T>, { question, data }: Answer<
  * says what is shown meanwhile; `setData` changes it in place. While there is nothing to ask, `load` answers
  * undefined.
  *
- *     const students = useOperation(() => api.students.list({ branchId }), [branchId], {
+ *     const students = useOperation(() => api.students.list({ branchId, asShown: true }), [branchId], {
  *       failed: 'students.toast.load_failed',
  *     });
  *     if (!students.data) return <Pending operation={students} />;

@@ -1,8 +1,8 @@
 import { cancelLink } from '../../../common/cancel-link.ts';
-import { settings } from '../data/settings.ts';
+import { addresses } from '../data/addresses.ts';
 
 /** The pages of the public web app that staff show, copy and hand on. */
-const publicAppBaseUrl = settings.PUBLIC_APP_BASE_URL;
+const publicAppBaseUrl = addresses.PUBLIC_APP_BASE_URL;
 
 export const bookingPageUrl = (slug: string) => `${publicAppBaseUrl}/#/${slug}/booking`;
 export const attendPageUrl = (slug: string) => `${publicAppBaseUrl}/#/${slug}/attend`;

@@ -1,5 +1,5 @@
+import { addresses } from './addresses.ts';
 import { api } from './api.ts';
-import { settings } from './settings.ts';
 
 const BUNDLED = 'bundled:';
 
@@ -31,7 +31,7 @@ export function resolveStorageUrl(path: string | null | undefined) {
 
 /** Where a stored image is shown from; empty without one. */
 export function publicObjectUrl(path: string | null | undefined) {
-  const base = settings.R2_PUBLIC_URL;
+  const base = addresses.R2_PUBLIC_URL;
   return path && base ? `${base}/${withoutLeadingSlash(path)}` : '';
 }
 
