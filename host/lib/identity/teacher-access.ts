@@ -44,20 +44,20 @@ export async function closeTeacherAccount(db: Database, ctx: Caller, address: st
 
 /**
  * The account that he had with an address before it was changed, if it is his address again: the centre's log tells whose
- * it was when it was closed. A colleague's stays closed, and one that may do more than teachers do, until somebody who
- * manages accounts opens it.
+ * it was when it was closed, and once that is pruned, its name. A colleague's stays closed, and one that may do more than
+ * teachers do, until somebody who manages accounts opens it.
  */
 export async function reopenTeacherAccount(
   db: Database,
   ctx: Caller,
-  { id, email }: Pick<Teacher, 'id' | 'email'>,
+  { id, name, email }: Pick<Teacher, 'id' | 'name' | 'email'>,
 ) {
   const rights = db
     .select({ key: userPermissions.permissionKey })
     .from(userPermissions)
     .where(and(eq(userPermissions.userId, users.id), userPermissions.allowed));
   const lastOwner = db
-    .select({ id: sql`${activityLog.metadata} ->> 'teacherId'` })
+    .select({ id: sql`coalesce(${activityLog.metadata} ->> 'teacherId', '')` })
     .from(activityLog)
     .where(
       and(
@@ -72,7 +72,7 @@ export async function reopenTeacherAccount(
     ofTenant(ctx, users),
     eq(users.email, normalizeEmail(email)),
     eq(users.role, 'teacher'),
-    eq(sql`${lastOwner}`, id),
+    sql`coalesce((${lastOwner}) = ${id}, ${users.name} = ${name})`,
     notExists(rights),
   );
   const [reopened] = await db
