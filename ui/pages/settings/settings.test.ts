@@ -225,13 +225,15 @@ test('WhatsApp is tried with the credentials that were saved', async () => {
   await page.keyboard.press('Enter');
   await told('settings.integrations.whatsapp.test.save_first');
 
+  const colleagues = { events: { lesson_rescheduled: false } };
+  await api.settings.save({ key: 'whatsapp_integration', value: {}, changes: colleagues });
   await button('common.save').last().click();
   await told('settings.integrations.whatsapp.toast_saved');
   expect(await api.settings.get('whatsapp_integration')).toMatchObject({
     enabled: true,
     instanceId: 'instance7',
     token: 'secret',
-    events: { lesson_cancelled: false, lesson_rescheduled: true },
+    events: { lesson_cancelled: false, lesson_rescheduled: false },
   });
   await button('settings.integrations.whatsapp.test.send').press('Enter');
   await told('settings.integrations.whatsapp.toast_test_sent', { to: '201001234567' });
