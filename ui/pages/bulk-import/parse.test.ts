@@ -208,7 +208,7 @@ test('whatever stands around it, a list is read child by child', async () => {
     const children = Array.from({ length: random.int(1, 6) }, () => chosen.map(([, cell]) => cell()));
     const rows = children.flatMap((cells, n) => [
       ...(n && random.chance(0.2) ? [head] : []),
-      withName(random.pick(['كامل', 'طالب متفوق', 'منى علي']), cells),
+      withName(random.pick(['كامل', 'طالب متفوق', 'منى علي', 'أسماء', 'أسماء كامل']), cells),
     ]);
     const lines = [...random.shuffle(TITLES).slice(0, random.int(0, 2)), head, ...rows];
     const told = (pairs: [key: string, cell: string][]) =>
@@ -225,8 +225,8 @@ test('whatever stands around it, a list is read child by child', async () => {
 test('of several columns for one thing each row takes the mobile number, or what is there', async () => {
   const rows = [
     ['التليفون', 'الموبايل', 'رقم الأب', 'رقم الأم', 'رقم الطالب', 'ملاحظات', 'ملاحظات عن الأب'],
-    ['0233334444', '01001234567', '', '01112345678', '1', 'مجتهد', 'مسافر'],
-    ['0233334444', '', '01001234567', '01112345678', '2', '', ''],
+    ['0233334444', '01001234567', '', '01112345678', '20260001', 'مجتهد', 'مسافر'],
+    ['0233334444', '', '01001234567', '01112345678', '20260002', '', ''],
   ];
   const sheet = await parseSheet(rows.map((row, n) => [n ? `طالب ${n}` : 'الاسم', ...row].join()).join('\n'));
   expect(sheet).toMatchObject({

@@ -72,11 +72,11 @@ function tellSheets({ name = '', others }: FirstSheet, language: Language) {
 
 function placesOf(headings: Headings, body: SheetLine[]) {
   const places: Places = new Map();
-  /** "رقم الطالب" above 1, 2 and 3 is no phone. */
+  /** "رقم الطالب" above 1, 2 and 3, or above 20260001, is no phone. */
   const isFit = (column: ImportColumn, place: number) =>
     body.some(({ cells }) => {
       const value = cellValue(column, cells.get(place));
-      return value && !column.validate?.(value);
+      return value && (column.prefers?.(value) ?? true);
     });
   const inOrder = [...headings].sort(([a, one], [b, other]) => one.rank - other.rank || a - b);
   for (const [place, { column, rank }] of inOrder) {

@@ -26,6 +26,7 @@ const sensesOf = (heading: string) =>
 /** What a heading asks for, and the columns that hold it of the student and of his parents. */
 const COLUMNS: Record<string, [ofStudent: string, ofParent?: string]> = {
   name: ['full_name'],
+  names: ['full_name'],
   phone: ['phone', 'parent_phone'],
   'number phone': ['phone', 'parent_phone'],
   number: ['phone', 'parent_phone'],
@@ -55,6 +56,10 @@ function meant(words: string[]): Meaning | undefined {
   const isOfSomebody = senses.delete('student') || isOfParent;
   const asked = [...senses].sort().join(' ');
   const keys = COLUMNS[asked];
-  if (!keys || (!isOfSomebody && asked === 'number')) return;
-  return { key: keys[isOfParent ? 1 : 0], isVague: ['number', 'stage'].includes(asked) };
+  // "أسماء" alone is a girl's name.
+  if (!keys || (!isOfSomebody && ['number', 'names'].includes(asked))) return;
+  return {
+    key: keys[isOfParent ? 1 : 0],
+    isVague: asked === 'stage' || (asked === 'number' && !isOfParent),
+  };
 }
