@@ -1,3 +1,4 @@
+import { latinDigits } from '../../../common/digits.ts';
 import { isArabic } from './bulk-mcq.ts';
 
 /** Teachers count أ ب ج د, or أ ب ت ث. */
@@ -52,6 +53,10 @@ function markersIn(line: string) {
 
 export const headOf = (line = '') => markersIn(line).find(({ at }) => at === 0);
 
+const NUMBER = /^\(?(\p{Nd}+)\s*[).–-](?=\s|\P{Nd})/u;
+
+export const numberOf = (line = '') => Number(latinDigits(NUMBER.exec(line)?.[1] ?? ''));
+
 /** "عاصمة مصر؟ أ) طنطا ب) القاهرة" is a question and its options. */
 export function withOptionsBelow(line: string, i: number, lines: string[]) {
   const markers = markersIn(line);
@@ -59,13 +64,19 @@ export function withOptionsBelow(line: string, i: number, lines: string[]) {
   const others = markers.filter(({ at, shape }) => first && at > first.at && shape === first.shape);
   // "أ. محمد مع د. زويل" are people.
   const isList = others.some(({ label, shape }) => label === 'b' || shape.endsWith(')'));
-  const hasOwn = first && first.at > 0 && isList && headOf(lines[i + 1])?.label !== 'a';
+  // Above options of its own, perhaps with "أيهما صحيح؟" between, "(أ) … (ب) …" is a part of what is asked.
+  const next = lines.slice(i + 1).find(other => headOf(other) || numberOf(other));
+  const below = headOf(next);
+  const isPart = below?.label === 'a' && (next === lines[i + 1] || below.shape !== first?.shape);
+  const hasOwn = first && first.at > 0 && isList && !isPart;
   return hasOwn ? [line.slice(0, first.at).trim(), line.slice(first.at)] : [line];
 }
 
-type Marker = Pick<Option, 'label'>;
+type Marker = Pick<Option, 'label' | 'shape'>;
+/** Below "أ) …" the section "(ب) علل" is no next option. */
 const follows = (one?: Marker, last?: Marker) =>
-  (one?.label.charCodeAt(0) ?? 0) - 1 === last?.label.charCodeAt(0);
+  (one?.label.charCodeAt(0) ?? 0) - 1 === last?.label.charCodeAt(0) &&
+  one?.shape.startsWith('(') === last.shape.startsWith('(');
 
 /**
  * Finds the options of lines that are lettered: two letters in a row are, and so is whatever looks like one of them.

@@ -125,3 +125,23 @@ test('whatever letters, signs and keys a sheet is written with, the right words 
     expect(read.unanswerable).toHaveLength(questions.length - expected.length);
   }
 });
+
+test.for([
+  ['Of a) x > 0  b) y > 0\nwhich holds?\nA. a\nB. both\nAnswer: B', [['a', 'both *']]],
+  ['1) الشمس نجم\nأ) ✓ *\nب) ✗', [['✓ *', '✗']]],
+  [
+    'السؤال الأول\n(أ) اختر:\n1- عاصمة مصر\nأ) أسوان  ب) القاهرة\n2- أكبر قارة\nأ) آسيا  ب) أوروبا\n(ب) علل:\n1- المطر\nالإجابات: 1- ب 2- أ',
+    [
+      ['أسوان', 'القاهرة *'],
+      ['آسيا *', 'أوروبا'],
+    ],
+  ],
+] as const)('of %j only the options are options', ([sheet, expected]) => {
+  const { questions, isGuessed } = parseBulkMcq(plainSheet(sheet));
+  const told = questions.map(({ options, correctAnswer }, i) =>
+    options.map(
+      ({ key, text, textAr }) => `${text || textAr}${key === correctAnswer && !isGuessed[i] ? ' *' : ''}`,
+    ),
+  );
+  expect(told).toEqual(expected);
+});

@@ -6,6 +6,7 @@ import {
   headOf,
   LETTER,
   type Line,
+  numberOf,
   type Option,
   readLetters,
   STAR,
@@ -61,7 +62,7 @@ function withListed(questions: Question[], list: string) {
   const listed = [...list.matchAll(new RegExp(LISTED, 'giu'))];
   const letters = new Map(listed.map(([, number = '', letter]) => [Number(latinDigits(number)), letter]));
   const asked = questions.filter(({ options }) => options.length > 1);
-  const own = questions.map(({ texts }) => numberOf(texts[0]));
+  const own = questions.map(({ texts }) => numberOf(texts.find(numberOf)));
   const areNumbered = own.some(number => letters.has(number));
   const numbers = areNumbered ? own : questions.map(question => asked.indexOf(question) + 1);
   if (listed.length !== (areNumbered ? letters.size : asked.length)) return questions;
@@ -95,10 +96,6 @@ function cellsOf(line: string) {
   const isAnswer = ONE_LETTER.test(last) && !cells.some(cell => ONE_LETTER.test(cell));
   return [...cells, isAnswer ? `*: ${last}` : last];
 }
-
-const NUMBER = /^\(?(\p{Nd}+)\s*[).–-](?=\s|\P{Nd})/u;
-
-const numberOf = (line = '') => Number(latinDigits(NUMBER.exec(line)?.[1] ?? ''));
 
 /** Numbers that leave no room for options between them are those of the options. */
 function startsByNumber(lines: string[]) {
@@ -216,9 +213,12 @@ function isTranslation(one: Question, other: Question) {
   );
 }
 
-/** A star that is all its text stays. */
-const STAR_OF_TEXT = new RegExp(String.raw`^${STAR}\s*(?=\S)|(?<=\S)\s*${STAR}$`, 'u');
-const withoutStar = (text: string) => text.replace(STAR_OF_TEXT, '');
+/** A star that is all its text stays, and so does the tick of "✓ *". */
+const STARS_OF_TEXT = [String.raw`\*`, STAR].map(
+  star => new RegExp(String.raw`^${star}\s*(?=\S)|(?<=\S)\s*${star}$`, 'u'),
+);
+const withoutStar = (text: string) =>
+  text.replace(STARS_OF_TEXT.find(pattern => pattern.test(text)) ?? '', '');
 
 function withAnswer(question: Question): Question {
   const { texts, options } = question;
