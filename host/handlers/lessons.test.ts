@@ -120,6 +120,27 @@ test('who believes something else is known to every desk, whatever became of the
   ]);
 });
 
+test('after an undo, whose address has changed since is called, and nobody because another has left', async () => {
+  const lesson = await aComingLesson();
+  const enrol = async (fullName: string, values: object) => {
+    const { id: studentId } = await make.student({ fullName, parentPhone: null, ...values });
+    await make.enrolment({ groupId: lesson.groupId, studentId });
+    return studentId;
+  };
+  const moved = await enrol('new address', { email: 'old@family.test' });
+  const left = await enrol('left', { parentPhone: '01220000009', email: null });
+  await enrol('without an address', { email: null });
+  const { override } = await lessons.cancel(lesson);
+  await api.students.update(moved, { email: 'new@family.test' });
+  await query(`update subscriptions set status = 'cancelled' where student_id = $1`, [left]);
+
+  const { news } = await lessons.revertOverride(override.id);
+  expect(news?.misled).toEqual([
+    { name: 'new address', told: 'cancelled', by: 'unanswered' },
+    { name: 'without an address', told: 'cancelled', by: 'call' },
+  ]);
+});
+
 test('a change that earlier versions stamped and did not log counts as told to those who were there', async () => {
   const lesson = await aComingLesson();
   const { groupId } = lesson;

@@ -1,5 +1,6 @@
 import { and, asc, eq, gte, inArray, isNotNull, lte } from 'drizzle-orm';
 import { today } from '../../../common/day.ts';
+import { isEmail } from '../../../common/email.ts';
 import { occurrencesDue } from '../../../common/occurrences.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
@@ -116,10 +117,13 @@ export async function loadBeliefs(db: Database, lesson: Lesson) {
     loadEnrolledRecipients(db, tenantId, groupId),
   ]);
   const messages = await loadMessages(db, changes);
-  // To an address that no family has now: one of those whom no message of that round was for has changed it since.
+  // To an address that no family has now: somebody has left since, or one whom no message of that round names has
+  // changed it.
   const strays = messages.filter(({ isSent, reaches }) => isSent && !recipients.some(reaches));
-  const mayBeOf = (family: Family, { change, at }: Message) =>
-    family.joinedAt < at && !messages.some(other => other.change === change && other.reaches(family));
+  const mayBeOf = (family: Family, { change, at, to }: Message) =>
+    family.joinedAt < at &&
+    addressesOf(family).some(address => isEmail(address) === isEmail(to)) &&
+    !messages.some(other => other.change === change && other.reaches(family));
 
   function slotBy(inForce: Override[]): Slot | undefined {
     const held = occurrencesDue(group, [originalDate], inForce).find(
@@ -163,6 +167,7 @@ export async function loadBeliefs(db: Database, lesson: Lesson) {
 interface Message {
   change: Override;
   at: Date;
+  to: string;
   isSent: boolean;
   /** Neither sent nor without an answer. */
   isRefused?: boolean;
@@ -192,6 +197,7 @@ async function loadMessages(db: Database, changes: Override[]): Promise<Message[
         .map(({ toAddress, sentAt, status, errorMessage }) => ({
           change,
           at: sentAt,
+          to: toAddress,
           isSent: status === 'sent',
           isRefused: status !== 'sent' && !errorMessage?.startsWith(UNANSWERED),
           reaches: (family: Family) => addressesOf(family).includes(toAddress),
@@ -199,7 +205,10 @@ async function loadMessages(db: Database, changes: Override[]): Promise<Message[
       const { notificationSentAt: at } = change;
       if (!at || logged.some(({ isSent }) => isSent)) return logged;
       // Earlier versions logged no WhatsApp messages, but stamped the change.
-      return [...logged, { change, at, isSent: true, reaches: ({ joinedAt }: Family) => joinedAt < at }];
+      return [
+        ...logged,
+        { change, at, to: '', isSent: true, reaches: ({ joinedAt }: Family) => joinedAt < at },
+      ];
     })
     .sort((a, b) => Number(a.at) - Number(b.at));
 }

@@ -10,7 +10,7 @@ type Addressed = Pick<NotificationRecipient, 'email' | 'phone'>;
 
 /** As the log has them. */
 export const addressesOf = ({ email, phone }: Addressed) =>
-  [email?.trim(), dialledNumber(phone ?? '')].filter(address => address);
+  [email?.trim(), dialledNumber(phone ?? '')].filter((address): address is string => Boolean(address));
 
 /** Those of the recipients whom no message about the record reached, or whose last one doesn't hold by its subject. */
 export async function findUnreached(
