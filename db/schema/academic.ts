@@ -266,12 +266,13 @@ export const subscriptions = pgTable(
 
 export type Subscription = typeof subscriptions.$inferSelect;
 
-/** `counted` are the ids of the lessons, or of the students. Earlier versions didn't write them down. */
+/** `counted` are the ids of the lessons, or of the students, on those `days`. Earlier versions wrote down neither. */
 export type CommissionLineItem = {
   groupId: string;
   groupName: string;
   contribution: number;
   counted?: string[];
+  days?: string[];
 } & (
   | { kind: 'fixed_per_lesson'; sessionCount: number; ratePerLesson: number }
   | { kind: 'percent'; month: string; monthlyFeeEgp: number; percent: number; headcount: number }

@@ -202,7 +202,8 @@ async function lockEntry(transaction: Database, ctx: SessionContext, { id, seen 
   const isAsSeen = !seen || (Number(seen.paidAt) === Number(entry.paidAt) && seen.netAmount === netOf(entry));
   if (!isAsSeen) throw refused('changed_since_seen', 'The entry has changed since it was read');
   // An earlier version has counted it anew after its payment: from now on it holds again what was paid.
-  if (Number(settledAt) !== Number(stored.settledAt)) {
+  const isCorrected = Number(computedAmount) !== Number(stored.computedAmount);
+  if (isCorrected || Number(settledAt) !== Number(stored.settledAt)) {
     await rows.update(transaction, ctx, id, { computedAmount, settledAt });
     const amounts = { beforeValue: stored.computedAmount, afterValue: computedAmount };
     await writeAudit(transaction, ctx, [[entry, { action: 'settled', ...amounts, detail: ADDED }]]);
@@ -213,7 +214,7 @@ async function lockEntry(transaction: Database, ctx: SessionContext, { id, seen 
 function toAnswer({ lineItems, ...entry }: TeacherCommissionEntry) {
   return {
     ...entry,
-    lineItems: lineItems?.map(({ counted, ...item }) => item) ?? null,
+    lineItems: lineItems?.map(({ counted, days, ...item }) => item) ?? null,
     commissionValue: Number(entry.commissionValue),
     computedAmount: Number(entry.computedAmount),
     adjustment: Number(entry.adjustment),

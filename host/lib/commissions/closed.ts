@@ -4,7 +4,7 @@ import { type Database, schema } from '../../../db/client.ts';
 import type { CommissionLineItem } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
-import { monthsInPeriod } from './months.ts';
+import { daysFrom, monthsInPeriod } from './months.ts';
 import { readPayments } from './payments.ts';
 import type { Lesson } from './taught.ts';
 
@@ -14,10 +14,9 @@ const { teacherCommissionEntries: entries } = schema;
 
 export type Entry = Awaited<ReturnType<typeof readEntries>>[number];
 
-/** One line of an entry: its group, from one day to another. */
+/** One line of an entry. */
 export interface ClosedItem extends Pick<CommissionLineItem, 'kind' | 'groupId' | 'counted'> {
-  start: string;
-  end: string;
+  days: Set<string>;
   /** The day until which earlier versions counted all that there was. */
   countedUntil: string;
 }
@@ -35,35 +34,41 @@ export async function readEntries(db: Database, ctx: Caller, which: SQL | undefi
   const rowOf = new Map(rows.map(row => [row.id, row]));
   return payments.flatMap(payment => {
     const row = rowOf.get(payment.id);
-    return row ? [{ ...payment, ...row, lineItems: row.lineItems ?? [] }] : [];
+    return row ? [{ ...payment, ...row }] : [];
   });
 }
 
-export function closedItemsOf({ periodStart, periodEnd, settledAt, lineItems }: Entry): ClosedItem[] {
+/** Entries that name no groups, as the first did, are for all that the teacher has. */
+export function closedItemsOf(
+  { periodStart, periodEnd, settledAt, lineItems }: Entry,
+  taught: { id: string }[] = [],
+): ClosedItem[] {
   const countedUntil = toDay(settledAt.getTime());
+  if (!lineItems) {
+    const all = { kind: 'fixed_per_lesson' as const, days: new Set(daysFrom(periodStart, periodEnd)) };
+    return taught.map(({ id }) => ({ ...all, groupId: id, countedUntil }));
+  }
   const months = monthsInPeriod(periodStart, periodEnd);
-  return lineItems.map(({ groupId, counted, ...item }) => {
-    const month = item.kind === 'percent' && months.find(({ label }) => label === item.month);
+  return lineItems.map(({ kind, groupId, counted, days, ...item }) => {
+    const month = 'month' in item && months.find(({ label }) => label === item.month);
     const { start, end } = month || {
       start: periodStart,
       end: periodEnd < countedUntil ? periodEnd : countedUntil,
     };
-    return { kind: item.kind, groupId, counted, start, end, countedUntil };
+    return { kind, groupId, counted, days: new Set(days ?? daysFrom(start, end)), countedUntil };
   });
 }
 
-const isWithin = (day: string, { start, end }: ClosedItem) => start <= day && day <= end;
-
 /** `since` is the day on which the student came. Who comes after the payment is earned by whoever teaches him. */
-export const openDays = (days: string[], items: ClosedItem[], student: string, since: string) => {
+export function openDays(days: string[], items: ClosedItem[], student: string, since: string) {
   const closed = items.filter(
     ({ kind, counted, countedUntil }) =>
       kind !== 'percent' || (counted ? counted.includes(student) : since <= countedUntil),
   );
-  return closed.length ? days.filter(day => !closed.some(item => isWithin(day, item))) : days;
-};
+  return closed.length ? days.filter(day => !closed.some(item => item.days.has(day))) : days;
+}
 
 export const isLessonClosed = ({ id, day }: Lesson, items: ClosedItem[]) =>
-  items.some(item =>
-    item.kind === 'fixed_per_lesson' && item.counted ? item.counted.includes(id) : isWithin(day, item),
+  items.some(({ kind, counted, days }) =>
+    kind === 'fixed_per_lesson' && counted ? counted.includes(id) : days.has(day),
   );

@@ -1,9 +1,9 @@
-import { addDays, daysBetween, toDay } from '../../../common/day.ts';
+import { toDay, todayUtc } from '../../../common/day.ts';
 import { round2 } from '../../../common/money.ts';
 import { sumOf } from '../../../common/sum.ts';
 import type { CommissionLineItem, CommissionWarning } from '../../../db/schema/index.ts';
 import { type ClosedItem, isLessonClosed, openDays } from './closed.ts';
-import { daysInCalendarMonth, type MonthSlice, monthsInPeriod, type Period } from './months.ts';
+import { daysFrom, daysInCalendarMonth, type MonthSlice, monthsInPeriod, type Period } from './months.ts';
 import type { Cohort, TaughtGroup } from './taught.ts';
 
 interface Commission {
@@ -30,7 +30,7 @@ export function computeTeacherCommission({ teacher, groups, closed, ...period }:
   if (type === 'none' || !Number.isFinite(value) || value < 0) return nothing;
   const taught = groups.map(group => ({ ...group, closed: closed?.get(group.id) ?? [] }));
   if (type === 'percent') return computePercent(taught, value, period);
-  if (type === 'fixed_per_lesson') return computeFixedPerLesson(taught, value);
+  if (type === 'fixed_per_lesson') return computeFixedPerLesson(taught, value, period);
   return { ...nothing, warnings: value > 0 ? [{ message: 'unknown_type', type }] : [] };
 }
 
@@ -44,34 +44,35 @@ function computePercent(groups: PartlyClosedGroup[], percent: number, period: Pe
   for (const slice of monthsInPeriod(period.periodStart, period.periodEnd)) {
     // Always the whole month's length: settled in pieces, it then pays the same as settled at once.
     const monthLength = daysInCalendarMonth(slice.label);
-    const days = Array.from({ length: daysBetween(slice.start, slice.end) + 1 }, (_, i) =>
-      addDays(slice.start, i),
-    );
+    const days = daysFrom(slice.start, slice.end);
     for (const group of groups.filter(group => earnsIn(slice, group))) {
       const { id, name, monthlyFeeEgp } = group;
-      const closed = group.closed.filter(({ start, end }) => start <= slice.end && end >= slice.start);
+      const closed = group.closed.filter(item => days.some(day => item.days.has(day)));
       const students = group.cohorts
         .flatMap(cohort => countDays(days, cohort, closed))
-        .filter(student => student.days > 0);
+        .filter(student => student.earned > 0);
       if (closed.length > 0 && students.length === 0) continue;
       const place = { month: slice.label, groupId: id, groupName: name };
       if (monthlyFeeEgp === null) {
         if (percent > 0) warnings.push({ message: 'no_monthly_fee', ...place });
         continue;
       }
-      if (students.length === 0) continue;
-      const studentDays = sumOf(students, 'days');
-      const contribution = (monthlyFeeEgp * studentDays * percent) / (monthLength * 100);
-      total += contribution;
-      lineItems.push({
-        kind: 'percent',
-        ...place,
-        monthlyFeeEgp,
-        percent,
-        headcount: round2(studentDays / monthLength),
-        contribution: round2(contribution),
-        counted: students.map(student => student.id),
-      });
+      // A line for each: it closes no day that another payment is for, which may be taken back.
+      for (const alike of Map.groupBy(students, ({ open }) => open.join()).values()) {
+        const studentDays = sumOf(alike, 'earned');
+        const contribution = (monthlyFeeEgp * studentDays * percent) / (monthLength * 100);
+        total += contribution;
+        lineItems.push({
+          kind: 'percent',
+          ...place,
+          monthlyFeeEgp,
+          percent,
+          headcount: round2(studentDays / monthLength),
+          contribution: round2(contribution),
+          counted: alike.map(({ id }) => id),
+          days: alike[0]?.open,
+        });
+      }
     }
   }
   return { computedAmount: round2(total), lineItems, warnings };
@@ -94,12 +95,19 @@ function countDays(days: string[], { stays, students }: Cohort, closed: ClosedIt
   const isThere = (day: string) =>
     present.some(({ startDate, endDate }) => startDate <= day && (!endDate || endDate >= day));
   const hasMoved = present.every(({ transferred }) => transferred);
-  const earned = hasMoved ? days.filter(isThere) : days;
   const since = present[0]?.startDate ?? '';
-  return students.map(id => ({ id, days: openDays(earned, closed, id, since).length }));
+  return students.map(id => {
+    const open = openDays(days, closed, id, since);
+    return { id, open, earned: (hasMoved ? open.filter(isThere) : open).length };
+  });
 }
 
-function computeFixedPerLesson(groups: PartlyClosedGroup[], ratePerLesson: number): Commission {
+function computeFixedPerLesson(
+  groups: PartlyClosedGroup[],
+  ratePerLesson: number,
+  { periodStart, periodEnd }: Period,
+): Commission {
+  const days = daysFrom(periodStart, periodEnd).filter(day => day <= todayUtc());
   const lineItems = groups
     .map(({ lessons, closed, ...group }) => ({
       ...group,
@@ -114,6 +122,7 @@ function computeFixedPerLesson(groups: PartlyClosedGroup[], ratePerLesson: numbe
       ratePerLesson,
       contribution: counted.length * ratePerLesson,
       counted,
+      days,
     }));
   const total = sumOf(lineItems, 'contribution');
   return { computedAmount: round2(total), lineItems, warnings: [] };

@@ -57,7 +57,6 @@ interface Student {
 
 interface Entry {
   id: string;
-  settledOn: string;
   computed: number;
   adjustment: number;
   handedOver: number | null;
@@ -84,7 +83,7 @@ function earned(stays: Stay[], days: string[]) {
 }
 
 /** What this teacher earns of a period beside what is closed, and what that closes. */
-function earn(teacher: Teacher, branches: Branch[], period: Period, closed: Set<string>, settledOn: string) {
+function earn(teacher: Teacher, branches: Branch[], period: Period, closed: Set<string>, today: string) {
   let sum = 0;
   const closes: string[] = [];
   for (const { groups, students } of branches) {
@@ -95,7 +94,7 @@ function earn(teacher: Teacher, branches: Branch[], period: Period, closed: Set<
             period[0] <= day && day <= period[1] && !closed.has(id) && !closed.has(`${group.id} fee ${day}`),
         );
         sum += lessons.length * teacher.rate;
-        const until = [period[1], settledOn].sort()[0] as string;
+        const until = [period[1], today].sort()[0] as string;
         if (lessons.length)
           closes.push(
             ...lessons.map(({ id }) => id),
@@ -105,15 +104,16 @@ function earn(teacher: Teacher, branches: Branch[], period: Period, closed: Set<
       if (teacher.kind === 'percent' && group.fee !== null)
         for (const { days, length } of monthsOf(period))
           for (const { id, stays } of students) {
-            const open = earned(
-              stays.filter(stay => stay.group === group),
-              days,
-            ).filter(
+            const open = days.filter(
               day => !closed.has(`${group.id} ${id} ${day}`) && !closed.has(`${group.id} lessons ${day}`),
             );
-            sum += (group.fee * open.length * teacher.rate) / (length * 100);
-            if (open.length)
-              closes.push(...days.flatMap(day => [`${group.id} ${id} ${day}`, `${group.id} fee ${day}`]));
+            const taught = earned(
+              stays.filter(stay => stay.group === group),
+              days,
+            ).filter(day => open.includes(day));
+            sum += (group.fee * taught.length * teacher.rate) / (length * 100);
+            if (taught.length)
+              closes.push(...open.flatMap(day => [`${group.id} ${id} ${day}`, `${group.id} fee ${day}`]));
           }
     }
   }
@@ -254,14 +254,12 @@ test.each(['quiet b', 'quiet l', 'busy a', 'busy b'])(
         const key = `${teacher.id} ${period.join(' ')}`;
         const entry = entries.get(key);
         const isPaid = entry && entry.handedOver !== null;
-        const settledOn = isPaid ? entry.settledOn : today;
-        const { sum, closes } = earn(teacher, branches, period, closed, settledOn);
+        const { sum, closes } = earn(teacher, branches, period, closed, today);
         entries.set(key, {
           adjustment: 0,
           handedOver: null,
           ...entry,
           id: results.find(({ teacherId }) => teacherId === teacher.id)?.entryId ?? '',
-          settledOn,
           computed: isPaid ? round2(entry.computed + sum) : sum,
           closes: isPaid ? [...entry.closes, ...closes] : closes,
         });

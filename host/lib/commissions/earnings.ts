@@ -77,7 +77,10 @@ async function readEarnings(db: Database, ctx: Caller, period: Period, which: SQ
     readTaughtGroups(db, ctx, period),
     readEntries(db, ctx, and(overlapping(period), which)),
   ]);
-  const closed = Map.groupBy(closing.flatMap(closedItemsOf), item => item.groupId);
+  const closed = Map.groupBy(
+    closing.flatMap(entry => closedItemsOf(entry, groupsOf.get(entry.teacherId))),
+    item => item.groupId,
+  );
   const earnings = earners.map(teacher => {
     const groups = groupsOf.get(teacher.id) ?? [];
     return { teacher, earned: computeTeacherCommission({ teacher, groups, closed, ...period }) };
@@ -95,5 +98,5 @@ const addTo = (
   settledAt,
   settledByUserId,
   computedAmount: String(round2(Number(entry.computedAmount) + computedAmount)),
-  lineItems: [...entry.lineItems, ...lineItems],
+  lineItems: entry.lineItems && [...entry.lineItems, ...lineItems],
 });

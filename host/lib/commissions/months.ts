@@ -27,4 +27,7 @@ export function monthsInPeriod(periodStart: string, periodEnd: string): MonthSli
   });
 }
 
+export const daysFrom = (start: string, end: string) =>
+  Array.from({ length: daysBetween(start, end) + 1 }, (_, i) => addDays(start, i));
+
 export const daysInCalendarMonth = (label: string) => daysBetween(`${label}-01`, addMonths(`${label}-01`, 1));

@@ -78,6 +78,24 @@ test('after a half month was paid, the whole month holds the rest, by the lesson
   expect(await standing()).toEqual({ Mona: [100, null] });
 });
 
+test('the half month that is taken back is owed again, whatever was paid for the rest', async () => {
+  await teach('Mona', 31);
+  const half = { ...DECEMBER, periodEnd: '2025-12-15' };
+  await payAll(half);
+  await payAll();
+  const [entry] = await commissions.listEntries(half);
+  await commissions.updateEntry({ id: entry?.id ?? '', patch: { paid: false } });
+  await commissions.settle(half);
+  expect([await standing(half), await standing()]).toEqual([{ Mona: [750, null] }, { Mona: [800, 800] }]);
+});
+
+test('a month that was paid before entries had lines is paid', async () => {
+  const { teacherId } = await teach('Mona', 4);
+  await make.earlier.commissionPaidWithoutTrail({ ...DECEMBER, teacherId });
+  await commissions.settle(DECEMBER);
+  expect(await standing()).toEqual({ Mona: [450, 450] });
+});
+
 test('until its month is settled for good, what a teacher earns by is missed once it is deleted', async () => {
   const { groupId } = await teach('Mona');
   const { studentId } = await make.enrolment({ groupId, startDate: '2025-12-02' });
@@ -118,5 +136,38 @@ test.each([
     await make.enrolment({ groupId, startDate: '2025-12-29' });
     await commissions.settle(DECEMBER);
     expect(await standing()).toEqual({ Mona: [280, 200] });
+  },
+);
+
+const DAY = "interval '1 day'";
+test.each([
+  ['which changed nothing', '200', '', [250, 200]],
+  [
+    'which came after the bonus',
+    '400',
+    `set created_at = created_at - 1.5 * ${DAY} where action = 'adjusted'`,
+    [250, 200],
+  ],
+  // The bonus was paid as a rest.
+  [
+    'before the last payment',
+    '400',
+    `set created_at = created_at + 3 * ${DAY}, before_value = 200, after_value = 250 where action = 'paid'`,
+    [250, 250],
+  ],
+])(
+  'a bonus for a paid month outlives the count of an earlier version %s',
+  async (_, computedAmount, trail, shown) => {
+    const { teacherId } = await teach('Mona', 4);
+    const settledAt = new Date('2025-12-30T10:00Z');
+    await make.earlier.commissionCountedAnew({
+      ...DECEMBER,
+      teacherId,
+      computedAmount,
+      adjustment: '50',
+      settledAt,
+    });
+    if (trail) await query(`update teacher_commission_audit ${trail}`);
+    expect(await standing()).toEqual({ Mona: shown });
   },
 );

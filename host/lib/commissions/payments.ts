@@ -68,22 +68,28 @@ function reckon({ paidAt, ...entry }: Entry, trail: Step[]) {
   const { computedAmount, settledAt } = entry;
   if (!paidAt) return { computedAmount, settledAt, handedOver: null };
   const { payment, since, before } = splitAtPayment(paidAt, trail);
-  const settlements = since.filter(isSettlement);
-  const adjustments = since.filter(({ action }) => action === 'adjusted');
   const atPayment = {
-    computedAmount: settlements.at(-1)?.beforeValue ?? computedAmount,
-    adjustment: adjustments.at(-1)?.beforeValue ?? entry.adjustment,
+    computedAmount: valueBefore('settled', since) ?? computedAmount,
+    adjustment: valueBefore('adjusted', since) ?? entry.adjustment,
   };
   const handedOver = Number(payment?.afterValue ?? netOf(atPayment));
-  if (!settlements[0] || settlements[0].detail === ADDED) return { computedAmount, settledAt, handedOver };
+  const isSound =
+    netOf(atPayment) === handedOver && Number(atPayment.computedAmount) === Number(computedAmount);
+  if (isSound || since.find(isSettlement)?.detail === ADDED) return { computedAmount, settledAt, handedOver };
 
-  // Counted anew by an earlier version, and perhaps corrected: the teacher was paid, and nobody owes the difference.
+  // Counted anew by an earlier version: the teacher was paid, and nobody owes the difference, nor its correction.
+  const corrections = since.slice(0, Math.max(0, since.findLastIndex(isSettlement)));
+  const adjustment = valueBefore('adjusted', corrections) ?? entry.adjustment;
+  const netAmount = handedOver + Number(adjustment) - Number(atPayment.adjustment);
   return {
-    computedAmount: String(round2(handedOver - Number(entry.adjustment))),
+    computedAmount: String(round2(netAmount - Number(entry.adjustment))),
     settledAt: before.find(isSettlement)?.createdAt ?? paidAt,
     handedOver,
   };
 }
+
+const valueBefore = (action: Step['action'], steps: Step[]) =>
+  steps.findLast(step => step.action === action)?.beforeValue;
 
 const isSettlement = ({ action }: Step) => action === 'settled';
 

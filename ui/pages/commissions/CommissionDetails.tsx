@@ -36,7 +36,7 @@ export function CommissionDetails({ entry }: { entry: CommissionEntry }) {
           headOf={column => (
             <span className="whitespace-normal">{t(`reports.commissions.li_${column}`)}</span>
           )}
-          rows={lineItems.map(item => ({ ...item, id: JSON.stringify(item) }))}
+          rows={lineItems.map((item, place) => ({ ...item, id: String(place) }))}
           cellsOf={item => {
             const isPercent = item.kind === 'percent';
             return {
