@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import { and, eq, inArray, type SQL } from 'drizzle-orm';
+import { and, eq, type SQL } from 'drizzle-orm';
 import { nonEmpty } from '../../common/questions.ts';
 import { type Database, getDb, schema } from '../../db/client.ts';
 import type { ExamAttempt } from '../../db/schema/index.ts';
@@ -93,11 +93,8 @@ export function registerExamAttemptsHandlers() {
 
 /** Papers that were handed in with other marks than theirs are marked anew first, and so are right in every average. */
 async function listMarked<T>(ctx: SessionContext, papers: SQL, list: () => Promise<T>) {
-  const ofCentre = inArray(
-    examAttempts.examId,
-    getDb().select({ id: exams.id }).from(exams).where(ofTenant(ctx, exams)),
-  );
-  const [listed, examIds] = await Promise.all([list(), examsToMark(getDb(), and(papers, ofCentre))]);
+  const ofCentre = and(papers, ofTenant(ctx, exams));
+  const [listed, examIds] = await Promise.all([list(), examsToMark(getDb(), ofCentre)]);
   for (const examId of examIds) {
     await getDb().transaction(async db => {
       await examRows.lock(db, ctx, examId);

@@ -224,6 +224,13 @@ test('papers that the portal or an earlier version marked otherwise are marked a
   expect(await api.exams.listForGroup(groupId)).toMatchObject([{ avgScore: 9.5 }]);
 });
 
+test('a look leaves the marks of a paper whose exam an earlier version has changed since', async () => {
+  const { early, outcomes } = await equalPapers();
+  const handedIn = `submitted_at = now() - interval '1 day'`;
+  await query(`update exam_attempts set score = 1, ${handedIn} where id = $1`, [early]);
+  expect((await outcomes()).sort()).toEqual(['1/10 waits', '4/10 waits']);
+});
+
 test('essays that show the same mark keep the same share of their question', async () => {
   const { a, b, early, late, outcomes } = await equalPapers();
   await api.exams.updateQuestion(a, { marks: 3 });

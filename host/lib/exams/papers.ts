@@ -6,7 +6,7 @@ import { examQuestionStore } from '../questions/store.ts';
 import { refused } from '../reasons.ts';
 import { keepShares, outcomeOf } from './grading.ts';
 
-const { examAttempts, examQuestions } = schema;
+const { examAttempts, examQuestions, exams } = schema;
 
 /** The portal's token lets its holder answer as the student: it never leaves the database. */
 const { sessionToken: _, ...COLUMNS } = getTableColumns(examAttempts);
@@ -17,7 +17,16 @@ export const ATTEMPT = {
   answers: sql<ExamAttempt['answers']>`coalesce(nullif(${examAttempts.answers}, 'null'), '{}')`,
 };
 
-/** What a paper's marks follow from. Its essays are long, and their teacher has marked them. */
+/**
+ * Handed in since its exam was last changed, so that its marks are the portal's. Those of before were marked with that
+ * change, or are what an earlier version has told families: a mere look moves them only where they can't be.
+ */
+const isOfPortal = sql`(
+  coalesce(${examAttempts.submittedAt}, ${examAttempts.startedAt}) + interval '1 minute' > ${exams.updatedAt}
+  or ${examAttempts.score} > ${examAttempts.totalMarks}
+)`;
+
+/** What a paper's marks follow from. */
 const PAPER = {
   examId: examAttempts.examId,
   startedAt: examAttempts.startedAt,
@@ -26,10 +35,11 @@ const PAPER = {
   totalMarks: examAttempts.totalMarks,
   needsManualGrading: examAttempts.needsManualGrading,
   manualGrades: examAttempts.manualGrades,
-  answers: sql<ExamAttempt['answers']>`${ATTEMPT.answers} - array(
-    select ${examQuestions.id}::text from ${examQuestions}
-    where ${examQuestions.examId} = ${examAttempts.examId} and ${examQuestions.questionType} = 'essay'
-  )`,
+  /** In the order of its exam's questions: with their ids, a class's papers are ten times as long. Essays aren't read. */
+  answers: sql<(string | null)[]>`to_json(array(
+    select case when ${examQuestions.questionType} <> 'essay' then ${ATTEMPT.answers} ->> ${examQuestions.id}::text end
+    from ${examQuestions} where ${examQuestions.examId} = ${examAttempts.examId} order by ${examQuestions.id}
+  ))`,
 };
 const KEY = {
   id: examQuestions.id,
@@ -96,15 +106,22 @@ export async function markPapers(
  * what is handed in by the questions that it has read, perhaps before a key was corrected, and over a teacher's marks.
  */
 export async function examsToMark(db: Database, papersWanted: SQL | undefined) {
-  const examIds = db.select({ id: examAttempts.examId }).from(examAttempts).where(papersWanted);
+  const ofExam = eq(exams.id, examAttempts.examId);
+  const where = and(papersWanted, isOfPortal);
+  const examIds = db.select({ id: exams.id }).from(examAttempts).innerJoin(exams, ofExam).where(where);
   const [papers, questions] = await Promise.all([
-    db.select(PAPER).from(examAttempts).where(papersWanted),
-    db.select(KEY).from(examQuestions).where(inArray(examQuestions.examId, examIds)),
+    db.select(PAPER).from(examAttempts).innerJoin(exams, ofExam).where(where),
+    db
+      .select(KEY)
+      .from(examQuestions)
+      .where(inArray(examQuestions.examId, examIds))
+      .orderBy(examQuestions.id),
   ]);
   const questionsOf = Map.groupBy(questions, ({ examId }) => examId);
-  const outdated = papers.filter(paper => {
+  const outdated = papers.filter(({ answers: inOrder, ...paper }) => {
     const own = questionsOf.get(paper.examId) ?? [];
-    const outcome = outcomeOf(paper, own, keepShares(paper.manualGrades, [], own));
+    const answers = Object.fromEntries(own.map(({ id }, i) => [id, inOrder[i] ?? '']));
+    const outcome = outcomeOf({ ...paper, answers }, own, keepShares(paper.manualGrades, [], own));
     return !isDeepStrictEqual({ ...paper, ...outcome }, paper);
   });
   return new Set(outdated.map(({ examId }) => examId));
