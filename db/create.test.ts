@@ -62,7 +62,9 @@ test('a login that may not make the application’s roles says how they come, an
   const advice = refused.stderr.match(/create role .+;/g);
   expect(advice).toHaveLength(2);
   await run(server.url, ...advice);
-  expect(await runCreate(inDatabase('first', 'maker'))).toMatchObject({ code: 0, stderr: '' });
+  const given = await runCreate(inDatabase('first', 'maker'));
+  expect(given).toMatchObject({ code: 0, stderr: '' });
+  expect(given.stdout).toContain('check the backups');
   expect(await countOthers('first')).toBe(0);
 
   // Another program's, which had its rights before.

@@ -86,6 +86,10 @@ export async function addMissingTables(connectionString: string, tell = console.
       await run(`Giving the application its rights in ${table.name}`, rights.inTable(table.name));
     }
     if (rights.absent.length) tell(describeAbsent(rights.absent));
+    if (rights.confines)
+      tell(
+        'From now on pg_dump refuses logins that neither own the tables nor have "bypassrls": check the backups.',
+      );
     return isDone;
   } finally {
     await client.end();

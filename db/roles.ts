@@ -144,6 +144,8 @@ export async function findMissingRights(client: Client) {
   const wanted: Role[] = isShutOut ? [TENANT_ROLE] : roles;
   return {
     absent: wanted.filter(role => !present.has(role)),
+    /** The role that confines centres is there, and had nothing in this database yet. */
+    confines: present.get(TENANT_ROLE)?.length === 0,
     /** The statements that give each role its rights in a table, unless it has some. */
     inTable(name: string) {
       const table = tablesWithRights.find(({ table }) => getTableName(table) === name);
