@@ -545,6 +545,16 @@ describe('a prepaid code', () => {
     const used = { code: 'BOOKING_CODE_INVALID' };
     await expect(payWith(code, group, { ...child, studentName: 'Sibling' })).rejects.toMatchObject(used);
     await cancel({ token: first.cancelToken ?? '' });
+  test('that is used up pays for no second subject, though the same child asks', async () => {
+    const [maths, physics] = [await make.subject(), await make.subject()];
+    const { code } = await makeCode();
+    const wish = { ...family(), paymentMethod: 'booking_code', paymentReference: code };
+    const first = await api.bookingRequests.create({ ...wish, subjectId: maths.id });
+    expect(await api.bookingRequests.create({ ...wish, subjectId: maths.id })).toEqual(first);
+    const second = api.bookingRequests.create({ ...wish, subjectId: physics.id });
+    await expect(second).rejects.toMatchObject({ code: 'BOOKING_CODE_INVALID' });
+  });
+
     await expect(payWith(code, group, child)).rejects.toMatchObject(used);
   });
 

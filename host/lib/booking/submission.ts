@@ -159,8 +159,8 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
 }
 
 /**
- * The same child's booking with the same code. Its answer was lost on the way, or nobody would send it again: the
- * family has paid, and waits for the code of the roll calls.
+ * The same child's booking of the same subject with the same code. Its answer was lost on the way, or nobody would send
+ * it again: the family has paid, and waits for the code of the roll calls.
  */
 async function findFirst(db: Database, wish: Wish, typedCode: unknown): Promise<Submitted | undefined> {
   const code = String(typedCode ?? '').trim();
@@ -176,7 +176,9 @@ async function findFirst(db: Database, wish: Wish, typedCode: unknown): Promise<
         wish.requestedGroupId ? eq(requests.requestedGroupId, wish.requestedGroupId) : undefined,
       ),
     );
-  const first = paidFor.find(request => isSameChild(asStudent(request), asStudent(wish)));
+  const first = paidFor.find(
+    request => request.subjectId === wish.subjectId && isSameChild(asStudent(request), asStudent(wish)),
+  );
   if (!first) return;
   const seat = await findSeatOf(db, null, first);
   if (first.requestedGroupId && seat?.status !== 'active') return;
