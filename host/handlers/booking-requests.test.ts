@@ -401,25 +401,42 @@ describe('a child whose name stands there in other letters', () => {
   });
 
   test.each([
-    ['now', 'alone', 0],
-    ['now', 'beside his brother', 1],
-    ['by an earlier version', 'alone', 0],
-    ['by an earlier version', 'beside his brother', 2],
-  ])('leaves the seat that he had when his booking was approved %s, %s', async (when, where, left) => {
-    const household = { parentPhone: `+20128887${String(++count).padStart(4, '0')}` };
+    ['now', 'alone', { ok: true }, 0],
+    ['now', 'beside his brother', { ok: true }, 1],
+    // Nobody knows any more whose seat the booking has.
+    ['by an earlier version', 'alone', 'booking_of_several', 1],
+    ['by an earlier version', 'beside his brother', 'booking_of_several', 2],
+  ])(
+    'leaves the seat that he had when his booking was approved %s, %s',
+    async (when, where, answer, left) => {
+      const household = { parentPhone: `+20128887${String(++count).padStart(4, '0')}` };
+      const group = await make.group();
+      const child = await make.student({ fullName: 'عمر ناجي', phone: null, ...household });
+      await make.enrolment({ groupId: group.id, studentId: child.id });
+      if (where !== 'alone') {
+        const brother = await make.student({ fullName: 'علي ناجي', phone: null, ...household });
+        await make.enrolment({ groupId: group.id, studentId: brother.id });
+      }
+      const { id } = await ask(group, { ...household, studentName: 'Omar Nagy' });
+      const { cancelToken: token } = await approve(id, null, whom(child.id));
+      if (when !== 'now') await query('update subscriptions set transferred_from_subscription_id = null');
+      const cancelled = cancel({ token }).catch(({ reason }) => reason);
+      expect(await cancelled).toEqual(answer);
+      expect(await seatsOf(group)).toBe(left);
+    },
+  );
+
+  test('leaves his sister hers when the desk has deleted his before the family cancels', async () => {
+    const household = { parentPhone: '+201288880064' };
     const group = await make.group();
     const child = await make.student({ fullName: 'عمر ناجي', phone: null, ...household });
-    await make.enrolment({ groupId: group.id, studentId: child.id });
-    if (where !== 'alone') {
-      const brother = await make.student({ fullName: 'علي ناجي', phone: null, ...household });
-      await make.enrolment({ groupId: group.id, studentId: brother.id });
-    }
+    const sister = await make.student({ fullName: 'علا ناجي', phone: null, ...household });
+    await make.enrolment({ groupId: group.id, studentId: sister.id });
     const { id } = await ask(group, { ...household, studentName: 'Omar Nagy' });
-    const { cancelToken: token } = await approve(id, null, whom(child.id));
-    if (when !== 'now') await query('update subscriptions set transferred_from_subscription_id = null');
-    const cancelled = cancel({ token }).catch(({ reason }) => reason);
-    expect(await cancelled).toEqual(left === 2 ? 'booking_of_several' : { ok: true });
-    expect(await seatsOf(group)).toBe(left);
+    const { cancelToken: token, subscriptionId } = await approve(id, null, whom(child.id));
+    await api.subscriptions.delete(subscriptionId ?? '');
+    await cancel({ token }).catch(() => {});
+    expect(await seatsOf(group)).toBe(1);
   });
 });
 
@@ -528,6 +545,16 @@ describe('a prepaid code', () => {
     expect(await rowOf('booking_codes', code)).toMatchObject({ status: 'used', used_count: 1 });
   });
 
+  test('that is used up pays for no second subject, though the same child asks', async () => {
+    const [maths, physics] = [await make.subject(), await make.subject()];
+    const { code } = await makeCode();
+    const wish = { ...family(), paymentMethod: 'booking_code', paymentReference: code };
+    const first = await api.bookingRequests.create({ ...wish, subjectId: maths.id });
+    expect(await api.bookingRequests.create({ ...wish, subjectId: maths.id })).toEqual(first);
+    const second = api.bookingRequests.create({ ...wish, subjectId: physics.id });
+    await expect(second).rejects.toMatchObject({ code: 'BOOKING_CODE_INVALID' });
+  });
+
   test('whose booking lost its answer gives it to the same family at the next try, and to nobody else', async () => {
     const [group, code] = [await make.group(), await makeCode()];
     const child = family();
@@ -545,16 +572,6 @@ describe('a prepaid code', () => {
     const used = { code: 'BOOKING_CODE_INVALID' };
     await expect(payWith(code, group, { ...child, studentName: 'Sibling' })).rejects.toMatchObject(used);
     await cancel({ token: first.cancelToken ?? '' });
-  test('that is used up pays for no second subject, though the same child asks', async () => {
-    const [maths, physics] = [await make.subject(), await make.subject()];
-    const { code } = await makeCode();
-    const wish = { ...family(), paymentMethod: 'booking_code', paymentReference: code };
-    const first = await api.bookingRequests.create({ ...wish, subjectId: maths.id });
-    expect(await api.bookingRequests.create({ ...wish, subjectId: maths.id })).toEqual(first);
-    const second = api.bookingRequests.create({ ...wish, subjectId: physics.id });
-    await expect(second).rejects.toMatchObject({ code: 'BOOKING_CODE_INVALID' });
-  });
-
     await expect(payWith(code, group, child)).rejects.toMatchObject(used);
   });
 

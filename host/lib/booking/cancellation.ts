@@ -111,7 +111,7 @@ function assertCancellable(request: RequestRow) {
 /** Answers the groups in which a seat is free now. */
 async function endEnrolments(transaction: Database, request: RequestRow): Promise<string[]> {
   const enrolments = await findEnrolmentsOf(transaction, null, request, () => {
-    throw refused('booking_of_several', 'Several children may have made this booking');
+    throw refused('booking_of_several', 'Nobody can tell which child has the seat of this booking');
   });
   const lasting = enrolments.filter(({ status }) => status === 'active' || status === 'pending');
   if (!lasting.length) return [];

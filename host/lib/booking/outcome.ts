@@ -20,7 +20,7 @@ type Approved = Applicant & Pick<RequestRow, 'id' | 'requestedGroupId' | 'review
  * since. The first bears the request's id, which a transfer remembers when both the enrolment and its group are gone;
  * older ones share an instant with their approval. His later ones in that group count too: staff may have ended the
  * first and taken him back. Without such a row, as after an older approval of a child who had his seat already, he is
- * recognised by name and phones.
+ * recognised by name and phones. Where those leave a doubt, nothing is found, and what may be his is `unclear`.
  */
 export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Approved, unclear?: () => never) {
   const { id, requestedGroupId: groupId, reviewedAt, createdAt } = request;
@@ -55,19 +55,20 @@ export async function findEnrolmentsOf(db: Database, ctx: Caller, request: Appro
   if (first.length || !groupId) return withSuccessors(first, his);
 
   const { known, inDoubt } = await findKnownStudent(db, ctx, asStudent(request));
-  const ids = (known.length ? known : inDoubt).map(student => student.id);
+  const ids = [...known, ...inDoubt].map(student => student.id);
   const theirs = ids.length ? await readSeats(inArray(subscriptions.studentId, ids)) : [];
   // Whoever was transferred there since holds the seat of another booking too.
   const inGroup = theirs.filter(
     one => one.groupId === groupId && !(one.successorOf && one.createdAt > reviewedAt),
   );
-  // Where nobody can say which of them he is, he is the one who sits there.
-  const seated = inGroup.filter(one => known.length || one.status === 'active');
-  const children = new Set(seated.map(one => one.studentId));
-  if (!known.length && children.size > 1) return unclear?.() ?? [];
-  const since = seated.filter(one => one.createdAt >= createdAt);
-  const later = theirs.filter(one => children.has(one.studentId) && one.createdAt >= reviewedAt); // an earlier transfer was no affair of the booking's
-  return withSuccessors(since.length ? since : seated, later);
+  if (inDoubt.length) {
+    // Also if just one of them sits there: the desk may have deleted his seat, and this one is his sister's.
+    if (inGroup.some(({ status }) => status === 'active')) unclear?.();
+    return [];
+  }
+  const since = inGroup.filter(one => one.createdAt >= createdAt);
+  const later = theirs.filter(one => one.createdAt >= reviewedAt); // an earlier transfer was no affair of the booking's
+  return withSuccessors(since.length ? since : inGroup, later);
 }
 
 /**
