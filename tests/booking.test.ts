@@ -242,6 +242,27 @@ test('whoever approves says which child of the family a name in other letters me
   expect(Object.keys(await api.students.listActiveEnrollments([brother.id, child.id]))).toEqual([child.id]);
 });
 
+test('whoever approves several families at once is asked about one after the other', async () => {
+  const { id: requestedGroupId, subjectId } = await make.group({ capacity: 0 });
+  const children = [];
+  for (const [i, fullName] of ['كريم ماهر', 'حازم ماهر'].entries()) {
+    const parentPhone = `+20121234568${i}`;
+    children.push(await make.student({ fullName, phone: null, parentPhone }));
+    const wish = { requestedGroupId, subjectId, parentPhone, studentName: `Child Maher ${i}` };
+    await make.row(schema.bookingRequests, wish);
+  }
+  await open('/booking-requests');
+  const requests = page.getByRole('row').filter({ hasText: 'Maher' });
+  await requests.nth(1).waitFor();
+  await requests
+    .getByRole('button', { name: 'قبول' })
+    .evaluateAll((buttons: HTMLElement[]) => buttons.map(button => button.click()));
+  const question = page.getByRole('alertdialog');
+  await Promise.all(children.map(({ fullName }) => question.getByRole('button', { name: fullName }).click()));
+  const ids = children.map(({ id }) => id);
+  await expect.poll(async () => Object.keys(await api.students.listActiveEnrollments(ids))).toHaveLength(2);
+});
+
 test('before a known child gets an address from a booking, the desk is asked whose it is', async () => {
   const group = await make.group();
   const child = { parentPhone: '+201212345670', requestedGroupId: group.id, subjectId: group.subjectId };

@@ -4,6 +4,7 @@ import { useLanguage } from '../../contexts/language.tsx';
 import { Button } from '../button.tsx';
 import { IconTile } from '../content/icon-tile.tsx';
 import { lastWritten } from '../lost-focus.ts';
+import { rest, SLIDE_MS } from '../stray-presses.ts';
 import {
   Dialog,
   DialogBody,
@@ -95,6 +96,11 @@ export function ConfirmProvider({ children }: { children: ReactNode }) {
   );
 }
 
+/** A press that was meant for the page, or for the question before, would choose one of these. */
+function restAtFirst(choices: HTMLElement | null) {
+  if (choices) rest(choices, SLIDE_MS);
+}
+
 interface ConfirmDialogProps extends ConfirmOptions {
   open: boolean;
   /** What was confirmed is under way, and can't be called off. */
@@ -151,7 +157,7 @@ export function ConfirmDialog({
           )}
         </DialogHeader>
         {choices && (
-          <DialogBody className="pt-0">
+          <DialogBody ref={restAtFirst} className="pt-0">
             {choices.map(({ id, text, hint }) => (
               <button
                 key={id}
