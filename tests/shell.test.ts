@@ -259,7 +259,14 @@ test('without the database, an entry that is pressed anew says from when its pag
   ground.database.cut();
   onTestFinished(ground.database.resume);
   await link(page, 'المجموعات').click();
-  await page.getByText(/مفيش اتصال. اللي قدامك ده من \u2068\d\d:\d\d/).waitFor();
+  const notice = page.getByText(/مفيش اتصال. اللي قدامك ده من \u2068\d\d:\d\d/);
+  await notice.waitFor();
+
+  ground.database.pause(); // now it takes a minute to fail
+  const first = await notice.elementHandle();
+  for (let presses = 0; presses < 2; presses++) await link(page, 'المجموعات').click();
+  await expect.poll(() => first?.evaluate(({ isConnected }) => isConnected)).toBe(false);
+  expect(await notice.count()).toBe(1); // told anew, and not taken back
 });
 
 test('whoever is told to look whether it was saved finds the list of now, and until the line is back since when it stands', async () => {

@@ -36,15 +36,21 @@ export function refreshWindow() {
   for (const refresh of ofWindow) refresh();
 }
 
+/** Asked once more meanwhile, they answer nothing at once, which is no news of their data. */
+const underWay = new Set<Refresh>();
+
 const RETRY_MS = 3000;
 let retry: ReturnType<typeof setTimeout> | undefined;
 
 /** What is left without a connection is asked again until there is one: somebody may be waiting to look there. */
 async function ask(refreshes: Iterable<Refresh>, isAnew = false) {
   const ofEach = async (refresh: Refresh) => {
+    const isFirst = !underWay.has(refresh);
+    underWay.add(refresh);
     const since = await refresh();
+    if (isFirst) underWay.delete(refresh);
     if (since && shown.has(refresh)) left.set(refresh, since);
-    else left.delete(refresh);
+    else if (isFirst) left.delete(refresh);
   };
   await Promise.all(Array.from(refreshes, ofEach));
   tellLeft(isAnew);
