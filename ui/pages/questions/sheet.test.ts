@@ -128,6 +128,7 @@ test('whatever letters, signs and keys a sheet is written with, the right words 
 
 test.for([
   ['Of a) x > 0  b) y > 0\nwhich holds?\nA. a\nB. both\nAnswer: B', [['a', 'both *']]],
+  ['5) إذا كان:\nأ) س > 0\nب) ص > 0\nفأيهما صحيح؟\nأ) س\nب) كلاهما\nالإجابة: ب', [['س', 'كلاهما *']]],
   ['1) الشمس نجم\nأ) ✓ *\nب) ✗', [['✓ *', '✗']]],
   [
     'السؤال الأول\n(أ) اختر:\n1- عاصمة مصر\nأ) أسوان  ب) القاهرة\n2- أكبر قارة\nأ) آسيا  ب) أوروبا\n(ب) علل:\n1- المطر\nالإجابات: 1- ب 2- أ',

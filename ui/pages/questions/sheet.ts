@@ -191,13 +191,22 @@ function joined(parts: Question[]) {
     if (last && isTranslation(last, part)) {
       const [texts, options] = [last.texts.concat(part.texts), last.options.concat(part.options)];
       questions.splice(-1, 1, { ...last, texts, options, answer: last.answer ?? part.answer });
-    } else if (last && part.texts.length === 0 && last.options[0]?.shape !== part.options[0]?.shape) {
-      // "A: Where did you go?" above "a) To school" is what is asked.
-      questions.splice(-1, 1, { ...part, texts: last.lines.map(({ text }) => text) });
+    } else if (last && isPartOf(last, part)) {
+      // Its options are the later ones, and all above them is what is asked.
+      questions.splice(-1, 1, { ...part, texts: [...last.lines.map(({ text }) => text), ...part.texts] });
     } else questions.push(part);
   }
   return questions;
 }
+
+/**
+ * "A: Where did you go?" above "a) To school", or "5) إذا كان" with statements أ and ب above "فأيهما صحيح؟": of a question
+ * with a number, what has none and the only answer is the end.
+ */
+const isPartOf = (start: Question, end: Question) =>
+  end.texts.length === 0
+    ? start.options[0]?.shape !== end.options[0]?.shape
+    : start.texts.some(numberOf) && !end.texts.some(numberOf) && !start.answer && Boolean(end.answer);
 
 function isTranslation(one: Question, other: Question) {
   const isForeign = (text: string, translated: string) => isArabic(text) !== isArabic(translated);
