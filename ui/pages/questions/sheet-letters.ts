@@ -72,11 +72,9 @@ export function withOptionsBelow(line: string, i: number, lines: string[]) {
   return hasOwn ? [line.slice(0, first.at).trim(), line.slice(first.at)] : [line];
 }
 
-type Marker = Pick<Option, 'label' | 'shape'>;
-/** Below "أ) …" the section "(ب) علل" is no next option. */
+type Marker = Pick<Option, 'label'>;
 const follows = (one?: Marker, last?: Marker) =>
-  (one?.label.charCodeAt(0) ?? 0) - 1 === last?.label.charCodeAt(0) &&
-  one?.shape.startsWith('(') === last.shape.startsWith('(');
+  (one?.label.charCodeAt(0) ?? 0) - 1 === last?.label.charCodeAt(0);
 
 /**
  * Finds the options of lines that are lettered: two letters in a row are, and so is whatever looks like one of them.
@@ -87,14 +85,15 @@ export function readLetters(lines: string[]): Line[] {
   const haveOwnLines = heads.some((head, i) => follows(head, heads[i - 1]));
   const read = lines.map(text => ({ text, options: optionsOn(text, haveOwnLines) }));
 
-  // Of two columns that run downwards, each line begins with the next letter.
-  const sequences = [
-    read.flatMap(({ options }) => options),
-    read.flatMap(({ options }) => options.slice(0, 1)),
+  const all = read.flatMap(({ options }) => options);
+  // Of two columns that run downwards, each line begins with the next letter, and looks like the one above: "(ب) علل"
+  // below "أ) …" is a section.
+  const firsts = read.flatMap(({ options }) => options.slice(0, 1));
+  const continues = (one?: Option, last?: Option) => follows(one, last) && one?.shape === last?.shape;
+  const inOrder = [
+    ...all.filter((option, i) => follows(option, all[i - 1]) || follows(all[i + 1], option)),
+    ...firsts.filter((option, i) => continues(option, firsts[i - 1]) || continues(firsts[i + 1], option)),
   ];
-  const inOrder = sequences.flatMap(list =>
-    list.filter((option, i) => follows(option, list[i - 1]) || follows(list[i + 1], option)),
-  );
   return read.map((line, i) => {
     const [first] = line.options;
     const [below] = read[i + 1]?.options ?? [];
