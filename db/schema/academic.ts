@@ -266,13 +266,17 @@ export const subscriptions = pgTable(
 
 export type Subscription = typeof subscriptions.$inferSelect;
 
-/** `counted` are the ids of the lessons, or of the students, on those `days`. Earlier versions wrote down neither. */
+/**
+ * `counted` are the ids of the lessons, or of the students, on those `days`. Earlier versions wrote down neither.
+ * `addedTo` is the payment that this came after, and the amount that it was for.
+ */
 export type CommissionLineItem = {
   groupId: string;
   groupName: string;
   contribution: number;
   counted?: string[];
   days?: string[];
+  addedTo?: { paidAt: string; computedAmount: string };
 } & (
   | { kind: 'fixed_per_lesson'; sessionCount: number; ratePerLesson: number }
   | { kind: 'percent'; month: string; monthlyFeeEgp: number; percent: number; headcount: number }

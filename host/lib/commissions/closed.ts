@@ -38,6 +38,13 @@ export async function readEntries(db: Database, ctx: Caller, which: SQL | undefi
   });
 }
 
+/** A paid entry without what was added to it since: nobody was paid for that yet, and it is counted anew. */
+export function paidPartOf({ lineItems, ...entry }: Entry): Entry {
+  const isAdded = ({ addedTo }: CommissionLineItem) => addedTo?.paidAt === entry.paidAt?.toJSON();
+  const { computedAmount } = lineItems?.find(isAdded)?.addedTo ?? entry;
+  return { ...entry, computedAmount, lineItems: lineItems && lineItems.filter(line => !isAdded(line)) };
+}
+
 /** Entries that name no groups, as the first did, are for all that the teacher has. */
 export function closedItemsOf(
   { periodStart, periodEnd, settledAt, lineItems }: Entry,

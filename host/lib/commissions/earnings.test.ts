@@ -55,13 +55,18 @@ interface Student {
   stays: Stay[];
 }
 
-interface Entry {
+/** What is earned, and what that closes once it is paid. */
+interface Earned {
+  sum: number;
+  closes: string[];
+}
+
+interface Entry extends Earned {
   id: string;
-  computed: number;
   adjustment: number;
   handedOver: number | null;
-  /** What it closes while it is paid. */
-  closes: string[];
+  /** As it was when it was paid. */
+  paid?: Earned;
 }
 
 const daysOf = (from: string, to: string) =>
@@ -246,35 +251,35 @@ test.each(['quiet b', 'quiet l', 'busy a', 'busy b'])(
     async function settle(period: Period) {
       const [periodStart, periodEnd] = period;
       const { results } = await commissions.settle({ periodStart, periodEnd });
-      const closed = new Set(
-        [...entries.values()].flatMap(({ handedOver, closes }) => (handedOver === null ? [] : closes)),
-      );
+      const closed = new Set([...entries.values()].flatMap(({ paid }) => paid?.closes ?? []));
       for (const teacher of branches.flatMap(branch => branch.teachers)) {
         if (teacher.kind === 'none') continue;
         const key = `${teacher.id} ${period.join(' ')}`;
         const entry = entries.get(key);
-        const isPaid = entry && entry.handedOver !== null;
         const { sum, closes } = earn(teacher, branches, period, closed, today);
+        const before = entry?.paid ?? { sum: 0, closes: [] };
         entries.set(key, {
           adjustment: 0,
           handedOver: null,
           ...entry,
           id: results.find(({ teacherId }) => teacherId === teacher.id)?.entryId ?? '',
-          computed: isPaid ? round2(entry.computed + sum) : sum,
-          closes: isPaid ? [...entry.closes, ...closes] : closes,
+          sum: round2(before.sum + sum),
+          closes: [...before.closes, ...closes],
         });
       }
     }
 
-    const netOf = ({ computed, adjustment }: Entry) => round2(computed + adjustment);
+    const netOf = ({ sum, adjustment }: Entry) => round2(sum + adjustment);
     const payments = {
       async pay(entry: Entry) {
         await commissions.updateEntry({ id: entry.id, patch: { paid: true } });
         entry.handedOver = Math.max(netOf(entry), entry.handedOver ?? netOf(entry));
+        entry.paid = { sum: entry.sum, closes: entry.closes };
       },
       async takeBack(entry: Entry) {
         await commissions.updateEntry({ id: entry.id, patch: { paid: false } });
         entry.handedOver = null;
+        entry.paid = undefined;
       },
       async adjust(entry: Entry) {
         entry.adjustment = random.int(-5, 5) * 10;

@@ -5,7 +5,7 @@ import { type Database, schema } from '../../../db/client.ts';
 import type { CommissionLineItem } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { inUse } from '../rows.ts';
-import { closedItemsOf, type Entry, readEntries } from './closed.ts';
+import { closedItemsOf, type Entry, paidPartOf, readEntries } from './closed.ts';
 import { computeTeacherCommission } from './compute.ts';
 import type { Period } from './months.ts';
 import { ofPeriod, overlapping } from './payments.ts';
@@ -21,7 +21,7 @@ type Earned = ReturnType<typeof computeTeacherCommission>;
  */
 export async function computeEarnings(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
   const period = { periodStart, periodEnd };
-  const { earnings, closing } = await readEarnings(db, ctx, period, isNotNull(entries.paidAt));
+  const { earnings, closing } = await readEarnings(db, ctx, period, isNotNull(entries.paidAt), paidPartOf);
   const own = closing.filter(entry => entry.periodStart === periodStart && entry.periodEnd === periodEnd);
   return earnings.map(({ teacher, earned }) => {
     const paidEntry = own.find(({ teacherId }) => teacherId === teacher.id);
@@ -66,9 +66,15 @@ export async function findUnsettledTeachers(db: Database, ctx: Caller, { groupId
 }
 
 /** What every teacher has earned beside what these entries close. */
-async function readEarnings(db: Database, ctx: Caller, period: Period, which: SQL | undefined) {
+async function readEarnings(
+  db: Database,
+  ctx: Caller,
+  period: Period,
+  which: SQL | undefined,
+  partOf = (entry: Entry) => entry,
+) {
   const { id, name, commissionType, commission } = teachers;
-  const [earners, groupsOf, closing] = await Promise.all([
+  const [earners, groupsOf, found] = await Promise.all([
     db
       .select({ id, name, commissionType, commission })
       .from(teachers)
@@ -77,6 +83,7 @@ async function readEarnings(db: Database, ctx: Caller, period: Period, which: SQ
     readTaughtGroups(db, ctx, period),
     readEntries(db, ctx, and(overlapping(period), which)),
   ]);
+  const closing = found.map(partOf);
   const closed = Map.groupBy(
     closing.flatMap(entry => closedItemsOf(entry, groupsOf.get(entry.teacherId))),
     item => item.groupId,
@@ -98,5 +105,11 @@ const addTo = (
   settledAt,
   settledByUserId,
   computedAmount: String(round2(Number(entry.computedAmount) + computedAmount)),
-  lineItems: entry.lineItems && [...entry.lineItems, ...lineItems],
+  lineItems: entry.lineItems && [
+    ...entry.lineItems,
+    ...lineItems.map(line => ({
+      ...line,
+      addedTo: { paidAt: entry.paidAt?.toJSON() ?? '', computedAmount: entry.computedAmount },
+    })),
+  ],
 });

@@ -89,6 +89,22 @@ test('the half month that is taken back is owed again, whatever was paid for the
   expect([await standing(half), await standing()]).toEqual([{ Mona: [750, null] }, { Mona: [800, 800] }]);
 });
 
+test('what was added to a paid month is counted anew until it is paid too', async () => {
+  const { teacherId } = await teach('Mona', 4);
+  const { id: groupId } = await make.group({ teacherId, monthlyFeeEgp: null });
+  await make.enrolment({ groupId, startDate: '2025-11-01' });
+  await payAll();
+  for (const monthlyFeeEgp of [4000, 400]) {
+    await groups.update(groupId, { monthlyFeeEgp });
+    await commissions.settle(DECEMBER);
+  }
+  expect(await standing()).toEqual({ Mona: [240, 200] });
+  await payAll();
+  await groups.update(groupId, { monthlyFeeEgp: 700 });
+  await commissions.settle(DECEMBER);
+  expect(await standing()).toEqual({ Mona: [240, 240] });
+});
+
 test('a month that was paid before entries had lines is paid', async () => {
   const { teacherId } = await teach('Mona', 4);
   await make.earlier.commissionPaidWithoutTrail({ ...DECEMBER, teacherId });
