@@ -42,7 +42,7 @@ export async function readEntries(db: Database, ctx: Caller, which: SQL | undefi
 export function paidPartOf({ lineItems, ...entry }: Entry): Entry {
   const isAdded = ({ addedTo }: CommissionLineItem) => addedTo?.paidAt === entry.paidAt?.toJSON();
   const { computedAmount } = lineItems?.find(isAdded)?.addedTo ?? entry;
-  return { ...entry, computedAmount, lineItems: lineItems && lineItems.filter(line => !isAdded(line)) };
+  return { ...entry, computedAmount, lineItems: lineItems?.filter(line => !isAdded(line)) ?? null };
 }
 
 /** Entries that name no groups, as the first did, are for all that the teacher has. */

@@ -34,6 +34,7 @@ export async function readPayments(db: Database, ctx: Caller, which: SQL | undef
     .where(and(wanted, isNotNull(paidAt)));
   // Settled by an earlier version, which didn't look at what is paid for other periods.
   const isEarlier = sql<boolean>`jsonb_path_exists(${entries.lineItems}, '$[*] ? (!exists(@.counted))')`;
+  const groupIds = sql<string[] | null>`jsonb_path_query_array(${entries.lineItems}, '$[*].groupId')`;
   const { entryId, action, beforeValue, afterValue, detail, createdAt } = audit;
   const [found, steps] = await Promise.all([
     db
@@ -41,6 +42,7 @@ export async function readPayments(db: Database, ctx: Caller, which: SQL | undef
         entry: { id, teacherId, periodStart, periodEnd, computedAmount, adjustment, paidAt, settledAt },
         teacherName: teachers.name,
         isEarlier,
+        groupIds,
       })
       .from(entries)
       .innerJoin(teachers, referredBy(ctx, teachers, teacherId))

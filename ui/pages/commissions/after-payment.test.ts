@@ -191,3 +191,18 @@ test('a booking, a student and a group are deleted only after the question tells
   await choose(card('هندسة'), 'حذف');
   await isTold();
 });
+
+test('before a group is paid that was handed on, the question names the colleague who was paid for its first half', async () => {
+  await ground.setClock('2026-10-02T10:00Z');
+  const [rania, tamer] = [await teach('رانيا', 10, [[500, 1]]), await teach('تامر', 10, [])];
+  const half = { periodStart: '2026-09-01', periodEnd: '2026-09-15' };
+  await commissions.settle(half);
+  await groups.update(rania.taught[0] as string, { teacherId: tamer.teacherId });
+  await commissions.settle({ ...half, periodEnd: '2026-09-30' });
+  for (const { id, teacherName } of await commissions.listEntries(half)) {
+    if (teacherName === 'رانيا') await commissions.updateEntry({ id, patch: { paid: true } });
+  }
+  await openTab();
+  await card('تامر').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
+  await question.getByText(/رانيا.* اتدفع له 25 جنيه/).waitFor();
+});

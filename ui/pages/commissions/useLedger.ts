@@ -152,20 +152,23 @@ export function useLedger(
 
   const again = { text: t('reports.commissions.settle_again'), action: settleAgain };
 
-  /** A payment for some of its days came after its settlement, which would have left them out. */
-  function describePaidBeside({ id, teacherName }: CommissionEntry) {
+  /**
+   * A payment for some of its days came after its settlement, which would have left them out; perhaps to a colleague
+   * who had the group before.
+   */
+  function describePaidBeside({ id }: CommissionEntry) {
     const own = ledger?.payments.find(payment => payment.id === id);
     if (!own || own.paidAt) return null;
     const isUnknown = (paidAt: Date) => own.isEarlier || own.settledAt < paidAt;
     const paid = ledger?.otherPayments.find(
-      ({ teacherId, handedOver, paidAt }) =>
-        teacherId === own.teacherId && handedOver && paidAt && isUnknown(paidAt),
+      ({ groupIds, handedOver, paidAt }) =>
+        groupIds?.some(group => own.groupIds?.includes(group)) && handedOver && paidAt && isUnknown(paidAt),
     );
     if (!paid) return null;
     return {
       title: t('reports.commissions.confirm_beside_title'),
       body: t('reports.commissions.confirm_beside', {
-        name: isolated(teacherName),
+        name: isolated(paid.teacherName),
         amount: money(paid.handedOver ?? 0),
         period: isolated(`${formatDay(paid.periodStart)} – ${formatDay(paid.periodEnd)}`),
       }),
