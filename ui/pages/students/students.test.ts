@@ -263,6 +263,7 @@ test('whoever closes the form while it saves sees the question about a known pho
     await add('يوسف طارق', '01225550871');
     await expect.poll(() => calls.held.length).toBe(1);
     await close.click();
+    await close.and(page.locator('[aria-busy=true]')).waitFor(); // it has been heard
   }
   async function answer() {
     calls.letGo();

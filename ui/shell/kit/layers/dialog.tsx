@@ -17,6 +17,9 @@ import { Form } from '../fields/form.tsx';
 /** Told of every dialog that opens, it answers how to find out whether that may close, half-filled or not. */
 export const DialogGuard = createContext(() => async () => true);
 
+/** It has been asked to close, and waits for what it has sent. */
+const ClosingContext = createContext(false);
+
 /**
  * The modal root: `open` shows the content, `onOpenChange(false)` is the person's wish to close it, once he agrees to
  * lose what he has typed.
@@ -25,18 +28,20 @@ export function Dialog({ onOpenChange, ...rest }: ComponentProps<typeof Radix.Ro
   const [mayClose] = useState(useContext(DialogGuard));
   /** A form that was waited for may have closed the dialog itself, and the next one stand there: that one stays. */
   const [leaving, setLeaving] = useState<object>();
+  const [isClosing, setClosing] = useState(false);
   const close = useEffectEvent(() => onOpenChange?.(false));
   useEffect(() => {
     if (leaving) close();
   }, [leaving]);
+  async function leave() {
+    setClosing(true);
+    if (await mayClose()) setLeaving({});
+    setClosing(false);
+  }
   return (
-    <Radix.Root
-      {...rest}
-      onOpenChange={async open => {
-        if (open) onOpenChange?.(true);
-        else if (await mayClose()) setLeaving({});
-      }}
-    />
+    <ClosingContext value={isClosing}>
+      <Radix.Root {...rest} onOpenChange={open => (open ? onOpenChange?.(true) : leave())} />
+    </ClosingContext>
   );
 }
 
@@ -81,6 +86,7 @@ function Panel({
   ...rest
 }: DialogContentProps) {
   const { t, dir } = useLanguage();
+  const isClosing = useContext(ClosingContext);
   const [opener] = useState(findOpener);
   /** Whoever closes a toast above the dialog doesn't mean the dialog. */
   const isBeside = ({ target }: Event) =>
@@ -108,7 +114,14 @@ function Panel({
       )}
       {!hideClose && (
         <Radix.Close asChild>
-          <IconButton icon={X} label="Close" title={t('common.close')} size="sm" className="dialog-close" />
+          <IconButton
+            icon={X}
+            label="Close"
+            title={t('common.close')}
+            size="sm"
+            className="dialog-close"
+            busy={isClosing}
+          />
         </Radix.Close>
       )}
     </Radix.Content>
