@@ -216,8 +216,9 @@ async function equalPapers() {
 
 test('papers that the portal or an earlier version marked otherwise are marked anew before anybody sees them', async () => {
   const { groupId, a, b, early, late, outcomes } = await equalPapers();
+  const marked = `score = $2, manual_grades = $3, submitted_at = now() - interval '1 day'`;
   const store = (id: string, score: number, grades: object) =>
-    query('update exam_attempts set score = $2, manual_grades = $3 where id = $1', [id, score, grades]);
+    query(`update exam_attempts set ${marked} where id = $1`, [id, score, grades]);
   await store(late, 6, { [a]: 3, [b]: 2 });
   await store(early, 18, { [a]: 9, [b]: 2 });
   expect((await outcomes()).sort()).toEqual(['10/10', '9/10']);

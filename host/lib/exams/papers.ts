@@ -18,11 +18,13 @@ export const ATTEMPT = {
 };
 
 /**
- * Handed in since its exam was last changed, so that its marks are the portal's. Those of before were marked with that
- * change, or are what an earlier version has told families: a mere look moves them only where they can't be.
+ * Handed in since its exam was last changed, or after its teacher had marked it, so that its marks are the portal's.
+ * Others were marked with that change, or are what an earlier version has told families: a mere look moves them only
+ * where they can't be.
  */
 const isOfPortal = sql`(
   coalesce(${examAttempts.submittedAt}, ${examAttempts.startedAt}) + interval '1 minute' > ${exams.updatedAt}
+  or ${examAttempts.needsManualGrading} and ${examAttempts.manualGrades} is not null
   or ${examAttempts.score} > ${examAttempts.totalMarks}
 )`;
 
