@@ -30,9 +30,10 @@ export function findOptions(options: readonly SearchOption[], search: string, t?
 
   const [name, typedWords] = [fold(search), wordsOf(search)];
   const byMisfit = Map.groupBy(found, ({ label, name: ownName = label }) => {
+    if (!holds(label)) return Number.POSITIVE_INFINITY;
     if (fold(ownName) === name) return 0;
     const own = new Set(wordsOf(label));
-    return holds(label) ? 1 + typedWords.filter(word => !own.has(word)).length : Number.POSITIVE_INFINITY;
+    return 1 + typedWords.filter(word => !own.has(word)).length;
   });
   const ranked = [...byMisfit].sort(([one], [other]) => one - other).map(([, fitting]) => fitting);
   return { options: ranked.flat(), best: ranked[0] ?? [], named: byMisfit.get(0) ?? [] };
