@@ -77,16 +77,19 @@ export function versionsInTurn(installation: string) {
   return { fit, failed };
 }
 
+/** Each user who has left a shared computer would otherwise keep a version of his own there, of a hundred megabytes. */
+const MOST_PROVEN = 3;
+
 /** What must stay: for each user the version that he opens next, and beside the running one that which has proven best. */
 export function neededVersions(installation: string, running: string) {
   const installed = installedVersions(installation);
   const newest = installed.find(folder => !hasFailedForSomebody(installation, folder)); // for whoever has yet to open it
   const others = installed.filter(folder => folder !== running);
-  const byUser = histories(installation).flatMap(history => [
-    installed.find(folder => history[folder] !== SET_ASIDE),
-    others.toSorted((a, b) => (history[b] ?? 0) - (history[a] ?? 0))[0],
-  ]);
-  return [running, readText(filesOf(installation).current), newest, ...byUser];
+  const users = histories(installation);
+  const next = users.map(history => installed.find(folder => history[folder] !== SET_ASIDE));
+  const best = users.map(history => others.toSorted((a, b) => (history[b] ?? 0) - (history[a] ?? 0))[0]);
+  const proven = others.filter(folder => best.includes(folder)).slice(0, MOST_PROVEN);
+  return [running, readText(filesOf(installation).current), newest, ...next, ...proven];
 }
 
 export function hasFailedForSomebody(installation: string, folder: string) {
