@@ -1,14 +1,15 @@
-import type { Browser, Locator } from 'playwright-core';
+import type { Browser, Keyboard, Locator, Page } from 'playwright-core';
 
-type Hands = Pick<Locator, 'fill' | 'click'>;
+type Hands = Pick<Locator, 'fill' | 'click' | 'press'>;
 
 /**
  * Gives the tests of a browser a person's hands. What they fill is clicked and typed, and so finds whatever a caret, a
- * key or a listener does to it; and they press everything twice, as many people do.
+ * key or a listener does to it; they press everything twice, as many people do; and they answer what they have seen.
  */
 export async function giveHands(browser: Browser) {
   const page = await browser.newPage();
   const locator: Hands = Object.getPrototypeOf(page.locator('body'));
+  const keyboard: Pick<Keyboard, 'press' | 'down'> = Object.getPrototypeOf(page.keyboard);
   await page.close();
   const script = { fill: locator.fill, click: locator.click };
 
@@ -25,11 +26,43 @@ export async function giveHands(browser: Browser) {
 
   locator.click = async function (this: Locator, options) {
     const isPressedTwice = await this.evaluate(takesDoubleClicks, undefined, options);
-    // Nobody is so quick with the next press, and were it at the same place, it would belong to this one.
-    await this.page().mouse.move(0, 0);
-    return isPressedTwice ? this.dblclick(options) : script.click.call(this, options);
+    const press = isPressedTwice && options?.clickCount !== 1 ? this.dblclick : script.click;
+    const heard = await this.evaluateHandle(listen, undefined, options);
+    do {
+      // The hand has gone elsewhere since the last press.
+      await this.page().mouse.move(0, 0);
+      await press.call(this, options);
+      // What has changed in this very moment takes no press yet, and people press again.
+    } while (!options?.trial && !(await heard.evaluate(({ isPressed }) => isPressed).catch(() => true)));
   };
+
+  locator.press = async function (this: Locator, key, options) {
+    await this.focus(options);
+    return this.page().keyboard.press(key, options);
+  };
+
+  for (const way of ['press', 'down'] as const) {
+    const use = keyboard[way];
+    keyboard[way] = async function (this: Keyboard & { _page?: Page }, key: string, options?: object) {
+      if (['Enter', ' ', 'Space'].includes(key)) await this._page?.evaluate(untilSeen);
+      return use.call(this, key, options);
+    };
+  }
 }
+
+function listen({ ownerDocument }: Element) {
+  const heard = { isPressed: false };
+  const hear = () => {
+    heard.isPressed = true;
+  };
+  ownerDocument.addEventListener('pointerdown', hear, { capture: true, once: true });
+  return heard;
+}
+
+/** Whoever writes doesn't look, but nobody answers a question in the moment in which it comes. */
+const untilSeen = () =>
+  document.activeElement?.matches('textarea, input:not([type=checkbox], [type=radio])') ||
+  new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve, 350)));
 
 /** Longer texts are pasted. */
 const LONGEST_TYPED = 200;
@@ -41,6 +74,8 @@ function kindOfField(field: Element) {
   return isRetyped ? 'retyped' : 'text';
 }
 
-/** Not where the second press counts: in texts it selects a word, and on what is pressed in a row it is the next. */
+/** Not where the second press counts: in texts it selects a word, and of an arrow it is the next. */
 const takesDoubleClicks = (element: Element) =>
-  !element.closest('textarea, input:not([type=checkbox], [type=radio]), [data-repeats]');
+  !element.closest(
+    'textarea, input:not([type=checkbox], [type=radio]), .pager, .month > header, .fc-toolbar',
+  );

@@ -10,6 +10,12 @@ const answered = (text: string) => page.locator('output', { hasText: text }).wai
 const focusIsOn = (text: string) =>
   expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe(text);
 
+/** Once it has come to rest. */
+async function place(shown: Locator) {
+  await shown.evaluate(element => Promise.all(element.getAnimations().map(({ finished }) => finished)));
+  return (await shown.boundingBox()) ?? expect.fail('It is not there');
+}
+
 test.each([
   ['Enter', () => page.keyboard.press('Enter'), 'true'],
   ['the confirming button', () => button('تأكيد').click(), 'true'],
@@ -27,13 +33,23 @@ test.each([
   await focusIsOn('قائمة');
 });
 
-test('a second question answers the first with no', async () => {
+test('a second question waits for the answer to the first', async () => {
   const ask = page.locator('main').getByText('تأكيد', { exact: true });
-  await ask.click();
   await ask.dispatchEvent('click');
+  await ask.dispatchEvent('click');
+  await page.keyboard.press('Escape');
   await answered('false');
+  await page.getByRole('alertdialog').waitFor();
   await page.keyboard.press('Enter');
   await answered('true');
+});
+
+test('a question that comes upon somebody who writes is answered with no by his next space', async () => {
+  await page.getByLabel('الاسم', { exact: true }).fill('منى');
+  await page.locator('main').getByText('تأكيد', { exact: true }).dispatchEvent('click');
+  await focusIsOn('إلغاء');
+  await page.keyboard.press(' ');
+  await answered('false');
 });
 
 test('a dialog outlives stray clicks and Escape, and its form is sent by Enter', async () => {
@@ -56,11 +72,7 @@ test('a dialog ends above a toast, and neither moves nor closes with it', async 
   onTestFinished(() => page.setViewportSize({ width: 1280, height: 720 }));
   const toast = page.locator('[data-sonner-toast]');
   const question = page.getByRole('alertdialog');
-  async function place(shown: Locator) {
-    await shown.evaluate(element => Promise.all(element.getAnimations().map(({ finished }) => finished)));
-    return (await shown.boundingBox()) ?? expect.fail('It is not there');
-  }
-  await button('إشعار تنبيه').click();
+  await button('إشعار تنبيه').click({ clickCount: 1 });
   await toast.waitFor();
   await page.locator('main').getByText('تأكيد', { exact: true }).click();
   const { y, height } = await place(question);
@@ -70,7 +82,7 @@ test('a dialog ends above a toast, and neither moves nor closes with it', async 
   expect(await place(question)).toMatchObject({ y, height });
 });
 
-test('the second press of a double click goes only where it selects a word or is meant as the next one', async () => {
+test('the second press of a double click goes only to what the first has left as it was', async () => {
   const devtools = await page.context().newCDPSession(page);
   const heard = await page.evaluateHandle(() => {
     const heard: string[] = [];
@@ -88,16 +100,16 @@ test('the second press of a double click goes only where it selects a word or is
     await devtools.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...place, ...button });
     await page.evaluate(() => new Promise(requestAnimationFrame)); // shows what it does
   }
-  const pill = button('ليهم إيميل');
+  const box = page.locator('tbody').getByRole('checkbox').last();
   const next = button('التالي');
-  const words = page.getByText('نتيجة');
+  const words = page.locator('tbody bdi').last();
   await words.scrollIntoViewIfNeeded();
   type How = { beside?: number; clickCount?: number; isLater?: boolean };
   const cases: [first: Locator, second: Locator, how: How, isHeard: boolean][] = [
-    [pill, pill, { clickCount: 2 }, false],
-    [pill, pill, { beside: 6 }, false],
-    [pill, pill, { isLater: true }, true],
-    [pill, next, {}, true],
+    [box, box, { clickCount: 2 }, false],
+    [box, box, { beside: 6 }, false],
+    [box, box, { isLater: true }, true],
+    [box, next, {}, true],
     [next, next, { clickCount: 2 }, true],
     [words, words, { clickCount: 2 }, true],
   ];
@@ -113,21 +125,37 @@ test('the second press of a double click goes only where it selects a word or is
 
   // The dropped press did nothing: whoever goes on pressing is heard once the first has been seen.
   await page.mouse.move(0, 0);
-  await press(pill, Date.now());
+  await press(box, Date.now());
   const seen = Date.now();
-  await press(pill, seen, { clickCount: 2 });
+  await press(box, seen, { clickCount: 2 });
   await heard.evaluate(list => list.splice(0));
-  await press(pill, seen + 401, { clickCount: 3 });
+  await press(box, Date.now() + 300, { clickCount: 3 });
   expect(await heard.evaluate(list => list.length)).toBe(5);
+});
+
+test.each([
+  ['menu', 'one press', () => button('قائمة'), 'نافذة', 1],
+  ['list', 'two', () => page.getByRole('combobox', { name: 'المادة' }), 'كبير', 2],
+])('with a %s open the next button takes %s', async (_layer, _count, openerOf, name, presses) => {
+  await openerOf().click();
+  await page.locator('.menu').waitFor();
+  const next = page.locator('button', { hasText: name }).first();
+  const { x, y, width, height } = (await next.boundingBox()) ?? expect.fail('It is not there');
+  const isPressed = next.evaluate(
+    element => new Promise(resolve => element.addEventListener('click', () => resolve(true))),
+  );
+  await page.mouse.move(x + width / 2, y + height / 2, { steps: 3 });
+  for (let press = 0; press < presses; press++) await page.mouse.click(x + width / 2, y + height / 2);
+  expect(await isPressed).toBe(true);
 });
 
 test('a press at another point moves the panel there', async () => {
   const opener = button('عند المؤشر');
   const panel = page.getByRole('dialog');
   await opener.click({ position: { x: 5, y: 5 } });
-  const { x = 0 } = (await panel.boundingBox()) ?? {};
+  const { x } = await place(panel);
   await opener.click({ position: { x: 45, y: 5 } });
-  await expect.poll(async () => (await panel.boundingBox())?.x).toBe(x + 40);
+  await expect.poll(async () => (await place(panel)).x).toBe(x + 40);
 });
 
 test('a list that shrinks below its page begins again at the first', async () => {
@@ -160,7 +188,7 @@ test('a copy shows for 1.8 seconds after the last one, a failure as a toast', as
   await page.evaluate(() => {
     navigator.clipboard.writeText = () => Promise.reject(new Error('refused'));
   });
-  await copy.click();
+  await copy.click({ clickCount: 1 });
   await page.getByText('تعذّر النسخ').waitFor();
 });
 

@@ -79,7 +79,7 @@ export default function AttendancePage() {
             <Button
               icon={RotateCw}
               title={t('attendance.refresh_title')}
-              busy={sessions.loading}
+              busy={sessions.busy}
               onClick={reload}
             >
               {t('attendance.refresh_btn')}

@@ -19,7 +19,7 @@ interface RosterCardProps {
 export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
   const t = useVerticalT();
   const { roster, loading, error, markPresent, markAbsent } = rollCall;
-  const list = useList(loading || error ? undefined : roster, {
+  const list = useList(roster, {
     searchIn: ({ fullName, phone, parentPhone }) => [fullName, phone, parentPhone].join(' '),
     sort: byName,
     pageSize: 100, // with a queue at the door nobody turns pages
@@ -49,7 +49,6 @@ export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
             icon={isPresent ? X : Check}
             label={t(isPresent ? 'attendance.roster.absent' : 'attendance.roster.present')}
             busy={markPresent.busyWith(student) || markAbsent.busyWith(student)}
-            turns={isPresent}
             onClick={() => mark(student)}
           />
         )}

@@ -56,7 +56,7 @@ export function SelectedSession({ session, teacher, slug, onChanged }: SelectedS
             {t('attendance.door_screen_btn')}
           </Button>
         )}
-        <Button icon={isOpen ? Lock : LockOpen} turns={isOpen} busy={toggle.busy} onClick={() => toggle()}>
+        <Button icon={isOpen ? Lock : LockOpen} busy={toggle.busy} onClick={() => toggle()}>
           {t(isOpen ? 'attendance.selected.close_btn' : 'attendance.selected.reopen_btn')}
         </Button>
       </div>

@@ -71,7 +71,7 @@ export function useRollCall(session: SessionWithGroup | undefined, onChanged: ()
   });
 
   const present = new Set(checkins.data?.map(({ studentId }) => studentId));
-  const roster = (listed.data ?? [])
+  const roster = (checkins.data ? (listed.data ?? []) : []) // either alone would show everybody absent
     .filter(student => student.isSeated || present.has(student.id))
     .map((student): Attendee => {
       const hasJoined = !student.seatedSince || !session || student.seatedSince <= toDay(+session.startedAt);
@@ -84,7 +84,6 @@ export function useRollCall(session: SessionWithGroup | undefined, onChanged: ()
   return {
     roster,
     checkins: checkins.data ?? [],
-    /** Of both: either alone would show everybody absent, or check-ins without names. */
     loading: listed.loading || checkins.loading,
     error: listed.error ?? checkins.error,
     reload: () => Promise.all([listed.reload(), checkins.reload()]),

@@ -1,4 +1,3 @@
-import { useRef } from 'react';
 import { toast } from 'sonner';
 import type { Student } from '../../../db/schema/index.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
@@ -10,7 +9,7 @@ import { useCenterSettings } from '../../shell/data/centre-settings.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { cancelBookingUrl } from '../../shell/display/links.ts';
-import { isAsking, useConfirm, useCopy } from '../../shell/kit/index.ts';
+import { useConfirm, useCopy } from '../../shell/kit/index.ts';
 import { refuseIfDecided } from './decided.ts';
 import { approvalBlockedByPayment } from './payment.ts';
 import { isUnsure, markUnsure } from './unsure.ts';
@@ -32,7 +31,6 @@ export function useApproval(reload: () => Promise<void>) {
   const { data: tenant } = useOperation(api.tenants.getCurrent, [], { silent: true });
   const { copy } = useCopy({ silent: true });
   const confirm = useConfirm();
-  const lastAnswer = useRef<Promise<Said | undefined>>(Promise.resolve(undefined));
   const isBlocked = (request: ListedRequest) =>
     request.status === 'pending' && approvalBlockedByPayment(request, settings);
 
@@ -65,22 +63,12 @@ export function useApproval(reload: () => Promise<void>) {
     } catch (error) {
       const { code, details } = error as CallFailure;
       if (code !== 'CHILD_UNCONFIRMED' && code !== 'ADDRESS_UNCONFIRMED') throw error;
-      const answer = await inTurn(() =>
+      const answer =
         code === 'CHILD_UNCONFIRMED'
-          ? askWhoItIs(request, details as Child[])
-          : askWhoseAddress(details as Address),
-      );
+          ? await askWhoItIs(request, details as Child[])
+          : await askWhoseAddress(details as Address);
       return answer && attempt(request, { ...said, ...answer });
     }
-  }
-
-  /** Who approves one family after the other gets their questions so too: none takes the place of one that is read. */
-  function inTurn(ask: () => Promise<Said | undefined>) {
-    lastAnswer.current = lastAnswer.current.then(async () => {
-      while (isAsking()) await new Promise(resolve => setTimeout(resolve, 50));
-      return ask();
-    });
-    return lastAnswer.current;
   }
 
   async function askWhoItIs({ studentName }: ListedRequest, children: Child[]) {

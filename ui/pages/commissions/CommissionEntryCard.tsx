@@ -51,7 +51,6 @@ export function CommissionEntryCard({
             className="min-w-32"
             variant={entry.paidAt ? 'outline' : 'primary'}
             icon={entry.paidAt ? Undo2 : Check}
-            turns={Boolean(entry.paidAt)}
             busy={actions.pay.busyWith(entry) || actions.takeBack.busyWith(entry)}
             onClick={() => (entry.paidAt ? actions.takeBack(entry) : actions.pay(entry))}
           >

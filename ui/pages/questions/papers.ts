@@ -8,9 +8,6 @@ interface Seen {
   papers: number;
 }
 
-/** Two cards may be saved at once, and the next question would answer the last with no. */
-let lastAnswer: Promise<unknown> = Promise.resolve();
-
 /** Whoever changes what papers are marked by is asked first. `known` is how many have been handed in. */
 export function usePapers(known: number) {
   const { t } = useLanguage();
@@ -19,18 +16,14 @@ export function usePapers(known: number) {
 
   async function ask(n: number) {
     asking.current = true;
-    const answer = lastAnswer.then(() =>
-      confirm({
-        title: t('exams.papers.title'),
-        body: t('exams.papers.body', { n }),
-        confirmText: t('exams.papers.change'),
-        dangerous: true,
-        careful: true,
-        midWriting: true,
-      }),
-    );
-    lastAnswer = answer;
-    const isSure = await answer;
+    const isSure = await confirm({
+      title: t('exams.papers.title'),
+      body: t('exams.papers.body', { n }),
+      confirmText: t('exams.papers.change'),
+      dangerous: true,
+      careful: true,
+      midWriting: true,
+    });
     asking.current = false;
     return isSure;
   }

@@ -61,10 +61,7 @@ const OPTIONS = {
   // For screen readers: the calendar gives its "+3" no role, and calls the arrows in its named buttons pictures.
   moreLinkDidMount: ({ el }) => el.setAttribute('role', 'button'),
   viewDidMount({ el }) {
-    for (const arrow of el.closest('.fc')?.querySelectorAll('.fc-icon') ?? []) {
-      arrow.ariaHidden = 'true';
-      arrow.closest('button')?.setAttribute('data-repeats', '');
-    }
+    for (const arrow of el.closest('.fc')?.querySelectorAll('.fc-icon') ?? []) arrow.ariaHidden = 'true';
   },
   // It also names a day of the month by its date alone, which would hide the lessons in it.
   dayCellDidMount: ({ el }) => el.removeAttribute('aria-labelledby'),

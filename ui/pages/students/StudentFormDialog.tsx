@@ -79,7 +79,6 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
       title={t(student ? 'students.form.title_edit' : 'students.form.title_create')}
       description={t(student ? 'students.form.subtitle_edit' : 'students.form.subtitle_create')}
       submitLabel={t(isWarning ? 'students.form.duplicate_continue_anyway' : saveLabel)}
-      submitAnswers={isWarning}
       submitOnEnter={!isWarning}
     >
       <Field label={t('students.form.full_name')} required>

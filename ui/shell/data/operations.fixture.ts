@@ -31,8 +31,8 @@ function Screen() {
     beginning: probe.hasBeginning ? () => call(subject) : undefined,
   });
   probe.ask = next => flushSync(() => setSubject(next));
-  const { data = '', isPart, loading, error } = probe.operation;
-  const shown = [data, isPart && 'in part', loading && 'loading', error];
+  const { data = '', isPart, loading, busy, error } = probe.operation;
+  const shown = [data, isPart && 'in part', loading ? 'loading' : busy && 'busy', error];
   probe.drawn.push(`${subject}: ${shown.filter(Boolean).join(', ')}`);
   return null;
 }

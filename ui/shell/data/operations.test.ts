@@ -66,7 +66,7 @@ test('a reload leaves the data standing and ends with its answer', async () => {
   const reloaded = page.evaluate(() =>
     probe.operation.reload().then(() => probe.calls.push(Promise.withResolvers())),
   );
-  await shows('a: first, loading');
+  await shows('a: first, busy');
   expect(await page.evaluate(() => probe.calls.length)).toBe(2);
   await fail(1);
   await reloaded;
@@ -112,7 +112,7 @@ test('an answer that was on its way when something changed in place is asked for
     probe.operation.setData(text => `${text}, changed`);
   });
   await answer(1, 'stale');
-  await shows('a: first, changed, loading');
+  await shows('a: first, changed, busy');
   await answer(2, 'fresh');
   await shows('a: fresh');
   expect(await drawn()).not.toContain('a: stale');
@@ -138,5 +138,5 @@ test('polls are quiet, wait for each other and do not undo a change in place', a
     await answer(call, 'fresh');
   }
   expect((await drawn()).length).toBeLessThan(length + 2); // React may draw once to learn that nothing is new
-  expect((await drawn()).filter(text => /down|stale|, loading/.test(text))).toEqual([]);
+  expect((await drawn()).filter(text => /down|stale|, loading|, busy/.test(text))).toEqual([]);
 });

@@ -3,7 +3,6 @@ import {
   useCallback,
   useEffect,
   useEffectEvent,
-  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -13,7 +12,6 @@ import { today } from '../../../common/day.ts';
 import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
-import { tellRefresh } from '../kit/stray-presses.ts';
 import { differ } from './changes.ts';
 import { errToMessage, isLostConnection, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
 import { refreshAfter, useRefreshOnceOutdated } from './outdated.ts';
@@ -68,7 +66,7 @@ interface Outcome<T> {
  *
  *     under way    nothing yet, or with `keepPrevious` the answer to the question before it; `loading`
  *     begun        the list's `beginning`; `loading` until all of it has come
- *     answered     its answer, which stays during a reload (`loading` again) and is replaced by a poll's in silence
+ *     answered     its answer, which stays during a reload (`busy` again) and is replaced by a poll's in silence
  *     failed       what stood before, and the `error`
  */
 function standing<T>({ answer, failure, asking }: Outcome<T>, question: object, keepPrevious = false) {
@@ -79,7 +77,9 @@ function standing<T>({ answer, failure, asking }: Outcome<T>, question: object, 
     data: shown?.data,
     isPart: Boolean(shown?.isPart),
     error: hasFailed ? failure.error : undefined,
-    loading: asking || !(isAnswered || hasFailed),
+    /** What it asks for has yet to come. What stands there stays while it is asked for again, which is `busy`. */
+    loading: isAnswered ? asking && Boolean(answer.isPart) : asking || !hasFailed,
+    busy: asking,
   };
 }
 
@@ -170,7 +170,6 @@ export function useOperation<T>(
     ofWindow,
   );
   const shown = standing(outcome, question, keepPrevious);
-  useTellRefresh(shown.data);
 
   const isShown = useIsShown();
   const reload = useCallback(async () => {
@@ -193,16 +192,6 @@ export function useOperation<T>(
   );
 
   return { ...shown, reload, setData };
-}
-
-/** What takes the place of other data changes what people are looking at; the first to come is what they wait for. */
-function useTellRefresh(data: unknown) {
-  const last = useRef<unknown>(undefined);
-  useLayoutEffect(() => {
-    const hadOther = last.current !== undefined && last.current !== data;
-    if (hadOther && data !== undefined) tellRefresh();
-    last.current = data;
-  }, [data]);
 }
 
 function useDaily(refresh: () => void, answer: object | undefined, isDaily = false) {
@@ -257,7 +246,8 @@ export interface ActionOptions<A extends unknown[], R> {
 /**
  * Something that the user does. Success and failure are told; `busy` is for the button that started it, and
  * `busyWith(row)` for the row that it was called with. `refuse` stops it with a text of the screen; an action
- * that answers `false` did not happen, and nothing is told. The call itself answers whether it happened.
+ * that answers `false` did not happen, and nothing is told. The call itself answers whether it happened. While
+ * it is under way, the same call once more is a slip, and does nothing.
  *
  *     const archive = useAction(({ id }: Group) => api.groups.archive(id), {
  *       done: 'groups.toast.archived',
@@ -272,10 +262,14 @@ export function useAction<A extends unknown[], R>(
 ) {
   const t = useVerticalT();
   const [running, setRunning] = useState<A[]>([]);
+  const underWay = useRef(new Set<unknown[]>());
   const isShown = useIsShown();
   const tellFailure = useTellFailure(wording);
 
   const run = async (...args: A) => {
+    const call = args.slice(0, act.length); // a button adds its event
+    if ([...underWay.current].some(other => !differ(other, call))) return false;
+    underWay.current.add(call);
     setRunning(calls => [...calls, args]);
     try {
       const answer = await act(...args);
@@ -293,6 +287,7 @@ export function useAction<A extends unknown[], R>(
       return false;
     } finally {
       setRunning(calls => calls.filter(call => call !== args));
+      underWay.current.delete(call);
     }
   };
 

@@ -8,8 +8,6 @@ export interface ButtonProps extends ComponentProps<'button'> {
   icon?: LucideIcon;
   /** Work is under way: a spinner stands for the icon and further clicks do nothing. */
   busy?: boolean;
-  /** Which of two things a press would do. Once that has changed, by whoever's hand, the button rests for a moment. */
-  turns?: boolean;
 }
 
 export function Button({
@@ -17,7 +15,6 @@ export function Button({
   size,
   icon,
   busy,
-  turns,
   type = 'button',
   className,
   onClick,
@@ -32,7 +29,6 @@ export function Button({
       className={cx('btn', `btn-${variant}`, size && `btn-${size}`, className)}
       aria-busy={busy}
       aria-disabled={busy}
-      data-turns={turns}
       onClick={busy ? ignoreClick : onClick}
     >
       {Icon && <Icon className={busy ? 'spin' : undefined} />}

@@ -4,10 +4,9 @@ import type { ReactNode } from 'react';
 import { Toaster, useSonner } from 'sonner';
 import { useLanguage } from '../contexts/language.tsx';
 import { useClicksIntoTexts } from './clicks-into-texts.ts';
-import { useDoubleClicks } from './double-clicks.ts';
 import { ConfirmProvider } from './layers/confirm.tsx';
 import { useLostFocus } from './lost-focus.ts';
-import { useStrayPresses } from './stray-presses.ts';
+import { usePresses } from './presses.ts';
 import { MOST_SHOWN, staysLong, useRoomFor } from './toast-room.ts';
 import { useWholeTexts } from './whole-texts.ts';
 
@@ -15,9 +14,8 @@ import { useWholeTexts } from './whole-texts.ts';
 export function KitProvider({ children }: { children: ReactNode }) {
   const { dir } = useLanguage();
   useClicksIntoTexts();
-  useDoubleClicks();
   useLostFocus();
-  useStrayPresses();
+  usePresses();
   useWholeTexts();
   return (
     <LucideProvider className="icon">

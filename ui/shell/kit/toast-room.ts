@@ -1,6 +1,5 @@
 import { useLayoutEffect, useRef } from 'react';
 import type { ToastT } from 'sonner';
-import { rest, SLIDE_MS } from './stray-presses.ts';
 
 export const MOST_SHOWN = 4;
 
@@ -9,53 +8,60 @@ export const staysLong = ({ action, duration = 0 }: ToastT) => Boolean(action) |
 
 /**
  * What lies under toasts ends above them, or they would hide the names and buttons that are needed next: dialogs and
- * selection bars always, the page for those that stay long, and when the focus comes to a control that they cover.
+ * selection bars always, the page for those that stay long, and when the Tab key leads to a control that they cover.
  */
 export function useRoomFor(toasts: ToastT[]) {
   const last = useRef(0);
   useLayoutEffect(() => {
     const height = heightOf(toasts);
-    const layers = [...document.querySelectorAll<HTMLElement>('.dialog, .selection-bar')];
-    const ends = layers.map(endOf);
-    for (const layer of layers) keepRoom(layer.closest<HTMLElement>('.scrim') ?? layer, last.current, height);
+    for (const layer of document.querySelectorAll<HTMLElement>('.dialog, .selection-bar')) {
+      keepRoom(layer.closest<HTMLElement>('.scrim') ?? layer, last.current, height);
+    }
     last.current = height;
     setHeight('--toasts', height);
-    for (const [i, layer] of layers.entries()) if (endOf(layer) !== ends[i]) rest(layer, SLIDE_MS);
-    endPageAbove(toasts.some(staysLong) ? height : 0);
+    const onPage = toasts.some(staysLong) ? height : 0;
+    endPageAbove(onPage);
 
+    const listening = new AbortController();
+    const { signal } = listening;
     const uncover = ({ target }: FocusEvent) => {
-      if (isCovered(target as Element, height)) endPageAbove(height, target as Element);
+      const control = target as Element;
+      if (!isCovered(control, height)) return;
+      endPageAbove(height);
+      control.scrollIntoView({ block: 'nearest' });
     };
-    window.addEventListener('focusin', uncover);
-    return () => window.removeEventListener('focusin', uncover);
+    window.addEventListener('focusin', uncover, { signal });
+    window.addEventListener('scroll', () => endPageAbove(onPage), { capture: true, signal });
+    return () => listening.abort();
   }, [toasts]);
 }
 
 const setHeight = (name: string, height: number) =>
   document.documentElement.style.setProperty(name, `${height}px`);
 
-const endOf = ({ offsetTop, offsetHeight }: HTMLElement) => offsetTop + offsetHeight;
+const heightAt = ({ style }: HTMLElement, name: string) =>
+  Number.parseFloat(style.getPropertyValue(name)) || 0;
 
 /** Once it has made room it stays where it is: when the toasts go, nothing moves under a press. */
-function keepRoom({ style }: HTMLElement, before: number, now: number) {
-  const kept = Number.parseFloat(style.getPropertyValue('--room')) || before;
-  style.setProperty('--room', `${Math.max(kept, now)}px`);
+function keepRoom(layer: HTMLElement, before: number, now: number) {
+  layer.style.setProperty('--room', `${Math.max(heightAt(layer, '--room') || before, now)}px`);
 }
 
-function endPageAbove(height: number, control?: Element) {
+/** Of the room that it had made, a page that stands at its end keeps what would let it slide down under the hand. */
+function endPageAbove(height: number) {
   const page = document.querySelector('.page:not(.leaving)');
-  const place = page?.scrollTop;
-  setHeight('--toasts-on-page', height);
-  control?.scrollIntoView({ block: 'nearest' });
-  if (page && page.scrollTop !== place) rest(page, SLIDE_MS);
+  const last = heightAt(document.documentElement, '--toasts-on-page');
+  const isInPlace = !page?.scrollTop;
+  const below = isInPlace ? last : page.scrollHeight - page.clientHeight - page.scrollTop;
+  setHeight('--toasts-on-page', Math.max(height, last - below));
 }
 
 const shownToast = () => document.querySelector<HTMLElement>('[data-sonner-toast]:not([data-removed=true])');
 
-/** What is being pressed can be seen, and stays where it is. */
+/** Whoever works with the mouse sees what he presses, and it stays where it is. */
 function isCovered(control: Element, height: number) {
   const toast = shownToast()?.getBoundingClientRect();
-  if (!toast || !control.matches('.page *:not(:active)')) return false;
+  if (!toast || !control.matches('.page :focus-visible:not(:active, [tabindex="-1"])')) return false;
   const { left, right, bottom } = control.getBoundingClientRect();
   return bottom > innerHeight - height && left < toast.right && right > toast.left;
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { useBlocker } from 'react-router-dom';
 import { useLanguage } from '../contexts/language.tsx';
 import type { Draft } from '../data/draft.ts';
@@ -107,8 +107,12 @@ function useGuardedPage() {
 function useGuardedWindow() {
   const drafts = useDrafts();
   const mayEnd = useMayEnd();
+  const isAsked = useRef(false);
   const ask = useEffectEvent(async () => {
+    if (isAsked.current) return; // the window's own button can be pressed again
+    isAsked.current = true;
     if (await mayEnd()) window.close();
+    isAsked.current = false;
   });
   useEffect(() => {
     // Nobody can reload the window by hand: the application does it, and has asked where it must.

@@ -137,7 +137,7 @@ function MonthGrid({ value, focusedButton, onChoose }: MonthGridProps) {
 
   return (
     <div className="month">
-      <header data-repeats>
+      <header>
         <IconButton
           icon={ChevronLeft}
           label={t('common.previous')}

@@ -1,10 +1,10 @@
 import { CircleQuestionMark, TriangleAlert } from 'lucide-react';
 import { createContext, type ReactNode, useCallback, useContext, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useLanguage } from '../../contexts/language.tsx';
 import { Button } from '../button.tsx';
 import { IconTile } from '../content/icon-tile.tsx';
-import { lastWritten } from '../lost-focus.ts';
-import { rest, SLIDE_MS } from '../stray-presses.ts';
+import { isWriting, lastWritten } from '../lost-focus.ts';
 import {
   Dialog,
   DialogBody,
@@ -22,7 +22,7 @@ export interface ConfirmOptions {
   cancelText?: string;
   /** The action destroys something or cannot be undone. */
   dangerous?: boolean;
-  /** Enter keeps everything as it is. */
+  /** Enter keeps everything as it is. So it does where the question comes upon somebody who is writing. */
   careful?: boolean;
   /** It comes in the middle of writing: keeping everything as it is leads back there, and not to what was pressed. */
   midWriting?: boolean;
@@ -34,10 +34,16 @@ export interface ConfirmOptions {
 }
 
 interface Question extends ConfirmOptions {
-  /** Runs on a yes, and the dialog stays, busy, until it has ended. Its failure is the failure of `confirm`. */
+  /** Runs on a yes, and the dialog stays, busy, until it has ended. It asks nothing more. Its failure is `confirm`'s. */
   action?: () => Promise<unknown>;
   /** Takes the action's failure instead, and the question stays for another try. */
   onFailed?: (error: unknown) => void;
+}
+
+interface Asked {
+  question: Question;
+  answer: (confirmed: boolean) => void;
+  busy?: boolean;
 }
 
 type Confirm = (question: Question) => Promise<boolean>;
@@ -54,30 +60,30 @@ export function useConfirm() {
 export const isAsking = () => document.querySelector('.confirm') !== null;
 
 export function ConfirmProvider({ children }: { children: ReactNode }) {
-  const [shown, setShown] = useState<{ question: Question; busy?: boolean }>();
-  const answer = useRef<(confirmed: boolean) => void>(undefined);
+  const [shown, setShown] = useState<Asked>();
+  const last = useRef<Promise<unknown>>(Promise.resolve());
 
-  const confirm = useCallback<Confirm>(async function ask(question): Promise<boolean> {
-    // A menu that has just closed is about to give the focus back to its button, where the answer leads too.
-    if (document.activeElement === document.body) await new Promise(resolve => setTimeout(resolve));
-    answer.current?.(false);
-    const { promise, resolve } = Promise.withResolvers<boolean>();
-    answer.current = resolve;
-    setShown({ question });
-    try {
-      const confirmed = await promise;
-      if (confirmed && question.action) {
-        setShown({ question, busy: true });
+  const confirm = useCallback<Confirm>(question => {
+    async function ask(): Promise<boolean> {
+      // What has just closed is about to give the focus back, to where this answer leads too.
+      await new Promise(resolve => setTimeout(resolve));
+      const { promise, resolve: answer } = Promise.withResolvers<boolean>();
+      setShown({ question, answer });
+      if (!(await promise)) return false;
+      if (!question.action) return true;
+      setShown({ question, answer, busy: true });
+      try {
         await question.action();
+        return true;
+      } catch (error) {
+        if (!question.onFailed) throw error;
+        question.onFailed(error);
+        return ask();
       }
-      return confirmed;
-    } catch (error) {
-      if (!question.onFailed || answer.current !== resolve) throw error;
-      question.onFailed(error);
-      return ask(question);
-    } finally {
-      if (answer.current === resolve) setShown(undefined); // unless the next question stands there by now
     }
+    const answered = last.current.then(ask).finally(() => flushSync(() => setShown(undefined)));
+    last.current = answered.catch(() => {}); // the next question waits for this answer
+    return answered;
   }, []);
 
   return (
@@ -88,17 +94,12 @@ export function ConfirmProvider({ children }: { children: ReactNode }) {
           open
           {...shown.question}
           busy={shown.busy}
-          onConfirm={() => answer.current?.(true)}
-          onCancel={() => answer.current?.(false)}
+          onConfirm={() => shown.answer(true)}
+          onCancel={() => shown.answer(false)}
         />
       )}
     </ConfirmContext>
   );
-}
-
-/** A press that was meant for the page, or for the question before, would choose one of these. */
-function restAtFirst(choices: HTMLElement | null) {
-  if (choices) rest(choices, SLIDE_MS);
 }
 
 interface ConfirmDialogProps extends ConfirmOptions {
@@ -126,9 +127,9 @@ export function ConfirmDialog({
   onChoose,
 }: ConfirmDialogProps) {
   const { t } = useLanguage();
-  const usual = useRef<HTMLButtonElement>(null);
+  const cancel = useRef<HTMLButtonElement>(null);
+  const yes = useRef<HTMLButtonElement>(null);
   const confirmed = useRef(false);
-  const isCancelUsual = careful || Boolean(choices);
   return (
     <Dialog open={open} onOpenChange={busy ? undefined : onCancel}>
       <DialogContent
@@ -140,7 +141,8 @@ export function ConfirmDialog({
         leadsTo={() => (midWriting && !confirmed.current ? lastWritten() : null)}
         onOpenAutoFocus={event => {
           event.preventDefault();
-          usual.current?.focus();
+          const isSafe = careful || isWriting() || !yes.current;
+          (isSafe ? cancel : yes).current?.focus();
         }}
       >
         <DialogHeader>
@@ -157,7 +159,7 @@ export function ConfirmDialog({
           )}
         </DialogHeader>
         {choices && (
-          <DialogBody ref={restAtFirst} className="pt-0">
+          <DialogBody className="pt-0">
             {choices.map(({ id, text, hint }) => (
               <button
                 key={id}
@@ -175,7 +177,7 @@ export function ConfirmDialog({
           </DialogBody>
         )}
         <DialogFooter>
-          <Button ref={isCancelUsual ? usual : undefined} disabled={busy} onClick={onCancel}>
+          <Button ref={cancel} disabled={busy} onClick={onCancel}>
             {cancelText ?? t('common.cancel')}
           </Button>
           {instead && (
@@ -191,7 +193,7 @@ export function ConfirmDialog({
           )}
           {!choices && (
             <Button
-              ref={isCancelUsual ? undefined : usual}
+              ref={yes}
               variant={dangerous ? 'danger' : 'primary'}
               busy={busy}
               onClick={() => {

@@ -23,8 +23,6 @@ interface FormDialogProps {
   busyLabel?: string;
   cancelLabel?: string;
   submitDisabled?: boolean;
-  /** The last press has brought up a question, and the next one would answer it. */
-  submitAnswers?: boolean;
   /** Sending destroys something or cannot be undone. */
   dangerous?: boolean;
   /** Further buttons, between the two. */
@@ -49,7 +47,6 @@ export function FormDialog({
   busyLabel,
   cancelLabel,
   submitDisabled,
-  submitAnswers,
   dangerous,
   actions,
   submitOnEnter = true,
@@ -89,7 +86,6 @@ export function FormDialog({
             variant={dangerous ? 'danger' : 'primary'}
             busy={form.busy}
             disabled={submitDisabled}
-            turns={submitAnswers}
             onClick={submitOnEnter ? undefined : () => form.submit()}
           >
             {label}

@@ -17,7 +17,8 @@ interface MenuProps {
 export function Menu({ trigger, align = 'end', onClosed, children }: MenuProps) {
   const { t, dir } = useLanguage();
   return (
-    <Radix.Root dir={dir}>
+    // A press beside it goes to what lies there.
+    <Radix.Root dir={dir} modal={false}>
       <Radix.Trigger asChild>
         {trigger ?? <IconButton icon={EllipsisVertical} label={t('common.actions')} size="sm" />}
       </Radix.Trigger>

@@ -57,7 +57,7 @@ export function Pagination({
           </>
         )}
       </p>
-      <nav data-repeats>
+      <nav>
         <Button
           size="sm"
           icon={ChevronLeft}

@@ -6,26 +6,28 @@ import { holdCalls } from './support/held-calls.ts';
 
 const { page, open, api, make, query } = await startScreens();
 const devtools = await page.context().newCDPSession(page);
-await devtools.send('Animation.enable');
 
-/** Holds the moment in which something takes no press, so that no machine is too slow to press within it. */
-const holdMoment = (isHeld = true) =>
-  devtools.send('Animation.setPlaybackRate', { playbackRate: isHeld ? 0 : 1 });
+afterEach(() => query('delete from attendance_checkins; delete from attendance_sessions'));
 
-afterEach(async () => {
-  await holdMoment(false);
-  await query('delete from attendance_checkins; delete from attendance_sessions');
-});
+async function placeOf(target: Locator) {
+  const { x, y, width, height } = (await target.boundingBox()) ?? expect.fail('It is not there');
+  return { x: x + width / 2, y: y + height / 2 };
+}
 
 /** Presses the place where that is now, whatever takes the press. */
-const pressAt = async (target: Locator, clickCount?: number) => (await aimAt(target))(clickCount);
+async function pressAt(target: Locator, clickCount?: number) {
+  const { x, y } = await placeOf(target);
+  await page.mouse.move(0, 0);
+  await page.mouse.click(x, y, { clickCount });
+}
 
-/** Answers the press on that place, whatever lies there by then. It is no second one of a double click. */
-async function aimAt(target: Locator) {
-  const { x, y, width, height } = (await target.boundingBox()) ?? expect.fail('It is not there');
-  return async (clickCount = 1) => {
-    await page.mouse.move(0, 0);
-    await page.mouse.click(x + width / 2, y + height / 2, { clickCount });
+/** A press that belongs to this moment, whatever lies there once it arrives: the hand is on its way, or has arrived. */
+async function aimAt(target: Locator, at = Date.now()) {
+  const press = { ...(await placeOf(target)), timestamp: at / 1000, clickCount: 1 };
+  return async () => {
+    await devtools.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...press });
+    await devtools.send('Input.dispatchMouseEvent', { type: 'mousePressed', button: 'left', ...press });
+    await devtools.send('Input.dispatchMouseEvent', { type: 'mouseReleased', button: 'left', ...press });
   };
 }
 
@@ -46,7 +48,6 @@ async function callRoll(...names: string[]) {
   await open('/attendance');
   await page.getByRole('button', { name: group }).click();
   await row(names[0] as string).waitFor();
-  await holdMoment();
   return {
     groupId,
     enrol,
@@ -69,31 +70,6 @@ test('a fast clerk marks one after the other, also by double clicks', async () =
   await expect.poll(marked).toEqual(names);
 });
 
-test('two toasts are closed by two presses, and what lies behind them isn’t pressed', async () => {
-  await callRoll('أحمد', 'باسم');
-  await page.clock.install({ time: '2026-10-12T08:00' });
-  await page.clock.pauseAt('2026-10-12T09:00'); // or one might go by itself
-  onTestFinished(() => page.clock.resume());
-  const toasts = page.locator('[data-sonner-toast]');
-  const toastsLeft = async (count: number) => {
-    await expect.poll(() => page.clock.runFor(50).then(() => toasts.count())).toBe(count);
-  };
-  await pressAt(present('أحمد'));
-  await pressAt(present('باسم'));
-  await toastsLeft(2);
-
-  const pressed = await page.getByRole('main').evaluateHandle(main => {
-    const targets: EventTarget[] = [];
-    main.addEventListener('click', ({ target }) => targets.push(target as Element), true);
-    return targets;
-  });
-  for (const left of [1, 0]) {
-    await pressAt(toasts.first().getByRole('button'));
-    await toastsLeft(left);
-  }
-  expect(await pressed.evaluate(targets => targets.length)).toBe(0);
-});
-
 test('after a search the first press counts', async () => {
   const { marked } = await callRoll('أحمد', 'باسم');
   await pressAt(present('أحمد'));
@@ -104,25 +80,18 @@ test('after a search the first press counts', async () => {
   await expect.poll(marked).toEqual(['أحمد', 'باسم']);
 });
 
-test.each([
-  ['press', (button: Locator) => pressAt(button)],
-  ['key', (button: Locator) => button.press('Enter')],
-])(
-  'the %s that was to mark a student present marks nobody absent whom a colleague was faster to mark',
-  async (_way, use) => {
-    const { marked, tick } = await callRoll('أحمد', 'باسم');
-    await tick('أحمد');
-    await absent('أحمد').waitFor();
-    await use(absent('أحمد'));
-    await use(present('باسم'));
-    await absent('باسم').waitFor();
-    expect(await marked()).toEqual(['أحمد', 'باسم']);
-
-    await holdMoment(false);
-    await absent('أحمد').click();
-    await expect.poll(marked).toEqual(['باسم']);
-  },
-);
+test('the press that was to mark a student present marks nobody absent whom a colleague was faster to mark', async () => {
+  const { marked, tick } = await callRoll('أحمد', 'باسم');
+  const pressMeantForPresent = await aimAt(present('أحمد'));
+  await tick('أحمد');
+  await absent('أحمد').waitFor();
+  await pressMeantForPresent();
+  await pressAt(present('باسم'));
+  await absent('باسم').waitFor();
+  expect(await marked()).toEqual(['أحمد', 'باسم']);
+  await absent('أحمد').click();
+  await expect.poll(marked).toEqual(['باسم']);
+});
 
 test('a row that comes or slides under the pointer takes no press, one that stays where it was does', async () => {
   const { marked, enrol } = await callRoll('أحمد', 'جمال');
@@ -131,7 +100,6 @@ test('a row that comes or slides under the pointer takes no press, one that stay
   await page.evaluate(() => dispatchEvent(new Event('focus')));
   await row('باسم').waitFor();
   await pressMeantForJamal();
-  await pressAt(present('جمال'));
   await pressAt(present('أحمد'));
   await absent('أحمد').waitFor();
   expect(await marked()).toEqual(['أحمد']);
@@ -142,9 +110,10 @@ test('a second press on what has archived a row archives no other', async () => 
   await callRoll('أحمد');
   await callRoll('أحمد');
   const archive = page.getByRole('button', { name: 'أرشفة' });
+  const pressAgain = await aimAt(archive.nth(1));
   await pressAt(archive.nth(1));
   await expect.poll(() => archive.count()).toBe(2);
-  await pressAt(archive.nth(1));
+  await pressAgain();
   await pressAt(archive.nth(0));
   await expect.poll(() => archive.count()).toBe(1);
   expect(await api.attendance.listSessions()).toMatchObject([{ groupId }]);
@@ -157,7 +126,6 @@ test('whoever ticks a student and sends the form at once is heard, though its bu
   await page.getByRole('button', { name: 'إضافة طلبة' }).click();
   const student = page.getByRole('dialog').getByRole('checkbox').first();
   await student.waitFor();
-  await holdMoment();
   await pressAt(student);
   const send = page.getByRole('button', { name: 'تخصيص لطالب واحد' });
   await send.waitFor();
@@ -184,14 +152,38 @@ test('when all students follow the newest, none takes a press that was meant for
   const student = (name: string) => page.getByRole('row').filter({ hasText: name });
   await student('منى').waitFor();
   await expect.poll(() => calls.held.length).toBe(1);
-  await holdMoment();
   const pressMeantForMona = await aimAt(student('منى'));
   await make.student({ fullName: 'نورهان' });
   calls.end();
   await student('نورهان').waitFor();
   await pressMeantForMona();
   expect(await student('منى').isVisible()).toBe(true);
-  await holdMoment(false);
   await student('منى').click();
   await page.getByRole('heading', { name: 'منى' }).waitFor();
+});
+
+test('two toasts are closed by two presses, and what lies behind them isn’t pressed', async () => {
+  await callRoll('أحمد', 'باسم');
+  // From here on, the page's clock is the test's.
+  await page.clock.install({ time: '2026-10-12T08:00' });
+  await page.clock.pauseAt('2026-10-12T09:00'); // or one might go by itself
+  onTestFinished(() => page.clock.resume());
+  const toasts = page.locator('[data-sonner-toast]');
+  const toastsLeft = async (count: number) => {
+    await expect.poll(() => page.clock.runFor(50).then(() => toasts.count())).toBe(count);
+  };
+  await pressAt(present('أحمد'));
+  await pressAt(present('باسم'));
+  await toastsLeft(2);
+
+  const pressed = await page.getByRole('main').evaluateHandle(main => {
+    const targets: EventTarget[] = [];
+    main.addEventListener('click', ({ target }) => targets.push(target as Element), true);
+    return targets;
+  });
+  for (const left of [1, 0]) {
+    await pressAt(toasts.first().getByRole('button'));
+    await toastsLeft(left);
+  }
+  expect(await pressed.evaluate(targets => targets.length)).toBe(0);
 });

@@ -1,0 +1,117 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import type { Random } from '../../local/sample/random.ts';
+import { EXPECTED_MS, SEEN_MS } from '../../ui/shell/kit/presses.ts';
+
+/** A press, and what the page had shown at its place until then. */
+interface Press {
+  what: string;
+  /** For how long it had lain there, and whether the hand had set out for it only then. */
+  stoodMs: number;
+  isAimed: boolean;
+  isHeard: boolean;
+}
+
+interface Watch {
+  place: { x: number; y: number };
+  what: string;
+  since: number;
+  setOutAt: number;
+  presses: Press[];
+  /** The hand goes to what it sees there now. */
+  aimAt: (place: Watch['place']) => void;
+}
+
+declare const watch: Watch;
+
+const PRESSES = 40;
+/** Longer than a frame on a busy machine: in between, a press may count or not. */
+const FRAMES_MS = 60;
+
+/**
+ * The hand of somebody who works quickly, knows the page and makes no slips. What lies at the place for which it is
+ * bound is noted frame by frame, from the next page on that loads.
+ */
+export async function followHand(page: Page) {
+  await page.addInitScript(watchPlace);
+
+  /** Presses some of the `buttons`, or at the same place again, and closes what comes. Answers what was heard. */
+  async function work(random: Random, buttons: string, colleague: () => Promise<unknown>) {
+    const all = page.locator(`${buttons}, .dialog button, [data-sonner-toast] [data-close-button]`);
+    let place = { x: 0, y: 0 };
+    for (let press = 0; press < PRESSES; press++) {
+      if (random.chance(0.25)) await colleague();
+      if (random.chance(0.6)) {
+        const places = await all.evaluateAll(placesInView);
+        if (places.length) place = random.pick(places);
+        await page.evaluate(place => watch.aimAt(place), place);
+      }
+      await page.mouse.move(place.x, place.y, { steps: 3 });
+      await page.mouse.click(place.x, place.y, { delay: 30 });
+      await page.waitForTimeout(random.int(120, 550)); // she waits for nothing
+    }
+    const presses = await page.evaluate(() => watch.presses);
+    expect(presses.filter(press => !isFair(press))).toEqual([]);
+    return presses.filter(({ isHeard }) => isHeard);
+  }
+  return { work };
+}
+
+/** Nothing is lost that had stood for long enough, or that the hand had gone for, and nothing unseen is pressed. */
+function isFair({ what, stoodMs, isAimed, isHeard }: Press) {
+  if (what.startsWith('-')) return true; // beside every button
+  if (isAimed || stoodMs > SEEN_MS + FRAMES_MS) return isHeard;
+  return stoodMs > EXPECTED_MS - FRAMES_MS || !isHeard;
+}
+
+const placesInView = (all: Element[]) =>
+  all.flatMap(button => {
+    const { x, y, width, height } = button.getBoundingClientRect();
+    return y > 0 && y + height < innerHeight ? [{ x: x + width / 2, y: y + height / 2 }] : [];
+  });
+
+function watchPlace() {
+  const watch: Watch = {
+    place: { x: 0, y: 0 },
+    what: '',
+    since: 0,
+    setOutAt: 0,
+    presses: [],
+    aimAt(place) {
+      watch.place = place;
+      look();
+      watch.since = Number.NEGATIVE_INFINITY;
+    },
+  };
+  Object.assign(window, { watch });
+  let movedAt = 0;
+
+  function look() {
+    const target = document.elementFromPoint(watch.place.x, watch.place.y);
+    const button = target?.closest('button, a, [role=menuitem]');
+    const record = target?.closest('tr, li, article, .dialog');
+    const about = record?.querySelector('bdi, h2, span')?.textContent ?? '-';
+    const what = `${button?.ariaLabel ?? button?.textContent ?? '-'} | ${about}`;
+    if (what !== watch.what) Object.assign(watch, { what, since: performance.now() });
+  }
+  (function follow() {
+    look();
+    requestAnimationFrame(follow);
+  })();
+
+  // Before the page's own listeners, which may drop the press; those on the document hear what is left.
+  const hear = <E extends Event>(place: EventTarget, type: string, listener: (event: E) => void) =>
+    place.addEventListener(type, listener as (event: Event) => void, true);
+  hear<PointerEvent>(window, 'pointermove', ({ timeStamp, movementX, movementY }) => {
+    if (!movementX && !movementY) return;
+    if (timeStamp - movedAt > 100) watch.setOutAt = timeStamp;
+    movedAt = timeStamp;
+  });
+  hear(window, 'pointerdown', ({ timeStamp }) => {
+    look();
+    const { what, since, setOutAt, presses } = watch;
+    presses.push({ what, stoodMs: timeStamp - since, isAimed: setOutAt > since, isHeard: false });
+    movedAt = 0;
+  });
+  hear(document, 'pointerdown', () => Object.assign(watch.presses.at(-1) ?? {}, { isHeard: true }));
+}
