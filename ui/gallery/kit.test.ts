@@ -33,6 +33,26 @@ test.each([
   await focusIsOn('قائمة');
 });
 
+test('by keys alone, a menu is searched by a letter, and its question leads back to it', async () => {
+  await open('?lang=en');
+  await button('Menu').press('Enter');
+  await page.keyboard.down('d');
+  await focusIsOn('Duplicate');
+  await page.keyboard.up('d');
+  await page.keyboard.type('\n'); // at once
+  await answered('duplicate');
+  await focusIsOn('Menu');
+
+  await button('Menu').press('Enter');
+  await page.keyboard.press('End');
+  await focusIsOn('Delete');
+  await page.keyboard.type('\n');
+  await page.getByRole('alertdialog').waitFor();
+  await page.keyboard.press('Escape');
+  await answered('false');
+  await focusIsOn('Menu');
+});
+
 test('a second question waits for the answer to the first', async () => {
   const ask = page.locator('main').getByText('تأكيد', { exact: true });
   await ask.dispatchEvent('click');

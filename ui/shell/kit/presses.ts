@@ -14,6 +14,8 @@ const GLIDE_MS = 500;
 const MOST_CHANGES = 100;
 
 const TEXT = 'textarea, input:not([type=checkbox], [type=radio], [type=file])';
+/** Keys that go elsewhere. A menu is also searched by letters. */
+const LEADS = /^(Tab|Arrow.+|Home|End|Page.+|\S)$/;
 const CONTROL = 'button, a, [role=option], [role^=menuitem]';
 /** With what is in it, all that a control says of itself. */
 const STATES = ['aria-label', 'aria-busy', 'aria-checked', 'aria-expanded', 'aria-pressed', 'aria-selected'];
@@ -230,7 +232,8 @@ function followFocus(page: Page, listening: AddEventListenerOptions) {
   }
 
   function press(event: KeyboardEvent) {
-    isLed = /^(Tab|Arrow|Home|End|Page)/.test(event.key);
+    const isWritten = (event.target as Element).matches(TEXT);
+    isLed = (isWritten ? /^Tab$/ : LEADS).test(event.key);
     if (counts(event)) page.expectOutcome(event);
     else drop(event);
   }
@@ -238,12 +241,14 @@ function followFocus(page: Page, listening: AddEventListenerOptions) {
   function lead({ type }: Event) {
     isLed = type === 'pointerdown';
   }
+  /** Menus and lists move the focus a moment after the key. */
+  const endLead = (event: Event) => setTimeout(lead, 0, event);
 
   window.addEventListener('keydown', press, listening);
   window.addEventListener('focusin', () => look(justNow()), listening);
-  for (const type of ['pointerdown', 'pointerup', 'keyup'] as const) {
-    window.addEventListener(type, lead, listening);
-  }
+  window.addEventListener('keyup', endLead, listening);
+  window.addEventListener('pointerdown', lead, listening);
+  window.addEventListener('pointerup', lead, listening);
   return look;
 }
 

@@ -65,8 +65,8 @@ export function ConfirmProvider({ children }: { children: ReactNode }) {
 
   const confirm = useCallback<Confirm>(question => {
     async function ask(): Promise<boolean> {
-      // What has just closed is about to give the focus back, to where this answer leads too.
-      await new Promise(resolve => setTimeout(resolve));
+      // What has just closed is about to give the focus back, to where this answer leads too. By a key it closes later.
+      for (let turn = 0; turn < 2; turn++) await new Promise(resolve => setTimeout(resolve));
       const { promise, resolve: answer } = Promise.withResolvers<boolean>();
       setShown({ question, answer });
       if (!(await promise)) return false;
