@@ -1,6 +1,6 @@
 import type { QuestionContent, QuestionInput, QuestionPatch } from '../../../common/questions.ts';
 import { api } from '../../shell/data/api.ts';
-import { useAction } from '../../shell/data/operations.ts';
+import { useTellFailure } from '../../shell/data/operations.ts';
 
 export type Source = 'exam' | 'bank';
 
@@ -44,8 +44,13 @@ export const CALLS: Record<Source, Calls> = {
 
 /** Reads which questions there are, and their order. Those on the screen stay: a card may have saved since. */
 export function useQuestionsRefresh(source: Source, parentId: string, setQuestions: SetQuestions) {
-  return useAction(async () => {
-    const stored = await CALLS[source].list(parentId);
-    setQuestions(shown => stored.map(question => shown.find(({ id }) => id === question.id) ?? question));
-  });
+  const tellFailure = useTellFailure({});
+  return async () => {
+    try {
+      const stored = await CALLS[source].list(parentId);
+      setQuestions(shown => stored.map(question => shown.find(({ id }) => id === question.id) ?? question));
+    } catch (failure) {
+      tellFailure(failure);
+    }
+  };
 }

@@ -1,7 +1,7 @@
 import { createElement, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import { useOperation } from './operations.ts';
+import { useAction, useOperation } from './operations.ts';
 
 export type Probe = typeof probe;
 
@@ -14,6 +14,7 @@ const probe = {
   keepPrevious: false,
   hasBeginning: false,
   operation: {} as ReturnType<typeof useOperation<string>>,
+  save: async (..._values: string[]) => false,
 };
 
 function call(subject: string) {
@@ -30,6 +31,7 @@ function Screen() {
     keepPrevious: probe.keepPrevious,
     beginning: probe.hasBeginning ? () => call(subject) : undefined,
   });
+  probe.save = useAction((...values: string[]) => call(values.join()));
   probe.ask = next => flushSync(() => setSubject(next));
   const { data = '', isPart, loading, busy, error } = probe.operation;
   const shown = [data, isPart && 'in part', loading ? 'loading' : busy && 'busy', error];

@@ -140,3 +140,12 @@ test('polls are quiet, wait for each other and do not undo a change in place', a
   expect((await drawn()).length).toBeLessThan(length + 2); // React may draw once to learn that nothing is new
   expect((await drawn()).filter(text => /down|stale|, loading|, busy/.test(text))).toEqual([]);
 });
+
+test('an action takes no call twice in a row, but a value that is changed back', async () => {
+  const { page } = await openScreen();
+  const calls = await page.evaluate(() => {
+    for (const value of ['5', '5', '7', '5']) probe.save('row', value);
+    return probe.calls.length;
+  });
+  expect(calls).toBe(1 + 3);
+});

@@ -77,8 +77,11 @@ function standing<T>({ answer, failure, asking }: Outcome<T>, question: object, 
     data: shown?.data,
     isPart: Boolean(shown?.isPart),
     error: hasFailed ? failure.error : undefined,
-    /** What it asks for has yet to come. What stands there stays while it is asked for again, which is `busy`. */
-    loading: isAnswered ? asking && Boolean(answer.isPart) : asking || !hasFailed,
+    /**
+     * What it asks for has yet to come, also after a failure. What stands there stays while it is asked for again,
+     * which is `busy`.
+     */
+    loading: asking ? !isAnswered || hasFailed || Boolean(answer.isPart) : !(isAnswered || hasFailed),
     busy: asking,
   };
 }
@@ -247,7 +250,7 @@ export interface ActionOptions<A extends unknown[], R> {
  * Something that the user does. Success and failure are told; `busy` is for the button that started it, and
  * `busyWith(row)` for the row that it was called with. `refuse` stops it with a text of the screen; an action
  * that answers `false` did not happen, and nothing is told. The call itself answers whether it happened. While
- * it is under way, the same call once more is a slip, and does nothing.
+ * it is under way, the same call right after it is a slip, and does nothing.
  *
  *     const archive = useAction(({ id }: Group) => api.groups.archive(id), {
  *       done: 'groups.toast.archived',
@@ -262,14 +265,15 @@ export function useAction<A extends unknown[], R>(
 ) {
   const t = useVerticalT();
   const [running, setRunning] = useState<A[]>([]);
-  const underWay = useRef(new Set<unknown[]>());
+  const last = useRef<unknown[]>(undefined);
   const isShown = useIsShown();
   const tellFailure = useTellFailure(wording);
 
   const run = async (...args: A) => {
-    const call = args.slice(0, act.length); // a button adds its event
-    if ([...underWay.current].some(other => !differ(other, call))) return false;
-    underWay.current.add(call);
+    const call = args.filter(arg => !isEvent(arg)); // a button adds its own
+    // Whoever changes a value, and changes it back, means both.
+    if (last.current && !differ(last.current, call)) return false;
+    last.current = call;
     setRunning(calls => [...calls, args]);
     try {
       const answer = await act(...args);
@@ -287,7 +291,7 @@ export function useAction<A extends unknown[], R>(
       return false;
     } finally {
       setRunning(calls => calls.filter(call => call !== args));
-      underWay.current.delete(call);
+      if (last.current === call) last.current = undefined;
     }
   };
 
@@ -319,6 +323,9 @@ export function useTellFailure({ failed, codes, verbatim, tell }: FailureOptions
     else toastMessage(text, tone); // also for a form that was left, and has no place to show it
   };
 }
+
+const isEvent = (value: unknown) =>
+  (value as { nativeEvent?: unknown } | undefined)?.nativeEvent instanceof Event;
 
 /** A row is the same row after a reload. */
 const identityOf = (row: unknown) => (row as { id?: unknown } | undefined)?.id ?? row;
