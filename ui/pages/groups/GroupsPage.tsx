@@ -74,7 +74,7 @@ export default function GroupsPage() {
     sought: useSought(),
   });
   const addStudent = (group: Group) => setDialog({ kind: 'student', group });
-  useLinkedGroup(lists.loading ? undefined : groups, {
+  useLinkedGroup(lists.busy ? undefined : groups, {
     edit: source => setDialog({ kind: 'form', source }),
     // A toast leads here too, and must not close what was opened meanwhile.
     enrol: group => isAdmin && !dialog && addStudent(group),
@@ -244,7 +244,7 @@ async function loadMembers(groupId: string) {
     .map(({ studentId, student }) => ({ id: studentId, name: student?.fullName || '—' }));
 }
 
-/** Links lead to `?edit=<id>` and `?enrol=<id>`. They are followed once, as soon as the groups are there. */
+/** Links lead to `?edit=<id>` and `?enrol=<id>`. They are followed once, with the newest groups: a toast tells of one. */
 function useLinkedGroup(
   groups: Group[] | undefined,
   actions: Record<'edit' | 'enrol', (group: Group) => unknown>,

@@ -11,7 +11,7 @@ import { useFormTexts } from './texts.ts';
 
 export default function BookingFormPage() {
   const say = useFormTexts();
-  const { data: setup, loading, reload, setData } = useOperation(loadFormSetup, []);
+  const { data: setup, busy, reload, setData } = useOperation(loadFormSetup, []);
   const [submitted, setSubmitted] = useState<Submitted>();
 
   function startAnew() {
@@ -24,7 +24,7 @@ export default function BookingFormPage() {
     if (submitted) return <BookingDone request={submitted} />;
     return (
       <>
-        {setup.incomplete && !loading && <ErrorState message={say('listsFailed')} onRetry={reload} />}
+        {setup.incomplete && !busy && <ErrorState message={say('listsFailed')} onRetry={reload} />}
         <BookingWizard
           setup={setup}
           onOffer={offer => setData(last => ({ ...last, offer }))}

@@ -30,9 +30,9 @@ function Cancellation({ token }: { token: string }) {
   const texts = useCancelTexts();
   const wording = useWording();
   const [outcome, setOutcome] = useState<{ alreadyCancelled?: boolean }>();
-  const { data, loading, reload } = useOperation(() => lookUp(token), [token], { perLanguage: true });
+  const { data, busy, reload } = useOperation(() => lookUp(token), [token], { perLanguage: true });
 
-  if (!data || loading) return <LoadingState />;
+  if (!data || busy) return <LoadingState />;
   const { summary, failure } = data;
   if (!token || failure?.code === 'CANCEL_TOKEN_NOT_FOUND') {
     const text = token ? texts.errNotFound : texts.errMissingToken;

@@ -38,5 +38,5 @@ export function useSettingsDraft() {
     if (await form.submit()) unsavedCards()[0]?.lead();
   }
 
-  return { ...form, ...load, submit, stored: settings };
+  return { ...form, ...load, busy: form.busy, submit, stored: settings };
 }
