@@ -102,7 +102,9 @@ function Panel({
       onEscapeKeyDown={closesOnlyIf(() => allowEscapeClose, onEscapeKeyDown)}
       onCloseAutoFocus={event => {
         event.preventDefault();
-        (leadsTo?.() ?? opener)?.focus();
+        const place = leadsTo?.();
+        if (place) place.focus();
+        else opener?.focus({ preventScroll: true }); // its row may have moved on, and the hand rests elsewhere
       }}
     >
       {onSubmit ? (
