@@ -165,7 +165,10 @@ test.each([
     element => new Promise(resolve => element.addEventListener('click', () => resolve(true))),
   );
   await page.mouse.move(x + width / 2, y + height / 2, { steps: 3 });
-  for (let press = 0; press < presses; press++) await page.mouse.click(x + width / 2, y + height / 2);
+  for (let press = 0; press < presses; press++) {
+    await page.mouse.click(x + width / 2, y + height / 2);
+    await page.locator('.menu').waitFor({ state: 'detached' });
+  }
   expect(await isPressed).toBe(true);
 });
 
