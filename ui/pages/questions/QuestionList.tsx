@@ -100,7 +100,7 @@ export function QuestionList({
         )}
       </ReorderList>
       <div className="flex flex-wrap justify-center gap-2">
-        <Button variant="primary" icon={Plus} onClick={() => add(BLANK_QUESTION)}>
+        <Button variant="primary" icon={Plus} busy={add.busy} onClick={() => add(BLANK_QUESTION)}>
           {t(source === 'exam' ? 'exams.questions.add' : 'question_banks.add_question')}
         </Button>
         {children}
