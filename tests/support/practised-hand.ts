@@ -91,7 +91,8 @@ function watchPlace() {
     const button = target?.closest('button, a, [role=menuitem]');
     const record = target?.closest('tr, li, article, .dialog');
     const about = record?.querySelector('bdi, h2, span')?.textContent ?? '-';
-    const what = `${button?.ariaLabel ?? button?.textContent ?? '-'} | ${about}`;
+    const state = button?.ariaExpanded === 'true' ? ', open' : '';
+    const what = `${button?.ariaLabel ?? button?.textContent ?? '-'}${state} | ${about}`;
     if (what !== watch.what) Object.assign(watch, { what, since: performance.now() });
   }
   (function follow() {

@@ -153,6 +153,22 @@ test('the second press of a double click goes only to what the first has left as
   expect(await heard.evaluate(list => list.length)).toBe(5);
 });
 
+test('whoever presses everything twice, and not quickly, opens a menu and doesn’t close it', async () => {
+  const devtools = await page.context().newCDPSession(page);
+  const opener = button('قائمة');
+  const menu = page.getByRole('menu');
+  await opener.scrollIntoViewIfNeeded();
+  const { x, y, width, height } = await place(opener);
+  const at = { x: x + width / 2, y: y + height / 2 };
+  await page.mouse.move(at.x, at.y, { steps: 3 });
+  await page.mouse.click(at.x, at.y);
+  await menu.waitFor();
+  const press = { ...at, button: 'left', clickCount: 1, timestamp: Date.now() / 1000 + 0.17 } as const;
+  await devtools.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press });
+  await devtools.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press });
+  expect(await opener.getAttribute('aria-expanded')).toBe('true');
+});
+
 test.each([
   ['menu', 'one press', () => button('قائمة'), 'نافذة', 1],
   ['list', 'two', () => page.getByRole('combobox', { name: 'المادة' }), 'كبير', 2],

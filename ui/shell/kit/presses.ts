@@ -18,7 +18,7 @@ const TEXT = 'textarea, input:not([type=checkbox], [type=radio], [type=file])';
 const LEADS = /^(Tab|Arrow.+|Home|End|Page.+|\S)$/;
 const CONTROL = 'button, a, [role=option], [role^=menuitem]';
 /** With what is in it, all that a control says of itself. */
-const STATES = ['aria-label', 'aria-busy', 'aria-checked', 'aria-expanded', 'aria-pressed', 'aria-selected'];
+const STATES = ['aria-label', 'aria-busy', 'aria-checked', 'aria-expanded', 'aria-pressed'];
 
 interface Change {
   records: MutationRecord[];
@@ -138,7 +138,7 @@ function followPointer(page: Page, listening: AddEventListenerOptions) {
   let hasGone = false;
   let movedAt = 0;
   let wheeledAt = 0;
-  let pressed: { event: PointerEvent; place: typeof place; name: string } | undefined;
+  let pressed: { event: PointerEvent; place: typeof place; thing: Sight['thing']; name: string } | undefined;
   let isDropped: boolean | undefined;
 
   function look(change: Change) {
@@ -179,11 +179,13 @@ function followPointer(page: Page, listening: AddEventListenerOptions) {
     const last = pressed && distance(place, pressed.place) <= SLIP_PX ? pressed : undefined;
     const isHalf = last && isPartOf(last.event, event);
     page.catchUp();
-    const name = sight.thing?.matches(CONTROL) ? (sight.thing.ariaLabel ?? sight.thing.textContent) : '';
-    const seenAfter = name && name === last?.name ? EXPECTED_MS : SEEN_MS;
+    const { thing } = sight;
+    const name = thing?.matches(CONTROL) ? (thing.ariaLabel ?? thing.textContent) : '';
+    const isNext = name && name === last?.name && thing !== last.thing;
+    const seenAfter = isNext ? EXPECTED_MS : SEEN_MS;
     isDropped = isHalf || event.timeStamp - sight.since.drawnAt < seenAfter;
     if (isDropped) return;
-    pressed = { event, place, name };
+    pressed = { event, place, thing, name };
     movedAt = 0; // the next movement begins here
   }
 
