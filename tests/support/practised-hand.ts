@@ -10,6 +10,8 @@ interface Press {
   stoodMs: number;
   isAimed: boolean;
   isHeard: boolean;
+  /** It began and ended on the same button. */
+  isWhole: boolean;
 }
 
 interface Watch {
@@ -25,8 +27,10 @@ interface Watch {
 declare const watch: Watch;
 
 const PRESSES = 40;
+/** From one to the next. */
+const A_BUTTON_PX = 20;
 /** Longer than a frame on a busy machine: in between, a press may count or not. */
-const FRAMES_MS = 60;
+const FRAMES_MS = 100;
 
 /**
  * The hand of somebody who works quickly, knows the page and makes no slips. What lies at the place for which it is
@@ -42,9 +46,11 @@ export async function followHand(page: Page) {
     for (let press = 0; press < PRESSES; press++) {
       if (random.chance(0.25)) await colleague();
       if (random.chance(0.6)) {
+        const from = place;
         const places = await all.evaluateAll(placesInView);
-        if (places.length) place = random.pick(places);
-        await page.evaluate(place => watch.aimAt(place), place);
+        place =
+          random.pick(places.filter(({ x, y }) => Math.hypot(x - from.x, y - from.y) > A_BUTTON_PX)) ?? from;
+        if (place !== from) await page.evaluate(place => watch.aimAt(place), place);
       }
       await page.mouse.move(place.x, place.y, { steps: 3 });
       await page.mouse.click(place.x, place.y, { delay: 30 });
@@ -52,7 +58,7 @@ export async function followHand(page: Page) {
     }
     const presses = await page.evaluate(() => watch.presses);
     expect(presses.filter(press => !isFair(press))).toEqual([]);
-    return presses.filter(({ isHeard }) => isHeard);
+    return presses.filter(({ isWhole }) => isWhole);
   }
   return { work };
 }
@@ -111,8 +117,16 @@ function watchPlace() {
   hear(window, 'pointerdown', ({ timeStamp }) => {
     look();
     const { what, since, setOutAt, presses } = watch;
-    presses.push({ what, stoodMs: timeStamp - since, isAimed: setOutAt > since, isHeard: false });
+    presses.push({
+      what,
+      stoodMs: timeStamp - since,
+      isAimed: setOutAt > since,
+      isHeard: false,
+      isWhole: false,
+    });
     movedAt = 0;
   });
-  hear(document, 'pointerdown', () => Object.assign(watch.presses.at(-1) ?? {}, { isHeard: true }));
+  const note = (heard: Partial<Press>) => () => Object.assign(watch.presses.at(-1) ?? {}, heard);
+  hear(document, 'pointerdown', note({ isHeard: true }));
+  hear(document, 'click', note({ isWhole: true }));
 }
