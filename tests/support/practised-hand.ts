@@ -91,6 +91,8 @@ function watchPlace() {
   };
   Object.assign(window, { watch });
   let movedAt = 0;
+  let pressed: Element | null | undefined;
+  const buttonOf = (target: EventTarget | null) => (target as Element).closest('button, a, [role=menuitem]');
 
   function look() {
     const target = document.elementFromPoint(watch.place.x, watch.place.y);
@@ -114,8 +116,9 @@ function watchPlace() {
     if (timeStamp - movedAt > 100) watch.setOutAt = timeStamp;
     movedAt = timeStamp;
   });
-  hear(window, 'pointerdown', ({ timeStamp }) => {
+  hear(window, 'pointerdown', ({ timeStamp, target }) => {
     look();
+    pressed = buttonOf(target);
     const { what, since, setOutAt, presses } = watch;
     presses.push({
       what,
@@ -126,7 +129,8 @@ function watchPlace() {
     });
     movedAt = 0;
   });
-  const note = (heard: Partial<Press>) => () => Object.assign(watch.presses.at(-1) ?? {}, heard);
-  hear(document, 'pointerdown', note({ isHeard: true }));
-  hear(document, 'click', note({ isWhole: true }));
+  const note = (heard: Partial<Press>) => Object.assign(watch.presses.at(-1) ?? {}, heard);
+  hear(document, 'pointerdown', () => note({ isHeard: true }));
+  // A list that moves in between leaves the release to another button, and nothing is done.
+  hear(document, 'click', ({ target }) => note({ isWhole: buttonOf(target) === pressed }));
 }
