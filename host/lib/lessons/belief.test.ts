@@ -111,6 +111,7 @@ test('whoever believes something else than the calendar is named, whatever the d
     const address = isMail ? `new${old}` : `0122${random.int(1_000_000, 9_999_999)}`;
     await api.students.update(family.studentId, isMail ? { email: address } : { parentPhone: address });
     family.addresses = [isMail ? address : `2${address}`, ...family.addresses.slice(1)];
+    Object.assign(family, { called: undefined, mayBeUnanswered: true });
     forget(family);
   }
 
@@ -177,7 +178,10 @@ test('whoever believes something else than the calendar is named, whatever the d
   /** The first message of a change arrives when that is undone, and something else has come in its place. */
   async function changeTwiceOverSlowMessage() {
     const { shown } = await look();
-    if (shown[0]?.status !== 'scheduled') return;
+    const isAnyoneTold = families.some(
+      ({ isEnrolled, addresses }) => isEnrolled && addresses.some(address => !address.includes('@')),
+    );
+    if (shown[0]?.status !== 'scheduled' || !isAnyoneTold) return;
     const gateway = Promise.withResolvers<undefined>();
     let asked = 0;
     whatsApp.answer(() => (++asked === 1 ? gateway.promise : undefined));

@@ -119,7 +119,7 @@ export async function loadBeliefs(db: Database, lesson: Lesson) {
   const messages = await loadMessages(db, changes);
   // To an address that no family has now: somebody has left since, or one whom no message of that round names has
   // changed it.
-  const strays = messages.filter(({ isSent, reaches }) => isSent && !recipients.some(reaches));
+  const strays = messages.filter(({ isRefused, reaches }) => !isRefused && !recipients.some(reaches));
   const mayBeOf = (family: Family, { change, at, to }: Message) =>
     family.joinedAt < at &&
     addressesOf(family).some(address => isEmail(address) === isEmail(to)) &&
