@@ -23,12 +23,17 @@ async function pressAt(target: Locator, clickCount?: number) {
 
 /** A press that belongs to this moment, whatever lies there once it arrives: the hand is on its way, or has arrived. */
 async function aimAt(target: Locator, at = Date.now()) {
-  const press = { ...(await placeOf(target)), timestamp: at / 1000, clickCount: 1 };
+  const press = { ...(await placeOf(target)), timestamp: at / 1000 };
   return async () => {
     await devtools.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...press });
-    await devtools.send('Input.dispatchMouseEvent', { type: 'mousePressed', button: 'left', ...press });
-    await devtools.send('Input.dispatchMouseEvent', { type: 'mouseReleased', button: 'left', ...press });
+    await sendPress({ ...press, force: 0.5 });
   };
+}
+
+async function sendPress(press: { x: number; y: number; timestamp?: number; force: number }) {
+  for (const type of ['mousePressed', 'mouseReleased'] as const) {
+    await devtools.send('Input.dispatchMouseEvent', { type, button: 'left', clickCount: 1, ...press });
+  }
 }
 
 const row = (text: string) => page.getByRole('listitem').filter({ hasText: text });
@@ -67,6 +72,14 @@ test('a fast clerk marks one after the other, also by double clicks', async () =
   const names = ['أحمد', 'باسم', 'جمال', 'داليا', 'رامي', 'زياد'];
   const { marked } = await callRoll(...names);
   for (const [i, name] of names.entries()) await pressAt(present(name), 1 + (i % 2));
+  await expect.poll(marked).toEqual(names);
+});
+
+test('a screen reader presses at any pace, whatever changes under the pointer', async () => {
+  const names = ['أحمد', 'باسم', 'جمال'];
+  const { marked } = await callRoll(...names);
+  await present('أحمد').hover();
+  for (const name of names) await sendPress({ ...(await placeOf(present(name))), force: 0 });
   await expect.poll(marked).toEqual(names);
 });
 

@@ -114,7 +114,7 @@ test('the second press of a double click goes only to what the first has left as
   async function press(target: Locator, at: number, { beside = 0, clickCount = 1 } = {}) {
     const box = (await target.boundingBox()) ?? expect.fail('It is not there');
     const place = { x: box.x + box.width / 2 + beside, y: box.y + box.height / 2 };
-    const button = { button: 'left', clickCount, timestamp: at / 1000 } as const;
+    const button = { button: 'left', force: 0.5, clickCount, timestamp: at / 1000 } as const;
     await page.mouse.move(place.x, place.y);
     await devtools.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...place, ...button });
     await devtools.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...place, ...button });
@@ -163,7 +163,8 @@ test('whoever presses everything twice, and not quickly, opens a menu and doesnâ
   await page.mouse.move(at.x, at.y, { steps: 3 });
   await page.mouse.click(at.x, at.y);
   await menu.waitFor();
-  const press = { ...at, button: 'left', clickCount: 1, timestamp: Date.now() / 1000 + 0.17 } as const;
+  const timestamp = Date.now() / 1000 + 0.17;
+  const press = { ...at, button: 'left', force: 0.5, clickCount: 1, timestamp } as const;
   await devtools.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press });
   await devtools.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press });
   expect(await opener.getAttribute('aria-expanded')).toBe('true');

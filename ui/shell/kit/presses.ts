@@ -175,7 +175,14 @@ function followPointer(page: Page, listening: AddEventListenerOptions) {
   }
 
   function press(event: PointerEvent) {
-    if (event.pointerType === 'touch') move(event); // a finger comes from nowhere
+    const { pointerType, pressure } = event;
+    // By a screen reader or a voice, wherever the pointer may be. A hand's press has some force.
+    if (pointerType === 'mouse' && !pressure) {
+      pressed = undefined;
+      isDropped = false;
+      return;
+    }
+    if (pointerType !== 'mouse') move(event); // a finger or a pen comes from nowhere
     const last = pressed && distance(place, pressed.place) <= SLIP_PX ? pressed : undefined;
     const isHalf = last && isPartOf(last.event, event);
     page.catchUp();
