@@ -228,11 +228,13 @@ test("a lesson's own link leaves a trace when it changes, and goes along when th
 
 test("a change left from a group's earlier hours stays out of force when the group is changed again", async () => {
   const groupId = (await make.group({ scheduleJson: weekly('16:00') })).id;
-  const originalDate = addDays(today(), 7);
-  await lessons.cancel({ groupId, originalDate, originalStartTime: '14:00', notify: false });
+  const { originalStartTime } = await make.earlier.overrideOfFormerHours({
+    groupId,
+    originalDate: addDays(today(), 7),
+  });
   for (const start of ['16:00', '17:00']) {
     await api.groups.update(groupId, { scheduleJson: { ...weekly(start), location: 'قاعة 2' } });
-    expect(await lessons.listOverrides({ groupId })).toMatchObject([{ originalStartTime: '14:00' }]);
+    expect(await lessons.listOverrides({ groupId })).toMatchObject([{ originalStartTime }]);
   }
 });
 

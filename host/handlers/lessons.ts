@@ -14,6 +14,7 @@ import {
   assertIsoDate,
   type LessonSlot,
   loadGroupForOverride,
+  lockLesson,
   readSlot,
 } from '../lib/lessons/slot.ts';
 import type { ChannelNotice } from '../lib/notifications/notice.ts';
@@ -153,9 +154,11 @@ export const lessonOperations = {
     if (deliveryMode === 'offline') {
       throw codedError('NOT_ONLINE_GROUP', 'Group is not online — meeting override does not apply');
     }
-    const override = await setMeetingFields(getDb(), slot, input, ctx.user.id);
-    const description = `Set meeting override for ${name} on ${slot.originalDate} ${slot.originalStartTime}`;
-    if (override) await record(ctx, 'lesson.meeting_override', description, override);
+    const override = await setMeetingFields(getDb(), ctx, slot, input);
+    if (!override) return null;
+    const { originalDate, originalStartTime } = override;
+    const description = `Set meeting override for ${name} on ${originalDate} ${originalStartTime}`;
+    await record(ctx, 'lesson.meeting_override', description, override);
     return override;
   },
 };
@@ -183,8 +186,12 @@ function putInForce(ctx: SessionContext, input: Change, readChange: () => NewOve
       () => requirePermission(ctx, 'schedule.manage', db),
       async () => {
         const slot = readSlot(requireTenant(ctx), input);
-        const values = { ...slot, ...readChange(), cancelledBy: ctx.user.id };
-        return { values, ...(await loadAudience(db, slot, input.notify)) };
+        const change = readChange();
+        const [lesson, told] = await together(
+          () => lockLesson(db, ctx, slot),
+          () => loadAudience(db, slot, input.notify),
+        );
+        return { values: { ...lesson, ...change, cancelledBy: ctx.user.id }, ...told };
       },
     );
     const [override] = await db

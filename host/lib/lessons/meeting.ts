@@ -1,8 +1,9 @@
 import { and, eq, isNull } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
+import type { SessionContext } from '../identity/session.ts';
 import { asText } from '../input.ts';
-import type { CheckedSlot } from './slot.ts';
+import { type CheckedSlot, lockLesson } from './slot.ts';
 
 const { lessonScheduleOverrides: overrides, meetingUrlHistory } = schema;
 
@@ -15,15 +16,18 @@ export interface MeetingFields {
 /** Answers the lesson's row, or null where it has none and needs none. */
 export async function setMeetingFields(
   db: Database,
+  ctx: SessionContext,
   slot: CheckedSlot,
   input: MeetingFields,
-  userId: string,
 ) {
+  const userId = ctx.user.id;
   const fields = {
     meetingUrlOverride: read(input.meetingUrlOverride, link => asText(link).trim() || null),
     leadTimeOverrideMinutes: read(input.leadTimeOverrideMinutes, Number),
   };
-  const { override, oldUrl } = await db.transaction(db => write(db, slot, fields, userId));
+  const { override, oldUrl } = await db.transaction(async db =>
+    write(db, await lockLesson(db, ctx, slot), fields, userId),
+  );
   if (!override) return null;
 
   const { id: overrideId, tenantId, groupId, meetingUrlOverride: newUrl } = override;

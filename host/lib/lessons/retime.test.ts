@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { addDays, today } from '../../../common/day.ts';
-import { findOccurrences, scheduledSlot } from '../../../common/occurrences.ts';
+import { findOccurrences, type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
 import { WEEKDAYS, weekdayKey, weekdayOf } from '../../../common/schedule.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { startCentre } from '../../../tests/support/centre.ts';
@@ -46,8 +46,15 @@ test('whatever hours and days a group gets, what was changed about a lesson stay
     await api.groups.update(groupId, { ...schedule(usual, days), hybridDaySettings });
   }
 
-  async function changeLesson() {
-    const { status, override, ...lesson } = random.pick(await look(groupId));
+  /** From a popover that was open before. */
+  async function changeHoursThenLesson() {
+    const seen = (await look(groupId)).filter(({ status }) => status === 'scheduled');
+    await changeHours();
+    if (seen.length) await changeLesson(seen);
+  }
+
+  async function changeLesson(seen?: Occurrence[]) {
+    const { status, override, ...lesson } = random.pick(seen ?? (await look(groupId)));
     const slot = { ...scheduledSlot({ status, override, ...lesson }), notify: false };
     const day = slot.originalDate;
     if (status !== 'scheduled') {
@@ -80,7 +87,7 @@ test('whatever hours and days a group gets, what was changed about a lesson stay
 
   const story: string[] = [];
   while (story.length < STEPS) {
-    const act = random.chance(0.4) ? changeHours : changeLesson;
+    const act = random.pick([changeHours, changeHoursThenLesson, changeLesson, changeLesson, changeLesson]);
     await act();
     const shown = (await look(groupId)).map(
       ({ originalDate, originalStartTime, status, meetingUrl }) =>
@@ -108,13 +115,16 @@ test('what earlier versions left at the new hours gives way to what holds for th
   ]);
 });
 
-test('two desks that change the hours at once leave a cancelled lesson cancelled', async () => {
+test('two desks that change the hours at once leave cancelled what a third one cancels meanwhile', async () => {
   const { id: groupId } = await make.group(schedule('14:00'));
-  const originalDate = addDays(today(), 2);
-  await lessons.cancel({ groupId, originalDate, originalStartTime: '14:00', notify: false });
-  for (let round = 0; round < 5; round++) {
-    await Promise.all(HOURS.map(time => api.groups.update(groupId, schedule(time))));
-    const shown = (await look(groupId)).find(lesson => lesson.originalDate === originalDate);
-    expect(shown?.status).toBe('cancelled');
+  const cancelled: string[] = [];
+  for (const originalDate of DAYS.slice(-5)) {
+    cancelled.push(originalDate);
+    await Promise.all([
+      ...HOURS.map(time => api.groups.update(groupId, schedule(time))),
+      lessons.cancel({ groupId, originalDate, originalStartTime: '14:00', notify: false }),
+    ]);
+    const shown = (await look(groupId)).filter(({ status }) => status === 'cancelled');
+    expect(shown.map(lesson => lesson.originalDate)).toEqual(cancelled);
   }
 });

@@ -1,9 +1,14 @@
-import { and, eq, getTableColumns } from 'drizzle-orm';
+import { and, asc, eq, getTableColumns, isNull } from 'drizzle-orm';
+import { occurrencesDue, scheduledSlot } from '../../../common/occurrences.ts';
 import { isIsoDate, isTime } from '../../../common/schedule.ts';
 import { type Database, schema } from '../../../db/client.ts';
+import { lockGroups } from '../enrolment/seats.ts';
+import type { Caller } from '../identity/tenant.ts';
 import { refused } from '../reasons.ts';
+import { ofTenant } from '../rows.ts';
+import { together } from '../together.ts';
 
-const { groups, semesters } = schema;
+const { groups, lessonScheduleOverrides: overrides, semesters } = schema;
 
 /** Lessons have no rows. One is named by its group and by where the weekly schedule puts it. */
 export interface LessonSlot {
@@ -36,6 +41,31 @@ export function assertIsoDate(value: unknown, field: string) {
 export function assertHHmm(value: unknown, field: string) {
   if (typeof value !== 'string' || !isTime(value))
     throw refused('invalid_value', `${field} must be 'HH:mm' (24h)`);
+}
+
+/**
+ * The lesson as the calendar names it now: the group's hours may have changed since somebody looked. They stay so until
+ * the transaction ends.
+ */
+export async function lockLesson(
+  transaction: Database,
+  ctx: Caller,
+  slot: CheckedSlot,
+): Promise<CheckedSlot> {
+  const { tenantId, groupId, originalDate } = slot;
+  const ofDay = and(eq(overrides.groupId, groupId), eq(overrides.originalDate, originalDate));
+  const [, group, changes] = await together(
+    () => lockGroups(transaction, ctx, [groupId]),
+    () => loadGroupForOverride(transaction, tenantId, groupId),
+    () =>
+      transaction
+        .select()
+        .from(overrides)
+        .where(and(ofTenant(ctx, overrides), ofDay, isNull(overrides.supersedesId)))
+        .orderBy(asc(overrides.cancelledAt)),
+  );
+  const [lesson] = occurrencesDue(group, [originalDate], changes);
+  return lesson ? { tenantId, ...scheduledSlot(lesson) } : slot;
 }
 
 export async function loadGroupForOverride(db: Database, tenantId: string, groupId: string) {
