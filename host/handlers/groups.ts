@@ -5,6 +5,7 @@ import type { Group } from '../../db/schema/index.ts';
 import { getBranchOfNew } from '../lib/branches.ts';
 import {
   bookableGroups,
+  bridgeTransfers,
   countSeated,
   freeingSeats,
   isClosedByBookings,
@@ -146,7 +147,7 @@ export const groupOperations = {
         .orderBy(requests.id)
         .for('no key update');
       // Locked too: a student who is being confirmed or enrolled at this moment is counted below or refused.
-      await db
+      const enrolments = await db
         .select({ id: subscriptions.id })
         .from(subscriptions)
         .where(and(eq(subscriptions.groupId, id), ofTenant(ctx, subscriptions)))
@@ -154,6 +155,8 @@ export const groupOperations = {
       await rows.lock(db, ctx, id);
       if (await countSeated(db, ctx, id))
         throw refused('group_has_students', 'Cannot delete: group has active students');
+      const ids = enrolments.map(enrolment => enrolment.id);
+      if (ids.length) await bridgeTransfers(db, ctx, ids);
       await rows.remove(db, ctx, id);
       return { ok: true };
     });

@@ -39,8 +39,9 @@ type Child = (typeof CHILDREN)[number];
 
 const withTransfers = (seat: Seat): Seat[] => [seat, ...(seat.next ? withTransfers(seat.next) : [])];
 
-// With the last two, somebody is transferred into a group that he had booked and left.
-test.each(['first', 'second', 'third', 's6', 's27'])(
+// With s2 and s41, somebody is transferred into a group that he had booked and left; with s21, the seat is deleted
+// through which he came to his last one.
+test.each(['first', 'second', 'third', 's2', 's21', 's41'])(
   'whatever a family and the desk do, each booking knows its own child and seat (%s)',
   async seed => {
     const random = createRandom(seed);
@@ -177,11 +178,15 @@ test.each(['first', 'second', 'third', 's6', 's27'])(
         seat.isHeld = false;
       },
       async deleteEnded() {
-        const seat = random.shuffle(seats.filter(({ isHeld, last }) => !isHeld && !last))[0];
+        const seat = random.shuffle(seats.filter(({ isHeld }) => !isHeld))[0];
+        if (!seat) return;
+        const { last, next } = seat;
         // Where only a seat of the desk's own linked the two, nothing does any more.
-        if (!seat || (seat.next && !bookings.some(({ id }) => id === seat.id))) return;
+        if (next && !last && !bookings.some(({ id }) => id === seat.id)) return;
         await api.subscriptions.delete(seat.id);
         seats.splice(seats.indexOf(seat), 1);
+        if (last) last.next = next;
+        if (next) next.last = last ?? seat;
       },
       async takeBack() {
         const seat = random.shuffle(seats.filter(({ isHeld }) => !isHeld))[0];

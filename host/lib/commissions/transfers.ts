@@ -15,16 +15,14 @@ export function findTransfers(db: Database, ctx: Caller) {
   const { id, transferReason } = subscriptions;
   const [source, next] = [alias(subscriptions, 'source'), alias(subscriptions, 'next')];
   const itsSource = next.transferredFromSubscriptionId;
-  const sources = db
-    .select({ id: itsSource })
-    .from(next)
-    .where(and(ofTenant(ctx, next), isNotNull(itsSource)));
   const transfers = (of: typeof source | typeof next, which: SQL | undefined) =>
     db
       .select({ id: of.id })
       .from(next)
       .innerJoin(source, eq(source.id, itsSource))
       .where(and(ofTenant(ctx, next), which));
+  // Whoever began later came from an enrolment between the two, which was deleted.
+  const sources = transfers(source, lte(next.startDate, source.endDate));
 
   const isOver = eq(next.status, 'cancelled');
   const wentOnBefore = or(

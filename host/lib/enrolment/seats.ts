@@ -1,4 +1,5 @@
-import { and, countDistinct, eq, inArray, isNull, or, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, countDistinct, eq, inArray, isNotNull, isNull, or, type SQLWrapper, sql } from 'drizzle-orm';
+import { alias } from 'drizzle-orm/pg-core';
 import { todayUtc } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group, Subscription } from '../../../db/schema/index.ts';
@@ -82,6 +83,28 @@ export async function freeingSeats<T>(
       .where(and(these, inArray(groups.id, ids), isNull(groups.archivedAt), hasFreeSeat(transaction, ctx)));
   }
   return done;
+}
+
+/**
+ * Before enrolments are deleted: whoever was transferred on from one of them came from where that one had come from. By
+ * this a family's cancellation finds the seat to which its booking has led.
+ */
+export async function bridgeTransfers(transaction: Database, ctx: Caller, ids: string[]) {
+  const gone = alias(subscriptions, 'gone');
+  const itsSource = gone.transferredFromSubscriptionId;
+  const { transferredFromSubscriptionId } = subscriptions;
+  await transaction
+    .update(subscriptions)
+    .set({ transferredFromSubscriptionId: sql`${itsSource}` })
+    .from(gone)
+    .where(
+      and(
+        ofTenant(ctx, subscriptions),
+        eq(transferredFromSubscriptionId, gone.id),
+        inArray(gone.id, ids),
+        isNotNull(itsSource),
+      ),
+    );
 }
 
 /** How things stand in a group while it is locked. */
