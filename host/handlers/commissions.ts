@@ -214,7 +214,7 @@ async function lockEntry(transaction: Database, ctx: SessionContext, { id, seen 
 function toAnswer({ lineItems, ...entry }: TeacherCommissionEntry) {
   return {
     ...entry,
-    lineItems: lineItems?.map(({ counted, days, addedTo, ...item }) => item) ?? null,
+    lineItems: lineItems?.map(({ counted, days, byDay, addedTo, ...item }) => item) ?? null,
     commissionValue: Number(entry.commissionValue),
     computedAmount: Number(entry.computedAmount),
     adjustment: Number(entry.adjustment),

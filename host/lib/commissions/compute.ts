@@ -50,7 +50,7 @@ function computePercent(groups: PartlyClosedGroup[], percent: number, period: Pe
       const closed = group.closed.filter(item => days.some(day => item.days.has(day)));
       const students = group.cohorts
         .flatMap(cohort => countDays(days, cohort, closed))
-        .filter(student => student.earned > 0);
+        .filter(({ earned }) => earned.length > 0);
       if (closed.length > 0 && students.length === 0) continue;
       const place = { month: slice.label, groupId: id, groupName: name };
       if (monthlyFeeEgp === null) {
@@ -59,7 +59,7 @@ function computePercent(groups: PartlyClosedGroup[], percent: number, period: Pe
       }
       // A line for each: it closes no day that another payment is for, which may be taken back.
       for (const alike of Map.groupBy(students, ({ open }) => open.join()).values()) {
-        const studentDays = sumOf(alike, 'earned');
+        const studentDays = alike.flatMap(({ earned }) => earned).length;
         const contribution = (monthlyFeeEgp * studentDays * percent) / (monthLength * 100);
         total += contribution;
         lineItems.push({
@@ -71,6 +71,9 @@ function computePercent(groups: PartlyClosedGroup[], percent: number, period: Pe
           contribution: round2(contribution),
           counted: alike.map(({ id }) => id),
           days: alike[0]?.open,
+          byDay: Object.fromEntries(
+            alike.filter(({ isByDay }) => isByDay).map(({ id, earned }) => [id, earned]),
+          ),
         });
       }
     }
@@ -85,7 +88,7 @@ const earnsIn = (slice: MonthSlice, { status, archivedAt, archivedForVerticalSwi
 
 /**
  * A student has one place in the group however often he left and came back. Whoever was there at all has paid for the
- * month; only who moved to another group is counted by the day.
+ * month; only who moved to another group is counted by the day. Once that is paid, it stays so if he comes back.
  */
 function countDays(days: string[], { stays, students }: Cohort, closed: ClosedItem[]) {
   const [first = '', last = ''] = [days[0], days.at(-1)];
@@ -98,7 +101,8 @@ function countDays(days: string[], { stays, students }: Cohort, closed: ClosedIt
   const since = present[0]?.startDate ?? '';
   return students.map(id => {
     const open = openDays(days, closed, id, since);
-    return { id, open, earned: (hasMoved ? open.filter(isThere) : open).length };
+    const isByDay = hasMoved || closed.some(({ byDay }) => byDay?.[id]);
+    return { id, open, isByDay, earned: isByDay ? open.filter(isThere) : open };
   });
 }
 

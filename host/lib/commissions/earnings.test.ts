@@ -79,12 +79,12 @@ const monthsOf = ([start, end]: Period) =>
     length: new Date(Date.UTC(Number(days[0]?.slice(0, 4)), Number(days[0]?.slice(5, 7)), 0)).getUTCDate(),
   }));
 
-/** The whole month, unless every stay in it ended with a move. */
-function earned(stays: Stay[], days: string[]) {
+/** The whole month, unless every stay in it ended with a move, or was paid by the day before he came back. */
+function earned(stays: Stay[], days: string[], wasByDay: boolean) {
   const isIn = ({ from, to = '9999' }: Stay) => days.some(day => from <= day && day <= to);
-  const present = stays.filter(isIn);
-  if (present.some(({ hasMoved }) => !hasMoved)) return days;
-  return days.filter(day => present.some(({ from, to = '9999' }) => from <= day && day <= to));
+  const isByDay = wasByDay || stays.filter(isIn).every(({ hasMoved }) => hasMoved);
+  const isThere = (day: string) => stays.some(({ from, to = '9999' }) => from <= day && day <= to);
+  return { isByDay, present: isByDay ? days.filter(isThere) : days };
 }
 
 /** What this teacher earns of a period beside what is closed, and what that closes. */
@@ -112,13 +112,15 @@ function earn(teacher: Teacher, branches: Branch[], period: Period, closed: Set<
             const open = days.filter(
               day => !closed.has(`${group.id} ${id} ${day}`) && !closed.has(`${group.id} lessons ${day}`),
             );
-            const taught = earned(
-              stays.filter(stay => stay.group === group),
-              days,
-            ).filter(day => open.includes(day));
+            const seat = `${group.id} ${id}`;
+            const inGroup = stays.filter(stay => stay.group === group);
+            const wasByDay = days.some(day => closed.has(`${seat} by day ${day}`));
+            const { isByDay, present } = earned(inGroup, days, wasByDay);
+            const taught = present.filter(day => open.includes(day));
             sum += (group.fee * taught.length * teacher.rate) / (length * 100);
-            if (taught.length)
-              closes.push(...open.flatMap(day => [`${group.id} ${id} ${day}`, `${group.id} fee ${day}`]));
+            if (!taught.length) continue;
+            closes.push(...taught.map(day => `${seat} ${day}`), ...open.map(day => `${group.id} fee ${day}`));
+            if (isByDay) closes.push(...open.map(day => `${seat} by day ${day}`));
           }
     }
   }
@@ -154,6 +156,8 @@ test.each(['quiet b', 'quiet l', 'busy a', 'busy b'])(
     const branches = await Promise.all([1, 2, 3, 4, 5, 6].map(openBranch));
     /** By teacher and period. */
     const entries = new Map<string, Entry>();
+    /** What teachers who are deleted were paid for. */
+    const paidToOthers: string[] = [];
     const done: string[] = [];
 
     const seatIn = ({ stays }: Student, group: Group) => stays.find(one => one.group === group && !one.to);
@@ -230,6 +234,20 @@ test.each(['quiet b', 'quiet l', 'busy a', 'busy b'])(
         await api.groups.update(group.id, { teacherId: teacher.id });
         group.teacher = teacher;
       },
+      async replace({ teachers, groups }: Branch) {
+        const teacher = random.pick(teachers);
+        const { id, kind, rate } = teacher;
+        const next = await make.teacher({ commissionType: kind, commission: String(rate) });
+        for (const group of groups.filter(group => group.teacher === teacher))
+          await api.groups.update(group.id, { teacherId: next.id });
+        await api.teachers.delete(id);
+        teacher.id = next.id;
+        for (const [key, { paid }] of entries) {
+          if (!key.startsWith(id)) continue;
+          paidToOthers.push(...(paid?.closes ?? []));
+          entries.delete(key);
+        }
+      },
       async price({ groups }: Branch) {
         const [group, fee] = [random.pick(groups), random.pick([null, 0, 300, 500, 800])];
         await api.groups.update(group.id, { monthlyFeeEgp: fee });
@@ -251,7 +269,8 @@ test.each(['quiet b', 'quiet l', 'busy a', 'busy b'])(
     async function settle(period: Period) {
       const [periodStart, periodEnd] = period;
       const { results } = await commissions.settle({ periodStart, periodEnd });
-      const closed = new Set([...entries.values()].flatMap(({ paid }) => paid?.closes ?? []));
+      const paid = [...entries.values()].flatMap(({ paid }) => paid?.closes ?? []);
+      const closed = new Set([...paidToOthers, ...paid]);
       for (const teacher of branches.flatMap(branch => branch.teachers)) {
         if (teacher.kind === 'none') continue;
         const key = `${teacher.id} ${period.join(' ')}`;

@@ -5,7 +5,7 @@ import { type Database, schema } from '../../../db/client.ts';
 import type { CommissionLineItem } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { inUse } from '../rows.ts';
-import { closedItemsOf, type Entry, paidPartOf, readEntries } from './closed.ts';
+import { closedItemsOf, type Entry, paidPartOf, readEntries, readKept } from './closed.ts';
 import { computeTeacherCommission } from './compute.ts';
 import type { Period } from './months.ts';
 import { ofPeriod, overlapping } from './payments.ts';
@@ -74,7 +74,7 @@ async function readEarnings(
   partOf = (entry: Entry) => entry,
 ) {
   const { id, name, commissionType, commission } = teachers;
-  const [earners, groupsOf, found] = await Promise.all([
+  const [earners, groupsOf, found, kept] = await Promise.all([
     db
       .select({ id, name, commissionType, commission })
       .from(teachers)
@@ -82,10 +82,11 @@ async function readEarnings(
       .orderBy(id),
     readTaughtGroups(db, ctx, period),
     readEntries(db, ctx, and(overlapping(period), which)),
+    readKept(db, ctx, period),
   ]);
   const closing = found.map(partOf);
   const closed = Map.groupBy(
-    closing.flatMap(entry => closedItemsOf(entry, groupsOf.get(entry.teacherId))),
+    [...kept, ...closing.flatMap(entry => closedItemsOf(entry, groupsOf.get(entry.teacherId)))],
     item => item.groupId,
   );
   const earnings = earners.map(teacher => {

@@ -4,7 +4,7 @@ import type { CommissionLineItem } from '../../../db/schema/index.ts';
 import { startCentre } from '../../../tests/support/centre.ts';
 
 const { ground, api, make, query } = await startCentre();
-const { commissions, groups, teachers } = api;
+const { commissions, groups, subscriptions, teachers } = api;
 // In the past: the database stamps the trail by its own clock.
 const DECEMBER = { periodStart: '2025-12-01', periodEnd: '2025-12-31' };
 
@@ -87,6 +87,29 @@ test('the half month that is taken back is owed again, whatever was paid for the
   await commissions.updateEntry({ id: entry?.id ?? '', patch: { paid: false } });
   await commissions.settle(half);
   expect([await standing(half), await standing()]).toEqual([{ Mona: [750, null] }, { Mona: [800, 800] }]);
+});
+
+test('who is moved away before a payment and comes back is paid for each day there, once, whoever leaves for good', async () => {
+  const [mona, omar] = [await teach('Mona', 0, 3100), await teach('Omar', 0, 3100)];
+  const { id: studentId } = await make.student();
+  const move = (subscriptionId: string, { groupId }: typeof mona) =>
+    subscriptions.transfer({ subscriptionId, targetGroupId: groupId });
+  await ground.setClock('2025-12-01T10:00Z');
+  const first = await subscriptions.create({ studentId, groupId: mona.groupId });
+  await ground.setClock('2025-12-10T10:00Z');
+  const second = await move(first.id, omar);
+  await payAll();
+  await ground.setClock('2025-12-20T10:00Z');
+  await move(second.id, mona);
+  await commissions.settle(DECEMBER);
+  // Ten pounds a day. Omar was paid as if he would stay.
+  expect(await standing()).toEqual({ Mona: [220, 100], Omar: [310, 310] });
+
+  await payAll();
+  await groups.update(mona.groupId, { teacherId: omar.teacherId });
+  await teachers.delete(mona.teacherId);
+  await commissions.settle(DECEMBER);
+  expect(await standing()).toEqual({ Omar: [310, 310] });
 });
 
 test('what was added to a paid month is counted anew until it is paid too', async () => {

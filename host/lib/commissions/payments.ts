@@ -19,8 +19,10 @@ export type Payment = Awaited<ReturnType<typeof readPayments>>[number];
 export const ADDED = 'added_to_paid';
 
 /** Entries that share a day with the period, of whichever length they are. */
-export const overlapping = ({ periodStart, periodEnd }: Period) =>
-  and(lte(entries.periodStart, periodEnd), gte(entries.periodEnd, periodStart));
+export const overlapping = (
+  { periodStart, periodEnd }: Period,
+  table: typeof entries | typeof audit = entries,
+) => and(lte(table.periodStart, periodEnd), gte(table.periodEnd, periodStart));
 
 export const ofPeriod = (table: typeof entries | typeof audit, { periodStart, periodEnd }: Period) =>
   and(eq(table.periodStart, periodStart), eq(table.periodEnd, periodEnd));
