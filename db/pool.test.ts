@@ -70,7 +70,7 @@ test('what is read on a line that died in silence is read on a new one, and chan
   const address = new URL(url);
   const relay = await startRelay(Number(address.port));
   address.port = String(relay.port);
-  pool = openPool(address.href, { connectMs: 60_000, doubtMs: 1000, silenceMs: 3_600_000 });
+  pool = openPool(address.href, { connectMs: 60_000, reachMs: 60_000, doubtMs: 1000, silenceMs: 3_600_000 });
   await times(20, () => pool.query('select 1'));
 
   relay.forget();
@@ -81,6 +81,23 @@ test('what is read on a line that died in silence is read on a new one, and chan
   await line.query('commit');
   line.release(false);
   relay.stop(); // or the pool would wait for the dead connection to end
+});
+
+test('a report outlasts the silence while the database is there, and nobody waits for one that is not', async () => {
+  const address = new URL(url);
+  const relay = await startRelay(Number(address.port));
+  address.port = String(relay.port);
+  const patience = { connectMs: 3_600_000, silenceMs: 3_600_000 };
+  pool = openPool(address.href, { ...patience, reachMs: 2000, doubtMs: 500 });
+  const { rows } = await pool.query(`select 'done' as report from pg_sleep(3)`);
+  expect(rows).toEqual([{ report: 'done' }]);
+
+  relay.pause();
+  const read = () => pool.query('select 1').catch(error => error.code);
+  expect(await times(5, read)).toEqual(Array(5).fill('CONNECTION_LOST'));
+  expect(await read()).toBe('CONNECTION_LOST'); // while the first ones still have no answer
+  relay.resume();
+  expect(await pool.query('select 1')).toMatchObject({ rowCount: 1 });
 });
 
 test('a window that is refused a further connection waits for one of its own', async () => {

@@ -1,5 +1,5 @@
 import type { Socket } from 'node:net';
-import { Client, type ClientConfig, type QueryConfig, type QueryResult } from 'pg';
+import { Client, type ClientConfig, DatabaseError, type QueryConfig, type QueryResult } from 'pg';
 import { ConnectionLostError, isFull, isLostConnection } from './errors.ts';
 import { addsRowsEachTime, isRead, OutcomeUnknownError } from './lost-answer.ts';
 
@@ -10,6 +10,8 @@ export interface Line {
 
 export interface Timeouts {
   connectMs: number;
+  /** How long a new connection may go without a first sign. Whoever answers there says so at once, even half asleep. */
+  reachMs: number;
   /** After so long without a sign the line counts as dead for the reads: a person waits for them. */
   doubtMs: number;
   /** How long the database may leave a statement without a sign. */
@@ -37,11 +39,18 @@ export class Pool {
   readonly #open = new Set<Connection>();
   #change = Promise.withResolvers<void>();
   #refusedAt = Number.NEGATIVE_INFINITY;
+  /** The last one that was opened met nobody, not even a refusal. */
+  #metNobody = false;
   #isEnding = false;
 
   constructor(options: ClientConfig, timeouts: Timeouts) {
     this.#options = { ...options, pipeline: true, connectionTimeoutMillis: timeouts.connectMs };
     this.#timeouts = timeouts;
+  }
+
+  /** Where a new connection meets nobody, those that have fallen silent wait in vain. */
+  get #isAway() {
+    return this.#metNobody && [...this.#open].every(({ isOpen, isSilent }) => !isOpen || isSilent);
   }
 
   /** How many connections are open. */
@@ -51,12 +60,13 @@ export class Pool {
 
   /**
    * Runs a statement that belongs to no transaction. A read that is stuck behind a slow one is sent once more, and so
-   * is the slow one itself when the line has fallen silent, though only once: it may be a long report.
+   * is the slow one itself when the line has fallen silent or breaks, though only once: it may be a long report. If
+   * that meets nobody, nobody waits for the silent line either.
    */
   async query(
     statement: string | QueryConfig,
     values?: unknown[],
-    { wasSilent = false } = {},
+    { wasLeft = false } = {},
   ): Promise<QueryResult> {
     const text = typeof statement === 'string' ? statement : statement.text;
     const use = isRead(text) ? 'read' : 'change';
@@ -65,16 +75,21 @@ export class Pool {
     let again: Promise<QueryResult> | undefined;
     const answer = connection
       .query(statement, values, isSilent => {
-        if (use === 'change' || (isSilent && wasSilent)) return;
-        again = this.query(statement, values, { wasSilent: isSilent || wasSilent });
-        elsewhere.resolve(again.catch(() => answer));
+        if (use === 'change' || (isSilent && wasLeft)) return;
+        again = this.query(statement, values, { wasLeft: isSilent || wasLeft });
+        elsewhere.resolve(again.catch(error => (this.#isAway ? Promise.reject(error) : answer)));
       })
       .catch(error => {
         const isLost = error instanceof ConnectionLostError;
         throw isLost && error.isUnanswered && addsRowsEachTime(text) ? new OutcomeUnknownError() : error;
       })
       .finally(() => this.#giveBack(connection, use));
-    return Promise.race([answer.catch(error => again ?? Promise.reject(error)), elsewhere.promise]);
+    const orAgain = answer.catch(error => {
+      const isBroken = error instanceof ConnectionLostError && use === 'read' && !wasLeft;
+      again ??= isBroken ? this.query(statement, values, { wasLeft: true }) : Promise.reject(error);
+      return again;
+    });
+    return Promise.race([orAgain, elsewhere.promise]);
   }
 
   /** Lends a connection to one transaction, once others have their answers on it. */
@@ -109,7 +124,7 @@ export class Pool {
     try {
       await connection.opened;
     } catch (error) {
-      if (this.#open.size) return this.#borrow(use);
+      if (this.#open.size && !this.#isAway) return this.#borrow(use);
       // Two that were opened at once can be one too many, and both refused.
       if (isFull(error) && !isLastTry) return this.#borrow(use, { isLastTry: true });
       throw isLostConnection(error) ? new ConnectionLostError(error) : error;
@@ -136,7 +151,8 @@ export class Pool {
       .filter(({ isTaken, isSlow }) => !isTaken && !isSlow)
       .sort((a, b) => Number(b.isOpen) - Number(a.isOpen) || a.users - b.users);
     if (best && (!best.users || this.#open.size >= USUALLY_OPEN)) return best;
-    const most = performance.now() - this.#refusedAt < REFUSED_MS ? 1 : MOST_OPEN;
+    const wasRefused = performance.now() - this.#refusedAt < REFUSED_MS && !this.#isAway;
+    const most = wasRefused ? 1 : MOST_OPEN;
     if (this.#open.size >= most) return best;
     const fresh = this.#connect();
     return best?.isOpen ? best : fresh; // opening takes several round trips: that one is for the next
@@ -146,14 +162,21 @@ export class Pool {
     const connection = new Connection(this.#options, this.#timeouts, {
       onLost: () => this.#drop(connection),
       onSlow: () => this.#tellWaiting(),
-      onSilent: () => this.#dropIdle(),
+      onSilent: () => {
+        this.#dropIdle();
+        this.#tellWaiting();
+      },
     });
     this.#open.add(connection);
     connection.opened.then(
-      () => connection.users || this.#rest(connection),
       () => {
+        this.#metNobody = false;
+        if (!connection.users) this.#rest(connection);
+      },
+      error => {
         this.#drop(connection);
         this.#refusedAt = performance.now();
+        this.#metNobody = !(error instanceof DatabaseError);
       },
     );
     return connection;
@@ -219,9 +242,9 @@ class Connection implements Line {
   closing: NodeJS.Timeout | undefined;
   isOpen = false;
   isSlow = false;
+  isSilent = false;
   readonly #underWay: Turn[] = [];
   #slow: NodeJS.Timeout | undefined;
-  #isSilent = false;
 
   constructor(options: ClientConfig, timeouts: Timeouts, events: Events) {
     this.#client = new Client(options);
@@ -233,7 +256,12 @@ class Connection implements Line {
       events.onLost();
     });
     this.#client.on('end', events.onLost);
+    const socket = this.#socket;
+    socket.setTimeout(timeouts.reachMs, () => {
+      if (!socket.bytesRead) socket.destroy(new Error('The database is out of reach'));
+    });
     this.opened = this.#client.connect().then(() => {
+      socket.setTimeout(0);
       this.isOpen = true;
       this.#socket.on('timeout', () => this.#onSilence());
     });
@@ -268,7 +296,7 @@ class Connection implements Line {
   #awaitAnswer() {
     clearTimeout(this.#slow);
     this.isSlow = false;
-    this.#isSilent = false;
+    this.isSilent = false;
     this.#socket.setTimeout(this.#underWay.length ? this.#timeouts.doubtMs : 0);
     if (this.#underWay.length) this.#slow = setTimeout(() => this.#passBy(), SLOW_MS);
   }
@@ -281,11 +309,11 @@ class Connection implements Line {
 
   #onSilence() {
     const { doubtMs, silenceMs } = this.#timeouts;
-    if (this.#isSilent) {
+    if (this.isSilent) {
       this.#socket.destroy(new Error('The database did not answer in time'));
       return;
     }
-    this.#isSilent = true;
+    this.isSilent = true;
     this.#socket.setTimeout(silenceMs - doubtMs);
     this.#events.onSilent();
     for (const turn of this.#underWay) sendElsewhere(turn, true);
