@@ -256,17 +256,30 @@ test('without the database, an entry that is pressed anew says from when its pag
   await host.signIn('owner@alpha.test');
   const page = await openWindow(host, { path: '/groups' });
   await sees(page, 'لسه مفيش مجموعات');
-  ground.database.cut();
+  ground.database.pause(); // nobody is told that the line is dead
   onTestFinished(ground.database.resume);
   await link(page, 'المجموعات').click();
   const notice = page.getByText(/مفيش اتصال. اللي قدامك ده من \u2068\d\d:\d\d/);
   await notice.waitFor();
 
-  ground.database.pause(); // now it takes a minute to fail
   const first = await notice.elementHandle();
   for (let presses = 0; presses < 2; presses++) await link(page, 'المجموعات').click();
   await expect.poll(() => first?.evaluate(({ isConnected }) => isConnected)).toBe(false);
-  expect(await notice.count()).toBe(1); // told anew, and not taken back
+  await expect.poll(() => notice.count()).toBe(1); // told anew, and not taken back
+});
+
+test('a list that could not be read again after a save is read once the line is back, and the save not doubted', async () => {
+  await host.signIn('owner@alpha.test');
+  const page = await openWindow(host, { path: '/academic-structure?subTab=grades' });
+  onTestFinished(ground.database.resume);
+  const grade = page.getByRole('listitem').getByText('تانية');
+  await page.getByRole('main').getByRole('textbox').fill('تانية');
+  ground.database.breakAt({ at: /select .*from "grades".* order by/, loses: 'message', forGood: true });
+  await button(page, 'إضافة').click();
+  await page.getByText(/مفيش اتصال. اللي قدامك ده من/).waitFor();
+  expect([await grade.count(), await page.getByText('خطأ في الاتصال').count()]).toEqual([0, 0]);
+  ground.database.resume();
+  await grade.waitFor();
 });
 
 test('whoever is told to look whether it was saved finds the list of now, and until the line is back since when it stands', async () => {

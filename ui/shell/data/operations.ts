@@ -14,7 +14,7 @@ import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { differ } from './changes.ts';
 import { errToMessage, isLostConnection, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
-import { refreshAfter, useRefreshOnceOutdated } from './outdated.ts';
+import { noteAnswer, noteSilence, refreshAfter, useRefreshOnceOutdated } from './outdated.ts';
 
 export { refuse } from './errors.ts';
 
@@ -127,8 +127,7 @@ export function useOperation<T>(
   /** Mostly it finds nothing new, and draws nothing. Elsewhere a form may follow, for which each answer is news. */
   const asksOfItself = ofWindow || pollMs !== undefined;
 
-  /** A poll without a connection answers since when the data stands. */
-  const ask = useLatest(async (isPoll: boolean): Promise<Date | undefined> => {
+  const ask = useLatest(async (isPoll: boolean) => {
     if (isPoll && awaited.current) return;
     const call = { isPoll };
     awaited.current = call;
@@ -142,6 +141,7 @@ export function useOperation<T>(
       const data = await load();
       if (awaited.current !== call) return;
       answeredAt.current = now();
+      noteAnswer(poll);
       setOutcome(last => {
         if (isPoll && asksOfItself && isStill(last, { question, data })) return last;
         const stays = data === undefined && keepPrevious;
@@ -149,7 +149,12 @@ export function useOperation<T>(
       });
     } catch (failure) {
       if (awaited.current !== call) return;
-      if (isPoll) return isLostConnection(failure as CallFailure) ? answeredAt.current : undefined;
+      const isLost = isLostConnection(failure as CallFailure);
+      const stands = outcome.answer?.question === question && !outcome.answer.isPart;
+      if (isLost) noteSilence(poll, stands ? answeredAt.current : undefined, !isPoll);
+      if (isPoll) return;
+      // What stands there is told to be old. An error beside it, after a save, would read as if that had failed.
+      if (isLost && stands) return setOutcome(last => ({ ...last, asking: false }));
       const error = errToMessage(failure, t, failed);
       setOutcome(({ answer }) => ({ answer, failure: { question, error }, asking: false }));
       if (!silent) toastMessage(error);
@@ -159,6 +164,8 @@ export function useOperation<T>(
     }
   });
 
+  const poll = useCallback(() => ask(true), [ask]);
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: every new question is asked
   useEffect(() => {
     ask(false);
@@ -166,12 +173,9 @@ export function useOperation<T>(
       awaited.current = undefined;
     };
   }, [question]);
-  usePolling(() => ask(true), pollMs, pollInFocus);
-  useDaily(() => ask(true), outcome.answer, daily);
-  useRefreshOnceOutdated(
-    useCallback(() => (lasting ? undefined : ask(true)), [ask, lasting]),
-    ofWindow,
-  );
+  usePolling(poll, pollMs, pollInFocus);
+  useDaily(poll, outcome.answer, daily);
+  useRefreshOnceOutdated(poll, { lasting, ofWindow });
   const shown = standing(outcome, question, keepPrevious);
 
   const isShown = useIsShown();

@@ -1,27 +1,28 @@
 import { useEffect, useSyncExternalStore } from 'react';
 import { isLostConnection, Refusal } from './errors.ts';
 
-/** Each answers since when its data stands, if there is no connection to refresh it. */
-type Refresh = () => Promise<Date | undefined> | undefined;
+/** Asks in silence for what is shown. `noteAnswer` and `noteSilence` hear what has come of it. */
+type Refresh = () => unknown;
 
 const shown = new Set<Refresh>();
 const ofWindow = new Set<Refresh>();
-/** Those that could not be refreshed, and since when their data stands. */
-const left = new Map<Refresh, Date>();
+/** Those that found no connection, and since when their data stands, if there is any. */
+const left = new Map<Refresh, Date | undefined>();
 
 /**
  * Asks for what the screen shows anew when the host refuses an action, and for what the whole window rests on with
  * every page that is opened, too.
  */
-export function useRefreshOnceOutdated(refresh: Refresh, isOfWindow = false) {
+export function useRefreshOnceOutdated(refresh: Refresh, { lasting = false, ofWindow: isOfWindow = false }) {
   useEffect(() => {
+    if (lasting) return;
     const places = isOfWindow ? [shown, ofWindow] : [shown];
     for (const place of places) place.add(refresh);
     return () => {
       for (const place of [...places, left]) place.delete(refresh);
       tellLeft();
     };
-  }, [refresh, isOfWindow]);
+  }, [refresh, lasting, isOfWindow]);
 }
 
 /** Mostly somebody has deleted or changed a row meanwhile. A save whose answer was lost may have been stored. */
@@ -29,43 +30,53 @@ export function refreshAfter(failure: object) {
   if (!(failure instanceof Refusal || isLostConnection(failure))) refreshShown();
 }
 
-export const refreshShown = () => ask(shown, true);
+export function refreshShown() {
+  for (const refresh of shown) refresh();
+  tellLeft(true); // on a silent line the answers take their time
+}
 
 /** What colleagues have changed meanwhile: rights, branches, the wording. */
 export function refreshWindow() {
   for (const refresh of ofWindow) refresh();
 }
 
-/** Asked once more meanwhile, they answer nothing at once, which is no news of their data. */
-const underWay = new Set<Refresh>();
-
 const RETRY_MS = 3000;
-let retry: ReturnType<typeof setTimeout> | undefined;
+let retry: ReturnType<typeof setInterval> | undefined;
 
-/** What is left without a connection is asked again until there is one: somebody may be waiting to look there. */
-async function ask(refreshes: Iterable<Refresh>, isAnew = false) {
-  const ofEach = async (refresh: Refresh) => {
-    const isFirst = !underWay.has(refresh);
-    underWay.add(refresh);
-    const since = await refresh();
-    if (isFirst) underWay.delete(refresh);
-    if (since && shown.has(refresh)) left.set(refresh, since);
-    else if (isFirst) left.delete(refresh);
-  };
-  await Promise.all(Array.from(refreshes, ofEach));
+/** It is asked again until there is a connection: somebody may be waiting to look there. */
+export function noteSilence(refresh: Refresh, since: Date | undefined, isAnew: boolean) {
+  if (!shown.has(refresh)) return;
+  left.set(refresh, since);
   tellLeft(isAnew);
-  clearTimeout(retry);
-  if (left.size > 0) retry = setTimeout(() => ask(left.keys()), RETRY_MS);
+  retry ??= setInterval(() => {
+    for (const refresh of left.keys()) refresh();
+  }, RETRY_MS);
 }
 
-let outdated: { since: Date } | undefined;
+export function noteAnswer(refresh: Refresh) {
+  if (left.delete(refresh)) tellLeft();
+}
+
+interface Outdated {
+  since: Date;
+  /** Another one for each time that it is to be told. */
+  telling: number;
+}
+
+let outdated: Outdated | undefined;
+let tellings = 0;
 const listeners = new Set<() => void>();
 
 /** `isAnew` tells it again to whoever has been told. */
 function tellLeft(isAnew = false) {
-  const since = left.size > 0 ? Math.min(...Array.from(left.values(), Number)) : undefined;
-  if (!isAnew && since === outdated?.since.getTime()) return;
-  outdated = since === undefined ? undefined : { since: new Date(since) };
+  if (left.size === 0) {
+    clearInterval(retry);
+    retry = undefined;
+  }
+  const dates = [...left.values()].filter(since => since !== undefined);
+  if (isAnew || !outdated) tellings++;
+  outdated =
+    dates.length > 0 ? { since: new Date(Math.min(...dates.map(Number))), telling: tellings } : undefined;
   for (const listener of listeners) listener();
 }
 

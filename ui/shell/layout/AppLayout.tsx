@@ -66,19 +66,18 @@ function PageArea() {
 
 let visits = 0;
 
-/** Until the connection is back. */
+/** Until the connection is back. One notice, whose time may change as more turns out to be old. */
 function useTellOutdated() {
   const { t } = useLanguage();
-  const outdated = useOutdated();
+  const { since, telling } = useOutdated() ?? {};
+  const time = since && formatInstant(since, localDay(since) === today() ? 'HH:mm' : 'yyyy-MM-dd HH:mm');
+  const id = telling && `outdated-${telling}`;
+  useEffect(() => (id ? () => void toast.dismiss(id) : undefined), [id]);
   useEffect(() => {
-    if (!outdated) return;
-    const { since } = outdated;
-    const time = formatInstant(since, localDay(since) === today() ? 'HH:mm' : 'yyyy-MM-dd HH:mm');
-    const told = toast.warning(t('common.not_refreshed', { time: isolated(time) }), {
-      duration: Number.POSITIVE_INFINITY,
-    });
-    return () => void toast.dismiss(told);
-  }, [outdated, t]);
+    if (!time) return;
+    const text = t('common.not_refreshed', { time: isolated(time) });
+    toast.warning(text, { id, duration: Number.POSITIVE_INFINITY });
+  }, [id, time, t]);
 }
 
 /** A notice or an entry of the sidebar may lead to the page that is open already: it is there to show what is new. */
