@@ -36,6 +36,16 @@ describe('the week', () => {
     });
   });
 
+  test('a day that is taken out and put back keeps its own times, and a new one has those of the first', () => {
+    let week = editDay(opened(), 'Tuesday', { startTime: '18:00', endTime: '20:00' });
+    for (const day of ['Tuesday', 'Friday', 'Tuesday'] as const) week = toggleDay(week, day);
+    expect(toRecord(week).hybridDaySettings).toMatchObject({
+      sunday: { start_time: '10:00' },
+      tuesday: { start_time: '18:00', end_time: '20:00' },
+      friday: { start_time: '10:00', end_time: '12:00' },
+    });
+  });
+
   test("a day may not end before it starts, though the group's span is in order", () => {
     expect(faultOf(toRecord(opened()))).toBeUndefined();
     const week = editDay(opened(), 'Tuesday', { startTime: '18:00', endTime: '16:00' });

@@ -37,24 +37,29 @@ export function groupTimes(week: Week) {
   return { startTime: inOrder('startTime').at(0) ?? '', endTime: inOrder('endTime').at(-1) ?? '' };
 }
 
-/** A new day begins with the times of the first: most groups meet at one hour all week. */
+/**
+ * A new day begins with the times of the first: most groups meet at one hour all week. One that was taken out by mistake
+ * comes back with its own.
+ */
 export function toggleDay<W extends Week>(week: W, day: Weekday): W {
-  const { [weekdayKey(day)]: own, ...others } = week.entries;
-  if (week.days.includes(day)) return { ...week, days: week.days.filter(it => it !== day), entries: others };
+  if (week.days.includes(day)) return { ...week, days: week.days.filter(it => it !== day) };
 
-  const [first] = Object.values(week.entries);
-  const entry = own ?? {
+  const own = week.entries[weekdayKey(day)];
+  const first = entryOf(week, week.days[0] ?? day);
+  const entry = {
     ...entryOf(week, day),
-    startTime: first?.startTime || week.startTime,
-    endTime: first?.endTime || week.endTime,
+    startTime: own?.startTime || first.startTime,
+    endTime: own?.endTime || first.endTime,
   };
   return { ...week, days: [...week.days, day], entries: { ...week.entries, [weekdayKey(day)]: entry } };
 }
 
 /** Every day gets an entry first, or those that follow the group's times would move with the edited one. */
 export function editDay<W extends Week>(week: W, edited: Weekday, change: Partial<DayEntry>): W {
-  const entries = Object.fromEntries(
-    week.days.map(day => [weekdayKey(day), { ...entryOf(week, day), ...(day === edited && change) }]),
-  );
+  const ofDays = week.days.map(day => [
+    weekdayKey(day),
+    { ...entryOf(week, day), ...(day === edited && change) },
+  ]);
+  const entries = { ...week.entries, ...Object.fromEntries(ofDays) };
   return { ...week, entries, ...groupTimes({ ...week, entries }) };
 }
