@@ -405,7 +405,10 @@ test("a family is told what could not load, isn't held by a choice without optio
 });
 
 test('the builder saves only over a form that it has loaded, and keeps what it does not know', async () => {
-  await api.formConfig.save({ config: { fields: [], advancedSettings: { later: 1 } } });
+  const wallet = { vodafoneCashEnabled: true, vodafoneCashInstructions: '01005550123' }; // its older name
+  await api.formConfig.save({
+    config: { fields: [], paymentSettings: wallet, advancedSettings: { later: 1 } },
+  });
   await query('alter table form_configs rename to hidden');
   await open('/forms');
   const failure = page.getByRole('alert').filter({ hasText: 'فشل تحميل نموذج الحجز' });
@@ -442,6 +445,7 @@ test('the builder saves only over a form that it has loaded, and keeps what it d
       },
       { id: 'field_grade', source: 'grades' },
     ],
+    paymentSettings: { ...wallet, eWalletEnabled: true, eWalletInstructions: '01005550123' },
     advancedSettings: { later: 1, showLabels: true },
   });
 });

@@ -60,14 +60,15 @@ export default function FormBuilderPage() {
     }),
     within: true,
     async save(_, changes) {
-      const config = await saveFormConfig(changes);
+      const config = await saveFormConfig(initial, changes);
       stored.setData(() => config);
     },
     done: 'form_builder.save_success',
     failed: 'form_builder.save_failed',
     after: () => setSavedAt(+now()),
   });
-  const switchCodesOff = useAction(() => saveFormConfig({ paymentSettings: { bookingCodeEnabled: false } }), {
+  const withoutCodes = { paymentSettings: { bookingCodeEnabled: false } };
+  const switchCodesOff = useAction(() => saveFormConfig(initial, withoutCodes), {
     done: 'form_builder.save_success',
     failed: 'form_builder.save_failed',
     after(saved) {

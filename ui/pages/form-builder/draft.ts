@@ -7,6 +7,7 @@ import {
   type FormField,
   formFieldsOf,
   isChoice,
+  paymentOffer,
   type StoredFormConfig,
 } from '../public-booking/index.ts';
 
@@ -16,14 +17,26 @@ export interface Editing {
   change: (changes: Partial<BookingFormConfig>) => void;
 }
 
-/** Settings that this version doesn't know are kept, and saved again. */
-export const toDraft = (stored: StoredFormConfig | null): BookingFormConfig => ({
-  ...stored,
-  fields: formFieldsOf(stored),
-  paymentSettings: { ...DEFAULT_FORM_CONFIG.paymentSettings, ...stored?.paymentSettings },
-  customCss: typeof stored?.customCss === 'string' ? stored.customCss : '',
-  advancedSettings: { ...DEFAULT_FORM_CONFIG.advancedSettings, ...stored?.advancedSettings },
-});
+/**
+ * Settings that this version doesn't know are kept, and saved again. The e-wallet is as families are offered it, also by
+ * a record with its older name.
+ */
+export function toDraft(stored: StoredFormConfig | null): BookingFormConfig {
+  const { paymentSettings, advancedSettings } = DEFAULT_FORM_CONFIG;
+  const { methods, instructions } = paymentOffer(stored);
+  return {
+    ...stored,
+    fields: formFieldsOf(stored),
+    paymentSettings: {
+      ...paymentSettings,
+      ...stored?.paymentSettings,
+      eWalletEnabled: methods.includes('e_wallet'),
+      eWalletInstructions: instructions ?? paymentSettings.eWalletInstructions,
+    },
+    customCss: typeof stored?.customCss === 'string' ? stored.customCss : '',
+    advancedSettings: { ...advancedSettings, ...stored?.advancedSettings },
+  };
+}
 
 type PaymentSettings = BookingFormConfig['paymentSettings'];
 

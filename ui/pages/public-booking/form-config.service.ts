@@ -2,7 +2,7 @@ import { now } from '../../../common/clock.ts';
 import { isRecord } from '../../../common/input.ts';
 import { api } from '../../shell/data/api.ts';
 import { readStoredJson, store } from '../../shell/data/preferences.ts';
-import { DEFAULT_FORM_CONFIG, type StoredFormConfig } from './form-config.ts';
+import type { BookingFormConfig, StoredFormConfig } from './form-config.ts';
 
 /** What the store last gave this computer or took from it. */
 const CACHE = 'morvelo_form_config';
@@ -17,14 +17,14 @@ export async function fetchFormConfig(): Promise<StoredFormConfig | null> {
 
 export const loadFormConfig = () => fetchFormConfig().catch(readCachedFormConfig);
 
-/** What colleagues have changed stays. Answers what is stored. */
-export async function saveFormConfig(changes: StoredFormConfig): Promise<StoredFormConfig> {
+/** What colleagues have changed stays, and what is stored lacks nothing that was `shown`. Answers what is stored. */
+export async function saveFormConfig(
+  shown: BookingFormConfig,
+  changes: StoredFormConfig,
+): Promise<StoredFormConfig> {
   const stamp = { version: '2.1', updated_at: now().toISOString() };
   try {
-    const { config } = await api.formConfig.save({
-      config: { ...DEFAULT_FORM_CONFIG },
-      changes: { ...changes, ...stamp },
-    });
+    const { config } = await api.formConfig.save({ config: { ...shown }, changes: { ...changes, ...stamp } });
     store(CACHE, JSON.stringify(config));
     return config;
   } catch (error) {
