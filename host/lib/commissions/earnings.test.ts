@@ -44,8 +44,11 @@ interface Stay {
   from: string;
   to?: string;
   hasMoved?: boolean;
+  /** Why he was moved on, if staff said so. */
+  reason?: string;
   /** He took it again beside another. */
   isSecond?: boolean;
+  isTakenBack?: boolean;
   source?: Stay;
 }
 
@@ -166,8 +169,9 @@ test.each(['quiet b', 'quiet l', 'busy a', 'busy b'])(
 
     /** By the next day nothing has happened; later on, another stay begins. */
     function goOn({ stays }: Student, stay: Stay) {
-      if (addDays(stay.to ?? '', 1) >= today) Object.assign(stay, { to: undefined, hasMoved: false });
-      else stays.push({ id: stay.id, group: stay.group, from: today });
+      if (addDays(stay.to ?? '', 1) >= today)
+        Object.assign(stay, { to: undefined, hasMoved: false, isTakenBack: true });
+      else stays.push({ id: stay.id, group: stay.group, from: today, isTakenBack: true });
     }
 
     const moves = {
@@ -183,7 +187,7 @@ test.each(['quiet b', 'quiet l', 'busy a', 'busy b'])(
         if (!source || seatIn(student, group)) return;
         const reason = random.pick(['', 'School hours']);
         const { id } = await transfer({ subscriptionId: source.id, targetGroupId: group.id, reason });
-        end(source, true);
+        end(source, true).reason = reason;
         student.stays.push({ id, group, from: today, source });
       },
       async undo(student: Student) {
@@ -199,6 +203,20 @@ test.each(['quiet b', 'quiet l', 'busy a', 'busy b'])(
         if (isDeleted) student.stays = student.stays.filter(stay => stay !== wrong);
         else end(wrong, true);
         goOn(student, source);
+      },
+      async tidyUp(student: Student) {
+        const { stays } = student;
+        const stay = stays.findLast(one => one.to && !one.isTakenBack && isLast(student, one));
+        if (!stay) return;
+        await subscriptions.delete(stay.id);
+        student.stays = stays.filter(one => one !== stay);
+        const { source, from } = stay;
+        const next = stays.find(one => one.source === stay);
+        if (next) next.source = source;
+        if (source?.to !== from) return;
+        // A reason tells it too that he was moved, unless it may be that of an earlier time.
+        const isClear = source.reason && !student.stays.some(one => one !== next && one.source === source);
+        source.hasMoved &&= Boolean(isClear) || next?.from === from;
       },
       async moveByMistake(student: Student) {
         await moves.move(student);
