@@ -241,14 +241,17 @@ describe('one child, one seat', () => {
   });
 
   test.each(['enrolment', 'group'])(
-    'a cancellation ends the seat after a transfer whose first %s is deleted',
+    'a cancellation ends the seat after two transfers, whichever %s before it is deleted',
     async what => {
-      const [from, to] = [await make.group(), await make.group()];
+      const [from, over, to] = [await make.group(), await make.group(), await make.group()];
       const { subscriptionId, cancelToken } = await book(from, {});
       const first = subscriptionId ?? '';
-      await api.subscriptions.transfer({ subscriptionId: first, targetGroupId: to.id });
-      if (what === 'group') await api.groups.delete(from.id);
-      else await api.subscriptions.delete(first);
+      const move = (id: string, group: typeof to) =>
+        api.subscriptions.transfer({ subscriptionId: id, targetGroupId: group.id });
+      const { id: second } = await move(first, over);
+      await move(second, to);
+      if (what === 'group') for (const { id } of [from, over]) await api.groups.delete(id);
+      else for (const id of [second, first]) await api.subscriptions.delete(id);
       await cancel({ token: cancelToken });
       expect(await seatsOf(to)).toBe(0);
     },

@@ -149,7 +149,7 @@ async function openBranch() {
 }
 
 /** In a quiet centre nothing but the students moves, and no payment hides what is wrong with them. */
-test.each(['quiet b', 'quiet l', 'busy a', 'busy b'])(
+test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
   'whatever happens to students, groups and terms, each day and lesson is paid once, and what is paid stays so (%s)',
   async seed => {
     const isQuiet = seed.startsWith('quiet');
