@@ -7,7 +7,7 @@ import { useForm } from '../../shell/data/form.ts';
 import { type LessonChangeProps, SlotLine, showStored } from './lesson-change.tsx';
 import { NOTICE_DEFAULTS, NoticeDialog, tellChange } from './NoticeDialog.tsx';
 
-export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
+export function CancelLessonDialog({ occurrence, onStored, onChanged, onClose }: LessonChangeProps) {
   const t = useVerticalT();
   const wantsNotice = ({ notify }: typeof NOTICE_DEFAULTS) => notify ?? occurrence.originalDate >= today();
   const form = useForm({
@@ -20,7 +20,7 @@ export function CancelLessonDialog({ occurrence, onChanged, onClose }: LessonCha
           refundable: false,
           notify: wantsNotice(values),
         }),
-        onChanged,
+        onStored,
       ),
     done: (answer, values) => tellChange(answer, occurrence, wantsNotice(values), t),
     failed: 'schedule.cancel.err_generic',

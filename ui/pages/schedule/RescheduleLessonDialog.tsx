@@ -9,7 +9,7 @@ import { Banner, DateInput, Field, TimeInput } from '../../shell/kit/index.ts';
 import { type LessonChangeProps, SlotLine, showStored } from './lesson-change.tsx';
 import { NOTICE_DEFAULTS, NoticeDialog, tellChange } from './NoticeDialog.tsx';
 
-export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
+export function RescheduleLessonDialog({ occurrence, onStored, onChanged, onClose }: LessonChangeProps) {
   const t = useVerticalT();
   const { originalDate, originalStartTime, originalEndTime } = occurrence;
   const wantsNotice = ({ notify, newDate }: typeof NOTICE_DEFAULTS & { newDate: string }) =>
@@ -44,7 +44,7 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
           reason: textOrNull(values.reason),
           notify: wantsNotice(values),
         }),
-        onChanged,
+        onStored,
       ),
     done: (answer, values) => tellChange(answer, occurrence, wantsNotice(values), t),
     failed: 'schedule.reschedule.err_generic',

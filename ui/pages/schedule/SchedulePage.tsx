@@ -57,7 +57,11 @@ export default function SchedulePage() {
   };
 
   const Dialog = picked?.dialog && DIALOGS[picked.dialog];
-  const ending = { onChanged: changes.reload, onClose: () => setPicked(undefined) };
+  const ending = {
+    onStored: changes.reload,
+    onChanged: lessons.reload, // the group's hours may be others by now too
+    onClose: () => setPicked(undefined),
+  };
   return (
     <>
       <PageHeader

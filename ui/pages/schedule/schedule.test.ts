@@ -170,6 +170,18 @@ test('nobody is told of a lesson whose day is over, unless it moves to a coming 
   await expect.poll(() => notice.isChecked()).toBe(true);
 });
 
+test('a lesson that is cancelled while its hours change shows so at the new ones', async () => {
+  const { id } = await make.group({ name: 'فيزياء' });
+  await open('/schedule');
+  await lessonsOn('2026-03-10').click();
+  await press('إلغاء الحصة');
+  const scheduleJson = { days: WEEKDAYS, start_time: '18:00', end_time: '19:30', location: null };
+  await api.groups.update(id, { scheduleJson });
+  await press('تأكيد الإلغاء');
+  await lessonsOn('2026-03-10').getByText('❌').waitFor();
+  expect(await lessonsOn('2026-03-10').innerText()).toContain('18:00');
+});
+
 test('no lesson shows before its changes are known, and one retry brings both', async () => {
   const { id: groupId } = await make.group();
   await api.lessons.cancel({ groupId, originalDate: '2026-03-10', originalStartTime: '16:00' });
