@@ -33,12 +33,18 @@ test.each([
 
   const reject = `update booking_requests set status = 'rejected' where student_name = $1 and status = 'pending'`;
   const presses = await hand.work(random, 'tbody button', () => query(reject, [random.pick(names)]));
-  const approved = presses.flatMap(({ what }) => what.match(/^قبول \| (.+)/)?.[1] ?? []);
-  const stored = `select student_name as name from booking_requests
-    where status = 'approved' and requested_group_id = $1`;
   await untilDone();
-  const byNobody = (await query(stored, [group.id])).filter(({ name }) => !approved.includes(name));
-  expect(byNobody).toEqual([]);
+  const statusOf = Object.fromEntries(
+    (
+      await query('select student_name, status from booking_requests where requested_group_id = $1', [
+        group.id,
+      ])
+    ).map(({ student_name, status }) => [student_name, status]),
+  );
+  const approved = new Set(presses.flatMap(({ what }) => what.match(/^قبول \| (.+)/)?.[1] ?? []));
+  // Of those whom the colleague has rejected meanwhile, she approves none.
+  const expected = names.map(name => [name, approved.has(name) && statusOf[name] !== 'rejected']);
+  expect(names.map(name => [name, statusOf[name] === 'approved'])).toEqual(expected);
 });
 
 test('a roll is called as she sees it, while children check in by phone', async () => {
@@ -61,12 +67,15 @@ test('a roll is called as she sees it, while children check in by phone', async 
     await ground.database.db.insert(schema.attendanceCheckins).values(row).onConflictDoNothing();
     byPhone.add(fullName);
   });
-  const marked = presses.flatMap(({ what }) => what.match(/^حاضر \| (.+)/)?.[1] ?? []);
   await untilDone();
   const checkins = await api.attendance.listCheckins(sessionId);
-  const present = checkins.map(({ studentId }) => students.find(({ id }) => id === studentId)?.fullName);
-  const byNobody = present.filter(name => !byPhone.has(name ?? '') && !marked.includes(name ?? ''));
-  expect(byNobody).toEqual([]);
+  const present = new Set(checkins.map(({ studentId }) => studentId));
+  const lastPress = (name: string) => presses.findLast(({ what }) => what.endsWith(` | ${name}`))?.what;
+  const expected = students.map(({ fullName }) => [
+    fullName,
+    lastPress(fullName)?.startsWith('حاضر') ?? byPhone.has(fullName),
+  ]);
+  expect(students.map(({ id, fullName }) => [fullName, present.has(id)])).toEqual(expected);
 });
 
 test('weeks and menus take each press that she means', async () => {

@@ -118,6 +118,19 @@ test('a row that comes or slides under the pointer takes no press, one that stay
   expect(await marked()).toEqual(['أحمد']);
 });
 
+test('a press counts for the row on which it began, though the list moves before the hand lets go', async () => {
+  const { marked, enrol } = await callRoll('أحمد', 'جمال');
+  const { x, y } = await placeOf(present('جمال'));
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await enrol('باسم');
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await row('باسم').waitFor();
+  await page.mouse.up();
+  await absent('جمال').waitFor();
+  expect(await marked()).toEqual(['جمال']);
+});
+
 test('a second press on what has archived a row archives no other', async () => {
   const { groupId } = await callRoll('أحمد');
   await callRoll('أحمد');

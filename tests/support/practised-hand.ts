@@ -10,8 +10,6 @@ interface Press {
   stoodMs: number;
   isAimed: boolean;
   isHeard: boolean;
-  /** It began and ended on the same button. */
-  isWhole: boolean;
 }
 
 interface Watch {
@@ -53,12 +51,12 @@ export async function followHand(page: Page) {
         if (place !== from) await page.evaluate(place => watch.aimAt(place), place);
       }
       await page.mouse.move(place.x, place.y, { steps: 3 });
-      await page.mouse.click(place.x, place.y, { delay: 30 });
+      await page.mouse.click(place.x, place.y, { delay: 80 });
       await page.waitForTimeout(random.int(120, 550)); // she waits for nothing
     }
     const presses = await page.evaluate(() => watch.presses);
     expect(presses.filter(press => !isFair(press))).toEqual([]);
-    return presses.filter(({ isWhole }) => isWhole);
+    return presses.filter(({ isHeard }) => isHeard);
   }
   return { work };
 }
@@ -91,8 +89,6 @@ function watchPlace() {
   };
   Object.assign(window, { watch });
   let movedAt = 0;
-  let pressed: Element | null | undefined;
-  const buttonOf = (target: EventTarget | null) => (target as Element).closest('button, a, [role=menuitem]');
 
   function look() {
     const target = document.elementFromPoint(watch.place.x, watch.place.y);
@@ -116,21 +112,11 @@ function watchPlace() {
     if (timeStamp - movedAt > 100) watch.setOutAt = timeStamp;
     movedAt = timeStamp;
   });
-  hear(window, 'pointerdown', ({ timeStamp, target }) => {
+  hear(window, 'pointerdown', ({ timeStamp }) => {
     look();
-    pressed = buttonOf(target);
     const { what, since, setOutAt, presses } = watch;
-    presses.push({
-      what,
-      stoodMs: timeStamp - since,
-      isAimed: setOutAt > since,
-      isHeard: false,
-      isWhole: false,
-    });
+    presses.push({ what, stoodMs: timeStamp - since, isAimed: setOutAt > since, isHeard: false });
     movedAt = 0;
   });
-  const note = (heard: Partial<Press>) => Object.assign(watch.presses.at(-1) ?? {}, heard);
-  hear(document, 'pointerdown', () => note({ isHeard: true }));
-  // A list that moves in between leaves the release to another button, and nothing is done.
-  hear(document, 'click', ({ target }) => note({ isWhole: buttonOf(target) === pressed }));
+  hear(document, 'pointerdown', () => Object.assign(watch.presses.at(-1) ?? {}, { isHeard: true }));
 }

@@ -138,7 +138,7 @@ function followPointer(page: Page, listening: AddEventListenerOptions) {
   let hasGone = false;
   let movedAt = 0;
   let wheeledAt = 0;
-  let pressed: { event: PointerEvent; place: typeof place; thing: Sight['thing']; name: string } | undefined;
+  let pressed: { event: PointerEvent; thing: Sight['thing']; name: string } | undefined;
   let isDropped: boolean | undefined;
 
   function look(change: Change) {
@@ -183,7 +183,7 @@ function followPointer(page: Page, listening: AddEventListenerOptions) {
       return;
     }
     if (pointerType !== 'mouse') move(event); // a finger or a pen comes from nowhere
-    const last = pressed && distance(place, pressed.place) <= SLIP_PX ? pressed : undefined;
+    const last = pressed && distance(event, pressed.event) <= SLIP_PX ? pressed : undefined;
     const isHalf = last && isPartOf(last.event, event);
     page.catchUp();
     const { thing } = sight;
@@ -192,7 +192,7 @@ function followPointer(page: Page, listening: AddEventListenerOptions) {
     const seenAfter = isNext ? EXPECTED_MS : SEEN_MS;
     isDropped = isHalf || event.timeStamp - sight.since.drawnAt < seenAfter;
     if (isDropped) return;
-    pressed = { event, place, thing, name };
+    pressed = { event, thing, name };
     movedAt = 0; // the next movement begins here
   }
 
@@ -208,6 +208,15 @@ function followPointer(page: Page, listening: AddEventListenerOptions) {
     else if (pressed) page.expectOutcome(pressed.event);
   }
 
+  /** Where a list moves while the button is held down, the browser gives the click to what lies around both rows. */
+  function finish(event: MouseEvent) {
+    if (!pressed || !event.detail || distance(event, pressed.event) > SLIP_PX) return;
+    const begun = thingOf(pressed.event.target as Element);
+    if (!begun.isConnected || begun === thingOf(event.target as Element)) return;
+    drop(event);
+    begun.dispatchEvent(new MouseEvent('click', event));
+  }
+
   window.addEventListener('pointermove', move, listening);
   window.addEventListener('wheel', scroll, listening);
   window.addEventListener('scroll', scroll, listening);
@@ -216,6 +225,7 @@ function followPointer(page: Page, listening: AddEventListenerOptions) {
   for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'] as const) {
     window.addEventListener(type, pass, listening);
   }
+  window.addEventListener('click', finish, listening);
   return look;
 }
 
