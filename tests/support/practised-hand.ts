@@ -10,6 +10,8 @@ interface Press {
   stoodMs: number;
   isAimed: boolean;
   isHeard: boolean;
+  /** How long the page has lately taken to draw: in between, a press may count or not. */
+  frameMs: number;
 }
 
 interface Watch {
@@ -17,6 +19,7 @@ interface Watch {
   what: string;
   since: number;
   setOutAt: number;
+  frameMs: number;
   presses: Press[];
   /** The hand goes to what it sees there now. */
   aimAt: (place: Watch['place']) => void;
@@ -27,8 +30,6 @@ declare const watch: Watch;
 const PRESSES = 40;
 /** From one to the next. */
 const A_BUTTON_PX = 20;
-/** Longer than a frame on a busy machine: in between, a press may count or not. */
-const FRAMES_MS = 100;
 
 /**
  * The hand of somebody who works quickly, knows the page and makes no slips. What lies at the place for which it is
@@ -50,7 +51,7 @@ export async function followHand(page: Page) {
           random.pick(places.filter(({ x, y }) => Math.hypot(x - from.x, y - from.y) > A_BUTTON_PX)) ?? from;
         if (place !== from) await page.evaluate(place => watch.aimAt(place), place);
       }
-      await page.mouse.move(place.x, place.y, { steps: 3 });
+      await page.mouse.move(place.x, place.y);
       await page.mouse.click(place.x, place.y, { delay: 80 });
       await page.waitForTimeout(random.int(120, 550)); // she waits for nothing
     }
@@ -62,10 +63,10 @@ export async function followHand(page: Page) {
 }
 
 /** Nothing is lost that had stood for long enough, or that the hand had gone for, and nothing unseen is pressed. */
-function isFair({ what, stoodMs, isAimed, isHeard }: Press) {
+function isFair({ what, stoodMs, isAimed, isHeard, frameMs }: Press) {
   if (what.startsWith('-')) return true; // beside every button
-  if (isAimed || stoodMs > SEEN_MS + FRAMES_MS) return isHeard;
-  return stoodMs > EXPECTED_MS - FRAMES_MS || !isHeard;
+  if (isAimed || stoodMs > SEEN_MS + frameMs) return isHeard;
+  return stoodMs > EXPECTED_MS - frameMs || !isHeard;
 }
 
 const placesInView = (all: Element[]) =>
@@ -80,6 +81,7 @@ function watchPlace() {
     what: '',
     since: 0,
     setOutAt: 0,
+    frameMs: 0,
     presses: [],
     aimAt(place) {
       watch.place = place;
@@ -94,13 +96,16 @@ function watchPlace() {
     const target = document.elementFromPoint(watch.place.x, watch.place.y);
     const button = target?.closest('button, a, [role=menuitem]');
     const record = target?.closest('tr, li, article, .dialog');
-    const about = record?.querySelector('bdi, h2, span')?.textContent ?? '-';
-    const state = button?.ariaExpanded === 'true' ? ', open' : '';
+    const about = record?.querySelector('bdi, h2, span, [data-title]')?.textContent ?? '-';
+    const state = (button?.ariaExpanded ?? button?.ariaPressed) === 'true' ? ', on' : '';
     const what = `${button?.ariaLabel ?? button?.textContent ?? '-'}${state} | ${about}`;
     if (what !== watch.what) Object.assign(watch, { what, since: performance.now() });
   }
+  let drawnAt = performance.now();
   (function follow() {
     look();
+    watch.frameMs = Math.max(50, 0.9 * watch.frameMs, 2 * (performance.now() - drawnAt));
+    drawnAt = performance.now();
     requestAnimationFrame(follow);
   })();
 
@@ -112,11 +117,13 @@ function watchPlace() {
     if (timeStamp - movedAt > 100) watch.setOutAt = timeStamp;
     movedAt = timeStamp;
   });
-  hear(window, 'pointerdown', ({ timeStamp }) => {
+  hear(window, 'pointerdown', ({ timeStamp, target }) => {
     look();
-    const { what, since, setOutAt, presses } = watch;
-    presses.push({ what, stoodMs: timeStamp - since, isAimed: setOutAt > since, isHeard: false });
+    const { what, since, setOutAt, frameMs, presses } = watch;
+    presses.push({ what, stoodMs: timeStamp - since, isAimed: setOutAt > since, isHeard: false, frameMs });
     movedAt = 0;
+    // What has been done since is seen from the next frame on, also where the button looks the same again.
+    if ((target as Element).closest('[aria-busy]')) watch.what = '';
   });
   hear(document, 'pointerdown', () => Object.assign(watch.presses.at(-1) ?? {}, { isHeard: true }));
 }

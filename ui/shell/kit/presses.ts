@@ -154,16 +154,17 @@ function followPointer(page: Page, listening: AddEventListenerOptions) {
     if (thing !== sight.thing) sight = { thing, since: thing ? page.lastChangeOf(thing) : LONG_AGO };
   }
 
-  function move({ clientX: x, clientY: y, timeStamp, target }: PointerEvent) {
-    if (timeStamp - movedAt > REST_MS) {
+  function move(event: PointerEvent) {
+    const [begun = event] = event.getCoalescedEvents(); // while the page was busy, the hand moved on
+    if (begun.timeStamp - movedAt > REST_MS) {
       origin = place;
-      setOutAt = timeStamp;
+      setOutAt = begun.timeStamp;
       hasGone = false;
     }
-    movedAt = timeStamp;
-    place = { x, y };
+    movedAt = event.timeStamp;
+    place = { x: event.x, y: event.y };
     hasGone ||= distance(place, origin) > SLIP_PX;
-    arriveAt(target as Element);
+    arriveAt(event.target as Element);
     if (hasGone && setOutAt >= sight.since.causedAt) sight.since = LONG_AGO;
   }
 
