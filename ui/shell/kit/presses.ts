@@ -235,6 +235,7 @@ function followFocus(page: Page, listening: AddEventListenerOptions) {
   let sight: Sight = { since: LONG_AGO };
   /** By a key that goes elsewhere, or by a press. A question takes the focus by itself. */
   let isLed = false;
+  let leadEnds = 0;
 
   function look(change: Change) {
     const last = sight;
@@ -253,22 +254,25 @@ function followFocus(page: Page, listening: AddEventListenerOptions) {
 
   function press(event: KeyboardEvent) {
     const isWritten = (event.target as Element).matches(TEXT);
-    isLed = (isWritten ? /^Tab$/ : LEADS).test(event.key);
+    lead((isWritten ? /^Tab$/ : LEADS).test(event.key));
     if (counts(event)) page.expectOutcome(event);
     else drop(event);
   }
 
-  function lead({ type }: Event) {
-    isLed = type === 'pointerdown';
+  function lead(isNow: boolean) {
+    clearTimeout(leadEnds);
+    isLed = isNow;
   }
-  /** Menus and lists move the focus a moment after the key. */
-  const endLead = (event: Event) => setTimeout(lead, 0, event);
+  /** Menus and lists move the focus a moment after the key, and the next key may be quicker. */
+  function endLead() {
+    leadEnds = window.setTimeout(lead, 0, false);
+  }
 
   window.addEventListener('keydown', press, listening);
   window.addEventListener('focusin', () => look(justNow()), listening);
   window.addEventListener('keyup', endLead, listening);
-  window.addEventListener('pointerdown', lead, listening);
-  window.addEventListener('pointerup', lead, listening);
+  window.addEventListener('pointerdown', () => lead(true), listening);
+  window.addEventListener('pointerup', () => lead(false), listening);
   return look;
 }
 
