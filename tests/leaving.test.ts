@@ -3,7 +3,7 @@ import { startScreens } from './support/centre.ts';
 import { PATIENCE_MS } from './support/patience.ts';
 import { openShellWindow } from './support/shell-window.ts';
 
-const { host, make, page, open, button, dialog } = await startScreens();
+const { ground, host, make, query, page, open, button, dialog } = await startScreens();
 const question = page.getByRole('alertdialog', { name: 'تخرج من غير حفظ؟' });
 const answer = (name: string) => question.getByRole('button', { name }).click();
 
@@ -44,6 +44,49 @@ test('a search that leads to the list below a half-filled form asks before it go
   expect(await dialog.getByRole('textbox').first().inputValue()).toBe('فلك');
   await button('إلغاء').click();
   await dialog.waitFor({ state: 'detached' });
+});
+
+test('whoever leaves while a form is being saved hears in the end whether it was', async () => {
+  const { pause, resume } = ground.database;
+  async function save(path: string, add: string, values: Record<string, string>) {
+    await open(path);
+    await button(add).first().click();
+    for (const [label, value] of Object.entries(values)) await dialog.getByLabel(label).fill(value);
+    pause();
+    await button('حفظ').click();
+    await dialog.locator('[aria-busy=true]').waitFor();
+  }
+  async function goToSettings() {
+    await page.keyboard.press('Control+K');
+    await page.keyboard.type('الإعدادات');
+    await page.getByRole('option', { name: 'الإعدادات' }).waitFor();
+    await page.keyboard.press('Enter');
+    await question.waitFor();
+  }
+  const told = (text: string) => page.getByText(text).waitFor();
+  const dates = { 'تاريخ البداية': '2026-09-19', 'تاريخ النهاية': '2027-01-22' };
+
+  await save('/semesters', 'إضافة ترم', { 'اسم الترم': 'ترم أول', ...dates });
+  await goToSettings();
+  resume();
+  await page.waitForURL(/#\/settings/); // it is stored, and there is nothing left to ask
+
+  await save('/semesters', 'إضافة ترم', { 'اسم الترم': 'ترم تاني', ...dates });
+  await goToSettings();
+  await answer('اخرج من غير حفظ');
+  resume();
+  await told('اللي كتبته قبل ما تخرج اتحفظ');
+  expect(await query('select name from semesters order by name')).toEqual([
+    { name: 'ترم أول' },
+    { name: 'ترم تاني' },
+  ]);
+
+  await save('/students', 'إضافة طالب', { 'الاسم بالكامل': 'نور' });
+  await dialog.getByRole('button', { name: 'Close' }).click();
+  await dialog.waitFor({ state: 'detached' });
+  await told('اللي كتبته قبل ما تقفل متحفظش. اكتبه تاني.');
+  resume();
+  expect(await query('select from students')).toEqual([]);
 });
 
 test('signing out over a half-filled page asks; an expired session has no time for it', async () => {

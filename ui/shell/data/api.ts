@@ -13,10 +13,14 @@ export function speak(vertical: Vertical | undefined) {
   wording = vertical;
 }
 
+/** A save may wait a minute for a line that is dead. What the window asks meanwhile soon finds out. */
+const LONG_MS = 5000;
+
 /** Every operation of the host: `await api.groups.create(input)`. A failed call rejects with a `CallFailure`. */
 export const api = createBridge(async (name, value) => {
   if (!channel) throw { message: 'The application is not there', name: 'Error' } satisfies CallFailure;
-  const reply = await channel.request(name, value, wording);
+  const takesLong = setTimeout(() => window.dispatchEvent(new Event('morvelo:long-wait')), LONG_MS);
+  const reply = await channel.request(name, value, wording).finally(() => clearTimeout(takesLong));
   try {
     return unwrap(reply);
   } catch (failure) {

@@ -72,6 +72,10 @@ function useTellOutdated() {
   const { since, telling } = useOutdated() ?? {};
   const time = since && formatInstant(since, localDay(since) === today() ? 'HH:mm' : 'yyyy-MM-dd HH:mm');
   const id = telling && `outdated-${telling}`;
+  useEffect(() => {
+    window.addEventListener('morvelo:long-wait', refreshWindow);
+    return () => window.removeEventListener('morvelo:long-wait', refreshWindow);
+  }, []);
   useEffect(() => (id ? () => void toast.dismiss(id) : undefined), [id]);
   useEffect(() => {
     if (!time) return;

@@ -15,9 +15,8 @@ async function losePatience() {
   while (isAsking());
 }
 
-/** Resolves once they are stored or have failed, or when that takes too long. */
-const outcomeOf = (sent: Draft<object>[]) =>
-  Promise.race([Promise.allSettled(sent.map(draft => draft.settle())), losePatience()]);
+/** Resolves once they are stored or have failed. */
+const outcomeOf = (sent: Draft<object>[]) => Promise.allSettled(sent.map(draft => draft.settle()));
 
 /** Asks before something half-filled is lost, once what is being saved has arrived. Answers whether it may go. */
 export function useMayLeave() {
@@ -25,20 +24,29 @@ export function useMayLeave() {
   const confirm = useConfirm();
   const drafts = useDrafts();
   return async (atStake = () => drafts.unsaved) => {
-    await outcomeOf(atStake());
-    return (
-      atStake().length === 0 ||
-      confirm({
-        title: t('common.leaving.title'),
-        body: t('common.leaving.body'),
-        confirmText: t('common.leaving.leave'),
-        cancelText: t('common.leaving.stay'),
-        dangerous: true,
-        careful: true,
-        midWriting: true,
-      })
-    );
+    const outcome = outcomeOf(atStake());
+    await Promise.race([outcome, losePatience()]);
+    if (atStake().length === 0) return true;
+    const leaves = await confirm({
+      title: t('common.leaving.title'),
+      body: t('common.leaving.body'),
+      confirmText: t('common.leaving.leave'),
+      cancelText: t('common.leaving.stay'),
+      dangerous: true,
+      careful: true,
+      midWriting: true,
+      settled: outcome.then(() => atStake().length === 0 || new Promise(() => {})),
+    });
+    if (leaves) for (const draft of atStake()) tellIfStored(draft);
+    return leaves;
   };
+  /** Whoever takes it for lost would enter it a second time. */
+  async function tellIfStored(draft: Draft<object>) {
+    if (!draft.isOnItsWay) return;
+    const [outcome] = await outcomeOf([draft]);
+    if (outcome?.status === 'fulfilled' && outcome.value !== false)
+      toastMessage(t('common.leaving.stored'), 'success', { lasting: true });
+  }
 }
 
 /** The same before the window closes or the session ends, when what saves itself has no other chance. */
@@ -66,18 +74,20 @@ export function LeavingGuard({ children }: { children: ReactNode }) {
     return async () => {
       const sent = atStake().filter(draft => draft.isOnItsWay);
       if (sent.length === 0) return mayLeave(atStake);
-      await outcomeOf(sent);
+      await Promise.race([outcomeOf(sent), losePatience()]);
       const isAnswered = atStake().some(draft => !draft.isOnItsWay);
       if (isAnswered) return false; // by a question or a fault, which stands in the dialog
       for (const draft of atStake()) tellUnlessStored(draft);
       return true;
     };
   };
-  /** On a slow line people leave a save to itself. Its failure is told in any case, but a question has no place left. */
+  /** On a slow line people leave a save to itself. A question has no place left, and a failure doesn't say of what. */
   async function tellUnlessStored(draft: Draft<object>) {
-    const [outcome] = await Promise.allSettled([draft.settle()]);
-    if (outcome.status === 'fulfilled' && outcome.value === false)
-      toastMessage(t('common.leaving.unanswered'));
+    const [outcome] = await outcomeOf([draft]);
+    if (outcome?.status === 'rejected' && outcome.reason?.code !== 'OUTCOME_UNKNOWN')
+      toastMessage(t('common.leaving.failed'), 'error', { lasting: true });
+    if (outcome?.status === 'fulfilled' && outcome.value === false)
+      toastMessage(t('common.leaving.unanswered'), 'error', { lasting: true });
   }
   return <DialogGuard value={openDialog}>{children}</DialogGuard>;
 }

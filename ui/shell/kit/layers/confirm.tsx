@@ -38,6 +38,8 @@ interface Question extends ConfirmOptions {
   action?: () => Promise<unknown>;
   /** Takes the action's failure instead, and the question stays for another try. */
   onFailed?: (error: unknown) => void;
+  /** Answers in the person's place, once there is nothing left to ask. */
+  settled?: Promise<boolean>;
 }
 
 interface Asked {
@@ -69,6 +71,7 @@ export function ConfirmProvider({ children }: { children: ReactNode }) {
       for (let turn = 0; turn < 2; turn++) await new Promise(resolve => setTimeout(resolve));
       const { promise, resolve: answer } = Promise.withResolvers<boolean>();
       setShown({ question, answer });
+      question.settled?.then(answer);
       if (!(await promise)) return false;
       if (!question.action) return true;
       setShown({ question, answer, busy: true });
