@@ -53,6 +53,28 @@ test('by keys alone, a menu is searched by a letter, and its question leads back
   await focusIsOn('Menu');
 });
 
+test('on a slow computer, Enter chooses what the keys before it have led to', async () => {
+  await open('?lang=en');
+  const devtools = await page.context().newCDPSession(page);
+  for (const [keys, chosen] of [
+    ['d', 'duplicate'],
+    ['↓↓', 'duplicate'],
+  ] as const) {
+    await button('Menu').press('Enter');
+    await page.getByRole('menuitem').first().waitFor();
+    const isBusy = page.evaluate(() => {
+      for (const end = Date.now() + 500; Date.now() < end; );
+    });
+    const pressed = [...keys, 'Enter'].flatMap(key =>
+      (['keyDown', 'keyUp'] as const).map(type =>
+        devtools.send('Input.dispatchKeyEvent', { type, key: key === '↓' ? 'ArrowDown' : key }),
+      ),
+    );
+    await Promise.all([isBusy, ...pressed]);
+    await answered(chosen);
+  }
+});
+
 test('a second question waits for the answer to the first', async () => {
   const ask = page.locator('main').getByText('تأكيد', { exact: true });
   await ask.dispatchEvent('click');

@@ -25,6 +25,7 @@ const loadChoices = () =>
 export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
   const t = useVerticalT();
   const choices = useOperation(loadChoices, [], { failed: 'bookings.toast.load_failed', silent: true });
+  const pending = choices.loading && t('common.loading');
   const [students, subjects = [], teachers = [], groups = []] = choices.data ?? [];
   const studentOptions = useMemo(
     () =>
@@ -85,7 +86,7 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
         <SearchSelect
           {...form.bind('studentId')}
           options={studentOptions}
-          pending={choices.loading && t('common.loading')}
+          pending={pending}
           placeholder={t('bookings.form.select_student')}
         />
       </Field>
@@ -95,6 +96,7 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
             {...form.bind('subjectId')}
             onChange={id => form.set({ subjectId: id, teacherId: '', groupId: '' })}
             options={subjects.map(optionOf)}
+            pending={pending}
             placeholder={t('bookings.form.select_subject')}
           />
         </Field>
@@ -103,8 +105,9 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
             {...form.bind('teacherId')}
             onChange={id => form.set({ teacherId: id, groupId: '' })}
             options={teacherOptions}
+            pending={pending}
             placeholder={t('bookings.form.select_teacher')}
-            disabled={!subjectId}
+            disabled={!subjectId && !pending}
           />
         </Field>
       </FieldRow>
@@ -112,8 +115,9 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
         <SearchSelect
           {...form.bind('groupId')}
           options={groupOptions}
+          pending={pending}
           placeholder={t('bookings.form.select_group')}
-          disabled={!teacherId}
+          disabled={!teacherId && !pending}
         />
       </Field>
       <Field label={t('bookings.form.status_label')} hint={t('bookings.form.status_help')}>

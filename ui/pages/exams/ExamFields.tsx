@@ -98,12 +98,14 @@ export function ExamFields({ form, exam }: ExamFieldsProps) {
               exam?.subjectId,
               exam?.subjectName,
             )}
+            pending={subjects.loading && t('common.loading')}
           />
         </Field>
         <Field label={t('exams.form.group')}>
           <SearchSelect
             {...bind('groupId')}
-            disabled={!subjectId}
+            pending={groups.loading && t('common.loading')}
+            disabled={!subjectId && !subjects.loading}
             options={toOptions(
               t('exams.form.group_any'),
               groups.data && endedLast(groups.data.toSorted(orderBy(({ name }) => name)), t),

@@ -12,6 +12,7 @@ import {
   Input,
   PhoneInput,
   SearchSelect,
+  type SelectProps,
   Textarea,
 } from '../../shell/kit/index.ts';
 import { BranchField, useBranchOfNew } from '../branches/index.ts';
@@ -130,7 +131,7 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
 }
 
 /** A student holds his grade by its name, and keeps it when that grade level is renamed or deleted. */
-function GradeSelect({ value, onChange }: { value: string; onChange: (grade: string) => void }) {
+function GradeSelect({ value, onChange, ref }: Pick<SelectProps, 'value' | 'onChange' | 'ref'>) {
   const { t } = useLanguage();
   const { data: grades, loading } = useOperation(api.grades.listAll, [], { silent: true });
   const none = t(grades?.length === 0 ? 'subjects.form.no_grades' : 'students.form.select_grade');
@@ -138,6 +139,7 @@ function GradeSelect({ value, onChange }: { value: string; onChange: (grade: str
   const options = Array.from(names, name => ({ value: name, label: name || none }));
   return (
     <SearchSelect
+      ref={ref}
       value={value}
       onChange={onChange}
       options={options}

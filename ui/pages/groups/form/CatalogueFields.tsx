@@ -78,6 +78,7 @@ export function CatalogueFields({ form, source, semesters, subjects }: Catalogue
           {...form.bind('teacherId')}
           options={toOptions(teachers.data, subjectId === source?.subjectId ? source.teacher : null)}
           placeholder={t(subjectId ? 'groups.form.select_teacher' : 'groups.form.choose_subject_first')}
+          pending={teachers.loading && t('common.loading')}
           disabled={!subjectId}
         />
       </Field>

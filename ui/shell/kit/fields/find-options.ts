@@ -1,7 +1,7 @@
 import { fold, plain, searcher } from '../../../../common/search.ts';
 import type { Translate } from '../../contexts/language.tsx';
 import { traitsOf } from '../../display/tell-apart.ts';
-import type { SearchOption } from './option-list.tsx';
+import type { Row, SearchOption } from './option-list.tsx';
 
 interface Found {
   /** The best first: a whole name, then those with the most whole words, then what only stands beside a name. */
@@ -11,6 +11,14 @@ interface Found {
   /** Those whose whole name was typed. */
   named: readonly SearchOption[];
 }
+
+/** The option that a search leaves no doubt about, seen or unseen. */
+export function clearlyMeant({ options, best, named }: Found, search: string) {
+  const isClear = (named.length || options.filter(isChoosable).length) === 1;
+  return search.trim() && isClear ? best.find(isChoosable) : undefined;
+}
+
+export const isChoosable = (row: Row): row is SearchOption => typeof row !== 'string' && !row.disabled;
 
 /** The options that hold the search, be it in any order. What can't be seen counts only where nothing else is found. */
 export function findOptions(options: readonly SearchOption[], search: string, t?: Translate): Found {

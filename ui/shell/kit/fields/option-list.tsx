@@ -2,7 +2,7 @@ import { Check, Search } from 'lucide-react';
 import { type KeyboardEvent, type Ref, useId, useMemo, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import type { Known } from '../../display/tell-apart.ts';
-import { findOptions } from './find-options.ts';
+import { clearlyMeant, findOptions, isChoosable } from './find-options.ts';
 import { hintOf, useRowWindow } from './row-window.ts';
 
 export interface SearchOption {
@@ -64,7 +64,7 @@ export function OptionList({
     if (event.key === 'Tab') return leave(event);
     if (!step && event.key !== 'Enter') return;
     event.preventDefault();
-    if (!step) return active && onChoose(active);
+    if (!step) return active ? onChoose(active) : pending && onClose();
     const place = (active ? choosable.indexOf(active) : -1) + step;
     const next = choosable[Math.max(0, Math.min(choosable.length - 1, place))];
     if (!next) return;
@@ -76,8 +76,7 @@ export function OptionList({
   function leave(event: KeyboardEvent) {
     if (event.shiftKey) event.preventDefault();
     event.stopPropagation(); // the layer around the list would keep the focus
-    const isClear = (found.named.length || choosable.length) === 1;
-    if (search.trim() && active && isClear) onChoose(active);
+    if (active && clearlyMeant(found, search)) onChoose(active);
     else onClose();
   }
 
@@ -157,8 +156,6 @@ const OptionText = ({ option }: { option: SearchOption }) => (
     </span>
   </>
 );
-
-const isChoosable = (row: Row): row is SearchOption => typeof row !== 'string' && !row.disabled;
 
 function underHeadings(options: readonly SearchOption[]) {
   return [...Map.groupBy(options, option => option.group)].flatMap(([heading, members]): Row[] =>

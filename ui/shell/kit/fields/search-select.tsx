@@ -1,13 +1,14 @@
 import { ChevronDown, type LucideIcon } from 'lucide-react';
 import { Popover as Radix } from 'radix-ui';
-import { type KeyboardEvent, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useLanguage } from '../../contexts/language.tsx';
 import { tellApart } from '../../display/tell-apart.ts';
 import { cx } from '../cx.ts';
 import { useFocusBack } from '../layers/focus-back.ts';
-import { isPaste, useControl } from './controls.ts';
+import { isPaste, useUnread } from './controls.ts';
 import { useField } from './field.tsx';
+import { clearlyMeant, findOptions } from './find-options.ts';
 import { OptionList, type SearchOption } from './option-list.tsx';
 import type { SelectProps } from './select.tsx';
 
@@ -34,12 +35,27 @@ export function SearchSelect({
   const link = useField();
   /** Null while the list is closed. */
   const [search, setSearch] = useState<string | null>(null);
+  /** Confirmed before the options had come. The one that is meant is chosen as soon as it is there. */
+  const [early, setEarly] = useState('');
   const searchField = useRef<HTMLInputElement>(null);
-  const trigger = useControl(ref);
+  const trigger = useUnread(ref, early);
   const focusBack = useFocusBack(trigger, search !== null);
-  const isRead = search !== null || value !== '';
+  const isRead = search !== null || value !== '' || early !== '';
   const options = useMemo(() => (isRead ? tellApart(given, t) : given), [isRead, given, t]);
   const chosen = options.find(option => option.value === value);
+
+  const chooseEarly = useEffectEvent(() => {
+    const meant = early && clearlyMeant(findOptions(options, early, t), early);
+    if (meant) choose(meant);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: tried whenever others have come
+  useLayoutEffect(() => chooseEarly(), [early, options]);
+
+  function choose(option: SearchOption) {
+    setSearch(null);
+    setEarly('');
+    if (option.value !== value) onChange(option.value);
+  }
 
   /** A letter typed on the closed select is the first of the search, and what is pasted there all of it. */
   function openByKey(event: KeyboardEvent) {
@@ -52,25 +68,36 @@ export function SearchSelect({
 
   /** At once, for the next key may be a space or Enter, and would close the list. */
   function open(begun: string) {
-    flushSync(() => setSearch(begun));
+    flushSync(() => begin(begun));
     searchField.current?.focus();
+  }
+
+  function begin(search: string) {
+    setSearch(search);
+    setEarly('');
+  }
+
+  function leave() {
+    if (pending) setEarly(search?.trim() ?? '');
+    setSearch(null);
   }
 
   return (
     // Modal, or a dialog around it would keep the mouse wheel from the list.
-    <Radix.Root modal open={search !== null} onOpenChange={open => setSearch(open ? '' : null)}>
+    <Radix.Root modal open={search !== null} onOpenChange={open => (open ? begin(early) : setSearch(null))}>
       <Radix.Trigger
         {...link}
         {...rest}
         ref={trigger}
         role="combobox"
         className={cx('input select', className)}
-        data-placeholder={chosen ? undefined : ''}
+        {...(early && !pending && { 'aria-invalid': true })}
+        data-placeholder={chosen && !early ? undefined : ''}
         onKeyDown={openByKey}
       >
         {Icon && <Icon />}
         {chosen?.color && <i className="dot" style={{ background: chosen.color }} />}
-        <span dir="auto">{chosen?.label ?? (pending || placeholder)}</span>
+        <span dir="auto">{early || (chosen?.label ?? (pending || placeholder))}</span>
         <ChevronDown className="ms-auto" />
       </Radix.Trigger>
       <Radix.Portal>
@@ -96,11 +123,8 @@ export function SearchSelect({
             pending={pending}
             searchField={searchField}
             onSearch={setSearch}
-            onClose={() => setSearch(null)}
-            onChoose={option => {
-              setSearch(null);
-              if (option.value !== value) onChange(option.value);
-            }}
+            onClose={leave}
+            onChoose={choose}
           />
         </Radix.Content>
       </Radix.Portal>

@@ -4,6 +4,7 @@ import { type ReactNode, type Ref, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { cx } from '../cx.ts';
 import { useFocusBack } from '../layers/focus-back.ts';
+import { moveAtOnce } from '../layers/move-at-once.ts';
 import { useControl } from './controls.ts';
 import { useField } from './field.tsx';
 
@@ -66,6 +67,7 @@ export function Select<Value extends string = string>({
           position="popper"
           sideOffset={4}
           collisionPadding={8}
+          onKeyDownCapture={moveAtOnce}
           // Its press would go on to the trigger, which has the focus by then, and open the list again.
           onKeyDown={event => event.key === 'Enter' && event.preventDefault()}
         >

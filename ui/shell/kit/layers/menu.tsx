@@ -4,6 +4,7 @@ import type { ReactElement, ReactNode } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { IconButton } from '../button.tsx';
 import { cx } from '../cx.ts';
+import { moveAtOnce } from './move-at-once.ts';
 
 interface MenuProps {
   /** The button that opens the menu; three dots named "Actions" when none is given. */
@@ -30,6 +31,7 @@ export function Menu({ trigger, align = 'end', onClosed, children }: MenuProps) 
           sideOffset={4}
           collisionPadding={8}
           onClick={event => event.stopPropagation()}
+          onKeyDownCapture={moveAtOnce}
           onCloseAutoFocus={onClosed}
         >
           {children}

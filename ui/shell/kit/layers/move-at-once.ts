@@ -1,0 +1,35 @@
+import type { KeyboardEvent } from 'react';
+import { fold } from '../../../../common/search.ts';
+
+const ITEMS = ':is([role=option], [role=menuitem]):not([data-disabled])';
+/** After such a pause, a letter begins another search. */
+const PAUSE_MS = 1000;
+let search = { text: '', at: 0 };
+
+/**
+ * Moves the focus through a menu in the moment of the key: along the arrows, or to the item whose name is being typed.
+ * Left to itself the menu does so a little later, and on a slow computer Enter comes first and takes what she has left.
+ */
+export function moveAtOnce(event: KeyboardEvent<HTMLElement>) {
+  if (event.ctrlKey || event.altKey || event.metaKey) return;
+  const items = [...event.currentTarget.querySelectorAll<HTMLElement>(ITEMS)];
+  const place = items.indexOf(document.activeElement as HTMLElement);
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  const next = step ? items[place + step] : find(event, items, place);
+  if (!next) return;
+  event.preventDefault();
+  event.stopPropagation();
+  next.focus();
+}
+
+function find({ key, timeStamp }: KeyboardEvent, items: HTMLElement[], place: number) {
+  const begun = timeStamp - search.at < PAUSE_MS ? search.text : '';
+  if (key.length > 1 || (key === ' ' && !begun)) return;
+  search = { text: begun + key, at: timeStamp };
+  const text = fold(search.text);
+  const isOneLetter = new Set(text).size === 1; // typed again, it leads to the next such item
+  const from = Math.max(place, 0) + Number(isOneLetter && place >= 0);
+  const inTurn = [...items.slice(from), ...items.slice(0, from)];
+  const sought = isOneLetter ? text.charAt(0) : text;
+  return inTurn.find(item => fold(item.textContent).startsWith(sought)) ?? items[place];
+}
