@@ -10,7 +10,7 @@ export interface Line {
 
 export interface Timeouts {
   connectMs: number;
-  /** How long a new connection may go without a first sign. Whoever answers there says so at once, even half asleep. */
+  /** How long each step to a new connection may take until its first sign. A database half asleep gives one at once. */
   reachMs: number;
   /** After so long without a sign the line counts as dead for the reads: a person waits for them. */
   doubtMs: number;

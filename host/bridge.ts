@@ -104,6 +104,7 @@ const REOPEN_MS = 2000;
 const lostConnection = (): CallFailure => ({
   message: 'The connection to the application was lost',
   name: 'NetworkError',
+  code: 'CONNECTION_LOST',
 });
 
 /**

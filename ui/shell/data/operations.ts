@@ -13,7 +13,7 @@ import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { differ } from './changes.ts';
-import { errToMessage, isLostConnection, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
+import { errToMessage, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
 import { noteAnswer, noteSilence, refreshAfter, useRefreshOnceOutdated } from './outdated.ts';
 
 export { refuse } from './errors.ts';
@@ -149,7 +149,8 @@ export function useOperation<T>(
       });
     } catch (failure) {
       if (awaited.current !== call) return;
-      const isLost = isLostConnection(failure as CallFailure);
+      // To the database: a service outside may be away by itself.
+      const isLost = (failure as CallFailure).code === 'CONNECTION_LOST';
       const stands = outcome.answer?.question === question && !outcome.answer.isPart;
       if (isLost) noteSilence(poll, stands ? answeredAt.current : undefined, !isPoll);
       if (isPoll) return;
