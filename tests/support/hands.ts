@@ -59,10 +59,17 @@ function listen({ ownerDocument }: Element) {
   return heard;
 }
 
-/** Whoever writes doesn't look, but nobody answers a question in the moment in which it comes. */
-const untilSeen = () =>
-  document.activeElement?.matches('textarea, input:not([type=checkbox], [type=radio])') ||
-  new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve, 350)));
+/**
+ * Whoever writes doesn't look, but nobody answers a question in the moment in which it comes, nor tries the same again
+ * before having read why it has failed.
+ */
+function untilSeen() {
+  const field = document.activeElement as HTMLInputElement | null;
+  const isText = field?.matches('textarea, input:not([type=checkbox], [type=radio])');
+  const isWritten = isText && field?.dataset.entered !== field?.value;
+  if (isText && field) field.dataset.entered = field.value;
+  return isWritten || new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve, 350)));
+}
 
 /** Longer texts are pasted. */
 const LONGEST_TYPED = 200;

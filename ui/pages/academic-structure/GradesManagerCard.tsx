@@ -27,11 +27,11 @@ export function GradesManagerCard() {
   const add = useAction(() => api.grades.create({ name: checkedName(name), status: 'active' }), {
     done: 'settings.grades.added',
     failed: 'settings.grades.add_failed',
-    close() {
-      setName('');
+    after(added) {
+      setName(typed => (typed.trim() === added.name ? '' : typed)); // or it is the next one's already
       if (!isWriting()) nameField.current?.focus();
+      return grades.reload();
     },
-    after: grades.reload,
   });
   const remove = useDelete({
     remove: ({ id }: Grade) => api.grades.delete(id),

@@ -49,14 +49,17 @@ export function withShown<V extends object, S>(
   return { ...stored, ...Object.fromEntries(same) };
 }
 
-/** The database hands a record's fields back in an order of its own, without those that are undefined. */
+/**
+ * The database hands a record's fields back in an order of its own, without those that are undefined. Of two files
+ * nobody knows whether they hold the same.
+ */
 export function differ(one: unknown, other: unknown): boolean {
   if (one === other) return false;
   if (Array.isArray(one) && Array.isArray(other))
     return one.length !== other.length || one.some((item, place) => differ(item, other[place]));
   if (isPlain(one) && isPlain(other))
     return Object.keys({ ...one, ...other }).some(name => differ(one[name], other[name]));
-  return JSON.stringify(one) !== JSON.stringify(other);
+  return one instanceof Blob || JSON.stringify(one) !== JSON.stringify(other);
 }
 
 /** Unlike an instant, which has no fields. */

@@ -141,11 +141,16 @@ test('polls are quiet, wait for each other and do not undo a change in place', a
   expect((await drawn()).filter(text => /down|stale|, loading|, busy/.test(text))).toEqual([]);
 });
 
-test('an action takes no call twice in a row, but a value that is changed back', async () => {
-  const { page } = await openScreen();
-  const calls = await page.evaluate(() => {
-    for (const value of ['5', '5', '7', '5']) probe.save('row', value);
-    return probe.calls.length;
-  });
-  expect(calls).toBe(1 + 3);
+test('an action takes no call twice until its outcome has been seen, but a value that is changed back', async () => {
+  const { page, answer } = await openScreen();
+  const callsAfter = (...values: string[]) =>
+    page.evaluate(values => {
+      for (const value of values) probe.save('row', value);
+      return probe.calls.length - 1;
+    }, values);
+  expect(await callsAfter('5', '5', '7', '5')).toBe(3);
+  await answer(3, 'saved');
+  expect(await callsAfter('5')).toBe(3);
+  await page.clock.runFor(1000);
+  expect(await callsAfter('5')).toBe(4);
 });

@@ -15,6 +15,7 @@ import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { differ } from './changes.ts';
 import { errToMessage, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
 import { noteAnswer, noteSilence, refreshAfter, useRefreshOnceOutdated } from './outdated.ts';
+import { watchForSlips } from './slips.ts';
 
 export { refuse } from './errors.ts';
 
@@ -254,8 +255,8 @@ export interface ActionOptions<A extends unknown[], R> {
 /**
  * Something that the user does. Success and failure are told; `busy` is for the button that started it, and
  * `busyWith(row)` for the row that it was called with. `refuse` stops it with a text of the screen; an action
- * that answers `false` did not happen, and nothing is told. The call itself answers whether it happened. While
- * it is under way, the same call right after it is a slip, and does nothing.
+ * that answers `false` did not happen, and nothing is told. The call itself answers whether it happened. Until
+ * its outcome has been seen, the same call right after it is a slip, and does nothing.
  *
  *     const archive = useAction(({ id }: Group) => api.groups.archive(id), {
  *       done: 'groups.toast.archived',
@@ -270,15 +271,14 @@ export function useAction<A extends unknown[], R>(
 ) {
   const t = useVerticalT();
   const [running, setRunning] = useState<A[]>([]);
-  const last = useRef<unknown[]>(undefined);
+  const [slips] = useState(watchForSlips);
   const isShown = useIsShown();
   const tellFailure = useTellFailure(wording);
 
   const run = async (...args: A) => {
-    const call = args.filter(arg => !isEvent(arg)); // a button adds its own
-    // Whoever changes a value, and changes it back, means both.
-    if (last.current && !differ(last.current, call)) return false;
-    last.current = call;
+    const values = args.filter(arg => !isEvent(arg)); // a button adds its own
+    if (slips.isSlip(values)) return false;
+    const end = slips.begin(values);
     setRunning(calls => [...calls, args]);
     try {
       const answer = await act(...args);
@@ -296,7 +296,7 @@ export function useAction<A extends unknown[], R>(
       return false;
     } finally {
       setRunning(calls => calls.filter(call => call !== args));
-      if (last.current === call) last.current = undefined;
+      end();
     }
   };
 

@@ -39,6 +39,11 @@ const LONG_AGO: Change = {
   drawnAt: Number.NEGATIVE_INFINITY,
 };
 
+/** When the hand last set out for something. */
+let lastSetOutAt = Number.NEGATIVE_INFINITY;
+
+export const hasSetOutSince = (time = Number.POSITIVE_INFINITY) => lastSetOutAt > time;
+
 function justNow(): Change {
   const now = performance.now();
   return { records: [], causedAt: now, drawnAt: now };
@@ -165,7 +170,9 @@ function followPointer(page: Page, listening: AddEventListenerOptions) {
     place = { x: event.x, y: event.y };
     hasGone ||= distance(place, origin) > SLIP_PX;
     arriveAt(event.target as Element);
-    if (hasGone && setOutAt >= sight.since.causedAt) sight.since = LONG_AGO;
+    if (!hasGone) return;
+    lastSetOutAt = setOutAt;
+    if (setOutAt >= sight.since.causedAt) sight.since = LONG_AGO;
   }
 
   /** A page that grows shorter scrolls by itself. */
