@@ -1,4 +1,4 @@
-import { Download, Play, Wallet } from 'lucide-react';
+import { Play, Wallet } from 'lucide-react';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
@@ -14,10 +14,11 @@ import {
   useConfirm,
   useSelection,
 } from '../../shell/kit/index.ts';
+import { ExportButton } from '../../shell/layout/ExportButton.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { CommissionEntryCard } from './CommissionEntryCard.tsx';
 import { CommissionFigures } from './CommissionFigures.tsx';
-import { exportLedger } from './export.ts';
+import { sheetOfLedger } from './export.ts';
 import { OtherPeriods } from './OtherPeriods.tsx';
 import { OutsideTheTerm } from './OutsideTheTerm.tsx';
 import { useLedger } from './useLedger.ts';
@@ -85,13 +86,13 @@ export function CommissionsTab() {
             >
               {t('reports.commissions.settle')}
             </Button>
-            <Button
-              icon={Download}
+            <ExportButton
+              fileName={`commissions_${ledger?.period.periodStart}_to_${ledger?.period.periodEnd}.csv`}
+              rows={() => ledger && sheetOfLedger(ledger, t)}
               disabled={entries.length === 0}
-              onClick={() => ledger && exportLedger(ledger, t)}
             >
               CSV
-            </Button>
+            </ExportButton>
           </div>
         </div>
         <p className="muted mt-3 text-sm">{t('reports.commissions.help_text')}</p>

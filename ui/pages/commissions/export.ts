@@ -1,12 +1,11 @@
 import type { Translate } from '../../shell/contexts/language.tsx';
-import { downloadCsv } from '../../shell/display/csv.ts';
 import { sheetOf } from '../../shell/display/csv-text.ts';
 import type { Ledger } from './useLedger.ts';
 
-export function exportLedger({ period, entries, payments }: Ledger, t: Translate) {
+export function sheetOfLedger({ entries, payments }: Ledger, t: Translate) {
   const handedOver = new Map(payments.map(payment => [payment.id, payment.handedOver]));
   const inPounds = (title: string) => `${title} (${t('billing.currency_egp')})`;
-  const sheet = sheetOf(entries, [
+  return sheetOf(entries, [
     [t('commissions.csv.teacher'), entry => entry.teacherName],
     [t('commissions.csv.type'), entry => entry.commissionType],
     [t('commissions.csv.value'), entry => entry.commissionValue],
@@ -19,5 +18,4 @@ export function exportLedger({ period, entries, payments }: Ledger, t: Translate
     [t('commissions.csv.notes'), entry => entry.notes],
     [inPounds(t('commissions.csv.handed_over')), entry => handedOver.get(entry.id)],
   ]);
-  downloadCsv(`commissions_${period.periodStart}_to_${period.periodEnd}.csv`, sheet);
 }

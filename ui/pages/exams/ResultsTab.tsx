@@ -1,12 +1,10 @@
-import { ChartColumn, Download, Eye, RotateCcw } from 'lucide-react';
+import { ChartColumn, Eye, RotateCcw } from 'lucide-react';
 import { useState } from 'react';
-import { toast } from 'sonner';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useVertical } from '../../shell/contexts/vertical.ts';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { downloadCsv } from '../../shell/display/csv.ts';
 import { sheetOf } from '../../shell/display/csv-text.ts';
 import { formatInstant, formatSheetDateTime } from '../../shell/display/instants.ts';
 import {
@@ -19,6 +17,7 @@ import {
   PageActions,
   Table,
 } from '../../shell/kit/index.ts';
+import { ExportButton } from '../../shell/layout/ExportButton.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { cumulativeGrade, GradeBadge, gradeLabel, useGradeLadder } from '../grade-ladder/index.ts';
 import { AttemptReviewDialog } from './AttemptReviewDialog.tsx';
@@ -57,7 +56,7 @@ export function ResultsTab({ exam, onReset }: { exam: OpenExam; onReset: () => P
       ) : (
         <>
           <PageActions>
-            <ExportButton attempts={attempts.data} slug={exam.slug} />
+            <ResultsExport attempts={attempts.data} slug={exam.slug} />
           </PageActions>
           <Table
             columns={{
@@ -165,12 +164,12 @@ function Figures({ attempts }: { attempts: Attempt[] }) {
   );
 }
 
-function ExportButton({ attempts, slug }: { attempts: Attempt[]; slug: string }) {
+function ResultsExport({ attempts, slug }: { attempts: Attempt[]; slug: string }) {
   const { t, language } = useLanguage();
   const { isAcademic } = useVertical();
   const { ladder } = useGradeLadder();
 
-  function exportCsv() {
+  function sheet() {
     const gradeOf = (attempt: Attempt) => {
       const tier = tierOf(attempt, ladder);
       return tier && gradeLabel(tier, language);
@@ -179,7 +178,7 @@ function ExportButton({ attempts, slug }: { attempts: Attempt[]; slug: string })
       [t(`exams.attempt_status.${status}`), needsManualGrading && t('exams.results.needs_review')]
         .filter(Boolean)
         .join(' · ');
-    const sheet = sheetOf(attempts, [
+    return sheetOf(attempts, [
       [t('exams.results.col.student'), ({ studentName }) => studentName],
       [t('exams.results.col.score'), ({ score }) => score],
       isAcademic && [t('exams.results.col.grade'), gradeOf],
@@ -191,13 +190,11 @@ function ExportButton({ attempts, slug }: { attempts: Attempt[]; slug: string })
         ({ submittedAt }) => submittedAt && formatSheetDateTime(submittedAt),
       ],
     ]);
-    downloadCsv(`exam-${slug}-results.csv`, sheet);
-    toast.success(t('exams.toast.exported'));
   }
 
   return (
-    <Button icon={Download} onClick={exportCsv}>
+    <ExportButton fileName={`exam-${slug}-results.csv`} rows={sheet} done="exams.toast.exported">
       {t('exams.results.export_csv')}
-    </Button>
+    </ExportButton>
   );
 }

@@ -1,11 +1,11 @@
-import { Download, Package, Receipt, Wallet } from 'lucide-react';
+import { Package, Receipt, Wallet } from 'lucide-react';
 import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
-import { downloadCsv } from '../../shell/display/csv.ts';
 import { sheetOf } from '../../shell/display/csv-text.ts';
-import { Button, Card, FigureCard, FigureGrid, Table } from '../../shell/kit/index.ts';
+import { Card, FigureCard, FigureGrid, Table } from '../../shell/kit/index.ts';
+import { ExportButton } from '../../shell/layout/ExportButton.tsx';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { productDisplayName } from '../inventory/index.ts';
 import { EmptyCard } from './EmptyCard.tsx';
@@ -31,15 +31,12 @@ export function ProductSalesTab() {
     units: product.unitsSold,
     revenue: product.revenue.toFixed(2),
   }));
-  const exportProducts = () =>
-    downloadCsv(
-      'product-sales.csv',
-      sheetOf(products, [
-        [titles.name, ({ name }) => name],
-        [titles.units, ({ units }) => units],
-        [titles.revenue, ({ revenue }) => revenue],
-      ]),
-    );
+  const sheet = () =>
+    sheetOf(products, [
+      [titles.name, ({ name }) => name],
+      [titles.units, ({ units }) => units],
+      [titles.revenue, ({ revenue }) => revenue],
+    ]);
   return (
     <>
       <FigureGrid>
@@ -60,9 +57,9 @@ export function ProductSalesTab() {
         flush
         title={t('inventory.reports.top_products')}
         actions={
-          <Button size="sm" icon={Download} onClick={exportProducts}>
+          <ExportButton size="sm" fileName="product-sales.csv" rows={sheet}>
             {t('inventory.reports.export_csv')}
-          </Button>
+          </ExportButton>
         }
       >
         <Table

@@ -1,13 +1,11 @@
-import { Download } from 'lucide-react';
 import { useState } from 'react';
-import { toast } from 'sonner';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useOperation } from '../../shell/data/operations.ts';
 import { optionOf } from '../../shell/data/options.ts';
-import { downloadCsv } from '../../shell/display/csv.ts';
-import { Button, PageHeader, SearchSelect, Tabs } from '../../shell/kit/index.ts';
+import { PageHeader, SearchSelect, Tabs } from '../../shell/kit/index.ts';
+import { ExportButton } from '../../shell/layout/ExportButton.tsx';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { CommissionsTab } from '../commissions/index.ts';
@@ -30,13 +28,6 @@ export default function ReportsPage() {
   /** These choose their own period, and have an export of their own. */
   const isOfAllTerms = tab === 'sales' || tab === 'commissions';
   const { reports, ...load } = useReports(semesterId || undefined);
-
-  function exportTab() {
-    const rows = rowsToExport(tab, reports, t);
-    if (!rows) return;
-    downloadCsv(`${tab}.csv`, rows);
-    toast.success(t('reports.toast.exported'));
-  }
 
   const tabs = TABS.filter(id => seesPay || id !== 'commissions').map(id => ({
     id,
@@ -67,9 +58,14 @@ export default function ReportsPage() {
               onChange={setSemesterId}
               options={[{ value: '', label: t('reports.all_semesters') }, ...semesters.map(optionOf)]}
             />
-            <Button icon={Download} disabled={load.loading || isOfAllTerms} onClick={exportTab}>
+            <ExportButton
+              fileName={`${tab}.csv`}
+              rows={() => rowsToExport(tab, reports, t)}
+              done="reports.toast.exported"
+              disabled={load.loading || isOfAllTerms}
+            >
               {t('reports.export_csv')}
-            </Button>
+            </ExportButton>
           </>
         }
       />
