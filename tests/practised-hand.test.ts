@@ -71,11 +71,12 @@ test('a roll is called as she sees it, while children check in by phone', async 
   const checkins = await api.attendance.listCheckins(sessionId);
   const present = new Set(checkins.map(({ studentId }) => studentId));
   const lastPress = (name: string) => presses.findLast(({ what }) => what.endsWith(` | ${name}`))?.what;
-  const expected = students.map(({ fullName }) => [
-    fullName,
-    lastPress(fullName)?.startsWith('حاضر') ?? byPhone.has(fullName),
-  ]);
-  expect(students.map(({ id, fullName }) => [fullName, present.has(id)])).toEqual(expected);
+  for (const { id, fullName } of students) {
+    const isMarked = lastPress(fullName)?.startsWith('حاضر');
+    // Who is marked absent may still check in by phone after that.
+    if (isMarked !== false || !byPhone.has(fullName))
+      expect([fullName, present.has(id)]).toEqual([fullName, isMarked ?? byPhone.has(fullName)]);
+  }
 });
 
 test('weeks and menus take each press that she means', async () => {

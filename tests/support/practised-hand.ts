@@ -102,9 +102,12 @@ function watchPlace() {
     if (what !== watch.what) Object.assign(watch, { what, since: performance.now() });
   }
   let drawnAt = performance.now();
+  function measure() {
+    watch.frameMs = Math.max(50, 0.9 * watch.frameMs, 2 * (performance.now() - drawnAt));
+  }
   (function follow() {
     look();
-    watch.frameMs = Math.max(50, 0.9 * watch.frameMs, 2 * (performance.now() - drawnAt));
+    measure();
     drawnAt = performance.now();
     requestAnimationFrame(follow);
   })();
@@ -119,6 +122,7 @@ function watchPlace() {
   });
   hear(window, 'pointerdown', ({ timeStamp, target }) => {
     look();
+    measure();
     const { what, since, setOutAt, frameMs, presses } = watch;
     presses.push({ what, stoodMs: timeStamp - since, isAimed: setOutAt > since, isHeard: false, frameMs });
     movedAt = 0;
