@@ -154,6 +154,7 @@ export const commissionOperations = {
     const amount = (value: string | null) => (value === null ? null : Number(value));
     return found.map(row => ({
       ...row,
+      detail: row.action === 'deleted' ? null : row.detail, // it names every student, for settlements alone
       beforeValue: amount(row.beforeValue),
       afterValue: amount(row.afterValue),
     }));

@@ -1,4 +1,4 @@
-import { and, eq, isNotNull, type SQL } from 'drizzle-orm';
+import { and, eq, isNotNull, like, type SQL } from 'drizzle-orm';
 import { toDay } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { CommissionLineItem } from '../../../db/schema/index.ts';
@@ -68,7 +68,8 @@ export async function keepClosed(transaction: Database, ctx: SessionContext, tea
 
 export async function readKept(db: Database, ctx: Caller, period: Period) {
   const { periodStart, periodEnd, action, detail } = audit;
-  const isKept = and(eq(action, 'deleted'), isNotNull(detail), overlapping(period, audit));
+  // Other programs write the trail too, and no row ever leaves it: one with another text would stop every settlement.
+  const isKept = and(eq(action, 'deleted'), like(detail, '{%'), overlapping(period, audit));
   const kept = await db
     .select({ periodStart, periodEnd, detail })
     .from(audit)
