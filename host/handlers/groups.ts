@@ -152,11 +152,11 @@ export const groupOperations = {
         .from(subscriptions)
         .where(and(eq(subscriptions.groupId, id), ofTenant(ctx, subscriptions)))
         .for('update');
+      const ids = enrolments.map(enrolment => enrolment.id);
+      if (ids.length) await bridgeTransfers(db, ctx, ids);
       await rows.lock(db, ctx, id);
       if (await countSeated(db, ctx, id))
         throw refused('group_has_students', 'Cannot delete: group has active students');
-      const ids = enrolments.map(enrolment => enrolment.id);
-      if (ids.length) await bridgeTransfers(db, ctx, ids);
       await rows.remove(db, ctx, id);
       return { ok: true };
     });
