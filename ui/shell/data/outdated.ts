@@ -40,17 +40,24 @@ export function refreshWindow() {
   for (const refresh of ofWindow) refresh();
 }
 
-const RETRY_MS = 3000;
-let retry: ReturnType<typeof setInterval> | undefined;
+const FIRST_RETRY_MS = 3000;
+const LAST_RETRY_MS = 60_000;
+let retry: ReturnType<typeof setTimeout> | undefined;
 
-/** It is asked again until there is a connection: somebody may be waiting to look there. */
+/** Soon at first, while somebody may be waiting to look there, and ever more rarely through a night. */
+function retryIn(ms: number) {
+  retry = setTimeout(() => {
+    for (const refresh of left.keys()) refresh();
+    retryIn(Math.min(ms * 1.1, LAST_RETRY_MS));
+  }, ms);
+}
+
+/** It is asked again until there is a connection. */
 export function noteSilence(refresh: Refresh, since: Date | undefined, isAnew: boolean) {
   if (!shown.has(refresh)) return;
   left.set(refresh, since);
   tellLeft(isAnew);
-  retry ??= setInterval(() => {
-    for (const refresh of left.keys()) refresh();
-  }, RETRY_MS);
+  if (!retry) retryIn(FIRST_RETRY_MS);
 }
 
 export function noteAnswer(refresh: Refresh) {
@@ -70,7 +77,7 @@ const listeners = new Set<() => void>();
 /** `isAnew` tells it again to whoever has been told. */
 function tellLeft(isAnew = false) {
   if (left.size === 0) {
-    clearInterval(retry);
+    clearTimeout(retry);
     retry = undefined;
   }
   const dates = [...left.values()].filter(since => since !== undefined);
