@@ -131,6 +131,39 @@ test('a press counts for the row on which it began, though the list moves before
   expect(await marked()).toEqual(['جمال']);
 });
 
+test('a button that becomes another while it is held does nothing', async () => {
+  const { marked, tick } = await callRoll('أحمد', 'باسم');
+  const { x, y } = (await present('أحمد').boundingBox()) ?? expect.fail('It is not there');
+  await page.mouse.move(x + 4, y + 4); // beside its icon, which goes
+  await page.mouse.down();
+  await tick('أحمد');
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await absent('أحمد').waitFor();
+  await page.mouse.up();
+  await pressAt(present('باسم'));
+  await absent('باسم').waitFor();
+  expect(await marked()).toEqual(['أحمد', 'باسم']);
+});
+
+test('whoever marks text across two rows opens neither', async () => {
+  await make.student();
+  await make.student();
+  await open('/students');
+  const first = page.locator('tbody tr').first();
+  await first.waitFor();
+  const clicks = await first.evaluateHandle(row => {
+    const clicks: Event[] = [];
+    row.addEventListener('click', click => clicks.push(click));
+    return clicks;
+  });
+  const { x, y, width, height } = (await first.boundingBox()) ?? expect.fail('It is not there');
+  await page.mouse.move(x + width / 2, y + height - 4);
+  await page.mouse.down();
+  await page.mouse.move(x + width / 2, y + height + 4);
+  await page.mouse.up();
+  expect(await clicks.evaluate(({ length }) => length)).toBe(0);
+});
+
 test('a second press on what has archived a row archives no other', async () => {
   const { groupId } = await callRoll('أحمد');
   await callRoll('أحمد');

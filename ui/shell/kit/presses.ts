@@ -104,6 +104,9 @@ function watchPage(signal: AbortSignal) {
     /** Something has been drawn since. */
     hasAnswered: ({ timeStamp }: Event) =>
       recent.some(({ causedAt, drawnAt }) => causedAt >= timeStamp && drawnAt < Number.POSITIVE_INFINITY),
+    /** Not by that press itself. */
+    hasTurned: (thing: Element, { timeStamp }: Event) =>
+      recent.some(change => change.causedAt > timeStamp && turns(change, thing)),
     /** A text that has just come has taken the focus, and whoever brought it up writes there next. */
     leadsTo(change: Change) {
       led = change;
@@ -143,7 +146,7 @@ function followPointer(page: Page, listening: AddEventListenerOptions) {
   let hasGone = false;
   let movedAt = 0;
   let wheeledAt = 0;
-  let pressed: { event: PointerEvent; thing: Sight['thing']; name: string } | undefined;
+  let pressed: { event: PointerEvent; place: DOMRect; thing: Sight['thing']; name: string } | undefined;
   let isDropped: boolean | undefined;
 
   function look(change: Change) {
@@ -200,7 +203,7 @@ function followPointer(page: Page, listening: AddEventListenerOptions) {
     const seenAfter = isNext ? EXPECTED_MS : SEEN_MS;
     isDropped = isHalf || event.timeStamp - sight.since.drawnAt < seenAfter;
     if (isDropped) return;
-    pressed = { event, thing, name };
+    pressed = { event, place: (event.target as Element).getBoundingClientRect(), thing, name };
     movedAt = 0; // the next movement begins here
   }
 
@@ -216,13 +219,19 @@ function followPointer(page: Page, listening: AddEventListenerOptions) {
     else if (pressed) page.expectOutcome(pressed.event);
   }
 
-  /** Where a list moves while the button is held down, the browser gives the click to what lies around both rows. */
+  /**
+   * Where a list moves while the button is held down, the browser gives the click to what lies around both rows, and
+   * where a button becomes another, to that.
+   */
   function finish(event: MouseEvent) {
-    if (!pressed || !event.detail || distance(event, pressed.event) > SLIP_PX) return;
-    const begun = thingOf(pressed.event.target as Element);
-    if (!begun.isConnected || begun === thingOf(event.target as Element)) return;
+    if (!pressed || !event.detail) return;
+    const target = pressed.event.target as Element;
+    const begun = thingOf(target);
+    if (page.hasTurned(begun, pressed.event)) return drop(event);
+    if (begun === thingOf(event.target as Element) || distance(event, pressed.event) > SLIP_PX) return;
+    if (!target.isConnected || !distance(target.getBoundingClientRect(), pressed.place)) return;
     drop(event);
-    begun.dispatchEvent(new MouseEvent('click', event));
+    target.dispatchEvent(new MouseEvent('click', event));
   }
 
   window.addEventListener('pointermove', move, listening);
