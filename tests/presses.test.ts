@@ -203,6 +203,18 @@ test('a double click on what takes a field out of a form takes out no other', as
   expect(await fields.count()).toBe(count - 2);
 });
 
+test.each(['نادين', 'تانية ثانوي'])('a hand that moves a little as it presses on %s is heard', async text => {
+  await make.student({ fullName: 'نادين', grade: 'تانية ثانوي' });
+  await open('/students');
+  const { x, y } = await placeOf(page.getByText(text, { exact: true }).first());
+  await page.mouse.move(0, 0);
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 8, y, { steps: 3 });
+  await page.mouse.up();
+  await page.getByRole('heading', { name: 'نادين' }).waitFor();
+});
+
 test('when all students follow the newest, none takes a press that was meant for another', async () => {
   for (const fullName of ['هاني', 'منى']) await make.student({ fullName });
   const calls = await holdCalls(page, 'students.list');

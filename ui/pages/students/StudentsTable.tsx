@@ -39,9 +39,8 @@ export function StudentsTable({ students, enrolments, selection, onEdit, onDelet
   const navigate = useNavigate();
 
   function clickRow({ id }: Student) {
-    const isMarkingText = getSelection()?.type === 'Range'; // a phone that is about to be copied
     if (selection) selection.toggle(id);
-    else if (!isMarkingText) navigate(`/students/${id}`);
+    else navigate(`/students/${id}`);
   }
 
   return (

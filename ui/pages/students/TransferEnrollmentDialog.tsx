@@ -78,7 +78,8 @@ export function TransferEnrollmentDialog({
         <SearchSelect
           {...form.bind('targetGroupId')}
           options={targets}
-          placeholder={t(groups.loading ? 'transfer.loading_groups' : 'transfer.target_placeholder')}
+          pending={groups.loading && t('transfer.loading_groups')}
+          placeholder={t('transfer.target_placeholder')}
           disabled={form.busy}
         />
       </Field>

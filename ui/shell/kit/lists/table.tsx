@@ -95,7 +95,7 @@ export function Table<Name extends string, Row extends { id: string }>({
     `max(${width}px, calc((100cqi - ${sum(shapes) - growing}px) * ${width / growing}))`;
   const clickOn = (row: Row) => (event: MouseEvent) => {
     const isOnControl = (event.target as Element).closest('a, .tight:has(button, input)');
-    if (!isOnControl) onRowClick?.(row);
+    if (!isOnControl && !isMarkingText()) onRowClick?.(row);
   };
   return (
     <section className={cx('table-wrap', bare ? 'bare' : 'card')}>
@@ -145,6 +145,9 @@ export function Table<Name extends string, Row extends { id: string }>({
     </section>
   );
 }
+
+/** A phone that is about to be copied. A hand that moves a little as it presses marks a letter or two, and means the row. */
+const isMarkingText = () => String(getSelection()).length > 3;
 
 const isPlain = (cell: ReactNode) => typeof cell === 'number' || (typeof cell === 'string' && cell !== '');
 
