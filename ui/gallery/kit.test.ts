@@ -200,15 +200,17 @@ test.each([
   await page.locator('.menu').waitFor();
   const next = page.locator('button', { hasText: name }).first();
   const { x, y, width, height } = (await next.boundingBox()) ?? expect.fail('It is not there');
-  const isPressed = next.evaluate(
-    element => new Promise(resolve => element.addEventListener('click', () => resolve(true))),
-  );
+  const heard = await next.evaluateHandle(element => {
+    const clicks: Event[] = [];
+    element.addEventListener('click', click => clicks.push(click));
+    return clicks;
+  });
   await page.mouse.move(x + width / 2, y + height / 2, { steps: 3 });
   for (let press = 0; press < presses; press++) {
     await page.mouse.click(x + width / 2, y + height / 2);
     await page.locator('.menu').waitFor({ state: 'detached' });
   }
-  expect(await isPressed).toBe(true);
+  await expect.poll(() => heard.evaluate(clicks => clicks.length)).toBe(1);
 });
 
 test('a press at another point moves the panel there', async () => {
