@@ -55,7 +55,15 @@ function clerkWith(random: Random) {
       }
     }
   }
-  return { fill, press, pause };
+
+  /** Once she has seen that the page, or the last form's end, is there. */
+  async function begin(name: string) {
+    await pause(200, 400);
+    await press(button(name).first());
+    await dialog.waitFor();
+    await pause(200, 400);
+  }
+  return { begin, fill, press };
 }
 
 test('bookings on a slow line are those that a quick clerk has entered', async () => {
@@ -80,9 +88,7 @@ test('bookings on a slow line are those that a quick clerk has entered', async (
   const entered = [];
   for (const student of students) {
     const group = random.pick(groups);
-    await clerk.press(button('إضافة حجز').first());
-    await dialog.waitFor();
-    await clerk.pause(200, 400);
+    await clerk.begin('إضافة حجز');
     await clerk.fill([
       ['الطالب', student, 'list'],
       ['المادة', group.subject, 'list'],
@@ -111,9 +117,7 @@ test('an exam on a slow computer is as a quick clerk has entered it', async () =
   await button('امتحان جديد').first().waitFor();
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
 
-  await clerk.press(button('امتحان جديد').first());
-  await dialog.waitFor();
-  await clerk.pause(200, 400);
+  await clerk.begin('امتحان جديد');
   const [minutes, group] = [random.int(20, 90), `أحياء ${random.int(1, 2)}`];
   await clerk.fill([
     ['العنوان (إنجليزي)', 'Exam'],
