@@ -106,9 +106,9 @@ test('a lost channel fails the calls under way, repeats none, and comes back for
   });
   connection.on('opened', count => events.push(count));
 
-  await expect(connection.request('sleep', null)).rejects.toMatchObject({ name: 'NetworkError' });
+  await expect(connection.request('sleep', null)).rejects.toMatchObject({ code: 'OUTCOME_UNKNOWN' });
   expect(await connection.request('save', null)).toBe('done');
-  await expect(connection.request('sleep', null)).rejects.toMatchObject({ name: 'NetworkError' });
+  await expect(connection.request('sleep', null)).rejects.toMatchObject({ code: 'OUTCOME_UNKNOWN' });
   await expect.poll(() => events).toEqual([1, 2, 3]);
   expect(asked).toEqual(['sleep', 'save', 'sleep']);
   expect(keys).toEqual(['once', 'lasting', 'lasting']);

@@ -101,10 +101,11 @@ export interface Connection {
 
 const REOPEN_MS = 2000;
 
+/** Told as a failure, a change that the host has made would be made again. */
 const lostConnection = (): CallFailure => ({
   message: 'The connection to the application was lost',
-  name: 'NetworkError',
-  code: 'CONNECTION_LOST',
+  name: 'Error',
+  code: 'OUTCOME_UNKNOWN',
 });
 
 /**

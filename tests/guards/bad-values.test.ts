@@ -28,7 +28,7 @@ test.each(byGroup(operations.filter(({ value }) => value !== undefined)))(
         const { failure, reply, changes } = await attempt({ name, value });
         const place = `${name} ${path}`;
         const label = `${place}, ${how}`;
-        expect(failure?.name, label).not.toBe('NetworkError');
+        expect(failure?.code, label).not.toBe('OUTCOME_UNKNOWN'); // the channel holds
         if (!failure) expect.soft(isTolerated(place, how as Fault), `${label} is accepted`).toBe(true);
         // A wrong code is counted, whatever it looks like.
         else if (failure.code !== 'INVALID_OTP_CODE') expect.soft(workIn(changes), label).toEqual([]);

@@ -5,7 +5,7 @@ import type { CallFailure } from '../../../host/bridge.ts';
 import type { VerticalT } from '../contexts/language.tsx';
 import { rightName } from '../display/rights.ts';
 
-/** Of the host to its database, to a service outside, or of the window to the host. */
+/** Of the host to its database or to a service outside. */
 export const isLostConnection = ({ name, code }: Partial<CallFailure>) =>
   code === 'CONNECTION_LOST' || name === 'NetworkError';
 

@@ -150,14 +150,14 @@ export function useOperation<T>(
       });
     } catch (failure) {
       if (awaited.current !== call) return;
-      // To the database: a service outside may be away by itself.
-      const isLost = (failure as CallFailure).code === 'CONNECTION_LOST';
+      // To the database, or to the host itself. A service outside may be away alone.
+      const isLost = ['CONNECTION_LOST', 'OUTCOME_UNKNOWN'].includes((failure as CallFailure).code ?? '');
       const stands = outcome.answer?.question === question && !outcome.answer.isPart;
       if (isLost) noteSilence(poll, stands ? answeredAt.current : undefined, !isPoll);
       if (isPoll) return;
       // What stands there is told to be old. An error beside it, after a save, would read as if that had failed.
       if (isLost && stands) return setOutcome(last => ({ ...last, asking: false }));
-      const error = errToMessage(failure, t, failed);
+      const error = errToMessage(isLost ? { code: 'CONNECTION_LOST' } : failure, t, failed);
       setOutcome(({ answer }) => ({ answer, failure: { question, error }, asking: false }));
       if (!silent) toastMessage(error);
       onFailed?.();
