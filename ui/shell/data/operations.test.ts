@@ -28,7 +28,11 @@ async function openScreen() {
   await page.evaluate(bundle?.output[0].code ?? '');
   const answer = (call: number, text: string) =>
     page.evaluate(({ call, text }) => probe.calls[call]?.resolve(text), { call, text });
-  const fail = (call: number) => page.evaluate(call => probe.calls[call]?.reject(new Error('down')), call);
+  const fail = (call: number, code?: string) =>
+    page.evaluate(({ call, code }) => probe.calls[call]?.reject(Object.assign(new Error('down'), { code })), {
+      call,
+      code,
+    });
   const shows = (text: string) => expect.poll(() => page.evaluate(() => probe.drawn.at(-1))).toBe(text);
   await answer(0, 'first');
   await shows('a: first');
@@ -139,6 +143,16 @@ test('polls are quiet, wait for each other and do not undo a change in place', a
   }
   expect((await drawn()).length).toBeLessThan(length + 2); // React may draw once to learn that nothing is new
   expect((await drawn()).filter(text => /down|stale|, loading|, busy/.test(text))).toEqual([]);
+});
+
+test('what stands is called old while there is no connection, and no longer once the host refuses it', async () => {
+  const { page, fail, shows } = await openScreen();
+  await page.evaluate(() => void probe.operation.reload());
+  await fail(1, 'CONNECTION_LOST');
+  await shows('a: first, old');
+  await page.clock.runFor(3000);
+  await fail(2, 'FORBIDDEN');
+  await shows('a: first');
 });
 
 test('an action takes no call twice until its outcome has been seen, but a value that is changed back', async () => {

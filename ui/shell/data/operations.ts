@@ -154,6 +154,7 @@ export function useOperation<T>(
       const isLost = ['CONNECTION_LOST', 'OUTCOME_UNKNOWN'].includes((failure as CallFailure).code ?? '');
       const stands = outcome.answer?.question === question && !outcome.answer.isPart;
       if (isLost) noteSilence(poll, stands ? answeredAt.current : undefined, !isPoll);
+      else noteAnswer(poll);
       if (isPoll) return;
       // What stands there is told to be old. An error beside it, after a save, would read as if that had failed.
       if (isLost && stands) return setOutcome(last => ({ ...last, asking: false }));

@@ -44,10 +44,14 @@ const FIRST_RETRY_MS = 3000;
 const LAST_RETRY_MS = 60_000;
 let retry: ReturnType<typeof setTimeout> | undefined;
 
+function refreshLeft() {
+  for (const refresh of left.keys()) refresh();
+}
+
 /** Soon at first, while somebody may be waiting to look there, and ever more rarely through a night. */
 function retryIn(ms: number) {
   retry = setTimeout(() => {
-    for (const refresh of left.keys()) refresh();
+    refreshLeft();
     retryIn(Math.min(ms * 1.1, LAST_RETRY_MS));
   }, ms);
 }
@@ -60,8 +64,10 @@ export function noteSilence(refresh: Refresh, since: Date | undefined, isAnew: b
   if (!retry) retryIn(FIRST_RETRY_MS);
 }
 
+/** A refusal is one too. Where one is answered, the others needn't wait for their turn. */
 export function noteAnswer(refresh: Refresh) {
   if (left.delete(refresh)) tellLeft();
+  refreshLeft();
 }
 
 interface Outdated {
