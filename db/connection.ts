@@ -13,10 +13,7 @@ function isManaged(host = '') {
   return `.${host}`.toLowerCase().endsWith(`.${domain}`);
 }
 
-/**
- * Generous: a sleeping database takes seconds to wake, and a statement may wait for another's lock. Where the first of
- * two name servers is dead, five seconds go by before the second is asked.
- */
+/** Generous: a sleeping database takes seconds to wake, and a statement may wait for another's lock. */
 const TIMEOUTS: Timeouts = { connectMs: 30_000, reachMs: 6000, doubtMs: 5000, silenceMs: 60_000 };
 
 export function openPool(connectionString: string, timeouts = TIMEOUTS) {

@@ -1,5 +1,6 @@
+import dns from 'node:dns';
 import { escapeIdentifier } from 'pg';
-import { afterEach, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startDatabase } from '../tests/support/database.ts';
 import { startRelay } from '../tests/support/relay.ts';
 import { openPool } from './connection.ts';
@@ -98,6 +99,18 @@ test('a report outlasts the silence while the database is there, and nobody wait
   expect(await read()).toBe('CONNECTION_LOST'); // while the first ones still have no answer
   relay.resume();
   expect(await pool.query('select 1')).toMatchObject({ rowCount: 1 });
+});
+
+test('a name that takes long to look up keeps nobody out', async () => {
+  const { lookup } = dns;
+  const slow = (...args: unknown[]) => setTimeout(() => Reflect.apply(lookup, dns, args), 2000);
+  const spy = vi.spyOn(dns, 'lookup').mockImplementation(slow as unknown as typeof lookup);
+  onTestFinished(() => spy.mockRestore());
+  const address = new URL(url);
+  address.hostname = 'localhost';
+  pool = openPool(address.href, { connectMs: 60_000, reachMs: 1000, doubtMs: 60_000, silenceMs: 60_000 });
+  await pool.query('select 1');
+  expect(spy).toHaveBeenCalled();
 });
 
 test('a window that is refused a further connection waits for one of its own', async () => {

@@ -10,7 +10,7 @@ export interface Line {
 
 export interface Timeouts {
   connectMs: number;
-  /** How long each step to a new connection may take until its first sign. A database half asleep gives one at once. */
+  /** How long an address may go without a first sign. A database half asleep gives one at once. */
   reachMs: number;
   /** After so long without a sign the line counts as dead for the reads: a person waits for them. */
   doubtMs: number;
@@ -257,7 +257,9 @@ class Connection implements Line {
     });
     this.#client.on('end', events.onLost);
     const socket = this.#socket;
-    socket.setTimeout(timeouts.reachMs, () => {
+    // From here on: its name may take longer to look up than that, on some computers every time.
+    socket.on('connectionAttempt', () => socket.setTimeout(timeouts.reachMs));
+    socket.once('timeout', () => {
       if (!socket.bytesRead) socket.destroy(new Error('The database is out of reach'));
     });
     this.opened = this.#client.connect().then(() => {
