@@ -84,6 +84,18 @@ test('what is read on a line that died in silence is read on a new one, and chan
   relay.stop(); // or the pool would wait for the dead connection to end
 });
 
+test('a page that is opened after a night’s sleep reads all on new connections', async () => {
+  const address = new URL(url);
+  const relay = await startRelay(Number(address.port));
+  address.port = String(relay.port);
+  pool = openPool(address.href);
+  const page = () => times(20, () => pool.query('select 1'));
+  await page();
+  relay.expire();
+  expect(await page()).toHaveLength(20);
+  onTestFinished(relay.stop);
+});
+
 test('a report outlasts the silence while the database is there, and nobody waits for one that is not', async () => {
   const address = new URL(url);
   const relay = await startRelay(Number(address.port));

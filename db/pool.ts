@@ -162,10 +162,7 @@ export class Pool {
     const connection = new Connection(this.#options, this.#timeouts, {
       onLost: () => this.#drop(connection),
       onSlow: () => this.#tellWaiting(),
-      onSilent: () => {
-        this.#dropIdle();
-        this.#tellWaiting();
-      },
+      onDead: () => this.#doubtAll(),
     });
     this.#open.add(connection);
     connection.opened.then(
@@ -202,6 +199,13 @@ export class Pool {
     for (const connection of this.#open) if (connection.isOpen && !connection.users) this.#drop(connection);
   }
 
+  /** A router or a night's sleep takes them all at once: the idle ones go, and the others have to answer first. */
+  #doubtAll() {
+    this.#dropIdle();
+    for (const connection of this.#open) connection.passByUntilAnswer();
+    this.#tellWaiting();
+  }
+
   #drop(connection: Connection) {
     if (!this.#open.delete(connection)) return;
     clearTimeout(connection.closing);
@@ -221,8 +225,8 @@ interface Events {
   onLost(): void;
   /** A statement takes its time. */
   onSlow(): void;
-  /** Nothing at all has come for a while. What died in silence took the idle connections with it. */
-  onSilent(): void;
+  /** Nothing at all has come for a while, or the line broke under a statement. */
+  onDead(): void;
 }
 
 interface Turn {
@@ -287,6 +291,7 @@ class Connection implements Line {
     } catch (error) {
       if (!isLostConnection(error)) throw error;
       this.#events.onLost();
+      this.#events.onDead();
       throw new ConnectionLostError(error);
     } finally {
       this.#underWay.splice(this.#underWay.indexOf(turn), 1);
@@ -303,6 +308,10 @@ class Connection implements Line {
     if (this.#underWay.length) this.#slow = setTimeout(() => this.#passBy(), SLOW_MS);
   }
 
+  passByUntilAnswer() {
+    this.isSlow = this.#underWay.length > 0;
+  }
+
   #passBy() {
     this.isSlow = true;
     this.#events.onSlow();
@@ -317,7 +326,7 @@ class Connection implements Line {
     }
     this.isSilent = true;
     this.#socket.setTimeout(silenceMs - doubtMs);
-    this.#events.onSilent();
+    this.#events.onDead();
     for (const turn of this.#underWay) sendElsewhere(turn, true);
   }
 

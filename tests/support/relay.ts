@@ -91,6 +91,11 @@ export async function startRelay(port: number) {
     forget() {
       for (const socket of sockets) socket.pause();
     },
+    /** After a night's sleep: each of them breaks once something is sent on it. New ones work. */
+    expire() {
+      for (const socket of sockets)
+        socket.removeAllListeners('data').once('data', () => socket.resetAndDestroy());
+    },
     cut,
     /** One connection breaks at a certain statement. */
     breakAt(next: Trap) {
