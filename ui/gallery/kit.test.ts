@@ -183,9 +183,9 @@ test('whoever presses everything twice, and not quickly, opens a menu and doesnâ
   const { x, y, width, height } = await place(opener);
   const at = { x: x + width / 2, y: y + height / 2 };
   await page.mouse.move(at.x, at.y, { steps: 3 });
+  const timestamp = Date.now() / 1000 + 0.25; // however long the menu takes
   await page.mouse.click(at.x, at.y);
   await menu.waitFor();
-  const timestamp = Date.now() / 1000 + 0.17;
   const press = { ...at, button: 'left', force: 0.5, clickCount: 1, timestamp } as const;
   await devtools.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press });
   await devtools.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press });
