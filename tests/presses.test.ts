@@ -131,15 +131,19 @@ test('a press counts for the row on which it began, though the list moves before
   expect(await marked()).toEqual(['جمال']);
 });
 
-test('a button that becomes another while it is held does nothing', async () => {
+test.each([
+  ['mouse', () => page.mouse.down(), () => page.mouse.up()],
+  ['key', () => page.keyboard.down(' '), () => page.keyboard.up(' ')],
+])('a button that becomes another while it is held down by %s does nothing', async (_by, hold, letGo) => {
   const { marked, tick } = await callRoll('أحمد', 'باسم');
   const { x, y } = (await present('أحمد').boundingBox()) ?? expect.fail('It is not there');
   await page.mouse.move(x + 4, y + 4); // beside its icon, which goes
-  await page.mouse.down();
+  await present('أحمد').focus();
+  await hold();
   await tick('أحمد');
   await page.evaluate(() => dispatchEvent(new Event('focus')));
   await absent('أحمد').waitFor();
-  await page.mouse.up();
+  await letGo();
   await pressAt(present('باسم'));
   await absent('باسم').waitFor();
   expect(await marked()).toEqual(['أحمد', 'باسم']);

@@ -252,6 +252,7 @@ function followFocus(page: Page, listening: AddEventListenerOptions) {
   /** By a key that goes elsewhere, or by a press. A question takes the focus by itself. */
   let isLed = false;
   let leadEnds = 0;
+  let pressed: KeyboardEvent | undefined;
 
   function look(change: Change) {
     const last = sight;
@@ -271,8 +272,16 @@ function followFocus(page: Page, listening: AddEventListenerOptions) {
   function press(event: KeyboardEvent) {
     const isWritten = (event.target as Element).matches(TEXT);
     lead((isWritten ? /^Tab$/ : LEADS).test(event.key));
+    if (!event.repeat) pressed = event;
     if (counts(event)) page.expectOutcome(event);
     else drop(event);
+  }
+
+  /** Space presses a button once it is let go. */
+  function finish(event: KeyboardEvent) {
+    endLead();
+    if (event.key === ' ' && pressed && page.hasTurned(thingOf(event.target as Element), pressed))
+      drop(event);
   }
 
   function lead(isNow: boolean) {
@@ -286,7 +295,7 @@ function followFocus(page: Page, listening: AddEventListenerOptions) {
 
   window.addEventListener('keydown', press, listening);
   window.addEventListener('focusin', () => look(justNow()), listening);
-  window.addEventListener('keyup', endLead, listening);
+  window.addEventListener('keyup', finish, listening);
   window.addEventListener('pointerdown', () => lead(true), listening);
   window.addEventListener('pointerup', () => lead(false), listening);
   return look;
