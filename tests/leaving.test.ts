@@ -73,6 +73,7 @@ test('whoever leaves while a form is being saved hears in the end whether it was
 
   await save('/semesters', 'إضافة ترم', { 'اسم الترم': 'ترم تاني', ...dates });
   await goToSettings();
+  await question.getByText('لسه بيتحفظ').waitFor(); // once the window has closed, nobody could tell
   await answer('اخرج من غير حفظ');
   resume();
   await told('اللي كتبته قبل ما تخرج اتحفظ');

@@ -27,9 +27,10 @@ export function useMayLeave() {
     const outcome = outcomeOf(atStake());
     await Promise.race([outcome, losePatience()]);
     if (atStake().length === 0) return true;
+    const isOnItsWay = atStake().every(draft => draft.isOnItsWay);
     const leaves = await confirm({
       title: t('common.leaving.title'),
-      body: t('common.leaving.body'),
+      body: t(isOnItsWay ? 'common.leaving.on_its_way' : 'common.leaving.body'),
       confirmText: t('common.leaving.leave'),
       cancelText: t('common.leaving.stay'),
       dangerous: true,
