@@ -125,6 +125,13 @@ test('a name that takes long to look up keeps nobody out', async () => {
   expect(spy).toHaveBeenCalled();
 });
 
+test('a computer that was busy for long while it connected still hears the database', async () => {
+  pool = openPool(url, { connectMs: 60_000, reachMs: 500, doubtMs: 60_000, silenceMs: 60_000 });
+  const read = pool.query('select 1');
+  setImmediate(() => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1000));
+  expect(await read).toMatchObject({ rowCount: 1 });
+});
+
 test('a window that is refused a further connection waits for one of its own', async () => {
   const owner = openPool(ownerUrl);
   await owner.query(`alter role ${escapeIdentifier(new URL(url).username)} connection limit 1`);

@@ -32,6 +32,8 @@ const KEEP_SPARE_MS = 10_000;
 /** How long a window that was refused a further connection makes do with those it has. */
 const REFUSED_MS = 10_000;
 
+const READING_MS = 1000;
+
 /** The driver's own pool lends a connection to one statement at a time, and so opens five where two will do. */
 export class Pool {
   readonly #options: ClientConfig;
@@ -263,9 +265,9 @@ class Connection implements Line {
     const socket = this.#socket;
     // From here on: its name may take longer to look up than that, on some computers every time.
     socket.on('connectionAttempt', () => socket.setTimeout(timeouts.reachMs));
-    socket.once('timeout', () => {
-      if (!socket.bytesRead) socket.destroy(new Error('The database is out of reach'));
-    });
+    const giveUp = () => socket.bytesRead || socket.destroy(new Error('The database is out of reach'));
+    // Whoever was busy all the time has yet to read what has come.
+    socket.once('timeout', () => setTimeout(giveUp, READING_MS));
     this.opened = this.#client.connect().then(() => {
       socket.setTimeout(0);
       this.isOpen = true;
