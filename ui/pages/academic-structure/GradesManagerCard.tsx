@@ -9,7 +9,7 @@ import { useForm } from '../../shell/data/form.ts';
 import { orderBy } from '../../shell/data/list.ts';
 import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
 import { listNames } from '../../shell/display/format.ts';
-import { Button, Card, EmptyState, Form, IconButton, Input, isWriting } from '../../shell/kit/index.ts';
+import { Button, Card, EmptyState, Form, IconButton, Input } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 
 const byName = orderBy((grade: Grade) => grade.name);
@@ -24,15 +24,17 @@ export function GradesManagerCard() {
   const [renamedId, setRenamedId] = useState<string>();
   const grades = useOperation(api.grades.listAll, [], { failed: 'settings.grades.load_failed' });
 
-  const add = useAction(() => api.grades.create({ name: checkedName(name), status: 'active' }), {
+  const add = useAction((text: string) => api.grades.create({ name: checkedName(text), status: 'active' }), {
     done: 'settings.grades.added',
     failed: 'settings.grades.add_failed',
-    after(added) {
-      setName(typed => (typed.trim() === added.name ? '' : typed)); // or it is the next one's already
-      if (!isWriting()) nameField.current?.focus();
-      return grades.reload();
-    },
+    after: grades.reload,
   });
+  /** The next one can be typed at once, however long this one takes. */
+  async function submit() {
+    setName('');
+    nameField.current?.focus();
+    if (!(await add(name))) setName(typed => typed || name);
+  }
   const remove = useDelete({
     remove: ({ id }: Grade) => api.grades.delete(id),
     question: 'settings.grades.delete_confirm',
@@ -50,7 +52,7 @@ export function GradesManagerCard() {
       description={t('settings.grades.description')}
       className="max-w-3xl"
     >
-      <Form className="mb-3 flex gap-2" onSubmit={add}>
+      <Form className="mb-3 flex gap-2" onSubmit={submit}>
         <Input
           ref={nameField}
           className="flex-1"
@@ -59,7 +61,7 @@ export function GradesManagerCard() {
           placeholder={t('settings.grades.add_placeholder')}
           aria-label={t('settings.grades.add_placeholder')}
         />
-        <Button type="submit" variant="primary" icon={Plus} busy={add.busy}>
+        <Button type="submit" variant="primary" icon={Plus} busy={add.busy && !name}>
           {t('settings.grades.add_btn')}
         </Button>
       </Form>

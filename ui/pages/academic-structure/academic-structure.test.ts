@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { startScreens } from '../../../tests/support/centre.ts';
 
-const { page, open, api, make, query, button } = await startScreens();
+const { ground, page, open, api, make, query, button } = await startScreens();
+const devtools = await page.context().newCDPSession(page);
 
 test('a school has no ladder; a grade level is added, renamed and deleted', async () => {
   await open('/academic-structure?subTab=ladder&from=menu');
@@ -30,6 +31,23 @@ test('a school has no ladder; a grade level is added, renamed and deleted', asyn
     .click();
   await page.getByText(/لسه باسم .*تانية.*الطلاب \(1\)/).waitFor();
   expect(await api.grades.listAll()).toEqual([]);
+});
+
+test.each([0, 300])('grade levels are added as fast as they are typed, %i ms away', async delayMs => {
+  await open('/academic-structure?subTab=grades');
+  await page.getByRole('main').getByRole('textbox').click();
+  ground.database.delay(delayMs);
+  const names = ['أولى', 'تالتة', 'تانية'];
+  for (const name of names) {
+    await page.keyboard.type(name);
+    const now = Date.now() / 1000;
+    // Many people press Enter twice.
+    for (const timestamp of [now - 0.2, now])
+      await devtools.send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'Enter', text: '\r', timestamp });
+  }
+  await expect.poll(async () => (await api.grades.listAll()).map(({ name }) => name).sort()).toEqual(names);
+  expect(await page.getByText('اسم الصف مطلوب').count()).toBe(0);
+  await query('delete from grades');
 });
 
 test("after a failed load the editor waits for the centre's own ladder, and saves only a whole one", async () => {

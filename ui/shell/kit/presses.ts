@@ -253,6 +253,8 @@ function followFocus(page: Page, listening: AddEventListenerOptions) {
   let isLed = false;
   let leadEnds = 0;
   let pressed: KeyboardEvent | undefined;
+  /** The last Enter in a text, until something is written. */
+  let entered: KeyboardEvent | undefined;
 
   function look(change: Change) {
     const last = sight;
@@ -260,13 +262,18 @@ function followFocus(page: Page, listening: AddEventListenerOptions) {
     if (sight !== last && sight.thing?.matches(TEXT)) page.leadsTo(sight.since);
   }
 
-  function counts({ key, repeat, target, timeStamp }: KeyboardEvent) {
+  function counts(event: KeyboardEvent) {
+    const { key, repeat, target, timeStamp } = event;
     const field = target as Element;
     const writing = { Enter: 'textarea', ' ': TEXT }[key];
     if (!writing || field.matches(writing)) return true;
     if (repeat) return false; // held for a moment too long, it would answer the question that it has opened
     page.catchUp();
-    return field.matches(TEXT) || timeStamp - sight.since.drawnAt >= SEEN_MS;
+    if (!field.matches(TEXT)) return timeStamp - sight.since.drawnAt >= SEEN_MS;
+    // Pressed twice it is one press: the first may have emptied the field, and the second would find that at fault.
+    const isHalf = entered?.target === target && timeStamp - entered.timeStamp < SEEN_MS;
+    entered = event;
+    return !isHalf;
   }
 
   function press(event: KeyboardEvent) {
@@ -294,6 +301,7 @@ function followFocus(page: Page, listening: AddEventListenerOptions) {
   }
 
   window.addEventListener('keydown', press, listening);
+  window.addEventListener('input', () => (entered = undefined), listening);
   window.addEventListener('focusin', () => look(justNow()), listening);
   window.addEventListener('keyup', finish, listening);
   window.addEventListener('pointerdown', () => lead(true), listening);
