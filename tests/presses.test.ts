@@ -219,6 +219,20 @@ test.each(['نادين', 'تانية ثانوي'])('a hand that moves a little a
   await page.getByRole('heading', { name: 'نادين' }).waitFor();
 });
 
+test('whoever has marked a phone opens its student with the next press there', async () => {
+  await make.student({ fullName: 'نادين', phone: '01099999999' });
+  await open('/students');
+  const phone = page.getByText('01099999999');
+  const { x, y } = await placeOf(phone);
+  await page.mouse.move(x - 30, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 30, y, { steps: 3 });
+  await page.mouse.up();
+  expect(await page.evaluate(() => String(getSelection()))).toContain('9999');
+  await pressAt(phone);
+  await page.getByRole('heading', { name: 'نادين' }).waitFor();
+});
+
 test('when all students follow the newest, none takes a press that was meant for another', async () => {
   for (const fullName of ['هاني', 'منى']) await make.student({ fullName });
   const calls = await holdCalls(page, 'students.list');

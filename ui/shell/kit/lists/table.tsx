@@ -128,6 +128,7 @@ export function Table<Name extends string, Row extends { id: string }>({
                   key={row.id}
                   className={onRowClick && 'cursor-pointer'}
                   aria-selected={isSelected?.(row)}
+                  onMouseDown={onRowClick && beginAnew}
                   onClick={onRowClick && clickOn(row)}
                 >
                   {shapes.map(({ name, classes }) => (
@@ -148,6 +149,9 @@ export function Table<Name extends string, Row extends { id: string }>({
 
 /** A phone that is about to be copied. A hand that moves a little as it presses marks a letter or two, and means the row. */
 const isMarkingText = () => String(getSelection()).length > 3;
+
+/** What was marked before, and has been copied by now, takes no press from its row. */
+const beginAnew = ({ button }: MouseEvent) => button === 0 && getSelection()?.empty();
 
 const isPlain = (cell: ReactNode) => typeof cell === 'number' || (typeof cell === 'string' && cell !== '');
 
