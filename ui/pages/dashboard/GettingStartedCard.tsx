@@ -3,8 +3,8 @@ import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
-import { api } from '../../shell/data/api.ts';
-import { useOperation } from '../../shell/data/operations.ts';
+import { openInBrowser } from '../../shell/data/browser.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { readStored, store } from '../../shell/data/preferences.ts';
 import { Button, Card, cx, FillBar, IconButton } from '../../shell/kit/index.ts';
 import {
@@ -23,6 +23,7 @@ export function GettingStartedCard() {
   const [dismissed, setDismissed] = useState(() => readStored(CHECKLIST_DISMISSED) === '1');
   const isWanted = isAdmin && !dismissed;
   const progress = useOperation(() => (isWanted ? loadSetupProgress() : undefined), [isWanted]).data;
+  const openGuide = useAction(() => openInBrowser(GUIDE_URLS[language]));
 
   if (progress?.groupCount && !dismissed) setDismissed(true);
   useEffect(() => {
@@ -33,7 +34,6 @@ export function GettingStartedCard() {
   const done = SETUP_STEPS.filter(step => progress.done[step]).length;
   const current = SETUP_STEPS.find(step => !progress.done[step]);
   const subtitle = t('dashboard.getting_started.subtitle', { done, total: SETUP_STEPS.length });
-  const openGuide = () => api.shell.openExternal(GUIDE_URLS[language]).catch(() => {});
   return (
     <Card
       icon={Rocket}

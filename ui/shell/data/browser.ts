@@ -1,13 +1,7 @@
 import { api } from './api.ts';
-import { watchForSlips } from './slips.ts';
-
-const slips = watchForSlips();
 
 /** Opens an address in the person's browser, or, where the system has none to offer, in a new window. */
 export async function openInBrowser(url: string) {
-  if (slips.isSlip(url)) return;
-  const end = slips.begin(url);
   const opened = await api.shell.openExternal(url).catch(() => undefined);
   if (!opened?.ok) window.open(url, '_blank', 'noopener,noreferrer');
-  end();
 }

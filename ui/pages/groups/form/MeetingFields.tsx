@@ -2,6 +2,7 @@ import { LEAD_TIME } from '../../../../common/centre-settings.ts';
 import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { openInBrowser } from '../../../shell/data/browser.ts';
 import type { FormState } from '../../../shell/data/form.ts';
+import { useAction } from '../../../shell/data/operations.ts';
 import { Button, Field, FieldRow, Input, LinkInput, NumberInput, Select } from '../../../shell/kit/index.ts';
 import {
   leftover,
@@ -27,8 +28,9 @@ export function MeetingFields({ form, stored, getsMeeting }: MeetingFieldsProps)
   const { values, bind, set } = form;
   const leftoverField = leftover(values, stored);
   const link = values.meetingUrl.trim();
+  const test = useAction(openInBrowser);
   const testButton = /^https?:\/\//i.test(link) && (
-    <Button variant="link" size="sm" className="flex-none" onClick={() => openInBrowser(link)}>
+    <Button variant="link" size="sm" className="flex-none" onClick={() => test(link)}>
       {t('groups.form.meeting_url_test')}
     </Button>
   );
