@@ -160,7 +160,7 @@ test('the second press of a double click goes only to what the first has left as
     await page.mouse.move(0, 0);
     await press(first, instant);
     await heard.evaluate(list => list.splice(0));
-    await press(second, how.isLater ? Date.now() + 1000 : instant, how);
+    await press(second, how.isLater ? Date.now() + 300 : instant, how);
     expect(await heard.evaluate(list => list.length), JSON.stringify(how)).toBe(isHeard ? 5 : 0);
   }
   expect(await page.evaluate(() => getSelection()?.toString().trim())).toMatch(/^\S+$/);
