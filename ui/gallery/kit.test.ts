@@ -44,6 +44,9 @@ test('by keys alone, a menu is searched by a letter, and its question leads back
   await focusIsOn('Menu');
 
   await button('Menu').press('Enter');
+  await page.getByRole('menuitem').first().waitFor();
+  await page.keyboard.press('e');
+  await focusIsOn('Edit'); // and not what begins with both letters
   await page.keyboard.press('End');
   await focusIsOn('Delete');
   await page.keyboard.type('\n');

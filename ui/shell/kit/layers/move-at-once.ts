@@ -4,7 +4,7 @@ import { fold } from '../../../../common/search.ts';
 const ITEMS = ':is([role=option], [role=menuitem]):not([data-disabled])';
 /** After such a pause, a letter begins another search. */
 const PAUSE_MS = 1000;
-let search = { text: '', at: 0 };
+let search: { menu?: Element; text: string; at: number } = { text: '', at: 0 };
 
 /**
  * Moves the focus through a menu in the moment of the key: along the arrows, or to the item whose name is being typed.
@@ -22,10 +22,11 @@ export function moveAtOnce(event: KeyboardEvent<HTMLElement>) {
   next.focus();
 }
 
-function find({ key, timeStamp }: KeyboardEvent, items: HTMLElement[], place: number) {
-  const begun = timeStamp - search.at < PAUSE_MS ? search.text : '';
+function find(event: KeyboardEvent<HTMLElement>, items: HTMLElement[], place: number) {
+  const { key, timeStamp, currentTarget: menu } = event;
+  const begun = menu === search.menu && timeStamp - search.at < PAUSE_MS ? search.text : '';
   if (key.length > 1 || (key === ' ' && !begun)) return;
-  search = { text: begun + key, at: timeStamp };
+  search = { menu, text: begun + key, at: timeStamp };
   const text = fold(search.text);
   const isOneLetter = new Set(text).size === 1; // typed again, it leads to the next such item
   const from = Math.max(place, 0) + Number(isOneLetter && place >= 0);
