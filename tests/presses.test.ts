@@ -30,7 +30,13 @@ async function aimAt(target: Locator, at = Date.now()) {
   };
 }
 
-async function sendPress(press: { x: number; y: number; timestamp?: number; force: number }) {
+async function sendPress(press: {
+  x: number;
+  y: number;
+  timestamp?: number;
+  force: number;
+  clickCount?: number;
+}) {
   for (const type of ['mousePressed', 'mouseReleased'] as const) {
     await devtools.send('Input.dispatchMouseEvent', { type, button: 'left', clickCount: 1, ...press });
   }
@@ -231,6 +237,20 @@ test('whoever has marked a phone opens its student with the next press there', a
   expect(await page.evaluate(() => String(getSelection()))).toContain('9999');
   await pressAt(phone);
   await page.getByRole('heading', { name: 'نادين' }).waitFor();
+});
+
+test('a student who was selected by mistake is deselected at once', async () => {
+  await make.student({ fullName: 'نادين' });
+  await open('/students');
+  const name = page.getByText('نادين', { exact: true }).first();
+  await name.waitFor();
+  await page.getByRole('button', { name: 'تحديد' }).click();
+  await pressAt(name);
+  await page.getByText('تم تحديد 1').waitFor();
+  // For the browser it is a double click, which marks the word.
+  const press = { ...(await placeOf(name)), force: 0.5, clickCount: 2 };
+  await sendPress({ ...press, timestamp: Date.now() / 1000 + 0.4 });
+  await page.getByText('تم تحديد 1').waitFor({ state: 'detached' });
 });
 
 test('when all students follow the newest, none takes a press that was meant for another', async () => {

@@ -150,8 +150,11 @@ export function Table<Name extends string, Row extends { id: string }>({
 /** A phone that is about to be copied. A hand that moves a little as it presses marks a letter or two, and means the row. */
 const isMarkingText = () => String(getSelection()).length > 3;
 
-/** What was marked before, and has been copied by now, takes no press from its row. */
-const beginAnew = ({ button }: MouseEvent) => button === 0 && getSelection()?.empty();
+/** Neither what was marked before, and has been copied by now, nor the word of a double click takes the press away. */
+function beginAnew(event: MouseEvent) {
+  if (event.button === 0) getSelection()?.empty();
+  if (event.detail > 1) event.preventDefault();
+}
 
 const isPlain = (cell: ReactNode) => typeof cell === 'number' || (typeof cell === 'string' && cell !== '');
 
