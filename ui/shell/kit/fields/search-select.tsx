@@ -1,4 +1,4 @@
-import { ChevronDown, type LucideIcon } from 'lucide-react';
+import { ChevronDown, LoaderCircle, type LucideIcon } from 'lucide-react';
 import { Popover as Radix } from 'radix-ui';
 import { type KeyboardEvent, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
@@ -98,7 +98,7 @@ export function SearchSelect({
         {Icon && <Icon />}
         {chosen?.color && <i className="dot" style={{ background: chosen.color }} />}
         <span dir="auto">{early || (chosen?.label ?? (pending || placeholder))}</span>
-        <ChevronDown className="ms-auto" />
+        {early && pending ? <LoaderCircle className="spin ms-auto" /> : <ChevronDown className="ms-auto" />}
       </Radix.Trigger>
       <Radix.Portal>
         <Radix.Content
