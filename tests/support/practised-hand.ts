@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import type { Random } from '../../local/sample/random.ts';
-import { EXPECTED_MS, SEEN_MS } from '../../ui/shell/kit/presses.ts';
+import { EXPECTED_MS, SEEN_MS } from '../../ui/shell/kit/presses/index.ts';
 
 /** A press, and what the page had shown at its place until then. */
 interface Press {

@@ -1,4 +1,4 @@
-import { hasSetOutSince, SEEN_MS } from '../kit/presses.ts';
+import { hasSetOutSince, SEEN_MS } from '../kit/presses/index.ts';
 import { differ } from './changes.ts';
 
 /** Tells what somebody means to do again from the second half of a double press, also where that comes by a key. */

@@ -1,6 +1,5 @@
 import { useEffect } from 'react';
-
-const TEXT = 'textarea, input:not([type=checkbox], [type=radio], [type=file])';
+import { TEXT } from './presses/index.ts';
 
 /** Whoever writes somewhere by now is not led elsewhere by what he pressed before. */
 export const isWriting = () => Boolean(document.activeElement?.matches(TEXT));

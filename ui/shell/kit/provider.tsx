@@ -6,7 +6,7 @@ import { useLanguage } from '../contexts/language.tsx';
 import { useClicksIntoTexts } from './clicks-into-texts.ts';
 import { ConfirmProvider } from './layers/confirm.tsx';
 import { useLostFocus } from './lost-focus.ts';
-import { usePresses } from './presses.ts';
+import { usePresses } from './presses/index.ts';
 import { MOST_SHOWN, staysLong, useRoomFor } from './toast-room.ts';
 import { useWholeTexts } from './whole-texts.ts';
 
