@@ -101,11 +101,17 @@ export interface Connection {
 
 const REOPEN_MS = 2000;
 
-/** Told as a failure, a change that the host has made would be made again. */
-const lostConnection = (): CallFailure => ({
+interface Call {
+  /** Told as a failure, a change that the host may have made would be made again. */
+  isSent: boolean;
+  resolve(reply: unknown): void;
+  reject(failure: CallFailure): void;
+}
+
+const lostConnection = ({ isSent }: { isSent: boolean }): CallFailure => ({
   message: 'The connection to the application was lost',
   name: 'Error',
-  code: 'OUTCOME_UNKNOWN',
+  code: isSent ? 'OUTCOME_UNKNOWN' : 'CONNECTION_LOST',
 });
 
 /**
@@ -114,7 +120,7 @@ const lostConnection = (): CallFailure => ({
  * The next call opens a new one; so does a timer, because subscriptions make no calls.
  */
 export function connect(address: string, firstKey: string): Connection {
-  const pending = new Map<number, { resolve(reply: unknown): void; reject(failure: CallFailure): void }>();
+  const pending = new Map<number, Call>();
   const subscribers = new Map<string, Set<(payload: any) => void>>();
   let key = firstKey;
   let lastId = 0;
@@ -145,7 +151,7 @@ export function connect(address: string, firstKey: string): Connection {
 
   function lose() {
     channel = null;
-    for (const call of pending.values()) call.reject(lostConnection());
+    for (const call of pending.values()) call.reject(lostConnection(call));
     pending.clear();
     if (ended) return;
     reopening = setTimeout(() => {
@@ -155,14 +161,21 @@ export function connect(address: string, firstKey: string): Connection {
 
   return {
     request(name, value, wording) {
-      if (ended) return Promise.reject(lostConnection());
+      if (ended) return Promise.reject(lostConnection({ isSent: false }));
       const id = ++lastId;
       const message = pack({ id, name, value, wording }); // a record: in a list, an absent value would arrive as null
       channel ??= open();
       const socket = channel;
-      if (socket.readyState === WebSocket.OPEN) socket.send(message);
-      else socket.addEventListener('open', () => socket.send(message), { once: true });
-      return new Promise((resolve, reject) => pending.set(id, { resolve, reject }));
+      return new Promise((resolve, reject) => {
+        const call: Call = { isSent: false, resolve, reject };
+        pending.set(id, call);
+        const send = () => {
+          call.isSent = true;
+          socket.send(message);
+        };
+        if (socket.readyState === WebSocket.OPEN) send();
+        else socket.addEventListener('open', send, { once: true });
+      });
     },
     on(event, callback) {
       const callbacks = subscribers.get(event) ?? new Set();
