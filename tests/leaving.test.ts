@@ -56,12 +56,13 @@ test('whoever leaves while a form is being saved hears in the end whether it was
     await button('حفظ').click();
     await dialog.locator('[aria-busy=true]').waitFor();
   }
+  const early = page.getByRole('alertdialog', { name: 'تخرج قبل ما يتحفظ؟' });
   async function goToSettings() {
     await page.keyboard.press('Control+K');
     await page.keyboard.type('الإعدادات');
     await page.getByRole('option', { name: 'الإعدادات' }).waitFor();
     await page.keyboard.press('Enter');
-    await question.waitFor();
+    await early.waitFor();
   }
   const told = (text: string) => page.getByText(text).waitFor();
   const dates = { 'تاريخ البداية': '2026-09-19', 'تاريخ النهاية': '2027-01-22' };
@@ -73,8 +74,7 @@ test('whoever leaves while a form is being saved hears in the end whether it was
 
   await save('/semesters', 'إضافة ترم', { 'اسم الترم': 'ترم تاني', ...dates });
   await goToSettings();
-  await question.getByText('لسه بيتحفظ').waitFor(); // once the window has closed, nobody could tell
-  await answer('اخرج من غير حفظ');
+  await early.getByRole('button', { name: 'اخرج دلوقتي' }).click();
   resume();
   await told('اللي كتبته قبل ما تخرج اتحفظ');
   expect(await query('select name from semesters order by name')).toEqual([

@@ -28,10 +28,11 @@ export function useMayLeave() {
     await Promise.race([outcome, losePatience()]);
     if (atStake().length === 0) return true;
     const isOnItsWay = atStake().every(draft => draft.isOnItsWay);
+    const texts = isOnItsWay ? 'common.leaving.early' : 'common.leaving';
     const leaves = await confirm({
-      title: t('common.leaving.title'),
-      body: t(isOnItsWay ? 'common.leaving.on_its_way' : 'common.leaving.body'),
-      confirmText: t('common.leaving.leave'),
+      title: t(`${texts}.title`),
+      body: t(`${texts}.body`),
+      confirmText: t(`${texts}.leave`),
       cancelText: t('common.leaving.stay'),
       dangerous: true,
       careful: true,
