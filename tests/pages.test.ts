@@ -51,7 +51,7 @@ test.each(paths.map(path => [routeOf(path), path]))(
 );
 
 test.each(['/teachers/:id', '/students/:id', '/users/:id', '/attendance'])(
-  '%s tells of a failed load instead of saying that there is nothing, and loads at the next try',
+  '%s tells of a failed load instead of saying that there is nothing, and loads once the connection is back',
   async route => {
     await visit(page, '/profile');
     ground.database.cut();
@@ -61,9 +61,8 @@ test.each(['/teachers/:id', '/students/:id', '/users/:id', '/attendance'])(
     await retry.waitFor();
 
     ground.database.resume();
-    await retry.click();
+    await retry.waitFor({ state: 'detached' });
     await page.locator('main .card').first().waitFor();
-    await expect.poll(() => retry.count()).toBe(0);
   },
 );
 

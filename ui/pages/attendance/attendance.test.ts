@@ -68,7 +68,6 @@ test('a session can be started once the database is back, though it was away whe
   await button('بدء جلسة').click();
   const retry = page.getByRole('dialog').getByRole('alert').getByRole('button');
   await retry.waitFor().finally(ground.database.resume);
-  await retry.click();
   await page.getByRole('combobox', { name: 'المجموعة' }).click();
   await page.getByRole('option', { name: 'فلسفة' }).click();
   await button('ابدأ').click();

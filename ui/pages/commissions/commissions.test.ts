@@ -85,9 +85,9 @@ test('a period that could not be read is neither called empty nor settled unaske
   ground.database.cut();
   await button('الشهر ده').click();
   const retry = page.getByRole('alert').getByRole('button');
-  await retry.waitFor().finally(() => ground.database.resume());
+  await retry.waitFor();
   expect(await button('احتساب').isDisabled()).toBe(true);
-  await retry.click();
+  ground.database.resume();
   await page.getByText('مفيش عمولات محتسبة للفترة دي لسه.').waitFor();
   expect(await button('احتساب').isDisabled()).toBe(false);
 });

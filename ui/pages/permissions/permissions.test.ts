@@ -40,7 +40,7 @@ test('a role that could not be loaded cannot be saved with the ticks of another'
   expect(await save.isDisabled()).toBe(true);
 
   ground.database.resume();
-  await retry.click();
+  await retry.waitFor({ state: 'detached' });
   expect(await box('الطلاب: حذف').isChecked()).toBe(false);
 });
 

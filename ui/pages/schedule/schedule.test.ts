@@ -182,15 +182,15 @@ test('a lesson that is cancelled while its hours change shows so at the new ones
   expect(await lessonsOn('2026-03-10').innerText()).toContain('18:00');
 });
 
-test('no lesson shows before its changes are known, and one retry brings both', async () => {
+test('no lesson shows before its changes are known, and both come back with the connection', async () => {
   const { id: groupId } = await make.group();
   await api.lessons.cancel({ groupId, originalDate: '2026-03-10', originalStartTime: '16:00' });
   ground.database.cut();
   await open('/schedule');
   const retry = page.getByRole('alert').getByRole('button');
-  await retry.waitFor().finally(ground.database.resume);
+  await retry.waitFor();
   expect(await page.locator('.lesson-event').count()).toBe(0);
-  await retry.click();
+  ground.database.resume();
   await lessonsOn('2026-03-10').getByText('❌').waitFor();
   expect(await page.locator('.lesson-event').count()).toBe(2);
 });

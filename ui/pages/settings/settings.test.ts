@@ -196,8 +196,7 @@ test('what could not be loaded cannot be saved, and what could not be saved is n
   await expect.poll(() => button('common.refresh').count()).toBe(2);
   expect(await button('common.save').and(page.locator(':disabled')).count()).toBe(2);
 
-  ground.database.resume();
-  await button('common.refresh').last().click(); // which brings the other one, too
+  ground.database.resume(); // which brings both back
   await expect.poll(() => button('common.save').and(page.locator(':enabled')).count()).toBe(2);
 });
 
