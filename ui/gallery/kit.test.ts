@@ -362,7 +362,7 @@ test('a hidden field says what nobody can see in it', async () => {
   expect(await notesOf('المفتاح')).toBe('');
 });
 
-test('however slowly a list closes, the keys after Enter go to the next field', async () => {
+test('however slowly a list closes, the keys after Enter go to the next field or search', async () => {
   await page.evaluate(() => {
     const later = window.setTimeout;
     window.setTimeout = ((act: () => void, ms = 0) => later(act, ms + 300)) as typeof setTimeout;
@@ -380,6 +380,14 @@ test('however slowly a list closes, the keys after Enter go to the next field', 
   await page.getByRole('option').first().waitFor();
   for (const key of ['Enter', 'Tab', '7']) await page.keyboard.press(key);
   expect(await page.getByLabel('المبلغ').inputValue()).toBe('7');
+
+  const student = page.getByRole('combobox', { name: 'الطالب' });
+  await student.press('5');
+  await page.getByRole('option').first().waitFor();
+  for (const key of ['Enter', '4', '3']) await page.keyboard.press(key);
+  await page.evaluate(() => new Promise(resolve => setTimeout(resolve))); // the first list has gone by now
+  for (const key of ['2', '1', 'Enter']) await page.keyboard.press(key);
+  expect(await student.textContent()).toBe('أحمد مصطفى 4321');
 });
 
 test('a select takes what is pasted on it, and the Tab key takes along what was searched for if that is clear', async () => {

@@ -15,8 +15,8 @@ export function useFocusBack(opener: RefObject<HTMLElement | null>, isOpen: bool
     ref: list,
     onCloseAutoFocus(event: Event) {
       event.preventDefault();
-      // The press beside the list that has closed it took the focus away again.
-      giveBack(opener.current, list.current);
+      // The press beside the list that has closed it took the focus away again. By now it may be open anew.
+      if (!wasOpen.current) giveBack(opener.current, list.current);
     },
   };
 }
