@@ -69,7 +69,7 @@ export async function keepClosed(transaction: Database, ctx: SessionContext, tea
 export async function readKept(db: Database, ctx: Caller, period: Period) {
   const { periodStart, periodEnd, action, detail } = audit;
   // Other programs write the trail too, and no row ever leaves it: one with another text would stop every settlement.
-  const isKept = and(eq(action, 'deleted'), like(detail, '{%'), overlapping(period, audit));
+  const isKept = and(eq(action, 'deleted'), like(detail, '{"settledAt":%'), overlapping(period, audit));
   const kept = await db
     .select({ periodStart, periodEnd, detail })
     .from(audit)

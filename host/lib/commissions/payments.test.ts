@@ -108,8 +108,10 @@ test('who is moved away before a payment and comes back is paid for each day the
   await payAll();
   await groups.update(mona.groupId, { teacherId: omar.teacherId });
   await teachers.delete(mona.teacherId);
-  const byOthers = { ...DECEMBER, teacherId: omar.teacherId, action: 'deleted', detail: '' } as const;
-  await make.row(schema.teacherCommissionAudit, byOthers);
+  for (const detail of ['', '{"reason":"left"}']) {
+    const byOthers = { ...DECEMBER, teacherId: omar.teacherId, action: 'deleted', detail } as const;
+    await make.row(schema.teacherCommissionAudit, byOthers);
+  }
   await commissions.settle(DECEMBER);
   expect(await standing()).toEqual({ Omar: [310, 310] });
   const [deletion] = await commissions.listAudit({ teacherId: mona.teacherId, ...DECEMBER });
