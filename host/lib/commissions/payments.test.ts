@@ -135,10 +135,12 @@ test('what was added to a paid month is counted anew until it is paid too', asyn
 });
 
 test('a month that was paid before entries had lines is paid', async () => {
-  const { teacherId } = await teach('Mona', 4);
+  const { teacherId, groupId } = await teach('Mona', 4);
   await make.earlier.commissionPaidWithoutTrail({ ...DECEMBER, teacherId });
   await commissions.settle(DECEMBER);
   expect(await standing()).toEqual({ Mona: [450, 450] });
+  // By these the screens ask before they pay another period that shares days with it.
+  expect(await commissions.listPayments(DECEMBER)).toMatchObject([{ groupIds: [groupId] }]);
 });
 
 test('until its month is settled for good, what a teacher earns by is missed once it is deleted', async () => {

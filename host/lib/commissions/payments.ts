@@ -8,7 +8,7 @@ import type { Period } from './months.ts';
 
 /* What was handed over to the teachers, and what it was for. */
 
-const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, teachers } = schema;
+const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, groups, teachers } = schema;
 
 type Amounts = Pick<TeacherCommissionEntry, 'computedAmount' | 'adjustment'>;
 type Entry = Amounts & Pick<TeacherCommissionEntry, 'paidAt' | 'settledAt'>;
@@ -36,7 +36,13 @@ export async function readPayments(db: Database, ctx: Caller, which: SQL | undef
     .where(and(wanted, isNotNull(paidAt)));
   // Settled by an earlier version, which didn't look at what is paid for other periods.
   const isEarlier = sql<boolean>`jsonb_path_exists(${entries.lineItems}, '$[*] ? (!exists(@.counted))')`;
-  const groupIds = sql<string[] | null>`jsonb_path_query_array(${entries.lineItems}, '$[*].groupId')`;
+  // The first versions' entries name no groups: they are for all that the teacher has.
+  const named = sql`jsonb_path_query_array(${entries.lineItems}, '$[*].groupId')`;
+  const his = db
+    .select({ ids: sql`jsonb_agg(${groups.id})` })
+    .from(groups)
+    .where(and(ofTenant(ctx, groups), eq(groups.teacherId, teacherId)));
+  const groupIds = sql<string[] | null>`coalesce(${named}, ${his})`;
   const { entryId, action, beforeValue, afterValue, detail, createdAt } = audit;
   const [found, steps] = await Promise.all([
     db
