@@ -30,6 +30,24 @@ test('the mark of a half-filled dialog asks before it closes it, "cancel" just d
   expect(await question.count()).toBe(0);
 });
 
+test('on a slow computer, Escape pressed twice asks once', async () => {
+  const devtools = await page.context().newCDPSession(page);
+  await open('/memberships');
+  await button('شريحة جديدة').first().click();
+  await dialog.getByRole('textbox').first().fill('ذهبي');
+  const isBusy = page.evaluate(() => {
+    for (const end = Date.now() + 300; Date.now() < end; );
+  });
+  const pressed = ['keyDown', 'keyUp', 'keyDown', 'keyUp'].map(type =>
+    devtools.send('Input.dispatchKeyEvent', { type: type as 'keyDown', key: 'Escape' }),
+  );
+  await Promise.all([isBusy, ...pressed]);
+  await answer('اخرج من غير حفظ');
+  await dialog.waitFor({ state: 'detached' });
+  await page.waitForTimeout(200); // a second question would wait for the answer to the first
+  expect(await question.count()).toBe(0);
+});
+
 test('a search that leads to the list below a half-filled form asks before it goes there', async () => {
   await make.subject({ name: 'جيولوجيا' });
   await open('/subjects');

@@ -34,6 +34,7 @@ export function Dialog({ onOpenChange, ...rest }: ComponentProps<typeof Radix.Ro
     if (leaving) close();
   }, [leaving]);
   async function leave() {
+    if (isClosing) return; // on a slow computer Escape can be pressed again before the question has come
     setClosing(true);
     if (await mayClose()) setLeaving({});
     setClosing(false);
