@@ -63,7 +63,7 @@ export function SearchSelect({
     const isLetter = /^\S$/.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
     if (!isLetter && event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
     event.preventDefault();
-    open(isLetter ? event.key : '');
+    open(isLetter ? event.key : early);
   }
 
   /** At once, for the next key may be a space or Enter, and would close the list. */
