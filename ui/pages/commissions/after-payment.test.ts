@@ -206,3 +206,17 @@ test('before a group is paid that was handed on, the question names the colleagu
   await card('تامر').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
   await question.getByText(/رانيا.* اتدفع له 25 جنيه/).waitFor();
 });
+
+test('the question also comes for a payment of which an earlier version kept no details', async () => {
+  await ground.setClock('2026-10-02T10:00Z');
+  await teach('ليلى', 10, [[500, 1]]);
+  const half = { periodStart: '2026-09-01', periodEnd: '2026-09-15' };
+  await commissions.settle({ ...half, periodEnd: '2026-09-30' });
+  await commissions.settle(half);
+  const paid = (await commissions.listEntries(half)).find(({ teacherName }) => teacherName === 'ليلى');
+  await commissions.updateEntry({ id: paid?.id as string, patch: { paid: true } });
+  await query('update teacher_commission_entries set line_items = null where id = $1', [paid?.id]);
+  await openTab();
+  await card('ليلى').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
+  await question.getByText(/ليلى.* اتدفع له 25 جنيه/).waitFor();
+});
