@@ -229,8 +229,8 @@ export type Student = typeof students.$inferSelect;
 /**
  * Whoever comes back to a group after days goes on in his row there; the stay that had ended moves to a row of its own,
  * with the transfers that followed it. So `transferredFromSubscriptionId` names the seat that he came from: on a
- * transfer the former one, on a return the one that he had meanwhile. `createdAt` tells when the stay was entered, and
- * nothing may change it: a family's cancellation finds its seat by the instant of the booking's approval.
+ * transfer the former one, on a return the one that he had meanwhile. An enrolment that a family's booking makes has the
+ * booking's id.
  */
 export const subscriptions = pgTable(
   'subscriptions',

@@ -83,7 +83,7 @@ describe('a submission', () => {
     await approve(id);
     await expect(ask(other, child)).rejects.toMatchObject({
       code: 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT',
-      message: `You are already enrolled in this subject in group "${group.name}".`,
+      message: `This student is already enrolled in this subject in group "${group.name}".`,
       details: { groupName: group.name, sameGroup: false },
     });
     await reject(id); // the enrolment stays
@@ -241,17 +241,14 @@ describe('one child, one seat', () => {
   });
 
   test.each(['enrolment', 'group'])(
-    'a cancellation ends the seat after two transfers, whichever %s before it is deleted',
+    'a cancellation ends the seat after a transfer, though the %s before it is deleted',
     async what => {
-      const [from, over, to] = [await make.group(), await make.group(), await make.group()];
+      const [from, to] = [await make.group(), await make.group()];
       const { subscriptionId, cancelToken } = await book(from, {});
       const first = subscriptionId ?? '';
-      const move = (id: string, group: typeof to) =>
-        api.subscriptions.transfer({ subscriptionId: id, targetGroupId: group.id });
-      const { id: second } = await move(first, over);
-      await move(second, to);
-      if (what === 'group') for (const { id } of [from, over]) await api.groups.delete(id);
-      else for (const id of [second, first]) await api.subscriptions.delete(id);
+      await api.subscriptions.transfer({ subscriptionId: first, targetGroupId: to.id });
+      if (what === 'group') await api.groups.delete(from.id);
+      else await api.subscriptions.delete(first);
       await cancel({ token: cancelToken });
       expect(await seatsOf(to)).toBe(0);
     },
@@ -354,6 +351,18 @@ describe('one child, one seat', () => {
     expect(await rowOf('groups', stamped)).toMatchObject({ status: 'active' });
   });
 
+  test('an approval and a transfer of the same child never wait for each other', async () => {
+    const [from, to] = [await make.group(), await make.group()];
+    for (let i = 0; i < 10; i++) {
+      const { id: studentId, fullName: studentName, ...phones } = await make.student({ phone: null });
+      const { id: subscriptionId } = await make.enrolment({ groupId: from.id, studentId });
+      const wish = { studentName, parentPhone: phones.parentPhone ?? '', requestedGroupId: from.id };
+      const request = await make.row(schema.bookingRequests, wish);
+      const transfer = api.subscriptions.transfer({ subscriptionId, targetGroupId: to.id });
+      expect(await refusals([transfer, approve(request.id)])).toEqual([]);
+    }
+  });
+
   test('approvals and the deletion of their group never wait for each other', async () => {
     for (let i = 0; i < 10; i++) {
       const group = await make.group();
@@ -404,30 +413,39 @@ describe('a child whose name stands there in other letters', () => {
   });
 
   test.each([
-    ['now', 'alone', { ok: true }, 0],
-    ['now', 'beside his brother', { ok: true }, 1],
-    // Nobody knows any more whose seat the booking has.
-    ['by an earlier version', 'alone', 'booking_of_several', 1],
-    ['by an earlier version', 'beside his brother', 'booking_of_several', 2],
-  ])(
-    'leaves the seat that he had when his booking was approved %s, %s',
-    async (when, where, answer, left) => {
-      const household = { parentPhone: `+20128887${String(++count).padStart(4, '0')}` };
-      const group = await make.group();
-      const child = await make.student({ fullName: 'عمر ناجي', phone: null, ...household });
-      await make.enrolment({ groupId: group.id, studentId: child.id });
-      if (where !== 'alone') {
-        const brother = await make.student({ fullName: 'علي ناجي', phone: null, ...household });
-        await make.enrolment({ groupId: group.id, studentId: brother.id });
-      }
-      const { id } = await ask(group, { ...household, studentName: 'Omar Nagy' });
-      const { cancelToken: token } = await approve(id, null, whom(child.id));
-      if (when !== 'now') await query('update subscriptions set transferred_from_subscription_id = null');
-      const cancelled = cancel({ token }).catch(({ reason }) => reason);
-      expect(await cancelled).toEqual(answer);
-      expect(await seatsOf(group)).toBe(left);
-    },
-  );
+    ['Mohamed Samy', 'Mohammed Samy'],
+    ['شيماء سامي', 'شيما سامي'],
+    ['أحمد سامي', 'Ahmed Samy'],
+    ['محمد سمير فؤاد', 'محمد'], // or his brother
+  ])('gets no second seat for a prepaid code: %s as %s', async (fullName, studentName) => {
+    const household = { phone: null, parentPhone: `+20128887${String(++count).padStart(4, '0')}` };
+    const [group, other, code] = [await make.group(), await make.group(), await makeCode()];
+    const { id: studentId } = await make.student({ fullName, ...household });
+    await make.student({ fullName: 'محمد أنس فؤاد', ...household });
+    await make.enrolment({ groupId: group.id, studentId });
+    const wish = { studentName, parentPhone: household.parentPhone };
+
+    const refused = { reason: 'booking_by_phone' };
+    await expect(payWith(code, group, wish)).rejects.toMatchObject(refused);
+    expect(await rowOf('booking_codes', code)).toMatchObject({ status: 'active', used_count: 0 });
+    expect(await ask(group, wish)).toMatchObject({ status: 'pending' });
+    // By now the centre has a second record of him.
+    await payWith(code, other, wish);
+    await query('delete from booking_requests where parent_phone = $1', [household.parentPhone]);
+    await expect(payWith(await makeCode(), group, wish)).rejects.toMatchObject(refused);
+    expect([await seatsOf(group), await seatsOf(other)]).toEqual([1, 1]);
+  });
+
+  test('keeps the seat that he had before his booking was approved, and the family is to call', async () => {
+    const household = { parentPhone: '+201288880063' };
+    const group = await make.group();
+    const child = await make.student({ fullName: 'عمر ناجي', phone: null, ...household });
+    await make.enrolment({ groupId: group.id, studentId: child.id });
+    const { id } = await ask(group, { ...household, studentName: 'Omar Nagy' });
+    const { cancelToken: token } = await approve(id, null, whom(child.id));
+    await expect(cancel({ token })).rejects.toMatchObject({ reason: 'booking_of_several' });
+    expect(await seatsOf(group)).toBe(1);
+  });
 
   test('leaves his sister hers when the desk has deleted his before the family cancels', async () => {
     const household = { parentPhone: '+201288880064' };
@@ -560,7 +578,7 @@ describe('a prepaid code', () => {
 
   test('whose booking lost its answer gives it to the same family at the next try, and to nobody else', async () => {
     const [group, code] = [await make.group(), await makeCode()];
-    const child = family();
+    const child = { ...family(), studentName: 'محمد أنس سمير' };
     ground.database.breakAt({ at: /commit\0/, loses: 'answer', forGood: true });
     await expect(payWith(code, group, child)).rejects.toMatchObject({ code: 'OUTCOME_UNKNOWN' });
     ground.database.resume();
@@ -572,10 +590,10 @@ describe('a prepaid code', () => {
     expect(await query(notices, [`%${code.code}%`])).toHaveLength(1);
     expect(await seatsOf(group)).toBe(1);
 
-    const used = { code: 'BOOKING_CODE_INVALID' };
-    await expect(payWith(code, group, { ...child, studentName: 'Sibling' })).rejects.toMatchObject(used);
+    const shorter = payWith(code, group, { ...child, studentName: 'محمد سمير' });
+    await expect(shorter).rejects.toMatchObject({ code: 'STUDENT_ALREADY_ENROLLED_IN_GROUP' });
     await cancel({ token: first.cancelToken ?? '' });
-    await expect(payWith(code, group, child)).rejects.toMatchObject(used);
+    await expect(payWith(code, group, child)).rejects.toMatchObject({ code: 'BOOKING_CODE_INVALID' });
   });
 
   test('is used once when twenty families want the last seat', async () => {

@@ -270,23 +270,6 @@ test.each([
   expect(await outcome).toBe('Cannot delete: group has active students');
 });
 
-test('a group waits with its deletion for whoever is just coming back to it from another', async () => {
-  const first = await make.enrolment({ status: 'cancelled' });
-  const { groupId, ...left } = await make.enrolment({
-    status: 'cancelled',
-    transferredFromSubscriptionId: first.id,
-  });
-  const { id } = await make.enrolment({ transferredFromSubscriptionId: left.id });
-  const { outcome } = await asOneTransaction(ground.database.url, async desk => {
-    await desk.query('select from subscriptions where id = $1 for update', [id]);
-    const outcome = api.groups.delete(groupId).catch(error => error.message);
-    await expect.poll(ground.database.countWaiting).toBe(1);
-    await desk.query('select from groups where id = $1 for no key update', [groupId]);
-    return { outcome };
-  });
-  expect(await outcome).toEqual({ ok: true });
-});
-
 test('a group goes with its cancelled enrolments, unless attendance was taken in it', async () => {
   const { groupId } = await make.enrolment({ status: 'cancelled' });
   const session = await make.row(schema.attendanceSessions, { groupId });

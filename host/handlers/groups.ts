@@ -5,7 +5,6 @@ import type { Group } from '../../db/schema/index.ts';
 import { getBranchOfNew } from '../lib/branches.ts';
 import {
   bookableGroups,
-  bridgeTransfers,
   countSeated,
   freeingSeats,
   isClosedByBookings,
@@ -147,13 +146,11 @@ export const groupOperations = {
         .orderBy(requests.id)
         .for('no key update');
       // Locked too: a student who is being confirmed or enrolled at this moment is counted below or refused.
-      const enrolments = await db
+      await db
         .select({ id: subscriptions.id })
         .from(subscriptions)
         .where(and(eq(subscriptions.groupId, id), ofTenant(ctx, subscriptions)))
         .for('update');
-      const ids = enrolments.map(enrolment => enrolment.id);
-      if (ids.length) await bridgeTransfers(db, ctx, ids);
       await rows.lock(db, ctx, id);
       if (await countSeated(db, ctx, id))
         throw refused('group_has_students', 'Cannot delete: group has active students');

@@ -7,7 +7,7 @@ import { recordActivity } from '../lib/activity.ts';
 import { admitStudent, admitTransfer } from '../lib/enrolment/admission.ts';
 import { generateUniqueAttendanceCode } from '../lib/enrolment/attendance-code.ts';
 import { type EnrolmentWithRelations, listEnrolments } from '../lib/enrolment/list.ts';
-import { bridgeTransfers, freeingSeats, lockGroups, takeSeat } from '../lib/enrolment/seats.ts';
+import { freeingSeats, lockGroups, takeSeat } from '../lib/enrolment/seats.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
@@ -94,7 +94,6 @@ export const subscriptionOperations = {
     const enrolment = await getDb().transaction(async db => {
       const found = await rows.lock(db, ctx, id);
       const freed = found.status === 'active' ? [found.groupId] : [];
-      await bridgeTransfers(db, ctx, [id]);
       await freeingSeats(db, ctx, freed, () => rows.remove(db, ctx, id));
       return found;
     });

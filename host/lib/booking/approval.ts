@@ -14,12 +14,11 @@ import { ofTenant, referredBy } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
 import { together } from '../together.ts';
 import { buildPublicCancelUrl } from './cancellation.ts';
-import { findSeatOf } from './outcome.ts';
 import { aboutRequest, asStudent, changeRequest, lockRequest, type RequestRow } from './requests.ts';
-import { bookSeat, disableGroupIfFull } from './seat.ts';
+import { bookSeat, disableGroupIfFull, findSeatsOf } from './seat.ts';
 import { generateCancelToken } from './tokens.ts';
 
-const { bookingRequests: requests, students, subjects, subscriptions, tenants } = schema;
+const { bookingRequests: requests, groups, students, subjects, subscriptions, tenants } = schema;
 
 type Approved = Awaited<ReturnType<typeof approve>>;
 
@@ -106,9 +105,7 @@ async function approve(transaction: Database, ctx: SessionContext, approval: App
         child === 'new' ? undefined : childAmong(inDoubt, child),
       ),
   );
-  const review = reviewBy(ctx, note);
-  const booking = { id, studentId: student.id, at: review.reviewedAt };
-  const enrolment = groupId ? await enrol(transaction, ctx, { ...booking, groupId }) : null;
+  const enrolment = groupId ? await enrol(transaction, ctx, { id, studentId: student.id, groupId }) : null;
   if (address === 'ask' && gained.includes('email'))
     throw codedError('ADDRESS_UNCONFIRMED', 'Nobody has said whose address this is', {
       name: student.fullName,
@@ -117,7 +114,7 @@ async function approve(transaction: Database, ctx: SessionContext, approval: App
   const cancelToken = request.cancelToken || generateCancelToken();
   await together(
     () => groupId && disableGroupIfFull(transaction, ctx, groupId),
-    () => changeRequest(transaction, ctx, id, { status: 'approved', ...review, cancelToken }),
+    () => changeRequest(transaction, ctx, id, { status: 'approved', ...reviewBy(ctx, note), cancelToken }),
   );
   return { request, email, studentId: student.id, enrolment, cancelToken, groupName: group?.name };
 }
@@ -129,37 +126,32 @@ function childAmong(inDoubt: Student[], id: string) {
   throw codedError('CHILD_UNCONFIRMED', 'Nobody has said who this child is', children);
 }
 
-/**
- * What came of an approval whose answer was lost. The child may have been transferred or corrected since, so he is
- * looked for by the booking's seat, and nobody is enrolled.
- */
+/** What came of an approval whose answer was lost. */
 async function readOutcome(transaction: Database, ctx: SessionContext, request: RequestRow) {
-  const seat = await findSeatOf(transaction, ctx, request);
-  const [child] = seat
+  const [seat] = await findSeatsOf(transaction, ctx, request);
+  const [found] = seat
     ? await transaction
-        .select({ email: students.email })
+        .select({ email: students.email, groupName: groups.name })
         .from(students)
+        .innerJoin(groups, eq(groups.id, seat.groupId))
         .where(and(ofTenant(ctx, students), eq(students.id, seat.studentId)))
     : [];
   return {
     request,
     // A child without an address was approved without the booking's: nobody has said whose it is.
-    email: child?.email ? request.parentEmail : null,
+    email: found?.email ? request.parentEmail : null,
     studentId: seat?.studentId ?? null,
-    enrolment: seat?.status === 'active' ? seat : null,
+    enrolment: seat ?? null,
     cancelToken: request.cancelToken ?? '',
-    groupName: seat?.group.name,
+    groupName: found?.groupName,
   };
 }
 
-/**
- * A child whom staff have enrolled meanwhile keeps that seat, even if it was the last. From then on it is the booking's:
- * it refers to the request as if he had been transferred out of a seat that the approval had made.
- */
+/** A child whom staff have enrolled meanwhile keeps that seat, even if it was the last. */
 async function enrol(
   transaction: Database,
   ctx: SessionContext,
-  booking: { id: string; groupId: string; studentId: string; at: Date },
+  booking: { id: string; groupId: string; studentId: string },
 ) {
   const [seated] = await transaction
     .select()
@@ -167,13 +159,7 @@ async function enrol(
     .where(and(seatedIn(ctx, booking.groupId), eq(subscriptions.studentId, booking.studentId)));
   const groupGone = (reason: Reason = 'group_not_found') =>
     refused(reason, 'Requested group no longer exists');
-  if (!seated) return bookSeat(transaction, ctx, { ...booking, groupGone });
-  if (!seated.transferredFromSubscriptionId)
-    await transaction
-      .update(subscriptions)
-      .set({ transferredFromSubscriptionId: booking.id })
-      .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.id, seated.id)));
-  return seated;
+  return seated ?? bookSeat(transaction, ctx, { ...booking, groupGone });
 }
 
 /** Whether the mail went out; null when none is due. It never fails the approval. */

@@ -5,13 +5,21 @@ import { todayUtc } from '../../../common/day.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import { addressSetting } from '../../settings.ts';
 import { recordSystemActivity } from '../activity.ts';
-import { freeingSeats } from '../enrolment/seats.ts';
+import { freeingSeats, seatedIn } from '../enrolment/seats.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { CANCEL_WINDOW_HOURS } from '../mail/booking-confirmation.ts';
 import { codedError, refused } from '../reasons.ts';
 import { ofTenant } from '../rows.ts';
-import { findEnrolmentsOf } from './outcome.ts';
-import { aboutRequest, changeRequest, lockRequest, type RequestRow, selectRequests } from './requests.ts';
+import { findKnownStudent } from '../students/same-child.ts';
+import {
+  aboutRequest,
+  asStudent,
+  changeRequest,
+  lockRequest,
+  type RequestRow,
+  selectRequests,
+} from './requests.ts';
+import { findSeatsOf } from './seat.ts';
 
 const { bookingRequests: requests, subscriptions } = schema;
 
@@ -66,8 +74,7 @@ export async function cancelRequest(proof: CancelProof): Promise<{ ok: true; alr
     if (request.status === 'cancelled') return null;
     assertCancellable(request);
     await changeRequest(db, null, request.id, { status: 'cancelled' });
-    const freed = request.status === 'approved' ? await endEnrolments(db, request) : [];
-    await freeingSeats(db, null, freed, async () => {}); // they are known only afterwards
+    if (request.status === 'approved') await endSeats(db, request);
     return request;
   });
   if (!cancelled) return { ok: true, alreadyCancelled: true };
@@ -108,18 +115,31 @@ function assertCancellable(request: RequestRow) {
   }
 }
 
-/** Answers the groups in which a seat is free now. */
-async function endEnrolments(transaction: Database, request: RequestRow): Promise<string[]> {
-  const enrolments = await findEnrolmentsOf(transaction, null, request, () => {
+async function endSeats(transaction: Database, request: RequestRow) {
+  const own = await findSeatsOf(transaction, null, request).for('update');
+  const seats = own.length ? own : await findEarlierSeats(transaction, request);
+  const ids = seats.map(({ id }) => id);
+  const groupIds = seats.map(({ groupId }) => groupId);
+  await freeingSeats(transaction, null, groupIds, () =>
+    transaction
+      .update(subscriptions)
+      .set({ status: 'cancelled', endDate: todayUtc() })
+      .where(and(inArray(subscriptions.id, ids), ofTenant(null, subscriptions))),
+  );
+}
+
+/** An approval makes no seat for a child who sits in the group already. */
+async function findEarlierSeats(transaction: Database, request: RequestRow) {
+  const { requestedGroupId: groupId } = request;
+  if (!groupId) return [];
+  const { known, inDoubt } = await findKnownStudent(transaction, null, asStudent(request));
+  const ids = [...known, ...inDoubt].map(({ id }) => id);
+  const seats = await transaction
+    .select()
+    .from(subscriptions)
+    .where(and(seatedIn(null, groupId), inArray(subscriptions.studentId, ids)))
+    .for('update');
+  if (inDoubt.length && seats.length)
     throw refused('booking_of_several', 'Nobody can tell which child has the seat of this booking');
-  });
-  const lasting = enrolments.filter(({ status }) => status === 'active' || status === 'pending');
-  if (!lasting.length) return [];
-  const ids = lasting.map(({ id }) => id);
-  await transaction
-    .update(subscriptions)
-    .set({ status: 'cancelled', endDate: todayUtc() })
-    .where(and(inArray(subscriptions.id, ids), ofTenant(null, subscriptions)));
-  // Once more: the child may have been transferred at this moment.
-  return [...lasting.map(({ groupId }) => groupId), ...(await endEnrolments(transaction, request))];
+  return seats;
 }

@@ -1,14 +1,13 @@
-import { and, eq, gt, gte, inArray, or, sql } from 'drizzle-orm';
+import { and, eq, gt, gte, inArray, isNull, or, sql } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { today } from '../../../common/day.ts';
 import { normalizeEmail } from '../../../common/email.ts';
 import { type Database, schema } from '../../../db/client.ts';
-import type { Group } from '../../../db/schema/index.ts';
 import { readSettings } from '../centre-settings.ts';
+import { runningGroups } from '../enrolment/seats.ts';
 import { codedError } from '../reasons.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 import { endingOf, findKnownStudent, isSameChild } from '../students/same-child.ts';
-import { hasEnded, isStillEnrolled, readEnrolments } from './outcome.ts';
 import { type Applicant, asStudent, type RequestRow, selectRequests } from './requests.ts';
 
 /* What a stranger's submission must pass before anything of it is stored. */
@@ -43,10 +42,9 @@ export async function spendVerifiedToken(db: Database, token: unknown, claimedEm
 
 type Wish = Applicant & Pick<RequestRow, 'subjectId' | 'requestedGroupId'>;
 
-/** Too many requests from one phone, and a second one for the same subject. */
+/** Too many requests from one phone, and a child who has asked for the subject or takes it. */
 export async function refuseRepeats(db: Database, wish: Wish) {
-  const [recent, from] = await Promise.all([countRecentRequests(db, wish), readFirstDay(db, wish)]);
-  if (recent >= REQUESTS_PER_HOUR) {
+  if ((await countRecentRequests(db, wish)) >= REQUESTS_PER_HOUR) {
     throw codedError(
       'RATE_LIMIT_EXCEEDED',
       'Too many requests from this number. Please try again in an hour.',
@@ -55,16 +53,14 @@ export async function refuseRepeats(db: Database, wish: Wish) {
 
   const subjectId = wish.studentName?.trim() && wish.subjectId;
   if (!subjectId) return;
-  const [earlier, [enrolled]] = await Promise.all([
-    findRequests(db, wish, subjectId, from),
-    findEnrolments(db, wish, subjectId, from),
+  const [isPending, group] = await Promise.all([
+    hasPendingRequest(db, wish, subjectId),
+    findGroupOf(db, wish, subjectId),
   ]);
-  const approved = earlier.find(({ status }) => status === 'approved');
-  if (approved) throw alreadyEnrolled('You are', enrolled?.group ?? approved.group, wish);
-  if (earlier.some(({ status }) => status === 'pending')) {
+  if (isPending) {
     throw codedError('BOOKING_REQUEST_PENDING', 'You already have a request for this subject under review.');
   }
-  if (enrolled) throw alreadyEnrolled('This student is', enrolled.group, wish);
+  if (group) throw alreadyEnrolled(group, wish);
 }
 
 /** Families book the next term while the old one runs: only a seat that lasts until then is in the way. */
@@ -93,46 +89,51 @@ function countRecentRequests(db: Database, { studentPhone, parentPhone }: Applic
   );
 }
 
-/** Those that wait for a decision, and the approved ones that still hold a seat. */
-async function findRequests(db: Database, wish: Wish, subjectId: string, from: string) {
+async function hasPendingRequest(db: Database, wish: Wish, subjectId: string) {
   const endings = [wish.parentPhone, wish.studentPhone].filter(phone => phone?.trim()).map(endingOf);
   const sharesPhone = or(
     inArray(endingOf(requests.parentPhone), endings),
     inArray(endingOf(requests.studentPhone), endings),
   );
-  const isOpen = inArray(requests.status, ['pending', 'approved']);
-  const found = await selectRequests(db, null).where(
-    and(ofTenant(null, requests), eq(requests.subjectId, subjectId), isOpen, sharesPhone),
-  );
-  const ofChild = found.filter(request => isSameChild(asStudent(request), asStudent(wish)));
-  const inTheWay = await Promise.all(ofChild.map(request => isInTheWay(db, request, wish, from)));
-  return ofChild.filter((_, i) => inTheWay[i]);
+  const isOpen = and(eq(requests.status, 'pending'), eq(requests.subjectId, subjectId));
+  const found = await selectRequests(db, null).where(and(ofTenant(null, requests), isOpen, sharesPhone));
+  return found.some(request => isSameChild(asStudent(request), asStudent(wish)));
 }
 
-async function isInTheWay(db: Database, request: RequestRow, wish: Wish, from: string) {
-  if (request.status !== 'approved') return true;
-  if (!request.requestedGroupId) return !wish.requestedGroupId; // it enrolled nobody, or its group is deleted
-  return isStillEnrolled(db, null, request, from);
-}
-
-async function findEnrolments(db: Database, applicant: Applicant, subjectId: string, from: string) {
-  const { known } = await findKnownStudent(db, null, asStudent(applicant));
-  if (!known.length) return [];
+/** The group in which the child takes the subject now, and will when the term begins that he asks for. */
+async function findGroupOf(db: Database, wish: Wish, subjectId: string) {
+  const [{ known }, from] = await Promise.all([
+    findKnownStudent(db, null, asStudent(wish)),
+    readFirstDay(db, wish),
+  ]);
+  if (!known.length) return;
   const ids = known.map(({ id }) => id);
-  const isHis = and(inArray(subscriptions.studentId, ids), eq(subscriptions.status, 'active'));
-  const enrolments = await readEnrolments(db, null, and(isHis, eq(groups.subjectId, subjectId)));
-  return enrolments.filter(enrolment => !hasEnded(enrolment, from));
+  const [group] = await db
+    .select({ id: groups.id, name: groups.name })
+    .from(subscriptions)
+    .innerJoin(groups, referredBy(null, groups, subscriptions.groupId))
+    .leftJoin(semesters, referredBy(null, semesters, groups.semesterId))
+    .where(
+      and(
+        ofTenant(null, subscriptions),
+        inArray(subscriptions.studentId, ids),
+        eq(subscriptions.status, 'active'),
+        eq(groups.subjectId, subjectId),
+        runningGroups(db, null),
+        or(isNull(semesters.endDate), gte(semesters.endDate, from)),
+      ),
+    );
+  return group;
 }
 
-function alreadyEnrolled(who: string, group: Pick<Group, 'id' | 'name'> | null, wish: Wish) {
-  const groupName = group?.name ?? null;
-  const sameGroup = (group?.id ?? null) === wish.requestedGroupId;
+function alreadyEnrolled({ id, name: groupName }: { id: string; name: string }, wish: Wish) {
+  const sameGroup = id === wish.requestedGroupId;
   const place = sameGroup
     ? `group${groupName ? ` (${groupName})` : ''}`
     : `subject${groupName ? ` in group "${groupName}"` : ''}`;
   return codedError(
     sameGroup ? 'STUDENT_ALREADY_ENROLLED_IN_GROUP' : 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT',
-    `${who} already enrolled in this ${place}.`,
+    `This student is already enrolled in this ${place}.`,
     { groupName, sameGroup },
   );
 }

@@ -1,4 +1,5 @@
-import { and, eq, gt, lte } from 'drizzle-orm';
+import { and, eq, gt, lte, ne, or } from 'drizzle-orm';
+import { today } from '../../../common/day.ts';
 import { hasSeat, isRunning } from '../../../common/group-state.ts';
 import { type Database, StatementError, schema } from '../../../db/client.ts';
 import { countSeated, takeSeat } from '../enrolment/seats.ts';
@@ -6,30 +7,27 @@ import { type Caller, requireTenant } from '../identity/tenant.ts';
 import { checkBookingCapacity } from '../memberships/capacity.ts';
 import { codedError, type Reason } from '../reasons.ts';
 import { ofTenant } from '../rows.ts';
-import { isOver } from './outcome.ts';
 
-const { groups } = schema;
+const { groups, subscriptions } = schema;
 
 interface Booking {
-  /** The request's, which the enrolment bears too: by it the seat is found again. */
+  /** The request's, which the enrolment bears too. */
   id: string;
   groupId: string;
   studentId: string;
-  /** That of the approval. */
-  at: Date;
   /** The refusal when there is no such group, or it has no lessons any more. */
   groupGone: (reason?: Reason) => Error;
 }
 
 /** Enrols the student of a family's booking. Unlike at the desk, a closed group will do: priority seats need it. */
 export async function bookSeat(transaction: Database, ctx: Caller, booking: Booking) {
-  const { id, groupId, studentId, at, groupGone } = booking;
-  const wanted = { id, groupId, studentId, createdAt: at };
+  const { groupGone, ...wanted } = booking;
+  const { groupId, studentId } = wanted;
   const { enrolment } = await takeSeat(transaction, ctx, wanted, async ({ group, ...seats }) => {
     // One that is archived, parked or over has no lessons, and nobody would see the child in it.
     const state = group && { ...group, ...seats };
-    if (state && isOver({ group: state, lastDay: seats.lastDay }))
-      throw groupGone(isRunning(state) ? 'term_over' : 'group_takes_nobody');
+    if (state && !isRunning(state)) throw groupGone('group_takes_nobody');
+    if (seats.lastDay && seats.lastDay < today()) throw groupGone('term_over');
     if (group && hasSeat(group.capacity, seats.taken)) return; // a free seat is anybody's, and asking costs round trips
     const asked = { tenantId: requireTenant(ctx), groupId, studentId };
     const { allowed, reason } = await checkBookingCapacity(transaction, asked);
@@ -41,6 +39,22 @@ export async function bookSeat(transaction: Database, ctx: Caller, booking: Book
   });
   return enrolment;
 }
+
+/**
+ * The seat that a booking made, or the one to which the child was transferred from it. Both, if staff have only half
+ * undone the transfer.
+ */
+export const findSeatsOf = (db: Database, ctx: Caller, { id }: { id: string }) =>
+  db
+    .select()
+    .from(subscriptions)
+    .where(
+      and(
+        ofTenant(ctx, subscriptions),
+        ne(subscriptions.status, 'cancelled'),
+        or(eq(subscriptions.id, id), eq(subscriptions.transferredFromSubscriptionId, id)),
+      ),
+    );
 
 /** Takes a full group off the booking form. A capacity of 0 is no limit, and an older group may bear a date still. */
 export async function disableGroupIfFull(db: Database, ctx: Caller, groupId: string) {

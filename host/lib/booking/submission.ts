@@ -1,24 +1,23 @@
 import { randomUUID } from 'node:crypto';
-import { and, eq } from 'drizzle-orm';
+import { and, eq, getTableColumns, ne } from 'drizzle-orm';
 import { now } from '../../../common/clock.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
 import type { BookingRequest, Student } from '../../../db/schema/index.ts';
 import { recordSystemActivity } from '../activity.ts';
-import { lockGroups } from '../enrolment/seats.ts';
+import { lockGroups, seatedIn } from '../enrolment/seats.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { MANAGING_ROLES, notifyByRoles } from '../notifications/inbox.ts';
-import { codedError } from '../reasons.ts';
+import { codedError, refused } from '../reasons.ts';
 import { assertOwnReferences, fieldsOf, ofTenant } from '../rows.ts';
 import { matchOrCreateStudent } from '../students/match.ts';
-import { isSameChild } from '../students/same-child.ts';
+import { type Identity, mayBeSameChild } from '../students/same-child.ts';
 import { isBookingOtpRequired, refuseRepeats, spendVerifiedToken } from './gates.ts';
-import { findSeatOf } from './outcome.ts';
 import { claimUse, findUsableCode } from './prepaid-code.ts';
 import { aboutRequest, asStudent } from './requests.ts';
-import { bookSeat, disableGroupIfFull } from './seat.ts';
+import { bookSeat, disableGroupIfFull, findSeatsOf } from './seat.ts';
 import { generateCancelToken } from './tokens.ts';
 
-const { activityLog, bookingRequests: requests, groups, subjects } = schema;
+const { activityLog, bookingRequests: requests, groups, students, subjects, subscriptions } = schema;
 const GENDERS = ['male', 'female'] as const;
 const NOTICE = { type: 'booking_request', link: '/booking-requests' } as const;
 
@@ -46,6 +45,9 @@ export type BookingInput = Pick<BookingRequest, 'studentName' | 'parentPhone'> &
 
 /** A booking that a code paid for is approved at once, and says more. */
 export type Submitted = BookingRequest & { autoApproved?: true; attendanceCode?: string | null };
+
+/** With the code, what a request has in common with itself when it is sent again. */
+const SENT_AGAIN = ['studentName', 'studentPhone', 'parentPhone', 'subjectId', 'requestedGroupId'] as const;
 
 type Wish = ReturnType<typeof readWish>;
 type Payment = Pick<BookingInput, (typeof PAYMENT_FIELDS)[number]>;
@@ -136,9 +138,9 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
     if (groupId) await lockGroups(db, null, [groupId]);
     await claimUse(db, codeId);
     const { student, inDoubt } = await matchOrCreateStudent(db, null, asStudent(wish));
+    if (groupId) await refuseLookalike(db, groupId, asStudent(wish), student);
     const [id, bookedAt] = [randomUUID(), now()];
-    const seat = { id, studentId: student.id, at: bookedAt };
-    const attendanceCode = groupId && (await enrol(db, { ...seat, groupId }));
+    const attendanceCode = groupId && (await enrol(db, { id, studentId: student.id, groupId }));
     const request = await insertRequest(db, {
       ...wish,
       id,
@@ -158,10 +160,18 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
   return answer;
 }
 
-/**
- * The same child's booking of the same subject with the same code. Its answer was lost on the way, or nobody would send
- * it again: the family has paid, and waits for the code of the roll calls.
- */
+/** The child may sit in the group already under a name that is spelled otherwise: his code would buy a second seat. */
+async function refuseLookalike(db: Database, groupId: string, child: Identity, student: Student) {
+  const others = await db
+    .select(getTableColumns(students))
+    .from(students)
+    .innerJoin(subscriptions, eq(subscriptions.studentId, students.id))
+    .where(and(seatedIn(null, groupId), ne(students.id, student.id)));
+  if (others.some(other => mayBeSameChild(other, child)))
+    throw refused('booking_by_phone', 'Somebody in this group may be the same child');
+}
+
+/** The same request, sent again because its answer was lost: the family waits for the code of the roll calls. */
 async function findFirst(db: Database, wish: Wish, typedCode: unknown): Promise<Submitted | undefined> {
   const code = String(typedCode ?? '').trim();
   const paidFor = await db
@@ -173,15 +183,12 @@ async function findFirst(db: Database, wish: Wish, typedCode: unknown): Promise<
         eq(requests.status, 'approved'),
         eq(requests.paymentMethod, 'booking_code'),
         eq(requests.paymentReference, code),
-        wish.requestedGroupId ? eq(requests.requestedGroupId, wish.requestedGroupId) : undefined,
       ),
     );
-  const first = paidFor.find(
-    request => request.subjectId === wish.subjectId && isSameChild(asStudent(request), asStudent(wish)),
-  );
+  const first = paidFor.find(request => SENT_AGAIN.every(field => request[field] === wish[field]));
   if (!first) return;
-  const seat = await findSeatOf(db, null, first);
-  if (first.requestedGroupId && seat?.status !== 'active') return;
+  const [seat] = await findSeatsOf(db, null, first);
+  if (first.requestedGroupId && !seat) return;
   const isTold = await db.$count(
     activityLog,
     and(ofTenant(null, activityLog), eq(activityLog.resourceId, first.id)),

@@ -21,8 +21,7 @@ export function findTransfers(db: Database, ctx: Caller) {
       .from(next)
       .innerJoin(source, eq(source.id, itsSource))
       .where(and(ofTenant(ctx, next), which));
-  // Whoever began later came from an enrolment between the two, which was deleted.
-  const sources = transfers(source, lte(next.startDate, source.endDate));
+  const sources = transfers(source, undefined);
 
   const isOver = eq(next.status, 'cancelled');
   const wentOnBefore = or(

@@ -1,5 +1,4 @@
-import { and, countDistinct, eq, inArray, isNotNull, isNull, or, type SQLWrapper, sql } from 'drizzle-orm';
-import { alias } from 'drizzle-orm/pg-core';
+import { and, countDistinct, eq, inArray, isNull, or, type SQLWrapper, sql } from 'drizzle-orm';
 import { todayUtc } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group, Subscription } from '../../../db/schema/index.ts';
@@ -85,28 +84,6 @@ export async function freeingSeats<T>(
   return done;
 }
 
-/**
- * Before enrolments are deleted: whoever was transferred on from one of them came from where that one had come from. By
- * this a family's cancellation finds the seat to which its booking has led.
- */
-export async function bridgeTransfers(transaction: Database, ctx: Caller, ids: string[]) {
-  const gone = alias(subscriptions, 'gone');
-  const itsSource = gone.transferredFromSubscriptionId;
-  const { transferredFromSubscriptionId } = subscriptions;
-  await transaction
-    .update(subscriptions)
-    .set({ transferredFromSubscriptionId: sql`${itsSource}` })
-    .from(gone)
-    .where(
-      and(
-        ofTenant(ctx, subscriptions),
-        eq(transferredFromSubscriptionId, gone.id),
-        inArray(gone.id, ids),
-        isNotNull(itsSource),
-      ),
-    );
-}
-
 /** How things stand in a group while it is locked. */
 export interface Seating {
   /** Absent when the centre has no such group. */
@@ -120,12 +97,7 @@ export interface Seating {
 }
 
 type NewEnrolment = Pick<Subscription, 'groupId' | 'studentId'> &
-  Partial<
-    Pick<
-      Subscription,
-      'id' | 'status' | 'startDate' | 'endDate' | 'transferredFromSubscriptionId' | 'createdAt'
-    >
-  >;
+  Partial<Pick<Subscription, 'id' | 'status' | 'startDate' | 'endDate' | 'transferredFromSubscriptionId'>>;
 
 /**
  * Enrols a student: the one way to a seat, so that two people never get the last one. Desk, transfer and public

@@ -23,6 +23,9 @@ export type Identity = Pick<Student, 'fullName'> & Partial<Pick<Student, 'phone'
  */
 export const isSameChild = (a: Identity, b: Identity) => likeness(compared(a), compared(b)) === 'same';
 
+/** Also where only somebody who knows the family can say. */
+export const mayBeSameChild = (a: Identity, b: Identity) => likeness(compared(a), compared(b)) !== 'other';
+
 export interface Recognized {
   /** His rows, the likeliest first. */
   known: Student[];
