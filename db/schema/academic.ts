@@ -227,10 +227,9 @@ export const students = pgTable(
 export type Student = typeof students.$inferSelect;
 
 /**
- * Whoever comes back to a group after days goes on in his row there; the stay that had ended moves to a row of its own,
- * with the transfers that followed it. So `transferredFromSubscriptionId` names the seat that he came from: on a
- * transfer the former one, on a return the one that he had meanwhile. An enrolment that a family's booking makes has the
- * booking's id.
+ * An enrolment that a family's booking makes has the booking's id. When a student comes back to a group after days, his
+ * row there begins anew, and the stay that had ended is copied to a row of its own. `transferredFromSubscriptionId` is
+ * the enrolment that he came from: by a transfer, or when he came back from another group.
  */
 export const subscriptions = pgTable(
   'subscriptions',

@@ -149,9 +149,9 @@ const isBackAfterDays = (status: Status, before: Subscription) =>
   isBack(status, before) && before.endDate !== null && addDays(before.endDate, 1) < todayUtc();
 
 /**
- * Keeps the stay that had ended as an enrolment of its own, with the transfers that belong to it: its months stay
- * earned, and the days away earn nothing. Answers with what the enrolment begins again: whoever has been in
- * another group since his transfer comes back from there.
+ * Copies the stay that had ended to an enrolment of its own, to which the transfers from it then refer: its months stay
+ * earned, and the days away earn nothing. Answers what the row begins anew with. If the student was in another group
+ * meanwhile, he comes back from there.
  */
 async function beginAnew(db: Database, ctx: SessionContext, { id, ...ended }: Subscription) {
   const attendanceCode = await generateUniqueAttendanceCode(db, ended.tenantId);

@@ -7,9 +7,8 @@ import { ofTenant } from '../rows.ts';
 const { subscriptions } = schema;
 
 /**
- * Conditions on an enrolment. `ended`: a transfer ended it, to the next group or, undone, back to the one before. Which
- * follows from the days alone, whatever staff press first to undo one. `left`: he was ever transferred from it, and may
- * have come back.
+ * Conditions on an enrolment. `ended`: a transfer ended it, or the undoing of one. The days tell which, since staff undo
+ * a transfer in any order of steps. `left`: the student was once transferred from it, and may have come back.
  */
 export function findTransfers(db: Database, ctx: Caller) {
   const { id, transferReason } = subscriptions;
@@ -27,15 +26,15 @@ export function findTransfers(db: Database, ctx: Caller) {
   const wentOnBefore = or(
     ne(source.status, 'cancelled'),
     gt(source.endDate, next.endDate),
-    // All on one day: he left from where he was before, unless he was transferred further.
+    // Both ended on one day: that counts as undone too, unless he was transferred on from the second.
     and(eq(source.endDate, next.endDate), notInArray(next.id, sources)),
   );
-  // Later he had both seats for a while, and left one: whoever is taken back after days begins a stay of his own.
+  // An enrolment that lasted longer was no mistake: he had both seats for a while, and left one.
   const isSoon = lte(next.endDate, sql`${next.startDate} + 1`);
   const isUndone = and(isOver, isNotNull(next.endDate), isSoon, wentOnBefore) as SQL;
   const hasMoved = and(eq(next.startDate, source.endDate), not(isUndone));
 
-  // A transfer's reason is optional, but its successor always names it, unless that was deleted.
+  // The reason of a transfer is optional. The enrolment that it began refers to this one, unless it was deleted.
   const hasReason = ne(transferReason, '');
   return {
     ended: or(

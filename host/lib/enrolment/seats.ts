@@ -31,8 +31,9 @@ export const lockGroups = (transaction: Database, ctx: Caller, ids: string[]): P
     .execute(); // at once, so that whoever counts the seats next has waited for the lock
 
 /**
- * Whether the booking of a group's last seat closed it. That stores no date, but nor did staff who switched a group off
- * in earlier versions: so it must ever have had as many students as seats, those who left included.
+ * Whether a group was closed by the booking of its last seat. Such a group has no archive date. Those that staff
+ * switched off in earlier versions have none either, so it must also have had as many students as it has seats, counting
+ * those who left.
  */
 export function isClosedByBookings(db: Database, ctx: Caller) {
   const { status, archivedAt, capacity } = groups;
@@ -54,7 +55,7 @@ export const bookableGroups = (ctx: Caller) => and(inUse(ctx, groups), eq(groups
 export const hasFreeSeat = (db: Database, ctx: Caller, extra: SQLWrapper = sql`0`) =>
   or(eq(groups.capacity, 0), sql`${groups.capacity} + ${extra} > ${countSeated(db, ctx, groups.id)}`);
 
-/** Whatever frees seats in groups is done in here: those that only bookings had closed open again. */
+/** Does the `work` that frees seats in groups, and then opens those again that only bookings had closed. */
 export async function freeingSeats<T>(
   transaction: Database,
   ctx: Caller,
