@@ -46,7 +46,7 @@ export type BookingInput = Pick<BookingRequest, 'studentName' | 'parentPhone'> &
 /** A booking that a code paid for is approved at once, and says more. */
 export type Submitted = BookingRequest & { autoApproved?: true; attendanceCode?: string | null };
 
-/** With the code, what a request has in common with itself when it is sent again. */
+/** A request that is sent again has the same code, and the same values in these. */
 const SENT_AGAIN = ['studentName', 'studentPhone', 'parentPhone', 'subjectId', 'requestedGroupId'] as const;
 
 type Wish = ReturnType<typeof readWish>;
