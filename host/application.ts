@@ -8,7 +8,6 @@ import { getPool, resetPool } from '../db/client.ts';
 import { bootWithinTimeout, startBackgroundWork } from './boot.ts';
 import type { AppWindow, KeyPress } from './desktop/index.ts';
 import { registerAllHandlers } from './handlers/index.ts';
-import { isSuccessor } from './launch.ts';
 import { pruneOldActivity } from './lib/activity.ts';
 import { startDesktopPushPolling, stopDesktopPushPolling } from './lib/desktop-push/polling.ts';
 import { desktop } from './lib/installation/desktop.ts';
@@ -53,8 +52,6 @@ export async function run(port: Port, { windowless }: { windowless: boolean }) {
   startBackgroundWork(server);
   process.once('SIGTERM', () => quit(server));
   const news = { ready: true, origin: server.origin, url: windowless ? server.createOneTimeUrl() : null };
-  // The version before this one waits for the parting: one that knows nothing of it would end with its parent.
-  if (isSuccessor) return void process.send?.(news, () => process.connected && process.disconnect());
   process.once('disconnect', () => quit(server)); // whoever started the host has ended
   if (process.connected) process.send?.(news);
 }
@@ -74,7 +71,7 @@ async function showWindow(server: Server, booted: Promise<void>) {
         desktop.openExternal(url).catch(error => console.error('[security]', error));
     },
     interceptKey: key => (development ? 'page' : interceptKey(key)),
-    onClosed: hasCrashed => quit(server, hasCrashed ? 1 : 0),
+    onClosed: () => quit(server),
     onLeft() {
       stopDesktopPushPolling();
       resetPool();
@@ -105,14 +102,14 @@ function interceptKey({ key, ctrl, shift, alt }: KeyPress) {
  * The window goes first, and with it all that the next launch needs: the lock and the port. What was asked for
  * before is still done, or half of the families would not hear of a cancelled lesson.
  */
-async function quit(server: Server, code = 0) {
+async function quit(server: Server) {
   if (isEnding) return;
   isEnding = true;
   stopDesktopPushPolling();
   await desktop.close();
   await Promise.race([server.close().then(operationsDone), wait(LAST_OPERATIONS_MS)]);
   await Promise.race([endPool(), wait(2000)]);
-  process.exit(code); // by which the version before this one knows whether a new one works
+  process.exit(0);
 }
 
 async function endPool() {

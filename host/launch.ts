@@ -8,12 +8,18 @@ export const LAUNCH_ENVIRONMENT = { ...process.env };
 export const TRIAL = '--trial';
 export const isTrial = process.argv.includes(TRIAL);
 
-/** Started with this argument by another version, one opens in its place, and leaves it to that one if it fails. */
-export const SUCCESSION = '--succeed';
-export const isSuccessor = process.argv.includes(SUCCESSION);
+/** Followed by the number of the version that has failed, in whose place this one was started. */
+const INSTEAD_OF = '--instead-of=';
+export const insteadOf = (version: string) => INSTEAD_OF + version;
+export const failedVersion = process.argv
+  .find(argument => argument.startsWith(INSTEAD_OF))
+  ?.slice(INSTEAD_OF.length);
 
-/** What a successor ends with when another copy runs already: that says nothing about it. No code of Node.js's own. */
-export const ANOTHER_RUNS = 75;
+/**
+ * The exit code of a start that failed for something that the computer lacks: a browser, disk space, rights. Every
+ * other code but 0 says that the version failed. Node.js has no such code of its own.
+ */
+export const COMPUTER_LACKS = 75;
 
 /** The program of a version, seen from its folder. */
 export const PROGRAM = 'host/main.mjs';

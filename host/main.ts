@@ -1,14 +1,13 @@
 import { dirname } from 'node:path';
-import { isSuccessor, isTrial } from './launch.ts';
-import { openNewest } from './update/succession.ts';
+import { isTrial } from './launch.ts';
+import { yieldIfFailed } from './update/succession.ts';
 
 /*
- * Every version begins with these lines. They load nothing of the application itself: when that fails, they open the
- * version before it, and an installation's launcher, which no update replaces, knows no other way there.
+ * These lines load nothing of the application itself, so that the version before opens also when that fails to load.
  */
 
-const open = async (isLast: boolean) => (await import('./start.ts')).start(isLast);
-
 const isPackaged = process.env.UPDATE_PUBLIC_KEY !== undefined; // only packaging sets it
-if (isPackaged && !isSuccessor && !isTrial) void openNewest(dirname(import.meta.dirname), open);
-else void open(!isSuccessor);
+if (isPackaged && !isTrial) process.once('exit', code => yieldIfFailed(dirname(import.meta.dirname), code));
+
+// Awaited: should nothing be left to do before the window is open, Node.js ends with a code of its own.
+await (await import('./start.ts')).start();

@@ -1,18 +1,21 @@
 import { writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { now } from '../common/clock.ts';
 import { keyOfCode } from '../common/refusal-codes.ts';
 import { isTextKey, type Language, type TextKey, translate } from '../common/texts.ts';
 import manifest from '../package.json' with { type: 'json' };
 import { showMessage } from './desktop/system.ts';
+import { COMPUTER_LACKS } from './launch.ts';
 import { desktop } from './lib/installation/desktop.ts';
+import { versionBefore } from './update/succession.ts';
 
 /**
- * Who opens the application by its icon sees no console: a failure would look as if nothing had happened. Only the
- * last one that can open says so: in place of the others another version opens.
+ * Whoever opens the application by its icon sees no console: without a message, a failure would look as if nothing had
+ * happened. Answers the exit code, which says whether the computer or this version is at fault. Where another version
+ * opens in place of this one, that one tells.
  */
-export async function tellFailedStart(error: NodeJS.ErrnoException, isLast: boolean) {
+export async function endFailedStart(error: NodeJS.ErrnoException, { windowless }: { windowless: boolean }) {
   const details = `${now().toISOString()}, version ${manifest.version}\n${error.stack}\n`;
   let cause = error;
   let file = '';
@@ -27,12 +30,16 @@ export async function tellFailedStart(error: NodeJS.ErrnoException, isLast: bool
     }
   }
   await desktop?.close(); // the next attempt need not wait until the message is closed
-  if (!isLast) return;
   const key = textOf(cause);
-  const reason = (language: Language) => (isTextKey(key) ? translate(language, key) : cause.message);
-  await tell('errors.start_failed', language => ({ reason: reason(language), file }));
+  const isLack = isTextKey(key);
+  const reason = (language: Language) => (isLack ? translate(language, key) : cause.message);
+  const isTold = !isLack && versionBefore(dirname(process.execPath));
+  if (!windowless && !isTold)
+    await tell('errors.start_failed', language => ({ reason: reason(language), file }));
+  return isLack ? COMPUTER_LACKS : 1;
 }
 
+/** What the computer lacks has a text, which says what to do about it. */
 function textOf({ code, syscall }: NodeJS.ErrnoException) {
   const isClosed = syscall === 'mkdir' || ['EACCES', 'EPERM', 'EROFS'].includes(code ?? '');
   return isClosed && code !== 'ENOSPC' ? 'errors.folder_closed' : keyOfCode(String(code));

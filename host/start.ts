@@ -6,7 +6,7 @@ import manifest from '../package.json' with { type: 'json' };
 import { createDesktop } from './desktop/create.ts';
 import type { Desktop } from './desktop/index.ts';
 import { hasDisplay, lacksRuntime } from './desktop/system.ts';
-import { ANOTHER_RUNS, isSuccessor, isTrial } from './launch.ts';
+import { failedVersion, isTrial } from './launch.ts';
 import { setDesktop } from './lib/installation/desktop.ts';
 import { openPort } from './port.ts';
 
@@ -18,18 +18,15 @@ process.on('unhandledRejection', error =>
   console.error('[unhandled]', error instanceof Error ? error.stack : 'failed without an error'),
 );
 
-/** Settles once the window is open. Unless this version `isLast`, another opens when it fails, and nobody is told. */
-export async function start(isLast: boolean) {
+/** Settles once the window is open. */
+export async function start() {
   try {
     await openApplication();
   } catch (error) {
     console.error('[start]', error);
-    try {
-      if (!isWindowless() && !isTrial)
-        await (await import('./start-messages.ts')).tellFailedStart(error as Error, isLast);
-    } finally {
-      process.exit(1);
-    }
+    if (isTrial) process.exit(1);
+    const { endFailedStart } = await import('./start-messages.ts');
+    process.exit(await endFailedStart(error as Error, { windowless: isWindowless() }));
   }
 }
 
@@ -55,18 +52,20 @@ async function openApplication() {
   });
   setDesktop(desktop);
   const isFirst = await desktop.acquireSingleInstanceLock(async () => (await application()).focusWindow());
-  if (!isFirst) process.exit(isSuccessor ? ANOTHER_RUNS : 0);
+  if (!isFirst) process.exit(0);
 
   const windowless = isWindowless();
   const port = await openPort(join(desktop.userData, 'port'));
   if (!windowless) desktop.warmUp(port.blankPage);
   const { run } = await application();
   await run(port, { windowless });
-  if (!windowless) void tellLacks(desktop);
+  if (!windowless) void tellNews(desktop);
 }
 
-async function tellLacks(desktop: Desktop) {
-  const tell = async (lack: TextKey) => (await import('./start-messages.ts')).tell(lack);
+async function tellNews(desktop: Desktop) {
+  const tell = async (key: TextKey, params: Record<string, string> = {}) =>
+    (await import('./start-messages.ts')).tell(key, () => params);
+  if (failedVersion) await tell('errors.version_failed', { version: failedVersion });
   if (lacksRuntime()) await tell('errors.no_runtime');
   if (await desktop.isBrowserOutdated()) await tell('errors.browser_outdated');
 }

@@ -4,7 +4,7 @@ import { createReadStream, createWriteStream } from 'node:fs';
 import { cp, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { constants, createGzip, createZstdCompress } from 'node:zlib';
+import { constants, createZstdCompress } from 'node:zlib';
 import { toSnakeCase } from 'drizzle-orm/casing';
 import { getTableConfig } from 'drizzle-orm/pg-core';
 import { packTar } from 'modern-tar/fs';
@@ -13,7 +13,6 @@ import { tablesWithRights } from '../db/roles.ts';
 import { addressSetting } from '../host/settings.ts';
 import {
   compareVersions,
-  FIRST_PLATFORM,
   PLATFORM,
   RELEASE_LIST,
   type Release,
@@ -58,25 +57,18 @@ export async function publishRelease(application: string, packaging: Packaging) 
   const { version, output, key, compression = 19 } = packaging;
   const feed = join(output, 'releases');
   await mkdir(feed, { recursive: true });
-  const params = { [constants.ZSTD_c_compressionLevel]: compression };
-  const packings = [
-    { platform: PLATFORM, ending: 'zst', pack: createZstdCompress({ params }), columns: usedColumns() },
-    { platform: FIRST_PLATFORM, ending: 'gz', pack: createGzip() },
-  ];
+  const file = `${name}-${version}-${PLATFORM}.tar.zst`;
+  const archive = join(feed, file);
+  const content = packTar([{ type: 'directory', source: application, target: basename(application) }]);
+  const pack = createZstdCompress({ params: { [constants.ZSTD_c_compressionLevel]: compression } });
+  await pipeline(content, pack, createWriteStream(archive));
+  const hash = createHash('sha512');
+  await pipeline(createReadStream(archive), hash);
+  const { size } = await stat(archive);
   const date = new Date().toISOString();
-  const releases = await Promise.all(
-    packings.map(async ({ platform, ending, pack, columns }) => {
-      const file = `${name}-${version}-${FIRST_PLATFORM}.tar.${ending}`;
-      const archive = join(feed, file);
-      const content = packTar([{ type: 'directory', source: application, target: basename(application) }]);
-      await pipeline(content, pack, createWriteStream(archive));
-      const hash = createHash('sha512');
-      await pipeline(createReadStream(archive), hash);
-      const { size } = await stat(archive);
-      return { version, date, platform, file, size, sha512: hash.digest('hex'), columns };
-    }),
-  );
-  await listReleases(join(feed, RELEASE_LIST), releases, key);
+  const sha512 = hash.digest('hex');
+  const release = { version, date, platform: PLATFORM, file, size, sha512, columns: usedColumns() };
+  await listRelease(join(feed, RELEASE_LIST), release, key);
   return feed;
 }
 
@@ -110,12 +102,10 @@ async function buildVersion(folder: string, version: string, key: KeyObject) {
       },
     }),
     cp(join(root, 'dist/ui'), join(folder, 'dist/ui'), { recursive: true }),
-    cp(join(import.meta.dirname, process.platform), join(folder, 'launcher'), { recursive: true }),
     cp(join(root, 'node_modules/@napi-rs'), join(folder, 'node_modules/@napi-rs'), { recursive: true }),
     copyNode(folder),
   ]);
   await cp(join(root, 'host/desktop/icon.png'), join(folder, 'host/desktop/icon.png'));
-  await writeFile(join(folder, 'in-use'), ''); // its hosts lock it
   await collectLicenses(folder);
 }
 
@@ -162,7 +152,7 @@ async function fetchList(url: string) {
 
 /** An installation takes what is newer than itself. Whoever forgot that would publish a release for nobody. */
 async function assertNewer({ version, output, key }: Packaging) {
-  const { releases } = await readPublished(join(output, 'releases', RELEASE_LIST), key);
+  const releases = await readPublished(join(output, 'releases', RELEASE_LIST), key);
   const last = releases.find(
     release => release.platform === PLATFORM && compareVersions(release.version, version) >= 0,
   );
@@ -182,19 +172,16 @@ function usedColumns() {
 
 async function readPublished(listFile: string, key: KeyObject) {
   const text = await readFile(listFile, 'utf8').catch(() => null);
-  return text ? readReleaseList(text, createPublicKey(key)) : { date: 0, releases: [] };
+  return text ? readReleaseList(text, createPublicKey(key)) : [];
 }
 
-async function listReleases(listFile: string, releases: Release[], key: KeyObject) {
+async function listRelease(listFile: string, release: Release, key: KeyObject) {
   const published = await readPublished(listFile, key);
-  const platforms = releases.map(({ platform }) => platform);
   // Nobody takes an older one any more: its columns would only make the list long.
-  const others = published.releases.map(({ columns, ...release }) =>
-    platforms.includes(release.platform) ? release : { ...release, columns },
+  const others = published.map(({ columns, ...other }) =>
+    other.platform === release.platform ? other : { ...other, columns },
   );
-  // Never earlier than the list before, whatever this computer's clock says: the first installations would refuse it.
-  const date = new Date(Math.max(Date.now(), Number(new Date(published.date)) + 1)).toISOString();
-  await writeFile(`${listFile}.new`, signReleaseList({ date, releases: [...releases, ...others] }, key));
+  await writeFile(`${listFile}.new`, signReleaseList([release, ...others], key));
   await rename(`${listFile}.new`, listFile);
 }
 

@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { FIRST_PLATFORM, PLATFORM, readReleaseList, signReleaseList } from '../host/update/feed.ts';
+import { PLATFORM, readReleaseList, signReleaseList } from '../host/update/feed.ts';
 import { listen } from '../local/stand-ins/listen.ts';
 import { publishRelease, takePublishedList } from '../package/index.ts';
 
@@ -14,7 +14,7 @@ test('each system adds its releases to the list that is published, and takes non
   const packaging = { version: '1.1.0', output, key, compression: 1 };
   const listFile = join(output, 'releases/releases.json');
   const platforms = () =>
-    readReleaseList(readFileSync(listFile, 'utf8'), publicKey).releases.map(({ platform }) => platform);
+    readReleaseList(readFileSync(listFile, 'utf8'), publicKey).map(({ platform }) => platform);
   const application = join(output, 'application');
   mkdirSync(application);
 
@@ -28,23 +28,27 @@ test('each system adds its releases to the list that is published, and takes non
 
   await takePublishedList(address, packaging); // nothing yet
   await publishRelease(application, packaging);
-  const own = [PLATFORM, FIRST_PLATFORM];
-  expect(platforms()).toEqual(own);
+  expect(platforms()).toEqual([PLATFORM]);
 
-  const date = '2100-01-01T00:00:00.000Z'; // by a clock that was ahead
-  const other = { version: '1.1.0', date, platform: 'another', file: '', size: 1, sha512: '', columns: {} };
-  published = signReleaseList({ date, releases: [other] }, key);
+  const other = {
+    version: '1.1.0',
+    date: '',
+    platform: 'another',
+    file: '',
+    size: 1,
+    sha512: '',
+    columns: {},
+  };
+  published = signReleaseList([other], key);
   const copy = join(output, 'copy.json');
   writeFileSync(copy, published);
   for (const source of [address, copy]) {
     await takePublishedList(source, packaging);
     await publishRelease(application, packaging);
-    expect(platforms()).toEqual([...own, 'another']);
-    const list = readReleaseList(readFileSync(listFile, 'utf8'), publicKey);
-    expect(list.releases.at(-1)).toEqual(other);
-    expect(list.date > date).toBe(true);
+    expect(platforms()).toEqual([PLATFORM, 'another']);
+    expect(readReleaseList(readFileSync(listFile, 'utf8'), publicKey).at(-1)).toEqual(other);
   }
 
-  published = signReleaseList({ date, releases: [] }, generateKeyPairSync('ed25519').privateKey);
+  published = signReleaseList([], generateKeyPairSync('ed25519').privateKey);
   await expect(takePublishedList(address, packaging)).rejects.toThrow('signature');
 });

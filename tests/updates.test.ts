@@ -1,10 +1,10 @@
 import { spawn } from 'node:child_process';
 import { generateKeyPairSync } from 'node:crypto';
 import { once } from 'node:events';
-import { cp, mkdir, mkdtemp, readdir, readFile, readlink, rename, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, readdir, readFile, readlink, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { UpdateState } from '../host/lib/installation/updater.ts';
 import { PASSWORD } from '../local/sample/index.ts';
@@ -21,6 +21,8 @@ let ground: Ground;
 let folder: string;
 let application: string;
 let feedUrl: string;
+/** The installation keeps its port. */
+let pageUrl: string;
 let tampered = false;
 /** The folder whose releases the feed has. */
 let published = 'unfit';
@@ -77,9 +79,8 @@ async function publishUnfitRelease() {
 test(
   'a packaged application stays when a release cannot run or was tampered with, and restarts as the next good one',
   async () => {
-    const launcher = join(application, 'morvelo-pro');
     const origin = await startApplication();
-    const pageUrl = `${origin}/?key=${KEY}`;
+    pageUrl = `${origin}/?key=${KEY}`;
     const { api, connection } = connectTo(pageUrl);
     const events: UpdateState[] = [];
     connection.on('updates.onStatus', state => events.push(state));
@@ -102,7 +103,6 @@ test(
     tampered = false;
     await api.updates.check({});
     await writeSettings({ SUPPORT_EMAIL: 'new@example.com' });
-    await writeFile(launcher, '\0\0'); // as a power cut leaves a new file; the earliest installations have none
     await page.getByRole('button', { name: 'أعد التشغيل الآن' }).click({ timeout: PATIENCE });
     expect(events.filter(({ status }) => status === 'downloading').length).toBeGreaterThan(5);
 
@@ -110,7 +110,6 @@ test(
       const { api } = connectTo(pageUrl);
       expect(await api.updates.appVersion()).toEqual({ version: '1.10.0' });
       expect(await api.auth.getSession()).toMatchObject({ user: { email: 'owner@alpha.test' } });
-      expect(await readFile(launcher, 'utf8')).toContain('current');
       expect(await (await fetch(origin)).text()).toContain('new@example.com');
     }, PATIENCE);
   },
@@ -118,46 +117,23 @@ test(
 );
 
 test(
-  'when a new version fails, at whatever stage, the one before it opens with all that it had',
+  'when a new version fails to start, the one before it opens with all that it had',
   async () => {
     await endApplication();
     published = 'unfit'; // nothing better comes meanwhile
     await installOnly('1.9.0');
-    const versions = join(application, 'versions');
-    let faulty = join(versions, '1.9.5-faulty');
+    const faulty = join(application, 'versions/1.9.5');
     await cp(join(folder, 'next/morvelo-pro/versions/1.10.0'), faulty, { recursive: true });
-    const inner = (await readdir(join(faulty, 'host'))).find(file => /^start-(?!messages)/.test(file)) ?? '';
-    const faults = [
-      { file: 'main.mjs', fault: 'process.exit(1)' },
-      { file: 'main.mjs', fault: `process.env.MORVELO_USER_DATA = '/dev/null/nowhere'` },
-      {
-        file: 'main.mjs', // right after its window has opened
-        fault: `const { send } = process;
-          process.send = message => globalThis.setTimeout(process.exit, 100, 1) && send.call(process, message)`,
-      },
-      // Last, in the version that the launcher starts, as one that has worked for long.
-      { file: inner, fault: 'process.exit(1)', isCurrent: true },
-    ];
-    let pageUrl = '';
-    for (const [i, { file, fault, isCurrent }] of faults.entries()) {
-      const next = join(versions, `1.9.5-faulty${i}`); // else it would be known
-      await rename(faulty, next);
-      faulty = next;
-      const program = join(faulty, 'host', file);
-      const sound = await readFile(program, 'utf8');
-      await writeFile(program, `${fault};\n${sound}`);
-      if (isCurrent) await writeFile(join(application, 'current'), basename(faulty));
-      const opened = startApplication();
-      // That one ends before the other opens, at the address that the installation keeps.
-      if (!isCurrent) pageUrl = `${await opened}/?key=${KEY}`;
-      await vi.waitFor(async () => {
-        const { api } = connectTo(pageUrl);
-        expect(await api.updates.appVersion()).toEqual({ version: '1.9.0' });
-        expect(await api.auth.getSession()).toMatchObject({ user: { email: 'owner@alpha.test' } });
-      }, PATIENCE);
-      await endApplication();
-      await writeFile(program, sound);
-    }
+    const start = (await readdir(join(faulty, 'host'))).find(file => /^start-(?!messages)/.test(file)) ?? '';
+    await writeFile(join(faulty, 'host', start), `throw new Error('faulty')`);
+    await writeFile(join(application, 'current'), '1.9.5\n1.9.0');
+    spawnApplication();
+    await vi.waitFor(async () => {
+      expect(await readFile(join(application, 'current'), 'utf8')).toBe('1.9.0');
+      const { api } = connectTo(pageUrl);
+      expect(await api.updates.appVersion()).toEqual({ version: '1.9.0' });
+      expect(await api.auth.getSession()).toMatchObject({ user: { email: 'owner@alpha.test' } });
+    }, PATIENCE);
   },
   3 * PATIENCE,
 );
@@ -188,8 +164,8 @@ async function installOnly(version: string) {
 }
 
 /** As a user starts it, on a computer without Node.js. */
-async function startApplication() {
-  const child = spawn(join(application, 'morvelo-pro'), {
+function spawnApplication() {
+  return spawn(join(application, 'morvelo-pro'), {
     env: {
       PATH: '/usr/bin:/bin',
       HOME: folder,
@@ -198,7 +174,10 @@ async function startApplication() {
     },
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   });
-  const [{ url }] = await once(child, 'message');
+}
+
+async function startApplication() {
+  const [{ url }] = await once(spawnApplication(), 'message');
   return new URL(url).origin;
 }
 

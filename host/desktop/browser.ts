@@ -96,8 +96,6 @@ async function launch(executable: string, { name, profile, blankPage = 'data:tex
     window,
     findWindow: (targetId: string) => findWindow(pipe, targetId),
     ended,
-    /** Ended, and not because its window was closed. */
-    hasCrashed: () => Boolean(child.exitCode || child.signalCode),
     on: pipe.on,
     /** Calls the browser itself. */
     send: pipe.send<unknown>,

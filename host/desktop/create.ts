@@ -60,7 +60,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
       window = await openWindow(await current, {
         ...windowOptions,
         // Else it was we who ended it.
-        onClosed: hasCrashed => starting === current && windowOptions.onClosed(hasCrashed),
+        onClosed: () => starting === current && windowOptions.onClosed(),
       });
       return window;
     },

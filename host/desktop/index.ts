@@ -50,8 +50,8 @@ export interface WindowOptions {
   onBlocked(url: string): void;
   /** Asked once for every key and combination, when the window opens; the page never sees what it keeps. */
   interceptKey(key: KeyPress): 'page' | 'swallow' | 'inspector';
-  /** The application is to end with its window, of which a browser that crashed has no more to show. */
-  onClosed(hasCrashed: boolean): void;
+  /** The application is to end with its window. */
+  onClosed(): void;
   /** On macOS it goes on without one, until its user quits it or wants the window back: then open it again. */
   onLeft(): void;
   onWantedBack(): void;

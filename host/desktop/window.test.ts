@@ -29,7 +29,7 @@ const server = createServer((request, response) => {
   else response.writeHead(404).end();
 });
 const blocked = vi.fn();
-const closed = Promise.withResolvers<boolean>();
+const closed = Promise.withResolvers<void>();
 let url: string;
 let browser: Browser;
 
@@ -219,7 +219,17 @@ test('the browser ends when the program that opened it is killed', async () => {
   await once(page, 'close');
 });
 
-test('a crash of the browser closes the window, and is told as such', async () => {
+test('a window that is closed while it loads has not failed', async () => {
+  const browser = await startBrowser({ name: 'Test', profile: join(folder, 'closed') });
+  const closed = vi.fn();
+  const failed = vi.fn();
+  openWindow(browser, { ...options(), onClosed: closed }).catch(failed);
+  await browser.sendPage('Page.close');
+  await vi.waitUntil(() => closed.mock.calls.length, { timeout: 30_000 });
+  expect(failed).not.toHaveBeenCalled();
+});
+
+test('a crash of the browser closes the window', async () => {
   browser.send('Browser.crash').catch(() => {});
-  expect(await closed.promise).toBe(true);
+  await closed.promise;
 });

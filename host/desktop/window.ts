@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Browser, Target } from './browser.ts';
 import type { WindowOptions } from './index.ts';
 import { type Area, guardPage, keyRules, type PageReport, showNotice } from './page.ts';
@@ -39,12 +40,18 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   browser.on('Inspector.targetCrashed', () => attempt(sendPage('Page.reload')));
   const closed = hasClosed(browser);
   if (process.platform === 'darwin') outliveWindow(browser, closed, options);
-  else closed.then(() => options.onClosed(browser.hasCrashed()));
+  else closed.then(options.onClosed);
 
-  await prepare(browser, options);
-  await sendPage('Page.navigate', { url: options.url });
-  const [screen] = await Promise.all([ready.promise, options.showAfter]);
-  await show(browser, centre(screen, options));
+  try {
+    await prepare(browser, options);
+    await sendPage('Page.navigate', { url: options.url });
+    const [screen] = await Promise.all([ready.promise, options.showAfter]);
+    await show(browser, centre(screen, options));
+  } catch (error) {
+    // When a window is closed while it loads, calls to it fail shortly before `closed` settles: that is no failure.
+    if (await Promise.race([closed.then(() => true), wait(1000, false)])) return new Promise<never>(() => {});
+    throw error;
+  }
   // The page tells of changes only, and took itself for focused while it was hidden.
   const focus = await sendPage<Evaluated<boolean>>('Runtime.evaluate', { expression: 'document.hasFocus()' });
   page.focused = focus.result.value;
@@ -129,8 +136,8 @@ function hasClosed({ on, ended, targetId }: Browser) {
 
 /** There the browser stays without its window too, and a click on its icon opens another. */
 async function outliveWindow(browser: Browser, closed: Promise<void>, options: WindowOptions) {
-  const { on, ended, hasCrashed } = browser;
-  ended.then(() => options.onClosed(hasCrashed()));
+  const { on, ended } = browser;
+  ended.then(options.onClosed);
   await closed;
   options.onLeft();
   on<Target>('Target.targetCreated', ({ targetInfo: { type } }) => {

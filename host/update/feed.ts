@@ -4,7 +4,7 @@ export interface Release {
   version: string;
   /** When it was packaged, as an ISO instant. */
   date: string;
-  /** As `PLATFORM` or `FIRST_PLATFORM` names it. */
+  /** As `PLATFORM` names it. */
   platform: string;
   /** The archive's address, relative to the feed's. */
   file: string;
@@ -17,27 +17,20 @@ export interface Release {
 
 export type Columns = Record<string, string[]>;
 
-interface ReleaseList {
-  /** When it was signed, as an ISO instant. The first installations refuse a list older than one already seen. */
-  date: string;
-  releases: Release[];
-}
+/** What an installation can take: the releases for its system and its processor. */
+export const PLATFORM = `${process.platform}-${process.arch}`;
 
-/** What an installation can take: its system, its processor, and how the archive is packed. */
-export const PLATFORM = `${process.platform}-${process.arch}-zstd`;
-/** The same for the first installations, which unpack gzip. */
-export const FIRST_PLATFORM = `${process.platform}-${process.arch}`;
 /** The name of the list in the feed's folder. */
 export const RELEASE_LIST = 'releases.json';
 
 /** The list travels as text inside its envelope, so that exactly the signed bytes are checked. */
-export function signReleaseList(list: ReleaseList, privateKey: KeyLike): string {
-  const signed = JSON.stringify(list);
+export function signReleaseList(releases: Release[], privateKey: KeyLike): string {
+  const signed = JSON.stringify(releases);
   const signature = sign(null, Buffer.from(signed), privateKey).toString('base64');
   return JSON.stringify({ signed, signature });
 }
 
-export function readReleaseList(envelope: string, publicKey: KeyLike): ReleaseList {
+export function readReleaseList(envelope: string, publicKey: KeyLike): Release[] {
   try {
     const { signed, signature } = JSON.parse(envelope);
     if (verify(null, Buffer.from(signed), publicKey, Buffer.from(signature, 'base64')))

@@ -1,13 +1,15 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { execFile } from 'node:child_process';
+import { createHash } from 'node:crypto';
 import { EventEmitter } from 'node:events';
 import { createReadStream, createWriteStream, existsSync, statSync } from 'node:fs';
-import { access, mkdir, open, readdir, rename, rm } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { access, open, readdir, rm } from 'node:fs/promises';
+import { basename, join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
+import { promisify } from 'node:util';
 import { createZstdDecompress } from 'node:zlib';
 import { onceFree, readText, removeFile, replaceFile } from '../files.ts';
-import { PROGRAM } from '../launch.ts';
+import { LAUNCH_ENVIRONMENT, PROGRAM, TRIAL } from '../launch.ts';
 import {
   type Columns,
   compareVersions,
@@ -17,15 +19,12 @@ import {
   readReleaseList,
   UpdateError,
 } from './feed.ts';
-import { isInUse, takeTurn } from './in-use.ts';
-import { startVersion } from './succession.ts';
-import { assertFit, tryVersion } from './trial.ts';
-import { ARCHIVE, filesOf, findBegun, neededVersions, versionOf, versionsInTurn } from './versions.ts';
+import { hasFailed, makeCurrent, noteFailed, readCurrent, startVersion } from './succession.ts';
 
 interface UpdaterOptions {
   /**
-   * The installation's folder. It holds the installed versions side by side in `versions`, and the file `current`
-   * with the name of the folder that the launcher starts.
+   * The installation's folder, which belongs to one user of the computer. It holds the installed versions side by side
+   * in `versions`, and the file `current` with the number of the one that the launcher starts.
    */
   installation: string;
   /** The running version. */
@@ -64,13 +63,12 @@ const PIECE = 1024 * 1024;
 /** In a row. Who can't work opens the application again and again. */
 const UNANSWERED_STARTS = 5;
 
-/** The folder of the running version. */
-const RUNNING = basename(dirname(process.execPath));
+/** A virus scanner can hold the first start of a program for half a minute, and a slow computer needs its time. */
+const TRIAL_MS = 180_000;
 
 /**
- * Keeps an installation current from a folder of signed releases. Everything new lies beside the running version
- * until one rename makes it the one that is to follow, so whatever breaks off before leaves the installation as it
- * was, and nothing after it is lost. Several users of a computer can share an installation, each with an updater.
+ * Keeps an installation current from a folder of signed releases. A new version lies beside the running one until it is
+ * whole and has been tried; only then does the file `current` name it, from which the next start opens it.
  * What fails is told by the event `error`, with a code for its reason; no method rejects.
  */
 export class Updater extends EventEmitter<UpdaterEvents> {
@@ -88,7 +86,9 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     super();
     this.#options = options;
     // Not before: the next version needs our lock and our port.
-    process.once('exit', () => this.#restart && startVersion(this.#current).unref());
+    process.once('exit', () => {
+      if (this.#restart) startVersion(options.installation, readCurrent(options.installation).current);
+    });
   }
 
   /** Settles when the feed has answered; an automatic download then goes on by itself. */
@@ -131,14 +131,6 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     this.emit('error', reason);
   }
 
-  get #files() {
-    return filesOf(this.#options.installation);
-  }
-
-  get #current() {
-    return join(this.#options.installation, 'versions', readText(this.#files.current));
-  }
-
   async #findUpdate(): Promise<Release | null> {
     const { installation, version, feed, publicKey } = this.#options;
     const list = await get(`${feed}/${RELEASE_LIST}`, { signal: AbortSignal.timeout(30_000) })
@@ -146,7 +138,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
       .catch(cause => {
         throw new UpdateError('UPDATE_FEED_AWAY', 'The release feed cannot be reached', { cause });
       });
-    const { releases } = readReleaseList(list, publicKey);
+    const releases = readReleaseList(list, publicKey);
     this.emit('answered');
     const [newest] = releases
       .filter(release => release.platform === PLATFORM)
@@ -164,8 +156,8 @@ export class Updater extends EventEmitter<UpdaterEvents> {
   }
 
   async #assertWelcome({ version, columns = {} }: Release) {
-    // Who asks for it by hand gets it: the reason may be gone.
-    if (this.autoDownload) assertFit(version, this.#files.failures);
+    // Whoever asks for it by hand gets it: the reason may be gone.
+    if (this.autoDownload && hasFailed(this.#options.installation, version)) throw unfit();
     const missing = await this.#findMissing(columns);
     if (missing.length > 0)
       throw new UpdateError('UPDATE_TABLES_BEHIND', `The database lacks ${missing.join(', ')}`);
@@ -190,42 +182,35 @@ export class Updater extends EventEmitter<UpdaterEvents> {
   async #download() {
     const release = this.#offered;
     if (!release) return;
-    if (!this.#isInstalled(release)) {
-      using _turn = await takeTurn(this.#options.installation);
-      // Another user of this computer may have been faster.
-      if (!this.#isInstalled(release)) await this.#install(release);
-    }
+    if (!this.#isInstalled(release)) await this.#install(release);
     this.#ready = release;
     this.emit('downloaded', release);
   }
 
-  /** For this user: a version that failed for him is fetched again, by hand or when it may work. */
   #isInstalled({ version }: Release) {
-    return versionsInTurn(this.#options.installation).fit.some(folder => versionOf(folder) === version);
+    return readCurrent(this.#options.installation).current === version;
   }
 
   async #install(release: Release) {
-    const { installation } = this.#options;
+    const { installation, version: running } = this.#options;
+    const { version } = release;
     const versions = join(installation, 'versions');
-    const name =
-      findBegun(installation, release.version) ?? `${release.version}-${randomBytes(4).toString('hex')}`;
-    const folder = join(versions, name);
-    await mkdir(folder, { recursive: true }); // first of all: not everyone may write here
-    const needed = [name, ...neededVersions(installation, RUNNING)];
-    const others = (await readdir(versions)).filter(other => !needed.includes(other));
-    for (const other of others) if (!isInUse(join(versions, other))) await discard(join(versions, other));
-
-    try {
-      const archive = join(folder, ARCHIVE);
-      await this.#fetchArchive(release, archive);
-      await unpack(archive, release.version, folder);
-      await access(join(folder, PROGRAM));
-      await tryVersion(folder, release.version, this.#files.failures);
-      await onceFree(() => rm(archive)); // with this it is installed
-    } catch (error) {
-      if ((error as UpdateError).code !== 'UPDATE_DOWNLOAD_FAILED') await discard(folder);
-      throw error;
+    const folder = join(versions, version);
+    const archive = `${folder}.download`;
+    const needed = [running, ...Object.values(readCurrent(installation)), basename(archive)];
+    for (const other of await readdir(versions)) {
+      if (needed.includes(other)) continue;
+      await rm(join(versions, other), { recursive: true, maxRetries: 10 }).catch(() => {}); // the next update tries again
     }
+    await this.#fetchArchive(release, archive);
+    await unpack(archive, version, folder);
+    await rm(archive, { maxRetries: 10 });
+    await access(join(folder, PROGRAM));
+    await tryVersion(folder).catch(cause => {
+      noteFailed(installation, version);
+      throw unfit(cause);
+    });
+    makeCurrent(installation, version, running);
   }
 
   /** Goes on where an earlier download broke off. */
@@ -234,6 +219,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     if (kept < release.size) await this.#fetchRest(release, archive, kept);
     if (kept && !(await isIntact(archive, release))) await this.#fetchRest(release, archive, 0); // a power cut leaves zeros
     if (await isIntact(archive, release)) return;
+    await rm(archive, { maxRetries: 10 });
     throw new UpdateError('UPDATE_DAMAGED', 'The downloaded update is damaged or was tampered with');
   }
 
@@ -286,16 +272,21 @@ async function get(url: string, options?: RequestInit) {
   return { status, body };
 }
 
-/** Set aside first: where another user of the computer still runs that version, Windows refuses, and it stays whole. */
-async function discard(folder: string) {
-  const aside = `${folder}.old`;
-  try {
-    await onceFree(() => rename(folder, aside));
-    await rm(aside, { recursive: true, maxRetries: 10 });
-  } catch {
-    // The next update tries again.
-  }
+/** Runs a version once by itself: one that needs a newer system, say, never becomes the current one. */
+function tryVersion(folder: string) {
+  const node = join(folder, basename(process.execPath));
+  return onceFree(() =>
+    promisify(execFile)(node, [join(folder, PROGRAM), TRIAL], {
+      env: LAUNCH_ENVIRONMENT,
+      timeout: TRIAL_MS,
+      killSignal: 'SIGKILL',
+      windowsHide: true,
+    }),
+  );
 }
+
+const unfit = (cause?: unknown) =>
+  new UpdateError('UPDATE_UNFIT', 'The new version does not run on this computer', { cause });
 
 async function isIntact(archive: string, { sha512 }: Release) {
   const hash = createHash('sha512');

@@ -1,6 +1,5 @@
 import { createHash, generateKeyPairSync } from 'node:crypto';
-import { once } from 'node:events';
-import { existsSync, readdirSync, statSync } from 'node:fs';
+import { readdirSync, statSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -10,14 +9,11 @@ import { packTar } from 'modern-tar';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { listen } from '../../local/stand-ins/listen.ts';
 import { PLATFORM, RELEASE_LIST, type Release, signReleaseList } from './feed.ts';
-import { markInUse } from './in-use.ts';
 import { Updater } from './index.ts';
-import { assertFit, setAside } from './trial.ts';
 
 const maker = generateKeyPairSync('ed25519');
 const stranger = generateKeyPairSync('ed25519');
-const signed = (releases: Release[], { privateKey } = maker) =>
-  signReleaseList({ date: '', releases }, privateKey);
+const signed = (releases: Release[], { privateKey } = maker) => signReleaseList(releases, privateKey);
 
 const files = new Map<string, string | Buffer>();
 /** How much of a file gets through before the line breaks. */
@@ -35,8 +31,8 @@ const server = createServer((request, response) => {
 /** Where something of a release has come. */
 function begunArchive() {
   const versions = join(installation, 'versions');
-  const archives = readdirSync(versions).map(name => join(versions, name, 'archive'));
-  return archives.find(file => existsSync(file) && statSync(file).size > 0);
+  const archives = readdirSync(versions).filter(name => name.endsWith('.download'));
+  return archives.map(name => join(versions, name)).find(file => statSync(file).size > 0);
 }
 
 /** Its Node.js does what the script says when it is tried. */
@@ -139,7 +135,6 @@ test('a version that does not run here gives way, and is fetched again only by h
   const list = signed([release(broken)]);
   expect(await outcome(list, broken)).toMatch(/does not run/);
   expect(await installed('current')).toBe('1.9.0');
-  expect(await readdir(join(installation, 'versions'))).toEqual(['1.9.0']);
 
   const fetched = vi.fn();
   updater.on('progress', fetched).on('error', () => {});
@@ -151,16 +146,6 @@ test('a version that does not run here gives way, and is fetched again only by h
   await updater.download();
   expect(fetched).toHaveBeenCalled();
   updater.autoDownload = true;
-});
-
-test('a version whose program was taken away is fetched again the next day', () => {
-  const failures = join(installation, 'failed-trial');
-  setAside('1.10.0', failures, { syscall: 'spawn node' });
-  const isFit = () => assertFit('1.10.0', failures);
-  expect(isFit).toThrow('does not run');
-  vi.useFakeTimers({ now: Date.now() + 24 * 60 * 60 * 1000, toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
-  expect(isFit).not.toThrow();
 });
 
 test('an installation that takes no files says so', async () => {
@@ -189,27 +174,17 @@ test('a release waits for its columns, and for a database that may only be out o
   expect(await offer()).toMatch(fetched);
 });
 
-test('a newer version is the one that follows, and two users download it once', async () => {
-  for (const version of ['1.7.0', '1.8.0']) {
-    await mkdir(join(installation, 'versions', version));
-    await writeFile(join(installation, 'versions', version, 'in-use'), '');
-  }
-  markInUse(join(installation, 'versions/1.8.0')); // by another user, say
-
+test('a newer version takes the place of all but the running one, and is fetched once', async () => {
+  for (const version of ['1.7.0', '1.8.0']) await mkdir(join(installation, 'versions', version));
   const fetched = vi.fn();
   server.on('request', ({ url }) => url === '/archive' && fetched());
   const newest = await archive('application/versions/1.11.0/host/main.mjs', { version: '1.11.0' });
   const list = signed([release(good), release(newest, '1.11.0')]);
-  const other = new Updater(options);
-  const [told] = await Promise.all([outcome(list, newest), once(other, 'downloaded'), other.check()]);
-  expect(told).toBe('1.11.0');
-  expect(fetched).toHaveBeenCalledOnce();
-  expect(await installed('current')).toBe('1.9.0');
-  const versions = await readdir(join(installation, 'versions'));
-  expect(versions).toEqual([expect.stringMatching(/^1\.11\.0-/), '1.8.0', '1.9.0']);
-  expect(await installed(`versions/${versions[0]}/host/main.mjs`)).toBe('new');
-
-  // What is there already is not asked for again.
+  expect(await outcome(list, newest)).toBe('1.11.0');
+  expect(await installed('current')).toBe('1.11.0\n1.9.0');
+  expect(await readdir(join(installation, 'versions'))).toEqual(['1.11.0', '1.9.0']);
+  expect(await installed('versions/1.11.0/host/main.mjs')).toBe('new');
+  updater = new Updater(options); // at the next start
   expect(await outcome(list, newest)).toBe('1.11.0');
   expect(fetched).toHaveBeenCalledOnce();
 });

@@ -2,7 +2,6 @@ import dns, { type LookupAddress } from 'node:dns';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { registerHooks, syncBuiltinESMExports } from 'node:module';
 import os from 'node:os';
-import { isSuccessor } from '../../host/launch.ts';
 
 /*
  * Loaded into a host that a test starts, before the host's own code. It brings what a test sets and an operating
@@ -31,8 +30,8 @@ process.on('message', ({ clockOffset }: { clockOffset: number }) => {
   process.send?.({ clockOffset });
 });
 
-// A run that is broken off leaves no host behind. A new version outlives the one before it, which started it.
-if (!isSuccessor) process.on('disconnect', () => process.exit());
+// A run that is broken off leaves no host behind.
+process.on('disconnect', () => process.exit());
 
 const keyStore = process.env.TEST_KEY_STORE ?? '';
 

@@ -1,11 +1,8 @@
-import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
-import { dirname, join, relative } from 'node:path';
+import { dirname } from 'node:path';
 import { now } from '../../../common/clock.ts';
 import { getDb } from '../../../db/client.ts';
 import { findMissingColumns } from '../../../db/columns.ts';
-import { readText, replaceFile } from '../../files.ts';
 import { addressSetting } from '../../settings.ts';
-import { markInUse } from '../../update/in-use.ts';
 import { type Progress, Updater } from '../../update/index.ts';
 import { desktop } from './desktop.ts';
 
@@ -70,9 +67,6 @@ export function installUpdateAndRestart() {
 
 export function startBackgroundChecks() {
   if (!desktop.packaged) return;
-  const version = dirname(process.execPath);
-  markInUse(version);
-  addLaunchers(version);
   let again: NodeJS.Timeout | undefined;
   const check = async () => {
     clearTimeout(again);
@@ -82,24 +76,6 @@ export function startBackgroundChecks() {
   };
   setTimeout(check, FIRST_CHECK_MS);
   setInterval(check, CHECK_INTERVAL_MS);
-}
-
-/**
- * Updates leave an installation's launchers alone, and Windows is dropping the language of its first one. One that a
- * power cut has left empty is no launcher.
- */
-function addLaunchers(version: string) {
-  const launchers = join(version, 'launcher');
-  try {
-    for (const entry of readdirSync(launchers, { recursive: true, withFileTypes: true })) {
-      const source = join(entry.parentPath, entry.name);
-      const copy = join(dirname(desktop.resources), relative(launchers, source));
-      if (entry.isDirectory()) mkdirSync(copy, { recursive: true });
-      else if (!readText(copy)) replaceFile(copy, readFileSync(source), 0o755);
-    }
-  } catch (error) {
-    console.warn('[updater] no launcher was added:', (error as Error).message);
-  }
 }
 
 function change(patch: Partial<typeof state>) {
