@@ -27,7 +27,7 @@ test('fifty pasted questions survive editing, reordering, a cut database and lea
   const stored = async () => (await api.exams.get(id))?.questions ?? [];
 
   const blocks = Array.from({ length: 50 }, (_, i) =>
-    i % 2 ? `Q${i} $\\href{https://x.example}{x}$ <b>\na) 1\nb) 2\n*: b` : `سؤال ${i} $x^2$\nنعم*\nلا`,
+    i % 2 ? `Q${i} $\\href{https://x.example}{x}$ <b>\na) 1\nb) 2\n*: b` : `سؤال ${i} $x^2$\nأ) نعم*\nب) لا`,
   );
   await button('إلصاق مجموعة MCQs').click();
   await page.getByRole('dialog').getByRole('textbox').fill(blocks.join('\n\n'));

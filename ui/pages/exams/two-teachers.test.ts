@@ -43,7 +43,7 @@ test('two teachers write one exam from a pasted sheet, publish it, and close it 
   await tab('الأسئلة');
   await button('إلصاق مجموعة MCQs').click();
   await dialog.getByRole('textbox').fill(SHEET);
-  await dialog.getByText('حرف الإجابة مش موجود').getByText('أكبر كوكب؟ (D)').waitFor();
+  await dialog.getByRole('listitem').filter({ hasText: 'أكبر كوكب؟' }).getByText('ما اتفهمش').waitFor();
   await button('إضافة 3 أسئلة').click();
   await text(3).waitFor();
   const { questions } = await stored();

@@ -3,11 +3,9 @@ import type { QuestionInput } from '../../../common/questions.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useForm } from '../../shell/data/form.ts';
 import { refuse } from '../../shell/data/operations.ts';
-import { listNames } from '../../shell/display/format.ts';
 import { Banner, FormDialog, Textarea } from '../../shell/kit/index.ts';
-import { parseBulkMcq } from './bulk-mcq.ts';
 import { PastedQuestions } from './PastedQuestions.tsx';
-import { plainSheet } from './sheet.ts';
+import { readSheet } from './sheet.ts';
 
 interface BulkPasteMcqDialogProps {
   /** After a failure it is given the very same questions again, unless the text was changed. */
@@ -28,10 +26,11 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
     close: onClose,
   });
   const { text } = form.values;
-  const pasted = useMemo(() => readPaste(text), [text]);
-  const { questions, skipped, unmarked, unanswerable } = pasted;
+  const blocks = useMemo(() => readPaste(text), [text]);
+  const questions = blocks.flatMap(({ question }) => question ?? []);
   const n = questions.length;
-  const listed = useDeferredValue(pasted); // a long sheet must not slow down the typing
+  const unmarked = blocks.filter(({ isMarked }) => !isMarked).length;
+  const listed = useDeferredValue(blocks); // a long sheet must not slow down the typing
 
   return (
     <FormDialog
@@ -53,28 +52,22 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
         placeholder={t('question_banks.bulk.placeholder')}
       />
       <p className="text-ink-2 text-sm" role="status">
-        {t('question_banks.bulk.preview', { n, skipped })}
+        {t('question_banks.bulk.preview', { n, skipped: blocks.length - n })}
       </p>
       {unmarked > 0 && (
         <Banner tone="warning">{t('question_banks.bulk.unmarked_warning', { n: unmarked })}</Banner>
       )}
-      {unanswerable.length > 0 && (
-        <Banner tone="warning">
-          {t('question_banks.bulk.unanswerable', { questions: listNames(unanswerable) })}
-        </Banner>
-      )}
-      <PastedQuestions questions={listed.questions} unmarked={listed.guessed} />
+      <PastedQuestions blocks={listed} />
     </FormDialog>
   );
 }
 
 /** An option counts only by its `text`, so one that was pasted in Arabic alone gets its words there too. */
-function readPaste(text: string) {
-  const parsed = parseBulkMcq(plainSheet(text));
-  const questions = parsed.questions.map(question => ({
-    ...question,
-    options: question.options.map(option => ({ ...option, text: option.text || (option.textAr ?? '') })),
+const readPaste = (sheet: string) =>
+  readSheet(sheet).map(({ question, ...block }) => ({
+    ...block,
+    question: question && {
+      ...question,
+      options: question.options.map(option => ({ ...option, text: option.text || (option.textAr ?? '') })),
+    },
   }));
-  const guessed = new Set(questions.filter((_, i) => parsed.isGuessed[i]));
-  return { ...parsed, questions, guessed };
-}

@@ -2,27 +2,30 @@ import { Check } from 'lucide-react';
 import { memo } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { cx, Ltr, StatusBadge } from '../../shell/kit/index.ts';
-import type { PastedQuestion } from './bulk-mcq.ts';
 import { MathText } from './MathText.tsx';
+import type { SheetBlock } from './sheet.ts';
 
-interface PastedQuestionsProps {
-  questions: PastedQuestion[];
-  /** Those of which the sheet marks no answer. */
-  unmarked: Set<PastedQuestion>;
-}
-
-/** As they will be stored: no rule reads every sheet, and what was read wrongly is seen here first. */
-export const PastedQuestions = memo(({ questions, unmarked }: PastedQuestionsProps) => {
+/** As they will be stored, with what isn't read among them: what was read wrongly is seen here first. */
+export const PastedQuestions = memo(({ blocks }: { blocks: SheetBlock[] }) => {
   const { t } = useLanguage();
+  let count = 0;
   return (
     <ol className="grid grid-cols-1 gap-2">
-      {questions.map((question, i) => {
+      {blocks.map(({ source, question, isMarked }, i) => {
+        if (!question)
+          return (
+            // biome-ignore lint/suspicious/noArrayIndexKey: they stand in the order of the text
+            <li key={i} className="flex gap-3 rounded-md border border-line border-dashed px-3 py-2">
+              <bdi className="min-w-0 flex-1 whitespace-pre-wrap text-ink-2">{source}</bdi>
+              <StatusBadge className="self-start">{t('question_banks.bulk.skipped')}</StatusBadge>
+            </li>
+          );
         const { questionText, questionTextAr, options, correctAnswer, marks } = question;
-        const isMarked = !unmarked.has(question);
+        count += 1;
         return (
           // biome-ignore lint/suspicious/noArrayIndexKey: they stand in the order of the text
           <li key={i} className="flex gap-3 rounded-md border border-line px-3 py-2">
-            <span className="num text-ink-3">{i + 1}</span>
+            <span className="num text-ink-3">{count}</span>
             <div className="grid min-w-0 flex-1 gap-1">
               {[questionText, questionTextAr].map(
                 text =>

@@ -4,10 +4,8 @@ import type { QuestionOption } from '../../../db/schema/index.ts';
 const ARABIC_SCRIPT_RE = /[\u0600-\u06FF\u0750-\u077F\uFB50-\uFDFF\uFE70-\uFEFF]/;
 const OPTION_LINE = /^([a-f])[).:-]\s*(.+)$/i;
 const ANSWER_LINE = /^(?:\*|answer)\s*:\s*([a-f])$/i;
-const MARKS_LINE = /^marks?\s*:\s*(\d+)$/i;
-export const BARE_KEYS = 'abcdefghij';
-/** Those of them that a line can name. */
-export const LETTERED = 'abcdef';
+export const MARKS_LINE = /^marks?\s*:\s*(\d+)$/i;
+const BARE_KEYS = 'abcdefghij';
 /** Before a line that is part of the question, whatever it looks like. Nobody types it. */
 export const TEXT_SIGN = '\u2060';
 
@@ -20,8 +18,8 @@ interface Block {
   marks: number;
 }
 
-export const blocksOf = (text: string) => text.split(/\n\s*\n/).filter(block => block.trim());
-export const linesOf = (block: string) => block.split('\n').flatMap(line => line.trim() || []);
+const blocksOf = (text: string) => text.split(/\n\s*\n/).filter(block => block.trim());
+const linesOf = (block: string) => block.split('\n').flatMap(line => line.trim() || []);
 
 /** Multiple-choice questions out of pasted text, one between each two empty lines. */
 export function parseBulkMcq(text: string) {
@@ -29,18 +27,10 @@ export function parseBulkMcq(text: string) {
   const accepted = blocks.filter(
     ({ options, answer }) => options.size >= 2 && (!answer || options.has(answer)),
   );
-  const isGuessed = accepted.map(({ answer }) => !answer);
-  const unanswerable = blocks.filter(
-    ({ options, answer }) => options.size >= 2 && answer && !options.has(answer),
-  );
   return {
     questions: accepted.map(toQuestion),
     skipped: blocks.length - accepted.length,
-    unmarked: isGuessed.filter(Boolean).length,
-    /** Of each question, whether the first option only stands in for an answer that wasn't marked. */
-    isGuessed,
-    /** Skipped, because the answer is the letter of no option. */
-    unanswerable: unanswerable.map(({ texts, answer }) => `${texts[0] ?? ''} (${answer?.toUpperCase()})`),
+    unmarked: accepted.filter(({ answer }) => !answer).length,
   };
 }
 
@@ -74,8 +64,6 @@ function setOption({ options }: Block, key: string, text: string) {
   const option = options.get(key) ?? { key, text: '', textAr: null };
   options.set(key, { ...option, [isArabic(text) ? 'textAr' : 'text']: text });
 }
-
-export type PastedQuestion = ReturnType<typeof toQuestion>;
 
 const toQuestion = ({ texts, options, answer, marks }: Block) =>
   ({

@@ -1,255 +1,234 @@
 import { latinDigits } from '../../../common/digits.ts';
 import { withoutUnseen } from '../../../common/input.ts';
-import { fold } from '../../../common/search.ts';
-import { BARE_KEYS, blocksOf, isArabic, LETTERED, linesOf, TEXT_SIGN } from './bulk-mcq.ts';
-import {
-  headOf,
-  LETTER,
-  type Line,
-  numberOf,
-  type Option,
-  readLetters,
-  STAR,
-  withOptionsBelow,
-} from './sheet-letters.ts';
-import { answerIn, isOfMarks, isRemark, keyMeant, marksIn, namesLetter } from './sheet-remarks.ts';
+import { isArabic, MARKS_LINE, parseBulkMcq, TEXT_SIGN } from './bulk-mcq.ts';
 
 /*
- * What is taken for granted about a teacher's sheet, in the order in which it is read:
+ * How a teacher's sheet is read:
  *
- * 1. Unseen marks of direction mean nothing. Arabic letters and digits stand for Latin ones, a tick for a star.
- * 2. Answers listed at its end have the numbers of its questions. Where these have none, they are as many, in their order.
- * 3. An empty line parts two questions, and so do numbers that count on. A table has a question in each row.
- * 4. Options have letters where two in a row occur, and each keeps its own, also after a gap or as the second of its
- *    kind. They share a line where their letters look alike.
- * 5. Letters that begin anew belong to another question, unless it is the same one in the other language.
- * 6. A question comes first, then its options. A line without a letter belongs to the option above it, and below the
- *    last one to the question.
- * 7. One option is right: the one that an answer names, by its letter or its words, or else the only one with a star.
+ * 1. Arabic letters and digits stand for Latin ones before options and in answers. A star or a tick at either end of an
+ *    option marks it; between two on one line it belongs to the first, unless it touches the second's letter.
+ * 2. Options begin with successive letters and the same sign. The next letter is looked for at the beginnings of lines,
+ *    and only where none begins with it, within the line. A line without a letter continues the option above it if
+ *    another one or the answer follows.
+ * 3. A question ends at an empty line, below its options, and where the letters begin anew, unless for the same question
+ *    in the other language. Options or an answer alone below an empty line belong to what is above it.
+ * 4. Lines without letters are options only in a sheet that has none at all, and never with a tab or a number in front.
  *
- * What is written otherwise may be read wrongly: the dialog shows the questions before they are stored.
+ * What doesn't fit isn't guessed: the teacher sees it among the questions.
  */
 
-interface Question {
-  lines: Line[];
-  texts: string[];
-  options: Option[];
-  answer?: string;
-  marks?: string;
-}
-
-const LISTED = String.raw`(\p{Nd}+)[\s).:–-]*${LETTER}`;
-/** "الإجابات: 1- أ 2- ب" below the last question. */
-const ANSWER_LIST = new RegExp(
-  String.raw`\n\s*(?:answers?(?:\s+key)?|(?:نموذج\s+)?(?:ال)?[إا]جاب(?:ات|[ةه]))[\s:]*(?:${LISTED}(?:\)[^\n\p{Nd}]*\n*|[\s,،]*)){2,}$`,
+/** Teachers count أ ب ج د, or أ ب ت ث. */
+const KEYS: Record<string, string> = {
+  ...{ أ: 'a', ا: 'a', ب: 'b', ج: 'c', د: 'd', ه: 'e', و: 'f' },
+  ...{ ت: 'c', ث: 'd' },
+};
+/** Behind it may stand what draws out an Arabic letter, as in "جـ", or an unseen joiner. */
+const LETTER = String.raw`([a-f${Object.keys(KEYS).join('')}])[\u0640\u200C\u200D]*`;
+/** Copied from a PDF, the bracket of "أ)" may be turned round. In "(1) أ (2) ب" it is that of a number. */
+const SIGN = String.raw`\s*([).:/ـ–-]|\((?!\p{Nd}))\s*`;
+const STAR = '[*✓✔✅]+';
+const LABEL = new RegExp(String.raw`(?<=^|\s)(^${STAR}\s*|${STAR})?(\(\s*)?${LETTER}${SIGN}(?=\S)`, 'giu');
+/** Copied from a PDF, an option may stand below its letter. */
+const LONE_LABEL = new RegExp(String.raw`^(\(?${LETTER}${SIGN})\n`, 'gimu');
+/** At either end of an option. One that is all its text stays. */
+const STARS = new RegExp(String.raw`^${STAR}\s*(?!${STAR}|\s|$)|(?<=\S)\s*${STAR}$`, 'gu');
+const ANSWER = new RegExp(
+  String.raw`^(?:\*|(?:correct\s+)?answer|(?:ال)?[إا]جاب[ةه](?:\s+الصحيح[ةه])?)\s*:\s*\(?\s*${LETTER}(?:${SIGN}.*)?$`,
   'iu',
 );
+const NUMBER = /^\(?(\p{Nd}+)\s*[).–-](?!\p{Nd})/u;
 
-/** Copied from a PDF, an option may stand on the line below its letter. */
-const LONE_LETTER = new RegExp(String.raw`^(\s*(?:${STAR}\s*)?${LETTER}\s*[)./–-])[^\S\n]*\n(?=.)`, 'gimu');
-
-/** A teacher's sheet as `parseBulkMcq` reads it: with Latin letters, each on a line of its own, and an answer line. */
-export function plainSheet(sheet: string) {
-  const text = withoutUnseen(sheet).trimEnd().replace(LONE_LETTER, '$1 ');
-  const [list = ''] = ANSWER_LIST.exec(text) ?? [];
-  const blocks = blocksOf(text.slice(0, text.length - list.length));
-  const questions = blocks.flatMap(block => questionsIn(linesOf(block).flatMap(withOptionsBelow)));
-  return withListed(questions, list).map(written).join('\n\n');
+interface Option {
+  /** Where its letter stands on the line, and where its text begins. */
+  at: number;
+  textAt: number;
+  key: string;
+  sign: string;
+  text: string;
 }
 
-/** The list's numbers are those of the questions. Where these have none, it names them all in their order. */
-function withListed(questions: Question[], list: string) {
-  const listed = [...list.matchAll(new RegExp(LISTED, 'giu'))];
-  const letters = new Map(listed.map(([, number = '', letter]) => [Number(latinDigits(number)), letter]));
-  const asked = questions.filter(({ options }) => options.length > 1);
-  const own = questions.map(({ texts }) => numberOf(texts.find(numberOf)));
-  const areNumbered = own.some(number => letters.has(number));
-  const numbers = areNumbered ? own : questions.map(question => asked.indexOf(question) + 1);
-  if (listed.length !== (areNumbered ? letters.size : asked.length)) return questions;
-  return questions.map((question, i) => {
-    const number = numbers[i] ?? 0;
-    const isOne = number > 0 && numbers.indexOf(number) === numbers.lastIndexOf(number);
-    const letter = isOne && !question.answer && letters.get(number);
-    return letter ? { ...question, answer: keyMeant(letter, question.options) } : question;
+interface Line {
+  text: string;
+  /** What the line begins, where it begins with a letter and a sign. */
+  option?: Option;
+  /** An answer or marks, as `parseBulkMcq` reads them. */
+  remark?: string;
+  isBelowGap?: boolean;
+}
+
+export type SheetBlock = ReturnType<typeof readSheet>[number];
+
+/** The questions of a sheet, and among them the lines that aren't read as one. */
+export function readSheet(sheet: string) {
+  const text = withoutUnseen(sheet).replace(LONE_LABEL, '$1 ');
+  const lines = text.split('\n').map(line => readLine(line.trim()));
+  const blocks = joined(blocksOf(unfolded(lines)));
+  const write = blocks.some(block => optionsOf(block).length > 1) ? withLetters : withoutLetters;
+  return blocks.map(block => {
+    const { questions, unmarked } = parseBulkMcq(write(block));
+    const source = block.map(line => line.text).join('\n');
+    return { source, question: questions[0], isMarked: unmarked === 0 };
   });
 }
 
-function questionsIn(lines: string[]) {
-  const rows = lines.map(cellsOf);
-  if (rows.every(([first, ...cells]) => cells.length > 1 && !headOf(first)))
-    return rows.map(cells => readBare(cells.map(text => ({ text, options: [] }))));
-  return partsOf(lines, startsByNumber(lines)).flatMap(part => {
-    const read = readLetters(part);
-    return joined(partsOf(read, startsByLetter(read)).map(readQuestion));
-  });
+function readLine(text: string): Line {
+  const letter = ANSWER.exec(text)?.[1];
+  const marks = latinDigits(text);
+  return {
+    text,
+    option: optionsIn(text).find(({ at }) => at === 0),
+    remark: letter ? `answer: ${keyOf(letter)}` : MARKS_LINE.test(marks) ? marks : undefined,
+  };
 }
 
-const partsOf = <Part>(lines: Part[], starts: number[]) =>
-  starts.map((start, i) => lines.slice(start, starts[i + 1])).filter(part => part.length > 0);
+/** All that begins with a letter and a sign, each with the text up to the end of the line. */
+const optionsIn = (line: string): Option[] =>
+  [...line.matchAll(LABEL)].map(
+    ({ 0: label, 1: star = '', 2: bracket = '', 3: letter = '', 4: sign = '', index }) => ({
+      at: index,
+      textAt: index + label.length,
+      key: keyOf(letter),
+      sign: bracket.trim() + sign.replace('–', '-'), // Word lengthens some dashes
+      text: star + line.slice(index + label.length),
+    }),
+  );
 
-const ONE_LETTER = new RegExp(`^${LETTER}$`, 'iu');
+const keyOf = (letter: string) => KEYS[letter] ?? letter.toLowerCase();
 
-/** A row's question without its number, its options, and perhaps the right letter behind. */
-function cellsOf(line: string) {
-  const cells = line.replace(/^\p{Nd}+[).–-]?\t+/u, '').split(/\s*\t\s*/);
-  const last = cells.pop() ?? '';
-  const isAnswer = ONE_LETTER.test(last) && !cells.some(cell => ONE_LETTER.test(cell));
-  return [...cells, isAnswer ? `*: ${last}` : last];
-}
+/** The letters of "a - b - c" have no text between them, and so are no options. */
+const follows = (next?: Option, last?: Option) =>
+  next !== undefined &&
+  last !== undefined &&
+  next.key.charCodeAt(0) === last.key.charCodeAt(0) + 1 &&
+  next.sign === last.sign &&
+  next.at !== last.textAt;
 
-/** Numbers that leave no room for options between them are those of the options. */
-function startsByNumber(lines: string[]) {
-  const found = lines.flatMap((line, at) => {
-    const number = numberOf(line);
-    return number ? { at, number } : [];
-  });
-  const countOn = found.every(({ at, number }, i) => {
-    const last = found[i - 1];
-    return !last || (number === last.number + 1 && (at > last.at + 2 || headOf(lines[at - 1])));
-  });
-  return found.length > 1 && countOn ? [0, ...found.map(({ at }) => at)] : [0];
-}
-
-/** With the text above them. The letters of both languages may also take turns. */
-function startsByLetter(lines: Line[]) {
-  const starts = [0];
-  let above: Option[] = [];
-  let textAt = 0;
-  for (const [i, { text, options }] of lines.entries()) {
-    const [first] = options;
-    const isOtherList = above.some(other => isSameLetter(other, first) && other.shape !== first?.shape);
-    if (first?.label === 'a' && above.length > 0 && (textAt < i || isOtherList)) {
-      starts.push(textAt);
-      above = [];
+/** Gives each option a line of its own: "عاصمة مصر؟ أ) طنطا ب) القاهرة" becomes three. */
+function unfolded(lines: Line[]) {
+  let last: Option | undefined;
+  return lines.flatMap((line, i) => {
+    // Right above the first option, "أ : ب = 2 : 3، ب : جـ = 4 : 5" is the question.
+    const isQuestion = !line.option && lines[i + 1]?.option?.key === 'a';
+    if (isQuestion || line.remark || !line.text) return [line];
+    const options = optionsIn(line.text);
+    const below = lines.slice(i + 1).find(({ option }) => option)?.option;
+    const first =
+      line.option ??
+      options.find(({ key }, at) => key === 'a' && options.some(next => follows(next, options[at])));
+    // Without a letter in front, the line may hold the rest of the last option, and then the next one.
+    last = first ?? (last && { ...last, textAt: 0 });
+    const starts = [0, first?.at ?? 0];
+    for (const option of options) {
+      if (!follows(option, last) || follows(below, last)) continue;
+      starts.push(option.at);
+      last = option;
     }
-    above.push(...options);
-    if (options.length > 0 || isRemark(text)) textAt = i + 1;
-  }
-  // "(ب) علل" below the last option begins a section.
-  const sectionAt = lines.findIndex(({ text }, i) => i >= textAt && headOf(text));
-  return above.length > 0 && sectionAt > 0 ? [...starts, sectionAt] : starts;
-}
-
-/** In one language: the same letter in the other belongs to a translation. */
-const isSameLetter = (one: Option, other?: Option) =>
-  one.label === other?.label && isArabic(one.text) === isArabic(other.text);
-
-/** Two options that were given one letter are stored under two. */
-function withKeys(options: Option[]) {
-  const taken = new Set(options.map(({ label }) => label));
-  return options.map((option, i) => {
-    const isRepeated = options.slice(0, i).some(other => isSameLetter(other, option));
-    const free = [...BARE_KEYS].find(key => key > option.label && !taken.has(key));
-    if (!isRepeated || !free) return option;
-    taken.add(free);
-    return { ...option, key: free };
+    const texts = starts.map((start, place) => line.text.slice(start, starts[place + 1]).trim());
+    return texts.filter(Boolean).map(readLine);
   });
 }
 
-function readQuestion(lines: Line[]): Question {
-  const firstAt = lines.findIndex(({ options }) => options.length > 0);
-  const lastAt = lines.findLastIndex(({ options }) => options.length > 0);
-  if (firstAt < 0) return readBare(lines);
+const isPlain = ({ text, option, remark }: Line) => text !== '' && !option && !remark;
 
-  const texts: string[] = [];
-  const options: Option[] = [];
+function blocksOf(lines: Line[]) {
+  const blocks: Line[][] = [];
   for (const [i, line] of lines.entries()) {
-    const last = options.at(-1);
-    options.push(...line.options);
-    // Above the options "الحل: س = 3" belongs to the question.
-    const isText = i < firstAt ? !isOfMarks(line.text) && !namesLetter(line.text) : !isRemark(line.text);
-    if (line.options.length > 0 || !isText) continue;
-    if (last && i < lastAt) options.splice(-1, 1, wrapped(last, line.text));
-    else texts.push(line.text);
+    if (!line.text) continue;
+    const isBelowGap = !lines[i - 1]?.text;
+    const last = blocks.at(-1) ?? [];
+    const above = last.at(-1);
+    if (!isBelowGap && above?.option && isRestOf(above.option, lines.slice(i))) {
+      Object.assign(above, readLine(`${above.text} ${line.text}`));
+      continue;
+    }
+    const block = above && goesOn(line, above, isBelowGap) ? last : [];
+    if (block !== last) blocks.push(block);
+    // "د. زويل" above the first option is a name.
+    const isOption = line.option?.key === 'a' || optionsOf(block).length > 0;
+    block.push({ ...line, option: isOption ? line.option : undefined, isBelowGap });
   }
-  options.sort((one, other) => one.label.localeCompare(other.label));
-  return withAnswer({ lines, texts, options: withKeys(options) });
+  return blocks;
 }
 
-/** An option over two lines. Its star may stand at the end of either. */
-function wrapped(option: Option, text: string): Option {
-  const start = withoutStar(option.text);
-  return { ...option, text: `${start} ${text}`, isStarred: option.isStarred || start !== option.text };
+/** Lines without a letter continue an option if another one or the answer follows. */
+function isRestOf(option: Option, lines: Line[]) {
+  const next = lines.findIndex(line => !isPlain(line));
+  return next > 0 && Boolean(lines[next]?.remark || follows(lines[next]?.option, option));
 }
 
-function readBare(lines: Line[]): Question {
-  const [question, ...others] = lines.map(({ text }) => text);
-  const options = others
-    .filter(text => !isRemark(text))
-    .map((text, i) => {
-      const key = BARE_KEYS.charAt(i);
-      return { label: key, key, text, shape: '', isStarred: false };
-    });
-  return withAnswer({ lines, texts: question ? [question] : [], options });
+function goesOn({ option, remark }: Line, above: Line, isBelowGap: boolean) {
+  if (remark || isNext(option, above.option)) return true;
+  // A letter that is out of order stays with its question, which then doesn't fit.
+  const isOutOfOrder = option !== undefined && option.key !== 'a';
+  return !isBelowGap && (isPlain(above) || isOutOfOrder);
 }
 
-/** Parts that turn out to be one question. */
-function joined(parts: Question[]) {
-  const questions: Question[] = [];
-  for (const part of parts) {
-    const last = questions.at(-1);
-    if (last && isTranslation(last, part)) {
-      const [texts, options] = [last.texts.concat(part.texts), last.options.concat(part.options)];
-      questions.splice(-1, 1, { ...last, texts, options, answer: last.answer ?? part.answer });
-    } else if (last && isPartOf(last, part)) {
-      // Its options are the later ones, and all above them is what is asked.
-      questions.splice(-1, 1, { ...part, texts: [...last.lines.map(({ text }) => text), ...part.texts] });
-    } else questions.push(part);
+/** Each option may be there in both languages. */
+const isNext = (next?: Option, last?: Option) =>
+  follows(next, last) || Boolean(next && last && next.key === last.key && isTranslated(next.text, last.text));
+
+/** A number may be the same in both. */
+const isTranslated = (one: string, other: string) =>
+  isArabic(one) !== isArabic(other) || unstarred(one) === unstarred(other);
+
+const unstarred = (text: string) => text.replace(STARS, '');
+
+/** Puts together what is one question. Whether a block is only the beginning of one is seen from what is below it. */
+function joined(blocks: Line[][]) {
+  const whole: Line[][] = [];
+  for (const block of blocks.toReversed()) {
+    const [below = []] = whole;
+    const isApart = below[0]?.isBelowGap ?? true;
+    const isSame = isApart ? below[0]?.option && block.every(isPlain) : isTranslation(block, below);
+    if (isSame) whole[0] = [...block, ...below];
+    else if (!isApart && block[0]?.option) {
+      // Nothing is asked above "A: Where did you go?", so it belongs to what "a) To school" answers.
+      whole[0] = [...block.map(line => ({ ...line, option: undefined })), ...below];
+    } else whole.unshift(block);
   }
-  return questions;
+  return whole;
 }
 
-/**
- * "A: Where did you go?" above "a) To school", or "5) إذا كان" with statements أ and ب above "فأيهما صحيح؟": of a question
- * with a number, what has none and the only answer is the end.
- */
-const isPartOf = (start: Question, end: Question) =>
-  end.texts.length === 0
-    ? start.options[0]?.shape !== end.options[0]?.shape
-    : start.texts.some(numberOf) && !end.texts.some(numberOf) && !start.answer && Boolean(end.answer);
-
-function isTranslation(one: Question, other: Question) {
-  const isForeign = (text: string, translated: string) => isArabic(text) !== isArabic(translated);
-  const meansSame = (text: string, translated = '') =>
-    isForeign(text, translated) || fold(latinDigits(text)) === fold(latinDigits(translated));
+function isTranslation(one: Line[], other: Line[]) {
+  const [text, translated] = [textsOf(one).join(), textsOf(other).join()];
+  const [options, others] = [optionsOf(one), optionsOf(other)];
   return (
-    isForeign(one.texts.join(), other.texts.join()) &&
-    (one.answer ?? other.answer) === (other.answer ?? one.answer) &&
-    one.options.length === other.options.length &&
-    one.options.every(
-      ({ key, text }, i) => key === other.options[i]?.key && meansSame(text, other.options[i]?.text),
-    )
+    isArabic(text) !== isArabic(translated) &&
+    (!NUMBER.test(translated) || NUMBER.exec(translated)?.[1] === NUMBER.exec(text)?.[1]) &&
+    options.length === others.length &&
+    options.every((option, i) => isTranslated(option.text, others[i]?.text ?? ''))
   );
 }
 
-/** A star that is all its text stays, and so does the tick of "✓ *". */
-const STARS_OF_TEXT = [String.raw`\*`, STAR].map(
-  star => new RegExp(String.raw`^${star}\s*(?=\S)|(?<=\S)\s*${star}$`, 'u'),
-);
-const withoutStar = (text: string) =>
-  text.replace(STARS_OF_TEXT.find(pattern => pattern.test(text)) ?? '', '');
+const textsOf = (block: Line[]) => block.filter(isPlain).map(({ text }) => text);
+const optionsOf = (block: Line[]) => block.flatMap(({ option }) => option ?? []);
+const remarksOf = (block: Line[]) => block.flatMap(({ remark }) => remark ?? []);
 
-function withAnswer(question: Question): Question {
-  const { texts, options } = question;
-  const remarks = question.lines.flatMap(line => (line.options.length > 0 ? [] : line.text));
-  const marks = remarks.flatMap(line => marksIn(line) ?? []).at(-1);
-  const answer = remarks.flatMap(line => (texts.includes(line) ? [] : (answerIn(line) ?? []))).at(-1);
-  if (answer) return { ...question, marks, answer: keyMeant(answer, options) };
-
-  const plain = options.map(option => ({ ...option, text: withoutStar(option.text) }));
-  const starred = options.filter(({ text, isStarred }, i) => isStarred || text !== plain[i]?.text);
-  const [key, another] = new Set(starred.map(option => option.key));
-  return { ...question, marks, options: plain, answer: another ? undefined : key };
+/** As `parseBulkMcq` reads it. Where there are letters, only an answer line marks the right one, and no star. */
+function withLetters(block: Line[]) {
+  const options = optionsOf(block);
+  const areInOrder = options.every((option, i) => option.key === 'a' || isNext(option, options[i - 1]));
+  if (!areInOrder || options.length < 2) return '';
+  const right = rightOf(options);
+  return [
+    ...textsOf(block).map(text => TEXT_SIGN + text),
+    ...options.map(({ key, text }) => `${key}) ${unstarred(text)}`),
+    ...(right ? [`answer: ${right}`] : []),
+    ...remarksOf(block),
+  ].join('\n');
 }
 
-function written({ texts, options, marks, answer }: Question) {
-  const areLettered = options.every(({ key }) => LETTERED.includes(key));
-  const optionLine = ({ key, text }: Option) =>
-    areLettered ? `${key}) ${text}` : `${key === answer ? '*' : ''}${text}`;
-  return [
-    ...texts.map(text => TEXT_SIGN + text),
-    ...options.map(optionLine),
-    ...(marks ? [`marks: ${marks}`] : []),
-    ...(answer && areLettered ? [`*: ${answer}`] : []),
-  ].join('\n');
+function withoutLetters(block: Line[]) {
+  const [asked = '', ...texts] = block.flatMap(({ text, remark }) => (remark ? [] : text));
+  if (texts.some(text => text.includes('\t') || NUMBER.test(text))) return '';
+  const right = rightOf(texts.map(text => ({ key: text, text })));
+  const options = texts.map(text => (text === right ? '*' : '') + unstarred(text));
+  return [...[asked, ...options].map(text => TEXT_SIGN + text), ...remarksOf(block)].join('\n');
+}
+
+/** The key of the option with a star; none if two have one. */
+function rightOf(options: Pick<Option, 'key' | 'text'>[]) {
+  const starred = options.filter(({ text }) => unstarred(text) !== text);
+  const [right, another] = new Set(starred.map(({ key }) => key));
+  return another === undefined ? right : undefined;
 }
