@@ -155,7 +155,11 @@ test.each<[string, string, (string | number)[]]>([
     'س\nأ) نعم\nب) لا ✅\n\nضع ✓ أمام:\nأ) نعم ✔\nب) لا',
     ['|س|a=/نعم,b=/لا|b|1', '|ضع ✓ أمام:|a=/نعم,b=/لا|a|1', 0, 0],
   ],
-  ['ticks and crosses for its options', 'س\nأ) ✓\nب) ✗\nالإجابة: ب', ['|س|a=✓/,b=✗/|b|1', 0, 0]],
+  [
+    'ticks and crosses for its options',
+    'س\nأ) ✓\nب) ✗\nالإجابة: ب\n\nص\nأ) ✓ *\nب) ✗',
+    ['|س|a=✓/,b=✗/|b|1', '|ص|a=✓/,b=✗/|a|1', 0, 0],
+  ],
   ['a stroke behind its letters', 'س\nأ/ نعم\nب / لا *', ['|س|a=/نعم,b=/لا|b|1', 0, 0]],
 ])('a sheet with %s', (_, sheet, expected) => {
   expect(readBySheet(sheet)).toEqual(expected);
