@@ -49,9 +49,6 @@ export const isValidPhone = (value: Value, country?: CountryCode) =>
 export const isValidOptionalPhone = (value: Value, country?: CountryCode) =>
   !value?.trim() || isValidPhone(value, country);
 
-export const isMobile = (value: Value, country?: CountryCode) =>
-  /MOBILE/.test(parsePhone(value, country)?.getType() ?? '');
-
 /** The one form in which phone numbers are compared (E.164), or null for what is no valid number. */
 export function normalizePhone(value: Value, country?: CountryCode) {
   const phone = parsePhone(value, country);

@@ -157,7 +157,7 @@ test('what two desks import at once, or a desk approves meanwhile, is there once
   };
   for (const [method, rows] of Object.entries(sheets) as [keyof typeof sheets, Record<string, string>[]][]) {
     const before = await stored(method);
-    const imports = [api, second.api].map(desk => desk.bulkImport[method]({ rows, onlyNew: true }));
+    const imports = [api, second.api].map(desk => desk.bulkImport[method]({ rows, evenIfKnown: [] }));
     const results = await Promise.all(imports);
     expect(results.map(({ successCount }) => successCount).sort()).toEqual([0, 1]);
     expect(await stored(method)).toBe(before + 1);
@@ -168,7 +168,7 @@ test('what two desks import at once, or a desk approves meanwhile, is there once
   const rows = [{ full_name: 'نور ماجد', parent_phone: '01001234568' }];
   await Promise.all([
     second.api.bookingRequests.approve(id),
-    api.bulkImport.students({ rows, onlyNew: true }),
+    api.bulkImport.students({ rows, evenIfKnown: [] }),
   ]);
   expect(await query("select from students where full_name = 'نور ماجد'")).toHaveLength(1);
 });
@@ -252,6 +252,33 @@ test('before an import the rows that are there are known, and names in any spell
       { full_name: 'احمد سمير', phone: '01112345679' },
     ]),
   ).toMatchObject({ known: [true, false], unknownLevels: [] });
+});
+
+test('who may be there already is named, and added only on purpose', async () => {
+  const phone = '01001234567';
+  await make.student({ fullName: 'شيماء محمد', phone: null, parentPhone: phone });
+  await make.student({ fullName: 'نور ماجد', phone: null, parentPhone: null });
+  await make.teacher({ name: 'هالة منصور', commission: '40' });
+  const peopleOf = async (method: ImportMethod, rows: Record<string, string>[]) =>
+    (await api.bulkImport.recognize({ method, rows })).rows.map(row => row.people?.map(({ name }) => name));
+  const rows: Record<string, string>[] = [
+    { full_name: 'شيما محمد', parent_phone: phone },
+    { full_name: 'شيماء محمد' },
+    { full_name: 'شيماء محمد', phone: '01112345678' },
+    { full_name: 'نور ماجد', phone },
+  ];
+  expect(await peopleOf('students', rows)).toEqual([['شيماء محمد'], ['شيماء محمد'], [], ['نور ماجد']]);
+  expect(await peopleOf('teachers', [{ name: 'هاله منصور', commission: '50' }, { name: 'هدى' }])).toEqual([
+    ['هالة منصور'],
+    undefined,
+  ]);
+
+  const known = { full_name: 'شيماء محمد', phone };
+  const sheet = { rows: [known, { ...known, phone: `+2${phone}` }], evenIfKnown: [1] };
+  expect(await api.bulkImport.students(sheet)).toMatchObject({
+    successCount: 1,
+    failures: [{ rowNum: 2, reason: 'changed_meanwhile' }],
+  });
 });
 
 test('who stands in a sheet twice is known the second time, unless the phones tell two children apart', async () => {

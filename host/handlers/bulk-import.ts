@@ -5,7 +5,7 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
 import { type Importer, type ImportResult, importRows, type SheetRow } from '../lib/import/batch.ts';
 import { groupImporter, studentImporter, subjectImporter, teacherImporter } from '../lib/import/importers.ts';
-import { findKnown, type ImportMethod, type Recognized, recognizeRows } from '../lib/import/recognize.ts';
+import { findStored, type ImportMethod, type Recognized, recognizeRows } from '../lib/import/recognize.ts';
 import { invalidValue } from '../lib/input.ts';
 import { register } from '../lib/registry.ts';
 import { assertOwnReferences } from '../lib/rows.ts';
@@ -39,8 +39,11 @@ interface Sheet {
   rows: SheetRow[];
   /** Where its students and groups belong. */
   branchId?: string | null;
-  /** None of the rows was there when the sheet was shown: what is by now, somebody else has stored. */
-  onlyNew?: boolean;
+  /**
+   * The places of the rows that are added even if they are there already. What else is there by now, somebody has stored
+   * since the sheet was shown. Without this list every row is added.
+   */
+  evenIfKnown?: number[];
 }
 
 /** An import is a batch of ordinary creations, and asks for their permission. */
@@ -48,15 +51,20 @@ function importOf<V>(
   entity: 'student' | 'teacher' | 'subject' | 'group',
   importerFor: (tenantId: string, branchId: string | null) => Importer<V> | Promise<Importer<V>>,
 ) {
-  return async (ctx: SessionContext, { rows, branchId = null, onlyNew }: Sheet): Promise<ImportResult> => {
+  return async (
+    ctx: SessionContext,
+    { rows, branchId = null, evenIfKnown }: Sheet,
+  ): Promise<ImportResult> => {
     await requirePermission(ctx, `${entity}s.create`);
     const tenantId = requireTenant(ctx);
     if (!Array.isArray(rows) || rows.length === 0) return { successCount: 0, failures: [] };
 
     await assertOwnReferences(getDb(), ctx, { Branch: [schema.branches, branchId] });
-    const result = await importRows(tenantId, rows, await importerFor(tenantId, branchId), async db =>
-      onlyNew ? findKnown(db, ctx, `${entity}s`, rows as Record<string, string>[], branchId) : [],
-    );
+    const result = await importRows(tenantId, rows, await importerFor(tenantId, branchId), async db => {
+      if (!evenIfKnown) return [];
+      const found = await findStored(db, ctx, `${entity}s`, rows as Record<string, string>[], branchId);
+      return found.map(({ known }, place) => known && !evenIfKnown.includes(place));
+    });
     if (result.successCount > 0) {
       const description = `Bulk-imported ${result.successCount} ${entity}s`;
       await recordActivity(ctx, `${entity}.import`, description, { resourceType: entity });

@@ -2,17 +2,19 @@ import { and, eq, isNotNull, isNull, or, sql } from 'drizzle-orm';
 import { normalizePhone } from '../../../common/phone.ts';
 import { fold } from '../../../common/search.ts';
 import { type Database, getDb, schema } from '../../../db/client.ts';
+import type { Student } from '../../../db/schema/index.ts';
 import { runningGroups } from '../enrolment/seats.ts';
 import type { SessionContext } from '../identity/session.ts';
 import { requireTenant } from '../identity/tenant.ts';
 import { inUse, ofTenant } from '../rows.ts';
-import { findKnownStudents, isSameChild } from '../students/same-child.ts';
-import { findHidden } from '../students/shown.ts';
+import { findKnownStudents, folded, isAmong, isSameChild } from '../students/same-child.ts';
+import { findHidden, shownStudents } from '../students/shown.ts';
+import { together } from '../together.ts';
 import { loadNames, NAMES_OF_SUBJECT, type NameSource } from './names.ts';
 
 /* What a centre already has of a sheet that is about to be imported. */
 
-const { groups, semesters, subjects, subjectTeachers, teachers } = schema;
+const { groups, semesters, students, subjects, subjectTeachers, teachers } = schema;
 
 export type ImportMethod = 'students' | 'teachers' | 'subjects' | 'groups';
 
@@ -25,10 +27,18 @@ export interface Recognized {
     isKnown: boolean;
     /** Known, but hidden with the centre's other wording: no search finds it. */
     isParked?: boolean;
+    /** Who it is, or may be if it isn't known. */
+    people?: Person[];
     /** The place of an earlier row that says the same. */
     repeats?: number;
   }[];
   unknownLevels: string[];
+}
+
+export interface Person {
+  name: string;
+  grade?: string | null;
+  phone?: string | null;
 }
 
 /** The columns that name other rows. */
@@ -46,13 +56,14 @@ export async function recognizeRows(
   branchId: string | null,
 ): Promise<Recognized> {
   const { values, unknownLevels } = await spellAsStored(requireTenant(ctx), method, rows);
-  const known = await findKnown(getDb(), ctx, method, values, branchId);
+  const found = await findStored(getDb(), ctx, method, values, branchId);
   const repeats = findRepeats(method, values);
   return {
     rows: values.map((cells, i) => ({
       values: cells,
-      isKnown: Boolean(known[i]),
-      isParked: known[i] === 'parked',
+      isKnown: Boolean(found[i]?.known),
+      isParked: found[i]?.known === 'parked',
+      people: found[i]?.people,
       repeats: repeats[i],
     })),
     unknownLevels,
@@ -111,40 +122,80 @@ async function spellAsStored(tenantId: string, method: ImportMethod, rows: Cells
 const namesIn = (column: string, cell = '') =>
   (column === 'teachers' ? cell.split(';') : [cell]).map(name => name.trim()).filter(Boolean);
 
-type Known = 'shown' | 'parked' | false | undefined;
+interface Found {
+  known?: 'shown' | 'parked' | false;
+  people?: Person[];
+}
 
-/** Which rows the centre has already. */
-export async function findKnown(
+/** What the centre has already of each row. */
+export async function findStored(
   db: Database,
   ctx: SessionContext,
   method: ImportMethod,
   rows: Cells[],
   branchId: string | null,
-): Promise<Known[]> {
-  if (method === 'students') {
-    const known = (await findKnownStudents(db, ctx, rows.map(childIn))).map(found => found.known[0]);
-    const hidden = await findHidden(
-      db,
-      ctx,
-      known.filter(one => one !== undefined),
-    );
-    return known.map(one => one && (hidden.has(one.id) ? 'parked' : 'shown'));
-  }
+): Promise<Found[]> {
+  if (method === 'students') return findStudents(db, ctx, rows.map(childIn));
   const stored = Map.groupBy(await STORED[method](db, ctx, branchId), ({ name }) => fold(name));
   const parkedEmails = method === 'teachers' ? await findParkedEmails(db, ctx) : new Set();
-  const isShown = (row: Cells) =>
-    stored
-      .get(fold(row.name ?? ''))
-      ?.some(known =>
-        Object.entries(row).every(
-          ([column, cell]) =>
-            !cell || [known[column]].flat().some(one => agrees(column, cell, String(one ?? ''))),
-        ),
-      );
-  return rows.map(row =>
-    isShown(row) ? 'shown' : parkedEmails.has(row.email?.trim().toLowerCase()) && 'parked',
-  );
+  return rows.map(row => {
+    const namesakes = stored.get(fold(row.name ?? ''));
+    const isShown = namesakes?.some(known =>
+      Object.entries(row).every(
+        ([column, cell]) =>
+          !cell || [known[column]].flat().some(one => agrees(column, cell, String(one ?? ''))),
+      ),
+    );
+    return {
+      known: isShown ? 'shown' : parkedEmails.has(row.email?.trim().toLowerCase()) && 'parked',
+      people: method === 'teachers' ? namesakes?.map(({ name, phone }) => ({ name, phone })) : undefined,
+    };
+  });
 }
+
+async function findStudents(db: Database, ctx: SessionContext, children: Child[]): Promise<Found[]> {
+  const [recognized, namesakes] = await together(
+    () => findKnownStudents(db, ctx, children),
+    () =>
+      db
+        .select()
+        .from(students)
+        .where(
+          and(
+            shownStudents(db, ctx),
+            isAmong(
+              folded(students.fullName),
+              children.map(({ fullName }) => fold(fullName)),
+            ),
+          ),
+        ),
+  );
+  const hidden = await findHidden(
+    db,
+    ctx,
+    recognized.flatMap(({ known }) => known.slice(0, 1)),
+  );
+  const byName = Map.groupBy(namesakes, ({ fullName }) => fold(fullName));
+  return recognized.map(({ known: [known], inDoubt }, i) => {
+    const child = children[i] as Child;
+    // Phones tell namesakes apart, if both have one: a list may come without them first, and later with them.
+    const unlike = byName.get(fold(child.fullName))?.filter(other => hasPhone(other) !== hasPhone(child));
+    const people = known ? [known] : [...inDoubt, ...(unlike ?? [])];
+    return {
+      known: known && (hidden.has(known.id) ? 'parked' : 'shown'),
+      people: people.map(({ fullName, grade, phone, parentPhone }) => ({
+        name: fullName,
+        grade,
+        phone: parentPhone || phone,
+      })),
+    };
+  });
+}
+
+type Child = ReturnType<typeof childIn>;
+
+const hasPhone = ({ phone, parentPhone }: Pick<Student, 'phone' | 'parentPhone'>) =>
+  Boolean(phone || parentPhone);
 
 /** An e-mail belongs to one teacher, whichever wording he went with. */
 async function findParkedEmails(db: Database, ctx: SessionContext) {
@@ -163,7 +214,7 @@ function agrees(column: string, cell: string, stored: string) {
   return namesIn(column, cell).every(name => names.includes(fold(name)));
 }
 
-type Stored = { name: string; [column: string]: unknown };
+type Stored = { name: string; phone?: string | null; [column: string]: unknown };
 
 /** The rows that are there, by the columns of their sheet. */
 const STORED: Record<

@@ -142,8 +142,8 @@ export function mayBeAmong(field: 'phone' | 'parentPhone', phones: string[]) {
 }
 
 /** One parameter, for thousands of children. Asked about none, the database doesn't read the column either. */
-const isAmong = (column: PgColumn | SQL, wanted: string[]) =>
+export const isAmong = (column: PgColumn | SQL, wanted: string[]) =>
   wanted.length ? sql`${column} = any(${sql.param(wanted)}::text[])` : sql`false`;
 
-const folded = (text: PgColumn) =>
+export const folded = (text: PgColumn) =>
   sql`regexp_replace(translate(lower(${text}), ${FOLDING.from}, ${FOLDING.to}), ${FOLDING.dropped}, '', 'g')`;

@@ -13,7 +13,7 @@ export function useBranchOfNew() {
  * The branch of a student or a group, where there are several. Whoever is bound to one moves nothing out of it, but may
  * take in what belongs to none.
  */
-export function BranchField(field: Omit<SelectProps, 'options'>) {
+export function BranchField({ error, ...field }: Omit<SelectProps, 'options'> & { error?: string }) {
   const { t } = useLanguage();
   const { branches, scopedToBranch, userBranchId } = useBranch();
   // Not what was just chosen: the field would take no more presses, and the focus would be gone.
@@ -25,7 +25,11 @@ export function BranchField(field: Omit<SelectProps, 'options'>) {
     .filter(({ id }) => isFixed || !scopedToBranch || id === userBranchId)
     .map(({ id, name }) => ({ value: id, label: <bdi>{name}</bdi> }));
   return (
-    <Field label={t('branches.switcher_label')} hint={isFixed ? t('branches.manager_lock_hint') : undefined}>
+    <Field
+      label={t('branches.switcher_label')}
+      hint={isFixed ? t('branches.manager_lock_hint') : undefined}
+      error={error}
+    >
       <Select
         {...field}
         options={options}

@@ -1,11 +1,10 @@
 import { Upload } from 'lucide-react';
-import { useState } from 'react';
-import type { ImportResult } from '../../../host/lib/import/batch.ts';
+import { useMemo, useState } from 'react';
 import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { isLostConnection } from '../../shell/data/errors.ts';
-import { refuse, useAction } from '../../shell/data/operations.ts';
+import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
 import {
   Button,
   Dialog,
@@ -16,14 +15,15 @@ import {
   DialogHeader,
   DialogTitle,
   LoadingState,
+  useSelection,
 } from '../../shell/kit/index.ts';
 import { ChooseFile } from './ChooseFile.tsx';
 import type { BulkImportConfig } from './configs.ts';
-import { ImportOutcome } from './ImportOutcome.tsx';
+import { ImportOutcome, type Outcome } from './ImportOutcome.tsx';
 import { ImportPreview } from './ImportPreview.tsx';
-import { parseImportFile } from './parse.ts';
-import { isDouble, isFaulty, type Preview, recognizeSheet } from './recognize.ts';
-import type { ParsedRow } from './rows.ts';
+import { isDouble, isFaulty, type PreviewRow, withFound } from './recognize.ts';
+import { readRows } from './rows.ts';
+import { type ImportSheet, readImportFile } from './sheet.ts';
 
 interface BulkImportDialogProps {
   config: BulkImportConfig;
@@ -33,60 +33,88 @@ interface BulkImportDialogProps {
 }
 
 export function BulkImportDialog({ config, onImported, onClose }: BulkImportDialogProps) {
+  const { columns: fields, importMethod: method, impliedBy } = config;
   const { t, language } = useLanguage();
-  const { branchFilter } = useBranch();
+  const { branches, activeBranchId, defaultBranchId } = useBranch();
+  const [branchId, setBranchId] = useState(activeBranchId ?? (branches.length > 1 ? '' : defaultBranchId));
   const [fileError, setFileError] = useState<string>();
-  const [sheet, setSheet] = useState<Preview>();
-  const [withDoubles, setWithDoubles] = useState(false);
-  const [result, setResult] = useState<ImportResult>();
-  const choose = ({ rows }: Preview) => rows.filter(row => !isFaulty(row) && (withDoubles || !isDouble(row)));
-  const chosen = sheet ? choose(sheet) : [];
+  const [sheet, setSheet] = useState<ImportSheet>();
+  const ticked = useSelection();
+  const [outcome, setOutcome] = useState<Outcome>();
+
+  const read = useMemo(() => (sheet ? readRows(sheet, fields, language) : []), [sheet, fields, language]);
+  const found = useOperation(() => {
+    const rows = read.filter(row => !isFaulty(row)).map(({ values }) => values);
+    return rows.length ? api.bulkImport.recognize({ method, rows, branchId: branchId || null }) : undefined;
+  }, [read, method, branchId]);
+  const rows = useMemo(() => withFound(read, found.data?.rows), [read, found.data]);
+  const isLeftOut = (row: PreviewRow) => isDouble(row) && !ticked.has(String(row.rowNum));
+  const chosen = rows.filter(row => !isFaulty(row) && !isLeftOut(row));
+  const hasBranch = ['students', 'groups'].includes(method);
 
   const parse = useAction(
     async (file: File) => {
       setFileError(undefined);
-      const parsed = await parseImportFile(file, config, language);
-      setSheet(await recognizeSheet(parsed, config, branchFilter));
+      setSheet(await readImportFile(file, config, language));
     },
     { failed: 'bulk_import.err_parse', tell: setFileError },
   );
   const submit = useAction(
-    async (shown: Preview) => {
-      // A try whose answer was lost, or another desk, may have stored some since.
-      const current = await recognizeSheet(shown, config, branchFilter);
-      setSheet(current);
-      return submitImportRows(config, choose(current), { branchId: branchFilter, onlyNew: !withDoubles });
+    async () => {
+      const { successCount, failures } = await api.bulkImport[method]({
+        rows: chosen.map(({ values }) => ({ ...values, ...impliedBy?.(values) })),
+        branchId: branchId || null,
+        evenIfKnown: chosen.flatMap((row, place) => (isDouble(row) ? place : [])),
+      });
+      // The host tells a lost database as the fault of one row. The preview stays, to be sent again.
+      if (successCount === 0 && failures.some(isLostConnection)) refuse('toasts.network_error');
+      // It numbers the rows as it got them; people look for them in their sheet.
+      const numberOf = (place: number) => chosen[place - 2]?.rowNum ?? place;
+      return {
+        successCount,
+        failures: failures.map(failure => ({ ...failure, rowNum: numberOf(failure.rowNum) })),
+        leftOut: rows.filter(isLeftOut),
+        faulty: rows.filter(isFaulty),
+      };
     },
     {
       after(answer) {
-        setResult(answer);
+        setOutcome(answer);
         if (answer.successCount > 0) onImported();
       },
     },
   );
 
   const busy = parse.busy || submit.busy;
-  const previewing = sheet && !result;
+  const previewing = sheet && !outcome;
 
   function startOver() {
     setSheet(undefined);
-    setWithDoubles(false);
+    ticked.clear();
   }
 
   function step() {
-    if (result && sheet) return <ImportOutcome {...result} rows={sheet.rows} withDoubles={withDoubles} />;
+    if (outcome) return <ImportOutcome {...outcome} />;
     if (busy) return <LoadingState label={t(parse.busy ? 'bulk_import.parsing' : 'bulk_import.importing')} />;
-    if (sheet) {
-      const known = { withDoubles, onWithDoubles: setWithDoubles };
-      return <ImportPreview config={config} sheet={sheet} {...known} onStartOver={startOver} />;
-    }
-    return <ChooseFile config={config} error={fileError} onPick={parse} />;
+    if (!sheet) return <ChooseFile config={config} error={fileError} onPick={parse} />;
+    return (
+      <ImportPreview
+        fields={fields}
+        sheet={sheet}
+        onChoose={chosen => setSheet({ ...sheet, chosen })}
+        rows={rows}
+        unknownLevels={found.data?.unknownLevels}
+        ticked={ticked}
+        branch={hasBranch ? { value: branchId ?? '', onChange: setBranchId } : undefined}
+        onStartOver={startOver}
+      />
+    );
   }
 
   return (
     <Dialog open onOpenChange={onClose}>
       {/* While the rows are on their way it stays, or nobody would learn which of them were refused. */}
-      <DialogContent style={{ maxWidth: previewing ? '68rem' : '42rem' }} hideClose={submit.busy}>
+      <DialogContent style={{ maxWidth: previewing ? '80rem' : '42rem' }} hideClose={submit.busy}>
         <DialogHeader>
           <DialogTitle>{t('bulk_import.title')}</DialogTitle>
           <DialogDescription>{t('bulk_import.description')}</DialogDescription>
@@ -94,14 +122,14 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
         <DialogBody>{step()}</DialogBody>
         <DialogFooter>
           <Button disabled={busy} onClick={onClose}>
-            {t(result ? 'common.close' : 'common.cancel')}
+            {t(outcome ? 'common.close' : 'common.cancel')}
           </Button>
           {previewing && !busy && (
             <Button
               variant="primary"
               icon={Upload}
-              disabled={chosen.length === 0}
-              onClick={() => submit(sheet)}
+              disabled={!found.data || chosen.length === 0 || (hasBranch && branchId === '')}
+              onClick={() => submit()}
             >
               {t('bulk_import.import_btn', { count: chosen.length })}
             </Button>
@@ -110,25 +138,4 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
       </DialogContent>
     </Dialog>
   );
-}
-
-/** The host numbers the rows as it got them; people look for them in their sheet. */
-async function submitImportRows(
-  { importMethod, impliedBy }: BulkImportConfig,
-  rows: ParsedRow[],
-  where: { branchId?: string; onlyNew: boolean },
-): Promise<ImportResult> {
-  const { successCount, failures } = await api.bulkImport[importMethod]({
-    rows: rows.map(({ values }) => ({ ...values, ...impliedBy?.(values) })),
-    ...where,
-  });
-  // The host tells a lost database as the fault of one row. The preview stays, to be sent again.
-  if (successCount === 0 && failures.some(isLostConnection)) refuse('toasts.network_error');
-  return {
-    successCount,
-    failures: failures.map(failure => ({
-      ...failure,
-      rowNum: rows[failure.rowNum - 2]?.rowNum ?? failure.rowNum,
-    })),
-  };
 }

@@ -3,30 +3,33 @@ import type { ImportResult } from '../../../host/lib/import/batch.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { Banner, IconTile } from '../../shell/kit/index.ts';
 import { describeFailure } from './failures.ts';
-import { isDouble, isFaulty, type PreviewRow } from './recognize.ts';
+import { describeDouble, doublesFirst, type PreviewRow } from './recognize.ts';
 
 const LISTED = 20;
 
-interface ImportOutcomeProps extends ImportResult {
-  /** The whole sheet, also what was never sent. */
-  rows: PreviewRow[];
-  withDoubles: boolean;
+export interface Outcome extends ImportResult {
+  /** What may have been there already, and wasn't ticked. */
+  leftOut: PreviewRow[];
+  faulty: PreviewRow[];
 }
 
-export function ImportOutcome({ successCount, failures, rows, withDoubles }: ImportOutcomeProps) {
+export function ImportOutcome({ successCount, failures, leftOut, faulty }: Outcome) {
   const t = useVerticalT();
-  const left = withDoubles ? [] : rows.filter(isDouble);
-  const known = left.filter(row => row.isKnown).length;
-  const faulty = rows.filter(isFaulty);
   return (
     <>
       <p className="flex items-center gap-3 font-medium" role="status">
         {successCount > 0 ? <IconTile icon={CircleCheck} tone="success" /> : <IconTile icon={CircleAlert} />}
         {t('bulk_import.imported', { count: successCount })}
       </p>
-      {known > 0 && <Banner tone="info">{t('bulk_import.known_left_out', { count: known })}</Banner>}
-      {left.length > known && (
-        <Banner tone="info">{t('bulk_import.repeated_left_out', { count: left.length - known })}</Banner>
+      {leftOut.length > 0 && (
+        <Banner tone="info">
+          <RowList
+            title={t('bulk_import.unticked', { count: leftOut.length })}
+            rows={leftOut
+              .toSorted(doublesFirst)
+              .map(row => ({ rowNum: row.rowNum, why: describeDouble(row, t) }))}
+          />
+        </Banner>
       )}
       {failures.length > 0 && (
         <Banner tone="danger">

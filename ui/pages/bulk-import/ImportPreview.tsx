@@ -1,66 +1,91 @@
 import { Check, RotateCcw } from 'lucide-react';
 import { useState } from 'react';
-import { useLanguage } from '../../shell/contexts/language.tsx';
+import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
-import { Banner, Button, Checkbox, Ltr, Pagination, Table, useConfirm } from '../../shell/kit/index.ts';
-import { type BulkImportConfig, columnLabel, type ImportColumn, listed } from './configs.ts';
-import { isDouble, isFaulty, type Preview, type PreviewRow } from './recognize.ts';
+import {
+  Banner,
+  Button,
+  Checkbox,
+  Field,
+  Ltr,
+  Pagination,
+  Select,
+  type SelectProps,
+  Table,
+  type useSelection,
+} from '../../shell/kit/index.ts';
+import { BranchField } from '../branches/index.ts';
+import { columnLabel, type ImportColumn, listed } from './configs.ts';
+import type { Chosen } from './headings.ts';
+import { describeDouble, doublesFirst, isDouble, isFaulty, type PreviewRow } from './recognize.ts';
+import type { ImportSheet } from './sheet.ts';
 
 interface ImportPreviewProps {
-  config: BulkImportConfig;
-  sheet: Preview;
-  /** Rows that are there already are sent too. */
-  withDoubles: boolean;
-  onWithDoubles: (withDoubles: boolean) => void;
+  fields: ImportColumn[];
+  sheet: ImportSheet;
+  onChoose: (chosen: Chosen) => void;
+  rows: PreviewRow[];
+  /** Named in the sheet, but unknown to the centre. */
+  unknownLevels?: string[];
+  /** The rows that are added even if they may be there already. */
+  ticked: ReturnType<typeof useSelection>;
+  /** To which they go, where they go to one. */
+  branch?: Pick<SelectProps, 'value' | 'onChange'>;
   onStartOver: () => void;
 }
 
 export function ImportPreview({
-  config: { columns },
+  fields,
   sheet,
-  withDoubles,
-  onWithDoubles,
+  onChoose,
+  rows,
+  unknownLevels = [],
+  ticked,
+  branch,
   onStartOver,
 }: ImportPreviewProps) {
-  const { rows } = sheet;
   const { t, language } = useLanguage();
   const [errorsOnly, setErrorsOnly] = useState(false);
-  const list = useList(rows, { filter: row => !errorsOnly || isFaulty(row), pageSize: 100 });
+  const list = useList(rows, {
+    filter: row => !errorsOnly || isFaulty(row),
+    sort: doublesFirst,
+    pageSize: 100,
+  });
   const faulty = rows.filter(isFaulty).length;
   const doubles = rows.filter(isDouble).length;
-  const known = rows.filter(row => row.isKnown).length;
-
-  const confirm = useConfirm();
-  const askForDoubles = () =>
-    confirm({
-      title: t('bulk_import.doubles_title', { count: doubles }),
-      body: t('bulk_import.doubles_body'),
-      confirmText: t('bulk_import.doubles_confirm'),
-      careful: true,
-    });
+  const used = new Set(Object.values(sheet.chosen).flat());
+  const unused = sheet.columns.filter(({ place }) => !used.has(place)).map(({ name }) => name);
 
   return (
     <>
       <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
-        <p className="me-auto font-medium" role="status">
-          {t('bulk_import.rows_found', { count: rows.length })} ·{' '}
-          <span className="text-success-ink">{t('bulk_import.valid', { count: rows.length - faulty })}</span>
-          {faulty > 0 && (
-            <>
-              {' · '}
-              <span className="text-danger-ink">{t('bulk_import.with_errors', { count: faulty })}</span>
-            </>
-          )}
-          {known > 0 && ` · ${t('bulk_import.known', { count: known })}`}
-          {doubles > known && ` · ${t('bulk_import.repeated', { count: doubles - known })}`}
-        </p>
-        {doubles > 0 && (
-          <Checkbox
-            checked={withDoubles}
-            onChange={async wanted => onWithDoubles(wanted && (await askForDoubles()))}
-            label={t('bulk_import.with_doubles')}
-          />
+        {branch && (
+          <div className="w-56 empty:hidden">
+            <BranchField {...branch} error={branch.value ? undefined : t('bulk_import.which_branch')} />
+          </div>
         )}
+        <div className="min-w-80 flex-1">
+          <p className="font-medium" role="status">
+            {t('bulk_import.rows_found', { count: rows.length })} ·{' '}
+            <span className="text-success-ink">
+              {t('bulk_import.valid', { count: rows.length - faulty })}
+            </span>
+            {faulty > 0 && (
+              <>
+                {' · '}
+                <span className="text-danger-ink">{t('bulk_import.with_errors', { count: faulty })}</span>
+              </>
+            )}
+          </p>
+          {doubles > 0 && (
+            <p className="text-sm text-info-ink">{t('bulk_import.doubles', { count: doubles })}</p>
+          )}
+          {unused.length > 0 && (
+            <p className="text-sm text-ink-2">
+              {t('bulk_import.ignored_columns', { columns: listed(unused, language) })}
+            </p>
+          )}
+        </div>
         {faulty > 0 && (
           <Checkbox checked={errorsOnly} onChange={setErrorsOnly} label={t('bulk_import.errors_only')} />
         )}
@@ -69,27 +94,34 @@ export function ImportPreview({
         </Button>
       </div>
 
-      <Remarks columns={columns} sheet={sheet} />
+      {sheet.ofSeveral && <Banner tone="warning">{sheet.ofSeveral}</Banner>}
+      {unknownLevels.length > 0 && (
+        <Banner tone="warning">
+          {t('bulk_import.unknown_levels', { levels: listed(unknownLevels, language) })}
+        </Banner>
+      )}
 
       <div key={list.pager.currentPage} className="min-w-0 *:max-h-[45vh] *:overflow-auto">
         <Table bare>
           <thead>
             <tr>
-              <th className="tight">#</th>
-              {columns.map(column => (
-                <th key={column.key}>{columnLabel(column, language)}</th>
+              <th className="tight py-2 align-top">#</th>
+              {fields.map(field => (
+                <th key={field.key} className="min-w-34 py-2 align-top">
+                  <ColumnChoice field={field} sheet={sheet} onChoose={onChoose} />
+                </th>
               ))}
-              <th>{t('bulk_import.status')}</th>
+              <th className="py-2 align-top">{t('bulk_import.status')}</th>
             </tr>
           </thead>
           <tbody>
             {list.paged.map(row => (
               <tr key={row.rowNum} className={isFaulty(row) ? 'bg-danger-soft' : undefined}>
                 <td className="num text-ink-2">{row.rowNum}</td>
-                {columns.map(column => (
-                  <Cell key={column.key} column={column} value={row.values[column.key]} />
+                {fields.map(field => (
+                  <Cell key={field.key} field={field} value={row.values[field.key]} />
                 ))}
-                <Verdict {...row} />
+                <Verdict row={row} ticked={ticked} />
               </tr>
             ))}
           </tbody>
@@ -100,24 +132,64 @@ export function ImportPreview({
   );
 }
 
-function Cell({ column, value = '' }: { column: ImportColumn; value?: string }) {
+interface ColumnChoiceProps extends Pick<ImportPreviewProps, 'sheet' | 'onChoose'> {
+  field: ImportColumn;
+}
+
+/** Which of the sheet's columns feeds a field. */
+function ColumnChoice({ field, sheet: { columns, chosen }, onChoose }: ColumnChoiceProps) {
+  const { t, language } = useLanguage();
+  const [first, second] = chosen[field.key] ?? [];
+  const isEmpty = first === undefined;
+  const list = (place: number | undefined, onChange: (place?: number) => void) => (
+    <Select
+      value={String(place ?? '')}
+      onChange={value => onChange(value ? Number(value) : undefined)}
+      options={[
+        { value: '', label: t('bulk_import.no_column') },
+        ...columns.map(column => ({ value: String(column.place), label: <bdi>{column.name}</bdi> })),
+      ]}
+    />
+  );
+  const choose = (...places: (number | undefined)[]) =>
+    onChoose({ ...chosen, [field.key]: places.filter(place => place !== undefined) });
+  return (
+    <>
+      <Field
+        label={columnLabel(field, language)}
+        required={field.required}
+        error={isEmpty && field.required && t('bulk_import.choose_column')}
+        hint={
+          isEmpty && field.isPhone && <span className="text-warning-ink">{t('bulk_import.no_phones')}</span>
+        }
+      >
+        {list(first, place => choose(place, second))}
+      </Field>
+      {field.hasSecond && !isEmpty && (
+        <Field label={t('bulk_import.if_empty')}>{list(second, place => choose(first, place))}</Field>
+      )}
+    </>
+  );
+}
+
+function Cell({ field, value = '' }: { field: ImportColumn; value?: string }) {
   const { language } = useLanguage();
-  const shown = (language === 'ar' && column.inArabic?.(value)) || value;
+  const shown = (language === 'ar' && field.inArabic?.(value)) || value;
   return (
     <td className="max-w-48 truncate" title={shown}>
-      {shown ? <bdi>{shown}</bdi> : '—'}
+      {shown ? field.isPhone ? <Ltr>{shown}</Ltr> : <bdi>{shown}</bdi> : '—'}
     </td>
   );
 }
 
-function Verdict(row: PreviewRow) {
-  const { t } = useLanguage();
-  const { errors, isKnown, isParked, repeats = 0 } = row;
+function Verdict({ row, ticked }: { row: PreviewRow } & Pick<ImportPreviewProps, 'ticked'>) {
+  const t = useVerticalT();
+  const { errors } = row;
   if (isDouble(row)) {
-    const found = t(isParked ? 'bulk_import.is_parked' : 'bulk_import.is_known');
     return (
-      <td className="whitespace-normal text-sm text-ink-2">
-        {isKnown ? found : t('bulk_import.repeats', { row: repeats })}
+      <td className="min-w-40 whitespace-normal py-1.5 text-sm text-ink-2">
+        {describeDouble(row, t)}
+        <Checkbox {...ticked.boxOf([String(row.rowNum)])} label={t('bulk_import.add_anyway')} />
       </td>
     );
   }
@@ -126,35 +198,5 @@ function Verdict(row: PreviewRow) {
       {errors[0] ?? <Check className="text-success" role="img" aria-label={t('bulk_import.is_valid')} />}{' '}
       {errors.length > 1 && <Ltr>(+{errors.length - 1})</Ltr>}
     </td>
-  );
-}
-
-/** What concerns the sheet rather than one of its rows. */
-function Remarks({ columns, sheet }: { columns: ImportColumn[]; sheet: Preview }) {
-  const { t, language } = useLanguage();
-  const { ofSeveral, ignored, ignoredPhones, unknownLevels } = sheet;
-  const phoneColumns = columns.filter(({ prefers }) => prefers).map(column => columnLabel(column, language));
-  return (
-    <>
-      {ofSeveral && <Banner tone="warning">{ofSeveral}</Banner>}
-      {ignoredPhones.length > 0 && (
-        <Banner tone="danger">
-          {t('bulk_import.ignored_phones', {
-            columns: listed(ignoredPhones, language),
-            names: listed(phoneColumns, language),
-          })}
-        </Banner>
-      )}
-      {ignored.length > 0 && (
-        <Banner tone="warning">
-          {t('bulk_import.ignored_columns', { columns: listed(ignored, language) })}
-        </Banner>
-      )}
-      {unknownLevels.length > 0 && (
-        <Banner tone="warning">
-          {t('bulk_import.unknown_levels', { levels: listed(unknownLevels, language) })}
-        </Banner>
-      )}
-    </>
   );
 }

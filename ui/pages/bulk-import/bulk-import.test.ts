@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { utils, write } from '@e965/xlsx';
 import { afterEach, expect, test } from 'vitest';
 import { type Language, translate } from '../../../common/texts.ts';
+import { schema } from '../../../db/client.ts';
 import { startScreens } from '../../../tests/support/centre.ts';
 
 const { ground, page, open, make, query, dialog } = await startScreens();
@@ -90,7 +91,7 @@ test('a corrected sheet adds only what was missing, and the end tells what was l
   const sheet = (phone: string) =>
     `كشف الطلاب\nالاسم بالكامل,تليفون ولى الأمر,السن,الصف الدراسي\nعلي,01001234567,15,رابعة\nمنى,${phone},16,`;
   await choose(sheet('مفيش'));
-  await dialog.getByText('أعمدة مش هتتاخد من الملف: \u2068السن\u2069').waitFor();
+  await dialog.getByText('أعمدة مش هتتاخد من الملف: \u2068السن · C\u2069').waitFor();
   await dialog.getByText(/مش موجودة في السنتر.*رابعة/).waitFor();
   await importOne();
   await dialog.getByText('صف واحد اتساب عشان فيه أخطاء').waitFor();
@@ -101,23 +102,17 @@ test('a corrected sheet adds only what was missing, and the end tells what was l
   await choose(sheet('01112345678'));
   await dialog.getByRole('cell', { name: 'متسجل قبل كده' }).waitFor();
   await importOne();
-  await dialog.getByText('صف واحد متسجل قبل كده، وما اتضافش تاني').waitFor();
+  await dialog.getByText('صف واحد ممكن يكون متسجل قبل كده، وما اتضافش').waitFor();
   expect(await query('select full_name, parent_phone from students order by parent_phone')).toEqual([
     { full_name: 'علي', parent_phone: '01001234567' },
     { full_name: 'منى', parent_phone: '01112345678' },
   ]);
 });
 
-test('of several sheets the first is read, which is said, and whoever is there is added again only on purpose', async () => {
-  await make.student({ fullName: 'علي حسن', phone: '01001234567', parentPhone: null });
+test('of several sheets the first is read, which is said', async () => {
   const book = utils.book_new();
   const sheets = {
-    أولى: [
-      ['الاسم', 'موبايل'],
-      ['علي حسن', '01001234567'],
-      ['منى علي', '01112345678'],
-      ['منى علي', '01112345678'],
-    ],
+    أولى: [['الاسم'], ['منى']],
     فاضي: [],
     تانية: [['الاسم'], ['هدى']],
     'Allowed Values': [['x']],
@@ -127,21 +122,67 @@ test('of several sheets the first is read, which is said, and whoever is there i
   await openImport('/students', 'ar');
   await choose(write(book, { type: 'buffer' }));
   await dialog.getByText(/اتقرا شيت .أولى. بس، وما اتقراش: .تانية.\./).waitFor();
-  await dialog.getByText('3 صفوف في الشيت · 3 سليمة · واحد متسجل قبل كده · واحد مكرر').waitFor();
+});
 
-  const again = dialog.getByRole('checkbox', { name: 'ضيف المتسجل' });
-  const question = page.getByRole('alertdialog', { name: 'تضيف صفين مرة تانية؟' });
-  await again.click();
-  await question.getByRole('button', { name: 'إلغاء' }).click();
-  await dialog.getByRole('button', { name: 'استيراد صف واحد' }).waitFor();
-  await again.click();
-  await question.getByRole('button', { name: 'ضيفهم' }).click();
-  await dialog.getByRole('button', { name: 'استيراد 3 صفوف' }).waitFor();
-  await again.click();
-  await dialog.getByRole('button', { name: 'استيراد صف واحد' }).click();
-  await dialog.getByText('صف واحد مكرر في الشيت، واتضاف مرة واحدة بس').waitFor();
-  expect(await query('select full_name from students order by created_at')).toEqual([
-    { full_name: 'علي حسن' },
-    { full_name: 'منى علي' },
+test('whoever may be there already stands first, and is added only if he is ticked', async () => {
+  await make.student({ fullName: 'شيماء محمد', grade: 'أولى', phone: null, parentPhone: '01001234567' });
+  await make.student({ fullName: 'علي حسن', phone: null, parentPhone: null });
+  await openImport('/students', 'ar');
+  await choose(
+    [
+      'الاسم,رقم ولي الأمر',
+      'هدى,01112345678',
+      'هدى,01112345678',
+      'علي حسن,01212345678',
+      'شيما محمد,01001234567',
+    ].join('\n'),
+  );
+  await dialog.getByText('أول 3 صفوف ممكن تكون متسجلة قبل كده').waitFor();
+  const verdicts = await dialog.locator('tbody tr td:last-child').allInnerTexts();
+  expect(verdicts.map(text => text.replace(/[\u2068\u2069]/g, '').split('\n')[0])).toEqual([
+    'ممكن يكون: علي حسن',
+    'ممكن يكون: شيماء محمد · أولى · 01001234567',
+    'مكرر، زي صف 2',
+    '',
+  ]);
+  await dialog.getByRole('checkbox', { name: 'ضيفه برضه' }).first().click();
+  await dialog.getByRole('button', { name: 'استيراد صفين' }).click();
+  await dialog.getByText('صفين اتضافوا بنجاح').waitFor();
+  expect(await dialog.getByRole('listitem').allInnerTexts()).toEqual([
+    expect.stringContaining('صف 5: ممكن يكون'),
+    'صف 3: مكرر، زي صف 2',
+  ]);
+  expect(await query('select full_name from students order by full_name')).toEqual(
+    ['شيماء محمد', 'علي حسن', 'علي حسن', 'هدى'].map(full_name => ({ full_name })),
+  );
+});
+
+test('a person says which column is what, and to which branch they go', async ({ onTestFinished }) => {
+  onTestFinished(async () => void (await query('truncate branches cascade')));
+  for (const name of ['المعادي', 'الدقي']) await make.row(schema.branches, { name });
+  await openImport('/students', 'ar');
+  await choose(
+    'اسم الطالب,موبايل الطالب,اسم ولي الأمر,الموبايل,رقم البيت\nعلي,,حسن,,0233334444\nمنى,,سمير,01112345678,',
+  );
+  const pick = async (label: string | RegExp, option: string) => {
+    await dialog.getByRole('combobox', { name: label }).click();
+    await page.getByRole('option', { name: option }).click();
+  };
+  await dialog.getByText('من غير عمود مش هتتسجل أرقام').waitFor();
+  await pick('تليفون ولي الأمر', 'الموبايل · D');
+  await dialog.getByRole('cell', { name: '01112345678' }).waitFor();
+  await pick('ولو فاضي', 'رقم البيت · E');
+  await dialog.getByRole('cell', { name: '0233334444' }).waitFor();
+
+  const send = dialog.getByRole('button', { name: 'استيراد صفين' });
+  expect(await send.isDisabled()).toBe(true);
+  await pick('الفرع', 'الدقي');
+  await send.click();
+  await dialog.getByText('صفين اتضافوا بنجاح').waitFor();
+  const stored = `select full_name, students.phone, parent_phone, name
+    from students join branches on branches.id = branch_id`;
+  expect(await query(`${stored} order by full_name`)).toEqual([
+    { full_name: 'علي', phone: null, parent_phone: '0233334444', name: 'الدقي' },
+    { full_name: 'منى', phone: null, parent_phone: '01112345678', name: 'الدقي' },
   ]);
 });

@@ -10,11 +10,9 @@ import {
   SUBJECT_STATUSES,
   TEACHER_GENDERS,
 } from '../../../common/import-rules.ts';
-import { isMobile } from '../../../common/phone.ts';
 import { fold } from '../../../common/search.ts';
 import { type Language, type TextKey, translate } from '../../../common/texts.ts';
 import { isolated } from '../../shell/display/format.ts';
-import { meaningOf } from './student-headings.ts';
 import words from './words.json' with { type: 'json' };
 
 interface ColumnRules {
@@ -28,8 +26,10 @@ interface ColumnRules {
   normalize?: (value: string) => string;
   /** The Arabic word for a value that `normalize` has put into English. */
   inArabic?: (value: string) => string | undefined;
-  /** Where several columns of the sheet hold it, a row's first cell of this kind counts; else its first one. */
-  prefers?: (value: string) => boolean;
+  /** Without it families can't be told anything: it says so when no column is chosen. */
+  isPhone?: boolean;
+  /** A second column may be chosen, for rows where the first is empty. */
+  hasSecond?: boolean;
   /** What is wrong with a cell that is not empty. */
   validate?: (value: string) => TextKey | undefined;
 }
@@ -51,8 +51,6 @@ export interface BulkImportConfig {
   importMethod: 'students' | 'teachers' | 'subjects' | 'groups';
   templateName: string;
   columns: ImportColumn[];
-  /** Understands the headings of a sheet by their words. Without it they are looked up whole. */
-  meaningOf?: typeof meaningOf;
   sampleRow: Record<string, string>;
   sampleRowAr: Record<string, string>;
   /** What goes with the cells of a row without a column of its own. */
@@ -97,6 +95,7 @@ function choice(choices: readonly string[], valueMap: Record<string, string>, fa
 }
 
 const phone: ColumnRules = {
+  isPhone: true,
   // A spreadsheet takes a mobile number for a number: it parts its thousands, drops its leading zero, and shows 0 where
   // a formula found none.
   normalize: value =>
@@ -104,22 +103,18 @@ const phone: ColumnRules = {
       .replace(/^\d+(?:,\d{3})*(?:\.0+)?$/, number => number.replace(/\..*|,/g, ''))
       .replace(/^1[0125]\d{8}$/, '0$&')
       .replace(/^0$/, ''),
-  prefers: isMobile,
   validate: check(value => PHONE_RE.test(value), 'bulk_import.check.phone'),
 };
 
 const person: ColumnRules = { required: true, isPerson: true };
 
-export const studentsImportConfig: BulkImportConfig = {
-  ...configOf('students', {
-    full_name: person,
-    phone,
-    parent_phone: phone,
-    notes: { isRemark: true },
-    parent_notes: { isRemark: true },
-  }),
-  meaningOf,
-};
+export const studentsImportConfig = configOf('students', {
+  full_name: person,
+  phone,
+  parent_phone: { ...phone, hasSecond: true },
+  notes: { isRemark: true },
+  parent_notes: { isRemark: true },
+});
 
 const teachers = configOf('teachers', {
   name: person,

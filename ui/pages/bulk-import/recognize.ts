@@ -1,46 +1,54 @@
-import { api } from '../../shell/data/api.ts';
-import type { BulkImportConfig } from './configs.ts';
-import type { ParsedSheet } from './parse.ts';
+import type { Person, Recognized } from '../../../host/lib/import/recognize.ts';
+import type { VerticalT } from '../../shell/contexts/language.tsx';
+import { orderBy } from '../../shell/data/list.ts';
+import { isolated } from '../../shell/display/format.ts';
 import type { ParsedRow } from './rows.ts';
 
 export interface PreviewRow extends ParsedRow {
   isKnown?: boolean;
   /** Hidden with the centre's other wording. */
   isParked?: boolean;
+  /** Who it is, or may be if it isn't known. */
+  people?: Person[];
   /** The number of an earlier row that says the same. */
   repeats?: number;
 }
 
-export interface Preview extends ParsedSheet {
-  rows: PreviewRow[];
-  /** Named in the sheet, but unknown to the centre. */
-  unknownLevels: string[];
-}
-
 export const isFaulty = (row: ParsedRow) => row.errors.length > 0;
 
-/** It would be there twice. */
-export const isDouble = (row: PreviewRow) => row.isKnown || row.repeats !== undefined;
-
-/** Marks the rows that the centre has already, and writes the names in the others as it does. */
-export async function recognizeSheet(
-  sheet: ParsedSheet,
-  { importMethod: method }: BulkImportConfig,
-  branchId?: string,
-): Promise<Preview> {
-  const sound = sheet.rows.filter(row => !isFaulty(row));
-  if (sound.length === 0) return { ...sheet, unknownLevels: [] };
-  const rows = sound.map(row => row.values);
-  const answer = await api.bulkImport.recognize({ method, rows, branchId });
-  const recognized = new Map(
-    sound.map((row, i) => {
-      const { repeats, ...found } = answer.rows[i] ?? {};
-      return [row, { ...found, repeats: sound[repeats ?? -1]?.rowNum }];
-    }),
+/** The host is asked about the rows without errors only. */
+export function withFound(rows: ParsedRow[], found: Recognized['rows'] = []): PreviewRow[] {
+  const sound = rows.filter(row => !isFaulty(row));
+  const marked = new Map(
+    found.map(({ repeats, ...row }, i) => [sound[i], { ...row, repeats: sound[repeats ?? -1]?.rowNum }]),
   );
-  return {
-    ...sheet,
-    rows: sheet.rows.map(row => ({ ...row, ...recognized.get(row) })),
-    unknownLevels: answer.unknownLevels,
-  };
+  return rows.map(row => ({ ...row, ...marked.get(row) }));
+}
+
+/** In the order in which they are shown: first those about whom somebody has to decide. */
+const DOUBTS = ['may_be', 'is_known', 'is_parked', 'repeats'] as const;
+
+function doubtOf({ isKnown, isParked, people, repeats }: PreviewRow): (typeof DOUBTS)[number] | undefined {
+  if (isKnown) return isParked ? 'is_parked' : 'is_known';
+  if (people?.length) return 'may_be';
+  return repeats === undefined ? undefined : 'repeats';
+}
+
+/** It is there already, or may be. */
+export const isDouble = (row: PreviewRow) => doubtOf(row) !== undefined;
+
+export const doublesFirst = orderBy((row: PreviewRow) => {
+  const doubt = doubtOf(row);
+  return doubt && DOUBTS.indexOf(doubt);
+});
+
+/** "May be: شيماء محمد · أولى ثانوي · 01001234567" */
+export function describeDouble(row: PreviewRow, t: VerticalT) {
+  const doubt = doubtOf(row);
+  if (!doubt) return '';
+  const people = row.people?.map(({ name, grade, phone }) =>
+    [name, grade, phone].flatMap(trait => (trait ? isolated(trait) : [])).join(' · '),
+  );
+  const said = t(`bulk_import.${doubt}`, { row: row.repeats ?? 0 });
+  return people?.length ? `${said}: ${people.join(t('bulk_import.check.comma'))}` : said;
 }

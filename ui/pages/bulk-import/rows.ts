@@ -3,8 +3,10 @@ import { LONGEST_TEXT } from '../../../common/input.ts';
 import { plain } from '../../../common/search.ts';
 import { type Language, translate } from '../../../common/texts.ts';
 import { columnLabel, type ImportColumn } from './configs.ts';
+import { type Chosen, headingReader } from './headings.ts';
+import type { ImportSheet } from './sheet.ts';
 import words from './words.json' with { type: 'json' };
-import type { SheetCell, SheetLine } from './workbook.ts';
+import type { SheetLine } from './workbook.ts';
 
 export interface ParsedRow {
   rowNum: number;
@@ -13,42 +15,47 @@ export interface ParsedRow {
   errors: string[];
 }
 
-/** Where the columns stand, the likeliest place first. */
-export type Places = Map<ImportColumn, number[]>;
-
-export const cellValue = ({ normalize }: ImportColumn, { text }: SheetCell = { text: '' }) =>
-  normalize?.(text) ?? text;
-
-/** The places whose cells it has read go into `taken`. */
-export function readRow(
-  line: SheetLine,
-  columns: ImportColumn[],
-  places: Places,
-  taken: Set<number>,
+/** The rows of a sheet, each field read from the columns that were chosen for it. */
+export function readRows(
+  { lines, head, chosen }: ImportSheet,
+  fields: ImportColumn[],
   language: Language,
-): ParsedRow {
-  const values: ParsedRow['values'] = {};
-  const errors = columns.flatMap(column => {
-    const cells = (places.get(column) ?? []).flatMap(place => {
-      const cell = line.cells.get(place);
-      return cell ? { ...cell, place, value: cellValue(column, cell) } : [];
-    });
-    const filled = cells.filter(({ value }) => value);
-    const preferred = filled.length > 1 && filled.find(({ value }) => column.prefers?.(value));
-    const best = preferred || filled[0];
-    const read = column.isRemark ? filled : filled.filter(cell => cell === best);
-    for (const cell of cells) if (!cell.value || read.includes(cell)) taken.add(cell.place);
-    const value = read.map(cell => cell.value).join('\n');
-    if (places.has(column)) values[column.key] = value;
+): ParsedRow[] {
+  const fieldOf = headingReader(fields);
+  const [name] = fields;
+  const namesIn = ({ cells }: SheetLine) => cells.get(chosen[name?.key ?? '']?.[0] ?? -1)?.text;
+  const heading = head && namesIn(head);
+  /** Long lists have their headings again above each class, also some that the first class lacks. */
+  const isHead = (line: SheetLine) => {
+    const text = namesIn(line);
+    return line === head || (text !== undefined && (text === heading || fieldOf(text) === name));
+  };
+  return lines
+    .slice(lines.findIndex(isHead) + 1)
+    .filter(line => !isHead(line))
+    .map(line => readRow(line, fields, chosen, language));
+}
 
-    const label = columnLabel(column, language);
-    if (best?.isDate && !column.isRemark) return translate(language, 'bulk_import.check.date', { label });
-    const isAcross = [...places.values()]
+function readRow(line: SheetLine, fields: ImportColumn[], chosen: Chosen, language: Language): ParsedRow {
+  const values: ParsedRow['values'] = {};
+  const errors = fields.flatMap(field => {
+    const places = chosen[field.key] ?? [];
+    const cells = places.flatMap(place => {
+      const cell = line.cells.get(place);
+      return cell ? { ...cell, place, value: field.normalize?.(cell.text) ?? cell.text } : [];
+    });
+    const cell = cells.find(({ value }) => value);
+    const value = cell?.value ?? '';
+    if (places.length) values[field.key] = value;
+
+    const label = columnLabel(field, language);
+    if (cell?.isDate && !field.isRemark) return translate(language, 'bulk_import.check.date', { label });
+    const isAcross = Object.values(chosen)
       .flat()
-      .some(place => best && place > best.place && place <= Number(best.until));
-    if (column.required && (isAcross || (column.isPerson && isNobody(value, line))))
+      .some(place => cell && place > cell.place && place <= Number(cell.until));
+    if (field.required && (isAcross || (field.isPerson && isNobody(value, line))))
       return translate(language, 'bulk_import.check.total');
-    return faultOf(value, column, language) ?? [];
+    return faultOf(value, field, language) ?? [];
   });
   return { rowNum: line.rowNum, values, errors };
 }

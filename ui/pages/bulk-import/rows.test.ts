@@ -2,12 +2,13 @@ import { type BookType, type CellObject, CFB, utils, write } from '@e965/xlsx';
 import { expect, test } from 'vitest';
 import { createRandom } from '../../../local/sample/random.ts';
 import { groupsImportConfig, studentsImportConfig, teachersImportConfig } from './configs.ts';
-import { parseImportFile } from './parse.ts';
+import { readRows } from './rows.ts';
+import { readImportFile } from './sheet.ts';
 
-const parseSheet = (content: BlobPart, config = studentsImportConfig) =>
-  parseImportFile(new Blob([content]), config, 'en');
+const open = (content: BlobPart, config = studentsImportConfig) =>
+  readImportFile(new Blob([content]), config, 'en');
 const parse = async (content: BlobPart, config = studentsImportConfig) =>
-  (await parseSheet(content, config)).rows;
+  readRows(await open(content, config), config.columns, 'en');
 
 const SHEET = [
   ['الاسم بالكامل', ' PHONE ', 'Parent phone', 'Note'],
@@ -56,15 +57,17 @@ test.for([
 });
 
 test.for([
-  ['الاسم,Full name,Phone,Mobile\nعلولة,علي,01001234567,x', { full_name: 'علي', phone: '01001234567' }],
   ['الاسم,الموبايل\nعلي,#N/A', { full_name: 'علي', phone: '' }],
-  ['الاسم,موبايل الطالب,رقم التليفون\nعلي,01001234567,0233334444', { phone: '01001234567' }],
+  ['الاسم,موبايل الطالب,رقم التليفون\nعلي,,0233334444', { phone: '' }],
+  ['الاسم,رقم الأب,رقم الأم\nعلي,,01112345678', { parent_phone: '01112345678' }],
+  ['اسم الطالب,موبايل الطالب,اسم ولي الأمر,الموبايل\nعلي,,حسن,01112345678', { full_name: 'علي', phone: '' }],
+  ['الاسم,الصف,الاسم,الموبايل\nعلي,أولى,منى,01112345678', { full_name: 'علي', grade: 'أولى' }],
   [
     'الاسم,السعة,المادة,الفصل الدراسي\nA,5,جبر,الفصل الدراسي',
     { name: 'A', semester: 'الفصل الدراسي' },
     groupsImportConfig,
   ],
-] as const)('of %j each column is read where it was meant', async ([content, values, config]) => {
+] as const)('of %j each field has one column', async ([content, values, config]) => {
   expect(await parse(content, config)).toMatchObject([{ values }]);
 });
 
@@ -112,10 +115,8 @@ test('headers are found below a title and skipped further down, and a merged gra
     [3, 'سارة', '', 'أولى ثانوي'],
     ['م', 'الاسم', 'تليفون ولي الأمر', 'الصف'],
   ];
-  expect(await parseSheet(keptWorkbook(rows, {}, ['A1:D1', 'D4:D6']))).toEqual({
-    ignored: ['م'],
-    ignoredPhones: [],
-    rows: [
+  expect(await parse(keptWorkbook(rows, {}, ['A1:D1', 'D4:D6']))).toEqual(
+    [
       [4, 'علي', '01001234567', 'تالتة ثانوي'],
       [5, 'منى', '201227654321', 'تالتة ثانوي'],
       [7, 'سارة', '', 'أولى ثانوي'],
@@ -124,81 +125,27 @@ test('headers are found below a title and skipped further down, and a merged gra
       values: { full_name, parent_phone, grade },
       errors: [],
     })),
-  });
-});
-
-test.for<[title: string, rows: unknown[][], merged: string[], values: object]>([
-  [
-    'a title that names a column',
-    [
-      ['الصف', 'أولى ثانوي'],
-      ['', 'الاسم بالكامل', 'التوقيع'],
-      [1, 'علي'],
-    ],
-    [],
-    { full_name: 'علي' },
-  ],
-  [
-    'a title that names the students',
-    [['أسماء الطلاب'], ['السبت 4 م'], ['السنة', 'الاسم', 'الصف'], [2026, 'علي', 'أولى']],
-    ['A1:C1'],
-    { full_name: 'علي', grade: 'أولى' },
-  ],
-  [
-    'cells that could be headings',
-    [
-      ['الاسم', 'النوع', 'الصلة'],
-      ['علي', 'طالب', 'الأب'],
-    ],
-    [],
-    { full_name: 'علي' },
-  ],
-  [
-    'two lines of headings',
-    [
-      ['اسم الطالب', 'بيانات ولي الأمر', '', '', 'التليفون'],
-      ['', 'الاسم', 'الصلة', 'الموبايل'],
-      ['علي', 'حسن', 'الأب', '01112345678', '01001234567'],
-    ],
-    ['B1:D1'],
-    { full_name: 'علي', phone: '01001234567', parent_phone: '01112345678' },
-  ],
-  [
-    'owners below what they own',
-    [
-      ['الاسم', 'أرقام الموبايل', '', 'ملاحظات لولي الأمر'],
-      ['الاسم', 'الطالب', 'الأم'],
-      ['علي', '01001234567', '01112345678', 'مجتهد'],
-    ],
-    ['A1:A2', 'B1:C1', 'D1:D2'],
-    { full_name: 'علي', phone: '01001234567', parent_phone: '01112345678', parent_notes: 'مجتهد' },
-  ],
-])('of %s the headings are found', async ([, rows, merged, values]) => {
-  expect((await parse(keptWorkbook(rows, {}, merged))).map(row => row.values)).toEqual([values]);
+  );
 });
 
 test('whatever stands around it, a list is read child by child', async () => {
   const random = createRandom('lists');
   const mobile = () =>
     random.pick(['', `01${random.pick(['0', '1', '2', '5'])}${random.text('0123456789', 8)}`]);
-  const COLUMNS: [headings: string[], cell: () => string, key?: string][] = [
-    [['الموبايل', 'رقم الطالب', 'تليفون'], mobile, 'phone'],
+  const PHONE: Column = [['الموبايل', 'رقم التليفون', 'Phone'], mobile, 'phone'];
+  const COLUMNS: Column[] = [
     [['موبايل ولي الأمر', 'رقم الأم'], mobile, 'parent_phone'],
-    [['الصف', 'السنة الدراسية'], () => random.pick(['', 'أولى', 'الصف الأول', 'سنة تانية', '3']), 'grade'],
+    [['الصف', 'السنة الدراسية'], () => random.pick(['', 'أولى', 'الصف الأول', '3']), 'grade'],
     [['ملاحظات'], () => random.pick(['', 'اسم الأم هدى', 'رقم الأب غلط']), 'notes'],
     [['النوع', 'نوع القيد'], () => random.pick(['طالب', 'طالبة'])],
     [['الصلة', 'ولي الأمر'], () => random.pick(['', 'الأب', 'الأم', 'ولي أمر'])],
     [['م', 'رقم'], () => String(random.int(1, 9))],
   ];
-  const TITLES = [
-    ['أسماء الطلاب'],
-    ['الصف', 'أولى ثانوي'],
-    ['سنتر النور', '', 'السبت'],
-    ['بيانات الطلاب', '2026'],
-  ];
+  const TITLES = [['أسماء الطلاب'], ['الصف', 'أولى ثانوي'], ['سنتر النور', '', 'السبت']];
 
   for (let i = 0; i < 200; i++) {
-    const chosen = random.shuffle(COLUMNS).slice(0, random.int(1, COLUMNS.length));
+    const others = random.shuffle(COLUMNS).slice(0, random.int(0, COLUMNS.length));
+    const chosen = random.shuffle([PHONE, ...others]);
     const place = random.int(0, chosen.length);
     const withName = (name: string, cells: string[]) => cells.toSpliced(place, 0, name);
     const head = withName(
@@ -206,11 +153,17 @@ test('whatever stands around it, a list is read child by child', async () => {
       chosen.map(([headings]) => random.pick(headings)),
     );
     const children = Array.from({ length: random.int(1, 6) }, () => chosen.map(([, cell]) => cell()));
-    const rows = children.flatMap((cells, n) => [
-      ...(n && random.chance(0.2) ? [head] : []),
-      withName(random.pick(['كامل', 'طالب متفوق', 'منى علي', 'أسماء', 'أسماء كامل']), cells),
-    ]);
-    const lines = [...random.shuffle(TITLES).slice(0, random.int(0, 2)), head, ...rows];
+    // Another class may stand beside it, whose phones are other people's.
+    const isAlone = random.chance(0.7);
+    const headLine = isAlone ? head : [...head, 'الاسم', 'موبايل ولي الأمر', 'رقم الأم', 'الصف'];
+    const stranger = isAlone ? [] : ['هدى', '01099999999', '01099999998', 'تالتة'];
+    const lines = [
+      ...random.shuffle(TITLES).slice(0, random.int(0, 2)),
+      ...children.flatMap((cells, n) => [
+        ...(n === 0 || random.chance(0.2) ? [headLine] : []),
+        [...withName(random.pick(['كامل', 'طالب متفوق', 'منى علي', 'أسماء']), cells), ...stranger],
+      ]),
+    ];
     const told = (pairs: [key: string, cell: string][]) =>
       Object.fromEntries(pairs.filter(([key, cell]) => key && cell));
     const expected = children.map(cells => told(chosen.map(([, , key = ''], n) => [key, cells[n] ?? ''])));
@@ -222,22 +175,7 @@ test('whatever stands around it, a list is read child by child', async () => {
   }
 });
 
-test('of several columns for one thing each row takes the mobile number, or what is there', async () => {
-  const rows = [
-    ['التليفون', 'الموبايل', 'رقم الأب', 'رقم الأم', 'رقم الطالب', 'ملاحظات', 'ملاحظات عن الأب'],
-    ['0233334444', '01001234567', '', '01112345678', '20260001', 'مجتهد', 'مسافر'],
-    ['0233334444', '', '01001234567', '01112345678', '20260002', '', ''],
-  ];
-  const sheet = await parseSheet(rows.map((row, n) => [n ? `طالب ${n}` : 'الاسم', ...row].join()).join('\n'));
-  expect(sheet).toMatchObject({
-    ignored: ['رقم الطالب'],
-    ignoredPhones: [],
-    rows: [
-      { values: { phone: '01001234567', parent_phone: '01112345678', notes: 'مجتهد\nمسافر' }, errors: [] },
-      { values: { phone: '0233334444', parent_phone: '01001234567', notes: '' }, errors: [] },
-    ],
-  });
-});
+type Column = [headings: string[], cell: () => string, key?: string];
 
 test('headings that come again, totals and signatures are no students', async () => {
   const rows = [
@@ -335,29 +273,33 @@ test('a list with something in its last column is read like any other', async ()
   CFB.find(archive, '/xl/worksheets/sheet1.xml').content = Buffer.from(
     `<worksheet><sheetData>${rows.join('')}</sheetData></worksheet>`,
   );
-  const sheet = await parseSheet(CFB.write(archive, { fileType: 'zip', type: 'buffer', compression: true }));
-  expect(sheet.rows).toHaveLength(10_000);
-  expect(sheet.rows.at(-1)).toMatchObject({ rowNum: 10_001, values: { full_name: 'طالب 10000' } });
-  expect(sheet.ignored).toEqual(['.']);
+  const sheet = await open(CFB.write(archive, { fileType: 'zip', type: 'buffer', compression: true }));
+  const read = readRows(sheet, studentsImportConfig.columns, 'en');
+  expect(read).toHaveLength(10_000);
+  expect(read.at(-1)).toMatchObject({ rowNum: 10_001, values: { full_name: 'طالب 10000' } });
+  expect(sheet.columns.map(({ name }) => name)).toEqual(['Full name · A', '. · XFD']);
 });
 
-test('a column that is missing is named once, and one that is not read by its heading or its letter', async () => {
-  const refusal = (columns: string) => ({
-    reason: { key: 'bulk_import.lacks_columns', params: { columns } },
-  });
-  await expect(parse('علي,0100\nمنى,0111')).rejects.toMatchObject(refusal('\u2068Full name\u2069'));
-  await expect(parse('الاسم,المادة\nA,جبر', groupsImportConfig)).rejects.toMatchObject(
-    refusal('\u2068Capacity\u2069, \u2068Semester\u2069'),
-  );
-  expect(await parseSheet('الاسم,موبايل,الاسم,موبايل\nعلي,,منى,01112345678')).toMatchObject({
-    rows: [{ values: { full_name: 'علي', phone: '' } }],
-    ignored: ['الاسم'],
-    ignoredPhones: ['موبايل'],
-  });
-  expect(await parseSheet('Full name,,Note,خط العيلة\nعلي,0100,x,01001234567')).toMatchObject({
-    ignored: ['B', 'Note'],
-    ignoredPhones: ['خط العيلة'],
-  });
+test('where no line has a known name, every line is a row, and a column is called by what stands in it first', async () => {
+  const sheet = await open('1,علي\n2,منى,01112345678');
+  expect(sheet.columns.map(({ name }) => name)).toEqual(['1 · A', 'علي · B', '01112345678 · C']);
+  const { columns } = studentsImportConfig;
+  expect(readRows(sheet, columns, 'en')).toMatchObject([
+    { errors: ['Full name is required'] },
+    { errors: ['Full name is required'] },
+  ]);
+  const chosen = { full_name: [1], phone: [2] };
+  expect(readRows({ ...sheet, chosen }, columns, 'en')).toEqual([
+    { rowNum: 1, values: { full_name: 'علي', phone: '' }, errors: [] },
+    { rowNum: 2, values: { full_name: 'منى', phone: '01112345678' }, errors: [] },
+  ]);
+});
+
+test('a class whose headings name less than those of the next one loses nobody', async () => {
+  expect(await parse('الاسم,الموبايل\nعلي,\nالاسم,الموبايل,الصف\nمنى,,أولى')).toMatchObject([
+    { values: { full_name: 'علي' } },
+    { values: { full_name: 'منى', grade: 'أولى' } },
+  ]);
 });
 
 test.for(['', 'Full name\n\n'])('a file of %j is called empty', async content => {

@@ -1,0 +1,55 @@
+import { type Language, translate } from '../../../common/texts.ts';
+import { refuse } from '../../shell/data/errors.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { type BulkImportConfig, listed } from './configs.ts';
+import { type Chosen, countNames, findHead, headingReader, suggestColumns } from './headings.ts';
+import type { FirstSheet, SheetLine } from './workbook.ts';
+
+export interface SheetColumn {
+  place: number;
+  /** Its heading, or else the first that stands in it, and its letter. */
+  name: string;
+}
+
+export interface ImportSheet {
+  lines: SheetLine[];
+  /** The line of the headings. */
+  head?: SheetLine;
+  columns: SheetColumn[];
+  chosen: Chosen;
+  /** Says which of several sheets it is. */
+  ofSeveral?: string;
+}
+
+export async function readImportFile(
+  file: Blob,
+  { columns: fields }: BulkImportConfig,
+  language: Language,
+): Promise<ImportSheet> {
+  const fieldOf = headingReader(fields);
+  const { readFirstSheet, letterOf } = await import('./workbook.ts');
+  const sheet =
+    readFirstSheet(new Uint8Array(await file.arrayBuffer()), texts => countNames(texts, fieldOf)) ??
+    refuse('bulk_import.err_no_sheets');
+  const { lines } = sheet;
+  const head = findHead(lines, fieldOf);
+  if (lines.every(line => line === head)) refuse('bulk_import.err_empty_sheet');
+
+  const texts = new Map<number, string>();
+  for (const { cells } of head ? lines.slice(lines.indexOf(head)) : lines)
+    for (const [place, { text }] of cells) if (!texts.has(place)) texts.set(place, text);
+  const columns = [...texts]
+    .sort(([one], [other]) => one - other)
+    .map(([place, text]) => ({ place, name: `${text} · ${letterOf(place)}` }));
+  const chosen = suggestColumns(head, fields, fieldOf);
+  return { lines, head, columns, chosen, ofSeveral: tellSheets(sheet, language) };
+}
+
+/** The second sheet of our own template. */
+const ALLOWED_VALUES = (['ar', 'en'] as const).map(each => translate(each, 'bulk_import.allowed_values'));
+
+function tellSheets({ name = '', others }: FirstSheet, language: Language) {
+  const unread = others.filter(other => !ALLOWED_VALUES.includes(other));
+  const params = { sheet: isolated(name), others: listed(unread, language) };
+  return unread.length ? translate(language, 'bulk_import.of_several', params) : undefined;
+}
