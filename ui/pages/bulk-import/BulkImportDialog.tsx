@@ -36,7 +36,8 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
   const { columns: fields, importMethod: method, impliedBy } = config;
   const { t, language } = useLanguage();
   const { branches, activeBranchId, defaultBranchId } = useBranch();
-  const [branchId, setBranchId] = useState(activeBranchId ?? (branches.length > 1 ? '' : defaultBranchId));
+  const [branch, setBranch] = useState<string>();
+  const branchId = branch ?? activeBranchId ?? (branches.length > 1 ? null : defaultBranchId);
   const [fileError, setFileError] = useState<string>();
   const [sheet, setSheet] = useState<ImportSheet>();
   const ticked = useSelection();
@@ -45,12 +46,12 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
   const read = useMemo(() => (sheet ? readRows(sheet, fields, language) : []), [sheet, fields, language]);
   const found = useOperation(() => {
     const rows = read.filter(row => !isFaulty(row)).map(({ values }) => values);
-    return rows.length ? api.bulkImport.recognize({ method, rows, branchId: branchId || null }) : undefined;
+    return rows.length ? api.bulkImport.recognize({ method, rows, branchId }) : undefined;
   }, [read, method, branchId]);
   const rows = useMemo(() => withFound(read, found.data?.rows), [read, found.data]);
   const isLeftOut = (row: PreviewRow) => isDouble(row) && !ticked.has(String(row.rowNum));
   const chosen = rows.filter(row => !isFaulty(row) && !isLeftOut(row));
-  const hasBranch = ['students', 'groups'].includes(method);
+  const hasBranch = ['students', 'groups'].includes(method) && branches.length > 1;
 
   const parse = useAction(
     async (file: File) => {
@@ -63,7 +64,7 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
     async () => {
       const { successCount, failures } = await api.bulkImport[method]({
         rows: chosen.map(({ values }) => ({ ...values, ...impliedBy?.(values) })),
-        branchId: branchId || null,
+        branchId,
         evenIfKnown: chosen.flatMap((row, place) => (isDouble(row) ? place : [])),
       });
       // The host tells a lost database as the fault of one row. The preview stays, to be sent again.
@@ -105,7 +106,7 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
         rows={rows}
         unknownLevels={found.data?.unknownLevels}
         ticked={ticked}
-        branch={hasBranch ? { value: branchId ?? '', onChange: setBranchId } : undefined}
+        branch={hasBranch ? { value: branchId ?? '', onChange: setBranch } : undefined}
         onStartOver={startOver}
       />
     );
@@ -128,7 +129,7 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
             <Button
               variant="primary"
               icon={Upload}
-              disabled={!found.data || chosen.length === 0 || (hasBranch && branchId === '')}
+              disabled={!found.data || chosen.length === 0 || (hasBranch && !branchId)}
               onClick={() => submit()}
             >
               {t('bulk_import.import_btn', { count: chosen.length })}

@@ -60,7 +60,7 @@ export function ImportPreview({
     <>
       <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
         {branch && (
-          <div className="w-56 empty:hidden">
+          <div className="w-56">
             <BranchField {...branch} error={branch.value ? undefined : t('bulk_import.which_branch')} />
           </div>
         )}
@@ -107,7 +107,7 @@ export function ImportPreview({
             <tr>
               <th className="tight py-2 align-top">#</th>
               {fields.map(field => (
-                <th key={field.key} className="min-w-34 py-2 align-top">
+                <th key={field.key} className="min-w-34 whitespace-normal py-2 align-top">
                   <ColumnChoice field={field} sheet={sheet} onChoose={onChoose} />
                 </th>
               ))}
@@ -147,7 +147,10 @@ function ColumnChoice({ field, sheet: { columns, chosen }, onChoose }: ColumnCho
       onChange={value => onChange(value ? Number(value) : undefined)}
       options={[
         { value: '', label: t('bulk_import.no_column') },
-        ...columns.map(column => ({ value: String(column.place), label: <bdi>{column.name}</bdi> })),
+        ...columns.map(column => ({
+          value: String(column.place),
+          label: <bdi className="line-clamp-2">{column.name}</bdi>,
+        })),
       ]}
     />
   );
@@ -187,14 +190,14 @@ function Verdict({ row, ticked }: { row: PreviewRow } & Pick<ImportPreviewProps,
   const { errors } = row;
   if (isDouble(row)) {
     return (
-      <td className="min-w-40 whitespace-normal py-1.5 text-sm text-ink-2">
+      <td className="tight min-w-52 whitespace-normal py-1.5 text-sm text-ink-2">
         {describeDouble(row, t)}
         <Checkbox {...ticked.boxOf([String(row.rowNum)])} label={t('bulk_import.add_anyway')} />
       </td>
     );
   }
   return (
-    <td className="min-w-40 whitespace-normal text-sm text-danger-ink" title={errors.join('\n')}>
+    <td className="tight min-w-40 whitespace-normal text-sm text-danger-ink" title={errors.join('\n')}>
       {errors[0] ?? <Check className="text-success" role="img" aria-label={t('bulk_import.is_valid')} />}{' '}
       {errors.length > 1 && <Ltr>(+{errors.length - 1})</Ltr>}
     </td>
