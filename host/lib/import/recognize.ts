@@ -178,9 +178,9 @@ async function findStudents(db: Database, ctx: SessionContext, children: Child[]
   const byName = Map.groupBy(namesakes, ({ fullName }) => fold(fullName));
   return recognized.map(({ known: [known], inDoubt }, i) => {
     const child = children[i] as Child;
-    // Phones tell namesakes apart, if both have one: a list may come without them first, and later with them.
-    const unlike = byName.get(fold(child.fullName))?.filter(other => hasPhone(other) !== hasPhone(child));
-    const people = known ? [known] : [...inDoubt, ...(unlike ?? [])];
+    // Where only one of two namesakes has a phone, they may be one: a list is imported again with its phones.
+    const unsure = byName.get(fold(child.fullName))?.filter(other => hasPhone(other) !== hasPhone(child));
+    const people = known ? [known] : [...inDoubt, ...(unsure ?? [])];
     return {
       known: known && (hidden.has(known.id) ? 'parked' : 'shown'),
       people: people.map(({ fullName, grade, phone, parentPhone }) => ({

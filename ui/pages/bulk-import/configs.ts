@@ -26,7 +26,7 @@ interface ColumnRules {
   normalize?: (value: string) => string;
   /** The Arabic word for a value that `normalize` has put into English. */
   inArabic?: (value: string) => string | undefined;
-  /** Without it families can't be told anything: it says so when no column is chosen. */
+  /** The preview warns when no column is chosen for it. */
   isPhone?: boolean;
   /** A second column may be chosen, for rows where the first is empty. */
   hasSecond?: boolean;

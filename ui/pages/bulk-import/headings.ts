@@ -36,7 +36,7 @@ export function findHead(lines: SheetLine[], fieldOf: FieldOf) {
   return head;
 }
 
-/** The columns that can be told by their headings. Right of a second column of names stand other people's phones. */
+/** The columns whose headings are known. Right of a second column of names stand the phones of another list. */
 export function suggestColumns(
   head: SheetLine | undefined,
   fields: ImportColumn[],

@@ -25,11 +25,12 @@ export function readRows(
   const [name] = fields;
   const namesIn = ({ cells }: SheetLine) => cells.get(chosen[name?.key ?? '']?.[0] ?? -1)?.text;
   const heading = head && namesIn(head);
-  /** Long lists have their headings again above each class, also some that the first class lacks. */
+  /** Long lists have their headings again above each class. */
   const isHead = (line: SheetLine) => {
     const text = namesIn(line);
     return line === head || (text !== undefined && (text === heading || fieldOf(text) === name));
   };
+  // From the first of them on: the line with the most known names may stand above a later class.
   return lines
     .slice(lines.findIndex(isHead) + 1)
     .filter(line => !isHead(line))

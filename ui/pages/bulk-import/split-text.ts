@@ -1,5 +1,5 @@
-/** Headers are looked for in so many rows from the top, below a title. */
-export const HEADED_ROWS = 20;
+/** The headings, below a title, tell which sign parts the cells. */
+const HEADED_ROWS = 20;
 
 /** The cells of a text file, whose rows may be parted by one of several signs. */
 export function splitText(text: string, countHeaders: (cells: string[]) => number) {
