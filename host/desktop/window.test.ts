@@ -219,13 +219,23 @@ test('the browser ends when the program that opened it is killed', async () => {
   await once(page, 'close');
 });
 
-test('a window that is closed while it loads has not failed', async () => {
-  const browser = await startBrowser({ name: 'Test', profile: join(folder, 'closed') });
+test.each([
+  ['begins to load', 'Page.navigate'],
+  ['has just been shown', 'Runtime.evaluate'],
+])('a window that is closed as it %s has not failed', async (_, moment) => {
+  const browser = await startBrowser({ name: 'Test', profile: join(folder, moment) });
+  const called = Promise.withResolvers<void>();
+  const sendPage = async (method: string, params?: object) => {
+    if (method !== moment) return browser.sendPage(method, params);
+    await browser.close(); // as it ends by itself with its only window
+    return browser.sendPage(method, params).finally(called.resolve);
+  };
   const closed = vi.fn();
   const failed = vi.fn();
-  openWindow(browser, { ...options(), onClosed: closed }).catch(failed);
-  await browser.sendPage('Page.close');
-  await vi.waitUntil(() => closed.mock.calls.length, { timeout: 30_000 });
+  openWindow({ ...browser, sendPage } as Browser, { ...options(), onClosed: closed }).catch(failed);
+  await called.promise;
+  await new Promise(setImmediate);
+  expect(closed).toHaveBeenCalled();
   expect(failed).not.toHaveBeenCalled();
 });
 

@@ -47,14 +47,16 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     await sendPage('Page.navigate', { url: options.url });
     const [screen] = await Promise.all([ready.promise, options.showAfter]);
     await show(browser, centre(screen, options));
+    // The page tells of changes only, and took itself for focused while it was hidden.
+    const focus = await sendPage<Evaluated<boolean>>('Runtime.evaluate', {
+      expression: 'document.hasFocus()',
+    });
+    page.focused = focus.result.value;
   } catch (error) {
     // When a window is closed while it loads, calls to it fail shortly before `closed` settles: that is no failure.
     if (await Promise.race([closed.then(() => true), wait(1000, false)])) return new Promise<never>(() => {});
     throw error;
   }
-  // The page tells of changes only, and took itself for focused while it was hidden.
-  const focus = await sendPage<Evaluated<boolean>>('Runtime.evaluate', { expression: 'document.hasFocus()' });
-  page.focused = focus.result.value;
   if (options.inspector) attempt(openInspector());
 
   /** The application's own address in a second window is of no use to anyone. */
