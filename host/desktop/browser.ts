@@ -77,23 +77,15 @@ async function launch(executable: string, { name, profile, blankPage = 'data:tex
   };
   const patience = setTimeout(giveUp, ANSWER_MS);
   child.stderr?.on('data', text => String(text).includes(FORBIDDEN) && giveUp());
-  const targetId = await Promise.race([ended, firstPage(pipe).catch(() => ended)]);
+  const page = await Promise.race([ended, takePage(pipe).catch(() => ended)]);
   clearTimeout(patience);
   child.stderr?.removeAllListeners('data').resume();
   if (isSilent) throw startError('BROWSER_SILENT', `${executable} did not answer`);
-  if (!targetId) throw startError('BROWSER_ENDED', `${executable} ended before it showed a window`);
-  const { userAgent } = await pipe.send<{ userAgent: string }>('Browser.getVersion');
-  const window = await findWindow(pipe, targetId);
-  await window.hide();
-  const { sessionId } = await pipe.send<{ sessionId: string }>('Target.attachToTarget', {
-    targetId,
-    flatten: true,
-  });
+  if (!page) throw startError('BROWSER_ENDED', `${executable} ended before it showed a window`);
+  const { sessionId, ...shown } = page;
 
   return {
-    isOutdated: Number(/Chrome\/(\d+)/.exec(userAgent)?.[1]) < LEAST_VERSION,
-    targetId,
-    window,
+    ...shown,
     findWindow: (targetId: string) => findWindow(pipe, targetId),
     ended,
     on: pipe.on,
@@ -108,6 +100,20 @@ async function launch(executable: string, { name, profile, blankPage = 'data:tex
       clearTimeout(kill);
     },
   };
+}
+
+/** Hides the window that a browser starts with, and attaches to its page. */
+async function takePage(pipe: Pipe) {
+  const targetId = await firstPage(pipe);
+  const { userAgent } = await pipe.send<{ userAgent: string }>('Browser.getVersion');
+  const window = await findWindow(pipe, targetId);
+  await window.hide();
+  const { sessionId } = await pipe.send<{ sessionId: string }>('Target.attachToTarget', {
+    targetId,
+    flatten: true,
+  });
+  const isOutdated = Number(/Chrome\/(\d+)/.exec(userAgent)?.[1]) < LEAST_VERSION;
+  return { isOutdated, targetId, window, sessionId };
 }
 
 async function firstPage(pipe: Pipe) {

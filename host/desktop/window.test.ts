@@ -122,7 +122,7 @@ test("a link under the pointer has no address for the window's corner, and still
 });
 
 test.runIf(process.platform === 'linux')(
-  'a browser that ends before it answers is started once more',
+  'a browser that ends before its window can be used is started once more',
   async () => {
     const browser = findBrowser();
     const standIn = join(folder, 'browser');
@@ -137,7 +137,8 @@ test.runIf(process.platform === 'linux')(
     expect(await second.sendPage('Runtime.evaluate', { expression: '1' })).toBeTruthy();
     await second.close();
 
-    writeFileSync(standIn, script(''));
+    const page = { method: 'Target.targetCreated', params: { targetInfo: { type: 'page', targetId: '1' } } };
+    writeFileSync(standIn, script(`printf '{"id":1}\\0${JSON.stringify(page)}\\0' >&4`));
     const never = startBrowser({ name: 'Test', profile: join(folder, 'never') });
     await expect(never).rejects.toMatchObject({ code: 'BROWSER_ENDED' });
     expect(readFileSync(started, 'utf8')).toHaveLength(4);
