@@ -8,8 +8,8 @@ const MAY_LOAD: Record<string, string[]> = {
   'db/schema': [],
   db: [],
   'host/bridge.ts': ['host/packing.ts', 'host/wire.ts', 'common/clock.ts'],
-  'host/desktop': ['host/file-lock.ts'],
-  'host/update': ['host/file-lock.ts', 'host/files.ts', 'host/launch.ts', 'common/clock.ts'],
+  'host/desktop': [],
+  'host/update': ['host/files.ts', 'host/launch.ts'],
   'host/lib': [
     'host/files.ts',
     'host/launch.ts',

@@ -3,7 +3,8 @@ import { rmSync, truncateSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { lockFile } from '../file-lock.ts';
+
+const HELD = 5; // SQLite's own code
 
 export async function acquireLock(userData: string, onSecondLaunch: () => void) {
   const lock = openLock(join(userData, 'instance.lock'));
@@ -40,6 +41,20 @@ function openLock(file: string, isRepaired = false) {
     // Emptied and not removed: a copy that starts at the same moment may hold it by now.
     truncateSync(file);
     return openLock(file, true);
+  }
+}
+
+/**
+ * Locks an empty file until it is closed; false while another process has it. The operating system gives the lock back
+ * however its holder ends, and of several that reach for it at once exactly one gets it.
+ */
+function lockFile(file: DatabaseSync) {
+  try {
+    file.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE'); // a journal would take space on a full disk
+    return true;
+  } catch (error) {
+    if ((error as { errcode?: number }).errcode === HELD) return false;
+    throw error;
   }
 }
 
