@@ -1,5 +1,4 @@
 import { readFileSync, writeFileSync } from 'node:fs';
-import { moveReleaseKey } from '../package/key.ts';
 
 /*
  * drizzle-orm names 447 entry points, and Node.js reads that list anew for each of its files: a second or more at
@@ -11,6 +10,3 @@ const file = new URL('../node_modules/drizzle-orm/package.json', import.meta.url
 const manifest = JSON.parse(readFileSync(file, 'utf8'));
 const kept = Object.entries(manifest.exports).filter(([name]) => ENTRY_POINTS.includes(name));
 writeFileSync(file, JSON.stringify({ ...manifest, exports: Object.fromEntries(kept) }, null, 2));
-
-// Before anyone deletes the folder that it was once made in.
-moveReleaseKey();

@@ -21,7 +21,7 @@ import {
 } from '../host/update/feed.ts';
 import { ensureProgram } from '../local/machine/debian.ts';
 import manifest from '../package.json' with { type: 'json' };
-import { moveReleaseKey, readReleaseKey } from './key.ts';
+import { readReleaseKey } from './key.ts';
 
 const root = join(import.meta.dirname, '..');
 const manifestFile = normalizePath(join(root, 'package.json')); // as the build names it
@@ -186,7 +186,6 @@ async function listRelease(listFile: string, release: Release, key: KeyObject) {
 }
 
 if (import.meta.main) {
-  moveReleaseKey();
   const packaging = { version: manifest.version, output: join(root, 'dist'), key: readReleaseKey() };
   const isFeedKnown = Boolean(process.env.UPDATE_FEED_URL);
   const source = process.argv[2] ?? (isFeedKnown && `${addressSetting('UPDATE_FEED_URL')}/${RELEASE_LIST}`);

@@ -1,12 +1,8 @@
 import { createPrivateKey, generateKeyPairSync } from 'node:crypto';
-import { constants, copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { userDataFolder } from '../host/desktop/system.ts';
-import { readText } from '../host/files.ts';
 import manifest from '../package.json' with { type: 'json' };
-
-/** Where earlier builds made it, in a folder that people delete to begin anew. */
-const FORMER_PLACE = join(import.meta.dirname, '../.data/release-key.pem');
 
 /** Outside the project, which is fetched anew now and then. */
 const keyFile = () =>
@@ -31,24 +27,7 @@ export function makeReleaseKey() {
   return file;
 }
 
-/** Fails if another key is in use: with several copies of the project, only its user knows which one is right. */
-export function moveReleaseKey(from = FORMER_PLACE) {
-  const file = keyFile();
-  if (process.env.RELEASE_KEY_FILE || !existsSync(from)) return;
-  if (existsSync(file)) {
-    if (readText(from) === readText(file)) return;
-    throw new Error(
-      `Two different signing keys: ${file} is in use, and ${from} is another. Installations take updates of one only. Delete the other, or put it in the first one's place if it signed the releases that are out.`,
-    );
-  }
-  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
-  copyFileSync(from, file, constants.COPYFILE_EXCL); // it may be another disk
-  rmSync(from);
-  console.log(`The key that signs releases is now in ${file}`);
-}
-
 if (import.meta.main) {
-  moveReleaseKey();
   console.log(`The key that signs releases is in ${makeReleaseKey()}
 Keep a copy in a safe place: without it no installation takes another update.`);
 }

@@ -1,10 +1,10 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { makeReleaseKey, moveReleaseKey, readReleaseKey } from '../package/key.ts';
+import { makeReleaseKey, readReleaseKey } from '../package/key.ts';
 
-test('the signing key is made by its command only, moves out of its former place, and is never replaced', () => {
+test('the signing key is made by its command only, and never replaced', () => {
   const home = mkdtempSync(join(tmpdir(), 'morvelo-key-'));
   onTestFinished(() => rmSync(home, { recursive: true }));
   for (const name of ['XDG_CONFIG_HOME', 'APPDATA', 'HOME']) vi.stubEnv(name, home);
@@ -13,16 +13,7 @@ test('the signing key is made by its command only, moves out of its former place
 
   const file = makeReleaseKey();
   const made = readFileSync(file, 'utf8');
-  const former = join(home, 'former.pem');
-  writeFileSync(former, 'another');
-  expect(() => moveReleaseKey(former)).toThrow(`${file} is in use`);
   expect(makeReleaseKey()).toBe(file);
   expect(readFileSync(file, 'utf8')).toBe(made);
-
-  writeFileSync(former, made);
-  moveReleaseKey(former); // a copy of the same is no danger
-  rmSync(file);
-  moveReleaseKey(former);
-  expect(existsSync(former)).toBe(false);
   expect(readReleaseKey().export({ type: 'pkcs8', format: 'pem' })).toBe(made);
 });
