@@ -92,6 +92,7 @@ export function createBuilders(db: Database, now: () => number) {
     const digits = (++count).toString(8).replace(/\d/g, digit => String(Number(digit) + 2));
     return row(schema.subscriptions, {
       startDate: day(-30),
+      createdAt: new Date(now()),
       attendanceCode: digits.padStart(6, 'T'),
       ...values,
       studentId: await idOr(values.studentId, () => student({ tenantId })),

@@ -1,4 +1,5 @@
 import { and, countDistinct, eq, inArray, isNull, or, type SQLWrapper, sql } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { todayUtc } from '../../../common/day.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Group, Subscription } from '../../../db/schema/index.ts';
@@ -120,7 +121,8 @@ export async function takeSeat<Admitted>(
   const admitted = await admit({ group, ...seats });
   if (!group) throw refused('group_not_found', 'Group not found');
 
-  const values = { ...wanted, tenantId, startDate: wanted.startDate || todayUtc(), attendanceCode };
+  const startDate = wanted.startDate || todayUtc();
+  const values = { ...wanted, tenantId, startDate, createdAt: now(), attendanceCode };
   const [[enrolment]] = await together(
     () => transaction.insert(subscriptions).values(values).returning(),
     () => joinBranch(transaction, ctx, wanted.studentId, group.branchId),
