@@ -328,6 +328,7 @@ async function payTeacher() {
   await owner.press('احتساب');
   await owner.sees('400 جنيه', owner.card(TEACHER));
   await owner.card(TEACHER).getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
-  await owner.button(t('reports.commissions.confirm_early')).click(); // the month isn't over yet
+  const question = itsWindow.getByRole('alertdialog'); // the month isn't over yet
+  await question.getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
   await expect.poll(owner.figures).toContain('مدفوع 400 جنيه مدرس واحد');
 }

@@ -265,19 +265,10 @@ export const subscriptions = pgTable(
 
 export type Subscription = typeof subscriptions.$inferSelect;
 
-/**
- * `counted` are the ids of the lessons, or of the students, on those `days`. Earlier versions wrote down neither.
- * `byDay` are the days of each student who was counted for these alone.
- * `addedTo` is the payment that this came after, and the amount that it was for.
- */
 export type CommissionLineItem = {
   groupId: string;
   groupName: string;
   contribution: number;
-  counted?: string[];
-  days?: string[];
-  byDay?: Record<string, string[]>;
-  addedTo?: { paidAt: string; computedAmount: string };
 } & (
   | { kind: 'fixed_per_lesson'; sessionCount: number; ratePerLesson: number }
   | { kind: 'percent'; month: string; monthlyFeeEgp: number; percent: number; headcount: number }
@@ -321,8 +312,7 @@ export const teacherCommissionEntries = pgTable(
 
 export type TeacherCommissionEntry = typeof teacherCommissionEntries.$inferSelect;
 
-// Without foreign keys to entry and teacher: the history outlives both. The `detail` of a `deleted` entry, where the
-// whole teacher was deleted, is what he had been paid for.
+// Without foreign keys to entry and teacher: the history outlives both.
 export const teacherCommissionAudit = pgTable(
   'teacher_commission_audit',
   {

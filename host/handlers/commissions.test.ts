@@ -143,7 +143,7 @@ test('settling again spares adjustment, payment and notes, and every step leaves
     ['adjusted', 0, 25.125, null],
     ['paid', null, 75.13, null],
     ['notes_changed', null, null, 'notes:Bonus | method:cash'],
-    ['settled', 50, 100, 'added_to_paid'],
+    ['settled', 50, 100, 're_settled'],
     ['paid', 75.13, 125.13, null],
     ['adjusted', 25.125, 0, null],
     ['unpaid', 125.13, null, null],
@@ -201,10 +201,9 @@ test('of two desks that pay, adjust, delete or settle one entry, the second is t
 });
 
 test('a period lists its own entries, a range totals all that overlap it', async () => {
-  const { id, teacher, enrol } = await settledEntry();
+  const { id, teacher } = await settledEntry();
   await commissions.updateEntry({ id, patch: { paid: true, adjustment: 5 } });
   await make.teacher({ commissionType: 'percent' });
-  await enrol({ startDate: '2026-06-10' }); // of whom nothing is paid yet
   for (const periodEnd of ['2026-06-09', '2026-06-15', '2026-06-18']) {
     await commissions.settle({ ...JUNE, periodEnd });
   }
@@ -219,7 +218,7 @@ test('a period lists its own entries, a range totals all that overlap it', async
   expect(await commissions.dashboardSummary(RANGE)).toEqual({
     ...RANGE,
     paidTotal: 55,
-    unpaidTotal: 25 + 30,
+    unpaidTotal: 25 + 30, // whatever is paid for the whole month
     paidCount: 1,
     unpaidCount: 4,
     totalEntries: 5,

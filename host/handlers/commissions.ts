@@ -1,4 +1,4 @@
-import { and, desc, eq, getTableColumns, sql } from 'drizzle-orm';
+import { and, desc, eq, sql } from 'drizzle-orm';
 import { now } from '../../common/clock.ts';
 import { sumUp } from '../../common/commissions.ts';
 import { daysBetween } from '../../common/day.ts';
@@ -7,21 +7,15 @@ import { type Database, getDb, schema } from '../../db/client.ts';
 import type { TeacherCommissionEntry } from '../../db/schema/index.ts';
 import { writeAudit } from '../lib/commissions/audit.ts';
 import { changesOf, type EntryPatch, stepsOf } from '../lib/commissions/changes.ts';
-import {
-  type Counted,
-  computeEarnings,
-  findEarnedSince,
-  findUnsettledTeachers,
-} from '../lib/commissions/earnings.ts';
+import { computeEntries } from '../lib/commissions/earnings.ts';
 import type { Period } from '../lib/commissions/months.ts';
-import { ADDED, netOf, ofPeriod, overlapping, readPayments } from '../lib/commissions/payments.ts';
+import { netOf, ofPeriod, overlapping, readPayments } from '../lib/commissions/payments.ts';
 import { requirePermission, requireRole } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
-import { asId } from '../lib/input.ts';
 import { codedError, refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
-import { fieldsOf, ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
+import { ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 import { together } from '../lib/together.ts';
 import { takeTurn } from '../lib/turns.ts';
 
@@ -57,22 +51,14 @@ export const commissionOperations = {
   /** Those of a period, or all of one teacher. */
   async listEntries(ctx: SessionContext, which: Period | { teacherId: string }) {
     const wanted = 'teacherId' in which ? eq(entries.teacherId, which.teacherId) : settledFor(which);
-    const [found, payments] = await Promise.all([
-      getDb()
-        .select({ entry: entries, teacherName: teachers.name, teacherImagePath: teachers.imagePath })
-        .from(entries)
-        .innerJoin(teachers, referredBy(ctx, teachers, entries.teacherId))
-        .where(and(ofTenant(ctx, entries), wanted))
-        .orderBy(desc(entries.computedAmount), teachers.name),
-      readPayments(getDb(), ctx, wanted),
-    ]);
-    const amountOf = new Map(payments.map(({ id, computedAmount }) => [id, computedAmount]));
+    const found = await getDb()
+      .select({ entry: entries, teacherName: teachers.name, teacherImagePath: teachers.imagePath })
+      .from(entries)
+      .innerJoin(teachers, referredBy(ctx, teachers, entries.teacherId))
+      .where(and(ofTenant(ctx, entries), wanted))
+      .orderBy(desc(entries.computedAmount), teachers.name);
     return found.map(({ entry, ...teacher }) => {
-      const computedAmount = amountOf.get(entry.id) ?? entry.computedAmount;
-      const { tenantId, settledByUserId, createdAt, updatedAt, ...listed } = toAnswer({
-        ...entry,
-        computedAmount,
-      });
+      const { tenantId, settledByUserId, createdAt, updatedAt, ...listed } = toAnswer(entry);
       return { ...listed, ...teacher };
     });
   },
@@ -96,23 +82,6 @@ export const commissionOperations = {
     assertDates(periodStart, periodEnd);
     await requireSeesPay(ctx);
     return readPayments(getDb(), ctx, overlapping({ periodStart, periodEnd }));
-  },
-
-  /** The teachers whose entries of the period lack something, which settling again adds. */
-  async listEarnedSince(ctx: SessionContext, { periodStart, periodEnd }: Period) {
-    assertDates(periodStart, periodEnd);
-    await requireSeesPay(ctx);
-    return findEarnedSince(getDb(), ctx, { periodStart, periodEnd });
-  },
-
-  /** Who loses pay when a group, a student or his seat there is deleted now. */
-  async listUnsettledTeachers(ctx: SessionContext, deleted: Counted) {
-    await requireSeesPay(ctx);
-    const { groupId, studentId } = fieldsOf(deleted, ['groupId', 'studentId']);
-    return findUnsettledTeachers(getDb(), ctx, {
-      groupId: groupId && asId(groupId),
-      studentId: studentId && asId(studentId),
-    });
   },
 
   async updateEntry(ctx: SessionContext, { patch, ...entry }: SeenEntry & { patch: EntryPatch }) {
@@ -154,7 +123,6 @@ export const commissionOperations = {
     const amount = (value: string | null) => (value === null ? null : Number(value));
     return found.map(row => ({
       ...row,
-      detail: row.action === 'deleted' ? null : row.detail, // it names every student, for settlements alone
       beforeValue: amount(row.beforeValue),
       afterValue: amount(row.afterValue),
     }));
@@ -191,37 +159,24 @@ function auditOf({ entryId, teacherId, periodStart, periodEnd }: AuditFilter) {
   );
 }
 
-/** Settlements wait, for they add to what is paid, and count anew what isn't. */
+/** With what was handed over for it. */
 async function lockEntry(transaction: Database, ctx: SessionContext, { id, seen }: SeenEntry) {
-  const [, stored] = await together(
-    () => takeTurn(transaction, requireTenant(ctx), 'settlement'),
+  const [entry, [payment]] = await together(
     () => rows.lock(transaction, ctx, id),
+    () => readPayments(transaction, ctx, eq(entries.id, id)),
   );
-  const [payment] = stored.paidAt ? await readPayments(transaction, ctx, eq(entries.id, id)) : [];
-  const { handedOver, computedAmount, settledAt } = payment ?? { ...stored, handedOver: null };
-  const entry = { ...stored, computedAmount, settledAt };
   const isAsSeen = !seen || (Number(seen.paidAt) === Number(entry.paidAt) && seen.netAmount === netOf(entry));
   if (!isAsSeen) throw refused('changed_since_seen', 'The entry has changed since it was read');
-  // An earlier version has counted it anew after its payment: from now on it holds again what was paid.
-  const isCorrected = Number(computedAmount) !== Number(stored.computedAmount);
-  if (isCorrected || Number(settledAt) !== Number(stored.settledAt)) {
-    await rows.update(transaction, ctx, id, { computedAmount, settledAt });
-    const amounts = { beforeValue: stored.computedAmount, afterValue: computedAmount };
-    await writeAudit(transaction, ctx, [[entry, { action: 'settled', ...amounts, detail: ADDED }]]);
-  }
-  return { ...entry, handedOver };
+  return { ...entry, handedOver: payment?.handedOver ?? null };
 }
 
-function toAnswer({ lineItems, ...entry }: TeacherCommissionEntry) {
-  return {
-    ...entry,
-    lineItems: lineItems?.map(({ counted, days, byDay, addedTo, ...item }) => item) ?? null,
-    commissionValue: Number(entry.commissionValue),
-    computedAmount: Number(entry.computedAmount),
-    adjustment: Number(entry.adjustment),
-    netAmount: netOf(entry),
-  };
-}
+const toAnswer = (entry: TeacherCommissionEntry) => ({
+  ...entry,
+  commissionValue: Number(entry.commissionValue),
+  computedAmount: Number(entry.computedAmount),
+  adjustment: Number(entry.adjustment),
+  netAmount: netOf(entry),
+});
 
 /** What settling again replaces. Adjustment, payment and notes are the staff's, and stay. */
 const REFRESHED = {
@@ -235,61 +190,43 @@ const REFRESHED = {
   updatedAt: sql`excluded.updated_at`,
 };
 
-/** The lines name every student, which is long to read back. */
-const { lineItems: _, ...settledColumns } = getTableColumns(entries);
-
 async function settlePeriod(ctx: SessionContext, period: Period) {
   const tenantId = requireTenant(ctx);
-  const { teacherId, computedAmount, settledAt } = entries;
-  const { earnings, settled } = await getDb().transaction(async db => {
-    const [, earlier, earnings] = await together(
-      // An older count would replace a newer one, and the trail would miss an amount between the two.
-      () => takeTurn(db, tenantId, 'settlement'),
-      () =>
-        db
-          .select({ teacherId, amount: computedAmount, settledAt })
-          .from(entries)
-          .where(and(ofTenant(ctx, entries), ofPeriod(entries, period)))
-          .orderBy(entries.teacherId)
-          .for('update'),
-      () => computeEarnings(db, ctx, period),
-    );
-    if (earnings.length === 0) return { earnings, settled: [] };
-
+  return getDb().transaction(async db => {
+    // An older count would replace a newer one, and the trail would miss an amount between the two.
+    await takeTurn(db, tenantId, 'settlement');
+    // The instant of reading: what comes after it is added to paid entries by the next settlement.
     const stamp = { tenantId, settledByUserId: ctx.user.id, settledAt: now(), updatedAt: now() };
-    const settled = await db
+    const computed = await computeEntries(db, ctx, period);
+    if (computed.length === 0) return [];
+
+    const stored = await db
       .insert(entries)
-      .values(earnings.map(({ entry }) => ({ ...stamp, ...entry })))
+      .values(computed.map(({ entry }) => ({ ...stamp, ...entry })))
       .onConflictDoUpdate({
         target: [entries.tenantId, entries.teacherId, entries.periodStart, entries.periodEnd],
         set: REFRESHED,
       })
-      .returning(settledColumns);
-
-    const earlierOf = new Map(earlier.map(row => [row.teacherId, row]));
-    const paid = new Set(earnings.filter(({ isPaid }) => isPaid).map(({ entry }) => entry.teacherId));
+      .returning({ id: entries.id, teacherId: entries.teacherId });
+    const idOf = new Map(stored.map(({ id, teacherId }) => [teacherId, id]));
+    const settled = computed.map(({ entry, ...more }) => {
+      const id = idOf.get(entry.teacherId) as string;
+      return { ...more, entry: { ...entry, id, tenantId } };
+    });
     await writeAudit(
       db,
       ctx,
-      settled.flatMap(entry => {
-        const { teacherId, computedAmount: afterValue, settledAt } = entry;
-        const before = earlierOf.get(teacherId);
-        const isUnchanged =
-          Number(before?.amount) === Number(afterValue) && Number(before?.settledAt) === Number(settledAt);
-        if (isUnchanged) return [];
-        const detail = paid.has(teacherId) ? ADDED : before ? 're_settled' : 'first_settle';
-        return [[entry, { action: 'settled', beforeValue: before?.amount, afterValue, detail }] as const];
+      settled.map(({ entry, before }) => {
+        const amounts = { beforeValue: before?.computedAmount, afterValue: entry.computedAmount };
+        return [entry, { action: 'settled', ...amounts, detail: before ? 're_settled' : 'first_settle' }];
       }),
     );
-    return { earnings, settled };
+    return settled.map(({ teacherName, entry: { id, teacherId, computedAmount, warnings } }) => ({
+      entryId: id,
+      teacherId,
+      teacherName,
+      computedAmount: Number(computedAmount),
+      warnings,
+    }));
   });
-
-  const names = new Map(earnings.map(({ entry, teacherName }) => [entry.teacherId, teacherName]));
-  return settled.map(({ id, teacherId, computedAmount, warnings }) => ({
-    entryId: id,
-    teacherId,
-    teacherName: names.get(teacherId),
-    computedAmount: Number(computedAmount),
-    warnings,
-  }));
 }

@@ -5,7 +5,6 @@ import { type Database, getDb, StatementError, schema } from '../../db/client.ts
 import type { CommissionType } from '../../db/schema/academic.ts';
 import type { Teacher } from '../../db/schema/index.ts';
 import { recordActivity } from '../lib/activity.ts';
-import { keepClosed } from '../lib/commissions/closed.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import {
@@ -18,7 +17,6 @@ import { requireTenant } from '../lib/identity/tenant.ts';
 import { refused, withReason } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 import { type AsShown, fieldsOf, inUse, inUseAsShown, ofTenant, ownedRows } from '../lib/rows.ts';
-import { takeTurn } from '../lib/turns.ts';
 
 const { groups, teachers } = schema;
 const rows = ownedRows(teachers, 'Teacher');
@@ -122,12 +120,10 @@ export const teacherOperations = {
   async delete(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'teachers.delete');
     return getDb().transaction(async db => {
-      await takeTurn(db, requireTenant(ctx), 'settlement'); // which looks for what he was paid
       // Locked first: a group that is being linked at this moment is either counted below or refused.
       await rows.lock(db, ctx, id);
       if (await countGroups(db, ctx, id))
         throw refused('teacher_has_groups', 'Cannot delete: teacher has groups');
-      await keepClosed(db, ctx, id);
       await rows.remove(db, ctx, id);
       return { ok: true };
     });

@@ -1,6 +1,6 @@
 import { addDays, addMonths } from '../../common/day.ts';
 import { schema } from '../../db/client.ts';
-import { computeEarnings } from '../../host/lib/commissions/earnings.ts';
+import { computeEntries } from '../../host/lib/commissions/earnings.ts';
 import { netOf } from '../../host/lib/commissions/payments.ts';
 import { instantOn, type NewRow, type Sample } from './context.ts';
 
@@ -14,10 +14,10 @@ export async function addCommissions({ add, db, random, staff, tenantId, today }
     const dayAfter = addMonths(periodStart, 1);
     const period = { periodStart, periodEnd: addDays(dayAfter, -1) };
     const settledAt = instantOn(dayAfter, '11:00');
-    const earnings = await computeEarnings(db, { user: { tenantId } }, period);
+    const computed = await computeEntries(db, { user: { tenantId } }, period);
     const settled = await add(
       entries,
-      earnings
+      computed
         .filter(({ entry }) => Number(entry.computedAmount) > 0)
         .map(({ entry }, i) => ({
           ...entry,

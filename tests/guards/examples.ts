@@ -162,8 +162,6 @@ export function examples(r: Rows): Examples {
       listEntries: call(MARCH),
       listSummary: call(MARCH),
       listPayments: call(MARCH),
-      listEarnedSince: call(MARCH),
-      listUnsettledTeachers: call({ groupId: r.group, studentId: r.student }),
       dashboardSummary: call({ rangeStart: span.from, rangeEnd: span.to }),
       listAudit: call({ entryId: r.commission, teacherId: r.teacher, ...MARCH }),
       settle: needs('commissions.settle', MARCH),

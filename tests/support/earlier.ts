@@ -63,9 +63,9 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
     overrideOfFormerHours: left(cancellation, { originalStartTime: '09:00' }),
     /** What families were told by WhatsApp stood in no log. */
     overrideToldByWhatsApp: left(cancellation, { notificationSentAt: lastYear }),
-    /** An entry had no lines at first, and the trail can miss a payment. */
+    /** The trail of other programs can miss a payment. */
     commissionPaidWithoutTrail: left(commission, { computedAmount: '450', paidAt: lastYear }),
-    /** Settled again after its payment of 200, an entry was counted anew at the terms of that day. */
+    /** Other programs note no sum with a payment, here of 200, and count the entry anew when they settle again. */
     commissionCountedAnew: left(recount, { computedAmount: '0', paidAt: lastYear }),
 
     /** Other programs know more types. */

@@ -9,8 +9,7 @@ const stay = (startDate: string, endDate: string | null = null, transferred = fa
   transferred,
 });
 
-let count = 0;
-const student = (...stays: Stay[]) => ({ stays, students: [`student ${++count}`] });
+const student = (...stays: Stay[]) => ({ stays, joinedAt: [0] });
 
 const group = (values: Partial<TaughtGroup> = {}): TaughtGroup => ({
   id: 'g',
@@ -20,7 +19,7 @@ const group = (values: Partial<TaughtGroup> = {}): TaughtGroup => ({
   archivedAt: null,
   archivedForVerticalSwitchAt: null,
   cohorts: [student(stay('05-01'))],
-  lessons: ['06-03', '06-10', '06-17'].map(day => ({ id: day, day: `2026-${day}` })),
+  lessons: ['06-03', '06-10', '06-17'].map(day => Date.parse(`2026-${day}`)),
   ...values,
 });
 
@@ -114,6 +113,7 @@ test('a missing fee is warned of in every month, a fee of 0 is not', () => {
 test.each([
   ['none', '10', []],
   ['percent', '-5', []],
+  ['salary', '0', []],
   ['percent', 'NaN', []],
   ['salary', '10', [{ message: 'unknown_type', type: 'salary' }]],
 ])('the type %s at %s earns nothing', (type, value, warnings) => {

@@ -1,10 +1,9 @@
-import { toDay, todayUtc } from '../../../common/day.ts';
+import { toDay } from '../../../common/day.ts';
 import { round2 } from '../../../common/money.ts';
 import { sumOf } from '../../../common/sum.ts';
 import type { CommissionLineItem, CommissionWarning } from '../../../db/schema/index.ts';
-import { type ClosedItem, isLessonClosed, openDays } from './closed.ts';
 import { daysFrom, daysInCalendarMonth, type MonthSlice, monthsInPeriod, type Period } from './months.ts';
-import type { Cohort, TaughtGroup } from './taught.ts';
+import type { Stay, TaughtGroup } from './taught.ts';
 
 interface Commission {
   computedAmount: number;
@@ -15,67 +14,59 @@ interface Commission {
 interface Teaching extends Period {
   teacher: { commissionType: string | null; commission: string | number | null };
   groups: TaughtGroup[];
-  /** What is closed by a payment already, by the id of the group. */
-  closed?: Map<string, ClosedItem[]>;
+  /** Counts only the lessons that began after this, and the students who were new in their group. */
+  since?: Date;
 }
 
-/**
- * What a teacher has earned with these groups in the period, and nobody was paid for. What counts nothing at present,
- * for want of a price or a percentage above 0, is written down all the same: a payment closes that too.
- */
-export function computeTeacherCommission({ teacher, groups, closed, ...period }: Teaching): Commission {
+/** What a teacher has earned with these groups in the period. */
+export function computeTeacherCommission({ teacher, groups, since, ...period }: Teaching): Commission {
   const type = teacher.commissionType || 'none';
   const value = Number(teacher.commission);
   const nothing = { computedAmount: 0, lineItems: [], warnings: [] };
-  if (type === 'none' || !Number.isFinite(value) || value < 0) return nothing;
-  const taught = groups.map(group => ({ ...group, closed: closed?.get(group.id) ?? [] }));
-  if (type === 'percent') return computePercent(taught, value, period);
-  if (type === 'fixed_per_lesson') return computeFixedPerLesson(taught, value, period);
-  return { ...nothing, warnings: value > 0 ? [{ message: 'unknown_type', type }] : [] };
+  if (type === 'none' || !Number.isFinite(value) || value <= 0) return nothing;
+  const countNew = (instants: number[]) => instants.filter(at => !since || at > since.getTime()).length;
+  if (type === 'percent') return computePercent(groups, value, period, countNew);
+  if (type === 'fixed_per_lesson') return computeFixedPerLesson(groups, value, countNew);
+  return { ...nothing, warnings: [{ message: 'unknown_type', type }] };
 }
 
-type PartlyClosedGroup = TaughtGroup & { closed: ClosedItem[] };
+type CountNew = (instants: number[]) => number;
 
-function computePercent(groups: PartlyClosedGroup[], percent: number, period: Period): Commission {
+function computePercent(
+  groups: TaughtGroup[],
+  percent: number,
+  { periodStart, periodEnd }: Period,
+  countNew: CountNew,
+): Commission {
   const lineItems: CommissionLineItem[] = [];
   const warnings: CommissionWarning[] = [];
   let total = 0;
 
-  for (const slice of monthsInPeriod(period.periodStart, period.periodEnd)) {
+  for (const slice of monthsInPeriod(periodStart, periodEnd)) {
     // Always the whole month's length: settled in pieces, it then pays the same as settled at once.
     const monthLength = daysInCalendarMonth(slice.label);
-    const days = daysFrom(slice.start, slice.end);
     for (const group of groups.filter(group => earnsIn(slice, group))) {
-      const { id, name, monthlyFeeEgp } = group;
-      const closed = group.closed.filter(item => days.some(day => item.days.has(day)));
-      const students = group.cohorts
-        .flatMap(cohort => countDays(days, cohort, closed))
-        .filter(({ earned }) => earned.length > 0);
-      if (closed.length > 0 && students.length === 0) continue;
+      const { id, name, monthlyFeeEgp, cohorts } = group;
       const place = { month: slice.label, groupId: id, groupName: name };
       if (monthlyFeeEgp === null) {
-        if (percent > 0) warnings.push({ message: 'no_monthly_fee', ...place });
+        warnings.push({ message: 'no_monthly_fee', ...place });
         continue;
       }
-      // A line for each: it closes no day that another payment is for, which may be taken back.
-      for (const alike of Map.groupBy(students, ({ open }) => open.join()).values()) {
-        const studentDays = alike.flatMap(({ earned }) => earned).length;
-        const contribution = (monthlyFeeEgp * studentDays * percent) / (monthLength * 100);
-        total += contribution;
-        lineItems.push({
-          kind: 'percent',
-          ...place,
-          monthlyFeeEgp,
-          percent,
-          headcount: round2(studentDays / monthLength),
-          contribution: round2(contribution),
-          counted: alike.map(({ id }) => id),
-          days: alike[0]?.open,
-          byDay: Object.fromEntries(
-            alike.filter(({ isByDay }) => isByDay).map(({ id, earned }) => [id, earned]),
-          ),
-        });
-      }
+      const studentDays = cohorts.reduce(
+        (sum, { stays, joinedAt }) => sum + countDays(slice, stays) * countNew(joinedAt),
+        0,
+      );
+      const contribution = (monthlyFeeEgp * studentDays * percent) / (monthLength * 100);
+      if (contribution <= 0) continue;
+      total += contribution;
+      lineItems.push({
+        kind: 'percent',
+        ...place,
+        monthlyFeeEgp,
+        percent,
+        headcount: round2(studentDays / monthLength),
+        contribution: round2(contribution),
+      });
     }
   }
   return { computedAmount: round2(total), lineItems, warnings };
@@ -88,46 +79,29 @@ const earnsIn = (slice: MonthSlice, { status, archivedAt, archivedForVerticalSwi
 
 /**
  * A student has one place in the group however often he left and came back. Whoever was there at all has paid for the
- * month; only who moved to another group is counted by the day. Once that is paid, it stays so if he comes back.
+ * month; only who moved to another group is counted by the day.
  */
-function countDays(days: string[], { stays, students }: Cohort, closed: ClosedItem[]) {
-  const [first = '', last = ''] = [days[0], days.at(-1)];
+function countDays({ start, end }: MonthSlice, stays: Stay[]) {
   const present = stays.filter(
-    ({ startDate, endDate }) => startDate <= last && (!endDate || endDate >= first),
+    ({ startDate, endDate }) => startDate <= end && (!endDate || endDate >= start),
   );
-  const isThere = (day: string) =>
-    present.some(({ startDate, endDate }) => startDate <= day && (!endDate || endDate >= day));
-  const hasMoved = present.every(({ transferred }) => transferred);
-  const since = present[0]?.startDate ?? '';
-  return students.map(id => {
-    const open = openDays(days, closed, id, since);
-    const isByDay = hasMoved || closed.some(({ byDay }) => byDay?.[id]);
-    return { id, open, isByDay, earned: isByDay ? open.filter(isThere) : open };
-  });
+  const days = present.length ? daysFrom(start, end) : [];
+  if (!present.every(({ transferred }) => transferred)) return days.length;
+  return days.filter(day =>
+    present.some(({ startDate, endDate }) => startDate <= day && (!endDate || endDate >= day)),
+  ).length;
 }
 
-function computeFixedPerLesson(
-  groups: PartlyClosedGroup[],
-  ratePerLesson: number,
-  { periodStart, periodEnd }: Period,
-): Commission {
-  const days = daysFrom(periodStart, periodEnd).filter(day => day <= todayUtc());
+function computeFixedPerLesson(groups: TaughtGroup[], ratePerLesson: number, countNew: CountNew): Commission {
   const lineItems = groups
-    .map(({ lessons, closed, ...group }) => ({
-      ...group,
-      counted: lessons.filter(lesson => !isLessonClosed(lesson, closed)).map(({ id }) => id),
-    }))
-    .filter(({ counted }) => counted.length > 0)
-    .map(({ id, name, counted }) => ({
+    .map(({ id, name, lessons }) => ({
       kind: 'fixed_per_lesson' as const,
       groupId: id,
       groupName: name,
-      sessionCount: counted.length,
+      sessionCount: countNew(lessons),
       ratePerLesson,
-      contribution: counted.length * ratePerLesson,
-      counted,
-      days,
-    }));
-  const total = sumOf(lineItems, 'contribution');
-  return { computedAmount: round2(total), lineItems, warnings: [] };
+    }))
+    .filter(({ sessionCount }) => sessionCount > 0)
+    .map(item => ({ ...item, contribution: item.sessionCount * ratePerLesson }));
+  return { computedAmount: round2(sumOf(lineItems, 'contribution')), lineItems, warnings: [] };
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { addDays, daysBetween } from '../../../common/day.ts';
 import { round2 } from '../../../common/money.ts';
+import { sumOf } from '../../../common/sum.ts';
 import { schema } from '../../../db/client.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { startCentre } from '../../../tests/support/centre.ts';
@@ -24,22 +25,26 @@ type Period = (typeof PERIODS)[number];
 const KINDS = ['percent', 'percent', 'fixed_per_lesson', 'none'] as const;
 type Kind = (typeof KINDS)[number];
 
-interface Teacher {
-  id: string;
+interface Terms {
   kind: Kind;
   rate: number;
+}
+
+interface Teacher extends Terms {
+  id: string;
 }
 
 interface Group {
   id: string;
   teacher: Teacher;
   fee: number | null;
-  lessons: { id: string; day: string }[];
+  lessons: { day: string; at: number }[];
 }
 
 interface Stay {
   /** The enrolment, which goes on when somebody is taken back. */
   id: string;
+  at: number;
   group: Group;
   from: string;
   to?: string;
@@ -58,18 +63,17 @@ interface Student {
   stays: Stay[];
 }
 
-/** What is earned, and what that closes once it is paid. */
-interface Earned {
-  sum: number;
-  closes: string[];
-}
-
-interface Entry extends Earned {
+interface Entry extends Terms {
   id: string;
+  teacher: string;
+  period: Period;
+  sum: number;
+  groups: Group[];
+  settledOn: string;
+  settledAt: number;
   adjustment: number;
+  paidAt: number | null;
   handedOver: number | null;
-  /** As it was when it was paid. */
-  paid?: Earned;
 }
 
 const daysOf = (from: string, to: string) =>
@@ -82,52 +86,25 @@ const monthsOf = ([start, end]: Period) =>
     length: new Date(Date.UTC(Number(days[0]?.slice(0, 4)), Number(days[0]?.slice(5, 7)), 0)).getUTCDate(),
   }));
 
-/** The whole month, unless every stay in it ended with a move, or was paid by the day before he came back. */
-function earned(stays: Stay[], days: string[], wasByDay: boolean) {
-  const isIn = ({ from, to = '9999' }: Stay) => days.some(day => from <= day && day <= to);
-  const isByDay = wasByDay || stays.filter(isIn).every(({ hasMoved }) => hasMoved);
-  const isThere = (day: string) => stays.some(({ from, to = '9999' }) => from <= day && day <= to);
-  return { isByDay, present: isByDay ? days.filter(isThere) : days };
+/** The whole month, unless every stay in it ended with a move. */
+function countDays(stays: Stay[], days: string[]) {
+  const isOn = (day: string, { from, to = '9999' }: Stay) => from <= day && day <= to;
+  const present = stays.filter(stay => days.some(day => isOn(day, stay)));
+  if (present.some(({ hasMoved }) => !hasMoved)) return days.length;
+  return days.filter(day => present.some(stay => isOn(day, stay))).length;
 }
 
-/** What this teacher earns of a period beside what is closed, and what that closes. */
-function earn(teacher: Teacher, branches: Branch[], period: Period, closed: Set<string>, today: string) {
-  let sum = 0;
-  const closes: string[] = [];
-  for (const { groups, students } of branches) {
-    for (const group of groups.filter(one => one.teacher === teacher)) {
-      if (teacher.kind === 'fixed_per_lesson') {
-        const lessons = group.lessons.filter(
-          ({ id, day }) =>
-            period[0] <= day && day <= period[1] && !closed.has(id) && !closed.has(`${group.id} fee ${day}`),
-        );
-        sum += lessons.length * teacher.rate;
-        const until = [period[1], today].sort()[0] as string;
-        if (lessons.length)
-          closes.push(
-            ...lessons.map(({ id }) => id),
-            ...daysOf(period[0], until).map(day => `${group.id} lessons ${day}`),
-          );
-      }
-      if (teacher.kind === 'percent' && group.fee !== null)
-        for (const { days, length } of monthsOf(period))
-          for (const { id, stays } of students) {
-            const open = days.filter(
-              day => !closed.has(`${group.id} ${id} ${day}`) && !closed.has(`${group.id} lessons ${day}`),
-            );
-            const seat = `${group.id} ${id}`;
-            const inGroup = stays.filter(stay => stay.group === group);
-            const wasByDay = days.some(day => closed.has(`${seat} by day ${day}`));
-            const { isByDay, present } = earned(inGroup, days, wasByDay);
-            const taught = present.filter(day => open.includes(day));
-            sum += (group.fee * taught.length * teacher.rate) / (length * 100);
-            if (!taught.length) continue;
-            closes.push(...taught.map(day => `${seat} ${day}`), ...open.map(day => `${group.id} fee ${day}`));
-            if (isByDay) closes.push(...open.map(day => `${seat} by day ${day}`));
-          }
-    }
-  }
-  return { sum: round2(sum), closes };
+/** What a group brings its teacher in a period, of what is newer than `since`. */
+function earn({ kind, rate }: Terms, group: Group, students: Student[], period: Period, since: number) {
+  const { id, fee, lessons } = group;
+  if (kind === 'fixed_per_lesson')
+    return lessons.filter(({ day, at }) => period[0] <= day && day <= period[1] && at > since).length * rate;
+  const places = students.map(({ stays }) => stays.filter(stay => stay.group.id === id));
+  const isNew = places.filter(stays => stays.every(({ at }) => at > since));
+  return monthsOf(period).reduce((sum, { days, length }) => {
+    const taught = isNew.reduce((total, stays) => total + countDays(stays, days), 0);
+    return sum + ((fee ?? 0) * taught * rate) / (length * 100);
+  }, 0);
 }
 
 type Branch = Awaited<ReturnType<typeof openBranch>>;
@@ -150,18 +127,16 @@ async function openBranch() {
 
 /** In a quiet centre nothing but the students moves, and no payment hides what is wrong with them. */
 test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
-  'whatever happens to students, groups and terms, each day and lesson is paid once, and what is paid stays so (%s)',
+  'what is paid stays so and gets what has come since, all else is computed anew, whatever happens (%s)',
   async seed => {
     const isQuiet = seed.startsWith('quiet');
     const random = createRandom(seed);
     let today = '2026-11-10';
     await ground.setClock(`${today}T10:00Z`);
     const branches = await Promise.all([1, 2, 3, 4, 5, 6].map(openBranch));
-    /** By teacher and period. */
-    const entries = new Map<string, Entry>();
-    /** What teachers who are deleted were paid for. */
-    const paidToOthers: string[] = [];
+    let entries: Entry[] = [];
     const done: string[] = [];
+    let moment = 0;
 
     const seatIn = ({ stays }: Student, group: Group) => stays.find(one => one.group === group && !one.to);
     const isLast = ({ stays }: Student, stay: Stay) => stays.findLast(({ id }) => id === stay.id) === stay;
@@ -171,7 +146,7 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
     function goOn({ stays }: Student, stay: Stay) {
       if (addDays(stay.to ?? '', 1) >= today)
         Object.assign(stay, { to: undefined, hasMoved: false, isTakenBack: true });
-      else stays.push({ id: stay.id, group: stay.group, from: today, isTakenBack: true });
+      else stays.push({ id: stay.id, at: ++moment, group: stay.group, from: today, isTakenBack: true });
     }
 
     const moves = {
@@ -179,7 +154,7 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
         const group = random.pick(student.groups);
         if (seatIn(student, group)) return;
         const { id } = await create({ studentId: student.id, groupId: group.id });
-        student.stays.push({ id, group, from: today });
+        student.stays.push({ id, at: ++moment, group, from: today });
       },
       async move(student: Student) {
         const source = student.stays.find(({ to }) => !to);
@@ -188,7 +163,7 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
         const reason = random.pick(['', 'School hours']);
         const { id } = await transfer({ subscriptionId: source.id, targetGroupId: group.id, reason });
         end(source, true).reason = reason;
-        student.stays.push({ id, group, from: today, source });
+        student.stays.push({ id, at: ++moment, group, from: today, source });
       },
       async undo(student: Student) {
         const wrong = student.stays.findLast(({ to, source }) => !to && source);
@@ -260,11 +235,7 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
           await api.groups.update(group.id, { teacherId: next.id });
         await api.teachers.delete(id);
         teacher.id = next.id;
-        for (const [key, { paid }] of entries) {
-          if (!key.startsWith(id)) continue;
-          paidToOthers.push(...(paid?.closes ?? []));
-          entries.delete(key);
-        }
+        entries = entries.filter(entry => entry.teacher !== id);
       },
       async price({ groups }: Branch) {
         const [group, fee] = [random.pick(groups), random.pick([null, 0, 300, 500, 800])];
@@ -279,31 +250,55 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
       async teach({ groups }: Branch) {
         const group = random.pick(groups);
         const startedAt = new Date(`${today}T09:00Z`);
-        const { id } = await make.row(schema.attendanceSessions, { groupId: group.id, startedAt });
-        group.lessons.push({ id, day: today });
+        await make.row(schema.attendanceSessions, { groupId: group.id, startedAt });
+        group.lessons.push({ day: today, at: ++moment });
       },
     };
+
+    /** Who had it when the period was settled at its end; of two, who isn't paid yet, or was paid last. */
+    function findEarner(group: Group, period: Period) {
+      const rank = ({ paidAt, teacher }: Entry) => `${paidAt ?? 'unpaid'} ${teacher}`;
+      const keepers = entries.filter(
+        entry => entry.period === period && entry.settledOn >= period[1] && entry.groups.includes(group),
+      );
+      keepers.sort((a, b) => rank(a).localeCompare(rank(b), 'en', { numeric: true }));
+      return keepers.at(-1)?.teacher ?? group.teacher.id;
+    }
 
     async function settle(period: Period) {
       const [periodStart, periodEnd] = period;
       const { results } = await commissions.settle({ periodStart, periodEnd });
-      const paid = [...entries.values()].flatMap(({ paid }) => paid?.closes ?? []);
-      const closed = new Set([...paidToOthers, ...paid]);
-      for (const teacher of branches.flatMap(branch => branch.teachers)) {
-        if (teacher.kind === 'none') continue;
-        const key = `${teacher.id} ${period.join(' ')}`;
-        const entry = entries.get(key);
-        const { sum, closes } = earn(teacher, branches, period, closed, today);
-        const before = entry?.paid ?? { sum: 0, closes: [] };
-        entries.set(key, {
-          adjustment: 0,
-          handedOver: null,
-          ...entry,
-          id: results.find(({ teacherId }) => teacherId === teacher.id)?.entryId ?? '',
-          sum: round2(before.sum + sum),
-          closes: [...before.closes, ...closes],
-        });
-      }
+      const earners = new Map(
+        branches.flatMap(({ groups }) => groups.map(group => [group, findEarner(group, period)])),
+      );
+      const settledAt = ++moment;
+      for (const { teachers, groups, students } of branches)
+        for (const { id: teacher, kind, rate } of teachers.filter(one => one.kind !== 'none')) {
+          const { entryId = '' } = results.find(({ teacherId }) => teacherId === teacher) ?? {};
+          const former = entries.find(entry => entry.period === period && entry.teacher === teacher);
+          const paid = former?.paidAt ? former : undefined;
+          const terms = paid ?? { kind, rate };
+          const earned = groups
+            .filter(group => earners.get(group) === teacher)
+            .map(group => ({ group, sum: earn(terms, group, students, period, paid?.settledAt ?? 0) }))
+            .filter(({ sum }) => sum > 0);
+          const entry: Entry = {
+            adjustment: 0,
+            paidAt: null,
+            handedOver: null,
+            ...former,
+            kind: terms.kind,
+            rate: terms.rate,
+            id: entryId,
+            teacher,
+            period,
+            settledOn: today,
+            settledAt,
+            sum: round2((paid?.sum ?? 0) + sumOf(earned, 'sum')),
+            groups: [...(paid?.groups ?? []), ...earned.map(({ group }) => group)],
+          };
+          entries = [...entries.filter(one => one !== former), entry];
+        }
     }
 
     const netOf = ({ sum, adjustment }: Entry) => round2(sum + adjustment);
@@ -311,12 +306,11 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
       async pay(entry: Entry) {
         await commissions.updateEntry({ id: entry.id, patch: { paid: true } });
         entry.handedOver = Math.max(netOf(entry), entry.handedOver ?? netOf(entry));
-        entry.paid = { sum: entry.sum, closes: entry.closes };
+        entry.paidAt = ++moment;
       },
       async takeBack(entry: Entry) {
         await commissions.updateEntry({ id: entry.id, patch: { paid: false } });
-        entry.handedOver = null;
-        entry.paid = undefined;
+        entry.handedOver = entry.paidAt = null;
       },
       async adjust(entry: Entry) {
         entry.adjustment = random.int(-5, 5) * 10;
@@ -324,7 +318,7 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
       },
       async remove(entry: Entry) {
         await commissions.deleteEntry(entry.id);
-        for (const [key, one] of entries) if (one === entry) entries.delete(key);
+        entries = entries.filter(one => one !== entry);
       },
     };
 
@@ -349,13 +343,13 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
         done.push(`${today} settle ${period.join(' ')}`);
         for (let n = 0; n < (isQuiet ? 0 : 2); n++) {
           const payment = random.pick(['pay', 'pay', 'pay', anyOf(payments)] as const);
-          const entry = random.pick([...entries.values()]);
+          const entry = random.pick(entries);
           if (entry) await payments[payment](entry);
         }
 
         const found = await commissions.listPayments({ periodStart: '2026-11-01', periodEnd: '2027-01-31' });
         const shown = found.map(({ id, netAmount, handedOver }) => [id, netAmount, handedOver]);
-        const expected = [...entries.values()].map(entry => [entry.id, netOf(entry), entry.handedOver]);
+        const expected = entries.map(entry => [entry.id, netOf(entry), entry.handedOver]);
         expect(shown.sort(), done.join('\n')).toEqual(expected.sort());
       }
     }

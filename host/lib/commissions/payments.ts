@@ -8,48 +8,33 @@ import type { Period } from './months.ts';
 
 /* What was handed over to the teachers, and what it was for. */
 
-const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, groups, teachers } = schema;
+const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, teachers } = schema;
 
 type Amounts = Pick<TeacherCommissionEntry, 'computedAmount' | 'adjustment'>;
-type Entry = Amounts & Pick<TeacherCommissionEntry, 'paidAt' | 'settledAt'>;
-type Step = Pick<typeof audit.$inferSelect, 'action' | 'beforeValue' | 'afterValue' | 'detail' | 'createdAt'>;
-export type Payment = Awaited<ReturnType<typeof readPayments>>[number];
-
-/** Marks a settlement that left what was paid for as it was. Earlier versions counted it all anew. */
-export const ADDED = 'added_to_paid';
+type Step = Pick<typeof audit.$inferSelect, 'action' | 'beforeValue' | 'afterValue' | 'createdAt'>;
 
 /** Entries that share a day with the period, of whichever length they are. */
-export const overlapping = (
-  { periodStart, periodEnd }: Period,
-  table: typeof entries | typeof audit = entries,
-) => and(lte(table.periodStart, periodEnd), gte(table.periodEnd, periodStart));
+export const overlapping = ({ periodStart, periodEnd }: Period) =>
+  and(lte(entries.periodStart, periodEnd), gte(entries.periodEnd, periodStart));
 
 export const ofPeriod = (table: typeof entries | typeof audit, { periodStart, periodEnd }: Period) =>
   and(eq(table.periodStart, periodStart), eq(table.periodEnd, periodEnd));
 
 export async function readPayments(db: Database, ctx: Caller, which: SQL | undefined) {
-  const { id, teacherId, periodStart, periodEnd, computedAmount, adjustment, paidAt, settledAt } = entries;
+  const { id, teacherId, periodStart, periodEnd, computedAmount, adjustment, paidAt } = entries;
   const wanted = and(ofTenant(ctx, entries), which);
   const paid = db
     .select({ id })
     .from(entries)
     .where(and(wanted, isNotNull(paidAt)));
-  // Settled by an earlier version, which didn't look at what is paid for other periods.
-  const isEarlier = sql<boolean>`jsonb_path_exists(${entries.lineItems}, '$[*] ? (!exists(@.counted))')`;
-  // The first versions' entries name no groups: they are for all that the teacher has.
-  const named = sql`jsonb_path_query_array(${entries.lineItems}, '$[*].groupId')`;
-  const his = db
-    .select({ ids: sql`jsonb_agg(${groups.id})` })
-    .from(groups)
-    .where(and(ofTenant(ctx, groups), eq(groups.teacherId, teacherId)));
-  const groupIds = sql<string[] | null>`coalesce(${named}, ${his})`;
-  const { entryId, action, beforeValue, afterValue, detail, createdAt } = audit;
+  const groupIds = sql<string[] | null>`jsonb_path_query_array(${entries.lineItems}, '$[*].groupId')`;
+  const { entryId, action, beforeValue, afterValue, createdAt } = audit;
   const [found, steps] = await Promise.all([
     db
       .select({
-        entry: { id, teacherId, periodStart, periodEnd, computedAmount, adjustment, paidAt, settledAt },
+        entry: { id, teacherId, periodStart, periodEnd, paidAt },
+        amounts: { computedAmount, adjustment },
         teacherName: teachers.name,
-        isEarlier,
         groupIds,
       })
       .from(entries)
@@ -57,56 +42,33 @@ export async function readPayments(db: Database, ctx: Caller, which: SQL | undef
       .where(wanted)
       .orderBy(periodStart, periodEnd, teachers.name),
     db
-      .select({ entryId, action, beforeValue, afterValue, detail, createdAt })
+      .select({ entryId, action, beforeValue, afterValue, createdAt })
       .from(audit)
       .where(and(ofTenant(ctx, audit), inArray(entryId, paid)))
       .orderBy(desc(createdAt)),
   ]);
   const trailOf = Map.groupBy(steps, step => step.entryId);
-  return found.map(({ entry, ...more }) => {
-    const { handedOver, ...counted } = reckon(entry, trailOf.get(entry.id) ?? []);
-    const netAmount = netOf({ ...entry, ...counted });
-    return { ...entry, ...more, ...counted, netAmount, handedOver };
-  });
+  return found.map(({ entry, amounts, ...more }) => ({
+    ...entry,
+    ...more,
+    netAmount: netOf(amounts),
+    /** Null while nothing is paid. */
+    handedOver: entry.paidAt && readHandedOver(entry.paidAt, amounts, trailOf.get(entry.id) ?? []),
+  }));
 }
 
 export const netOf = ({ computedAmount, adjustment }: Amounts) =>
   round2(Number(computedAmount) + Number(adjustment));
 
-/** A payment's own step holds its sum. Those of earlier versions don't, and follow from the steps after them. */
-function reckon({ paidAt, ...entry }: Entry, trail: Step[]) {
-  const { computedAmount, settledAt } = entry;
-  if (!paidAt) return { computedAmount, settledAt, handedOver: null };
-  const { payment, since, before } = splitAtPayment(paidAt, trail);
-  const atPayment = {
-    computedAmount: valueBefore('settled', since) ?? computedAmount,
-    adjustment: valueBefore('adjusted', since) ?? entry.adjustment,
-  };
-  const handedOver = Number(payment?.afterValue ?? netOf(atPayment));
-  const isSound =
-    netOf(atPayment) === handedOver && Number(atPayment.computedAmount) === Number(computedAmount);
-  if (isSound || since.find(isSettlement)?.detail === ADDED) return { computedAmount, settledAt, handedOver };
-
-  // Counted anew by an earlier version: the teacher was paid, and nobody owes the difference, nor its correction.
-  const corrections = since.slice(0, Math.max(0, since.findLastIndex(isSettlement)));
-  const adjustment = valueBefore('adjusted', corrections) ?? entry.adjustment;
-  const netAmount = handedOver + Number(adjustment) - Number(atPayment.adjustment);
-  return {
-    computedAmount: String(round2(netAmount - Number(entry.adjustment))),
-    settledAt: before.find(isSettlement)?.createdAt ?? paidAt,
-    handedOver,
-  };
-}
-
-const valueBefore = (action: Step['action'], steps: Step[]) =>
-  steps.findLast(step => step.action === action)?.beforeValue;
-
-const isSettlement = ({ action }: Step) => action === 'settled';
-
-/** The trail, newest first, of an entry that is settled and adjusted after its payment too. It can miss the payment. */
-function splitAtPayment(paidAt: Date, trail: Step[]) {
-  const last = trail.findIndex(({ action }) => action === 'paid' || action === 'unpaid');
-  const payment = trail[last]?.action === 'paid' ? trail[last] : undefined;
-  const since = payment ? trail.slice(0, last) : trail.filter(({ createdAt }) => createdAt > paidAt);
-  return { payment, since, before: trail.slice(since.length) };
+/** The trail comes newest first. */
+function readHandedOver(paidAt: Date, amounts: Amounts, trail: Step[]) {
+  const payment = trail.find(({ action }) => action === 'paid');
+  if (payment?.afterValue) return Number(payment.afterValue);
+  // Other programs note no sum with a payment, or no payment: it is what the entry came to at that moment.
+  const since = trail.filter(({ createdAt }) => createdAt > (payment?.createdAt ?? paidAt));
+  const valueThen = (action: Step['action']) => since.findLast(step => step.action === action)?.beforeValue;
+  return netOf({
+    computedAmount: valueThen('settled') ?? amounts.computedAmount,
+    adjustment: valueThen('adjusted') ?? amounts.adjustment,
+  });
 }

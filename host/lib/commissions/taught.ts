@@ -19,15 +19,9 @@ export interface Stay {
 
 /** The students of a group who came and went on the same days. */
 export interface Cohort {
-  /** The earliest first. */
   stays: Stay[];
-  students: string[];
-}
-
-export interface Lesson {
-  id: string;
-  /** In UTC, so that every computer settles the same amount. */
-  day: string;
+  /** When each of them was first enrolled in the group, in milliseconds. */
+  joinedAt: number[];
 }
 
 export interface TaughtGroup {
@@ -38,10 +32,11 @@ export interface TaughtGroup {
   archivedAt: Date | null;
   archivedForVerticalSwitchAt: Date | null;
   cohorts: Cohort[];
-  lessons: Lesson[];
+  /** When each of them began, in milliseconds. */
+  lessons: number[];
 }
 
-/** What every group did in the period, by the id of its present teacher: one round trip for the whole centre. */
+/** What every group did in the period: one round trip for the whole centre. */
 export async function readTaughtGroups(db: Database, ctx: Caller, period: Period) {
   const { id, name, teacherId, monthlyFeeEgp, status, archivedAt, archivedForVerticalSwitchAt } = groups;
   const [rows, cohorts, lessons] = await Promise.all([
@@ -55,16 +50,15 @@ export async function readTaughtGroups(db: Database, ctx: Caller, period: Period
   ]);
   const cohortsOf = Map.groupBy(cohorts, cohort => cohort.groupId);
   const lessonsOf = Map.groupBy(lessons, lesson => lesson.groupId);
-  const taught = rows.map(group => ({
+  return rows.map(group => ({
     ...group,
     cohorts: cohortsOf.get(group.id) ?? [],
-    lessons: lessonsOf.get(group.id) ?? [],
+    lessons: (lessonsOf.get(group.id) ?? []).map(({ startedAt }) => startedAt.getTime()),
   }));
-  return Map.groupBy(taught, group => group.teacherId);
 }
 
 function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
-  const { groupId, studentId, startDate, endDate, status } = subscriptions;
+  const { groupId, studentId, startDate, endDate, status, createdAt } = subscriptions;
   const transfers = findTransfers(db, ctx);
   // Whoever is there again was not moved, though earlier versions left him the day of the transfer as his last.
   const isBack = and(ne(status, 'cancelled'), transfers.left);
@@ -89,6 +83,13 @@ function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Peri
     .as('stays');
   const stay = sql`jsonb_build_object(
     'startDate', ${stays.startDate}, 'endDate', ${stays.endDate}, 'transferred', ${stays.transferred})`;
+  // Whoever comes back has an older enrolment, which may have ended before the period.
+  const seats = db
+    .select({ groupId, studentId, joinedAt: min(createdAt).as('joined_at') })
+    .from(subscriptions)
+    .where(ofTenant(ctx, subscriptions))
+    .groupBy(groupId, studentId)
+    .as('seats');
   const perStudent = db
     .select({
       groupId: stays.groupId,
@@ -103,9 +104,10 @@ function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Peri
     .select({
       groupId: perStudent.groupId,
       stays: perStudent.stays,
-      students: sql<string[]>`jsonb_agg(${perStudent.studentId})`,
+      joinedAt: sql<number[]>`jsonb_agg(extract(epoch from ${seats.joinedAt}) * 1000)`,
     })
     .from(perStudent)
+    .innerJoin(seats, and(eq(seats.groupId, perStudent.groupId), eq(seats.studentId, perStudent.studentId)))
     .groupBy(perStudent.groupId, perStudent.stays);
 }
 
@@ -144,9 +146,10 @@ function lastDay(db: Database, ctx: Caller) {
 }
 
 function readLessons(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
-  const { id, groupId, startedAt, archivedAt } = attendanceSessions;
+  const { groupId, startedAt, archivedAt } = attendanceSessions;
+  // By its day in UTC, so that every computer settles the same amount.
   return db
-    .select({ id, groupId, day: sql<string>`(${startedAt} at time zone 'UTC')::date::text` })
+    .select({ groupId, startedAt })
     .from(attendanceSessions)
     .where(
       and(

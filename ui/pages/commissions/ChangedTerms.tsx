@@ -1,5 +1,6 @@
 import { addDays, localDay, today } from '../../../common/day.ts';
 import type { Teacher } from '../../../db/schema/index.ts';
+import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
@@ -91,15 +92,19 @@ const termsOf = ({ commissionType, commission }: Teacher): Terms => ({
 const pays = ({ type }: Terms) => type !== 'none';
 
 const hasUnsettledDays = async (teacher: Teacher) =>
-  (await api.teachers.countGroups(teacher.id)) > 0 && !(await isSettled(teacher));
+  (await api.teachers.countGroups(teacher.id)) > 0 && !(await isSettled(teacher, keepsTerms));
 
-/** Whether a settlement holds all that he taught before today. One of a month that still ran will be repeated. */
-async function isSettled({ id }: Teacher) {
+type Keeps = (entry: CommissionEntry) => boolean;
+
+/** Settled after its last day, a period is hardly settled again before it is paid. */
+const keepsTerms: Keeps = ({ paidAt, periodEnd, settledAt }) => !!paidAt || periodEnd < localDay(settledAt);
+const keepsGroups: Keeps = ({ periodEnd, settledAt }) => periodEnd <= localDay(settledAt);
+
+/** Whether one of his entries holds all that he taught before today, and keeps it. */
+async function isSettled({ id }: Teacher, keeps: Keeps) {
   const entries = await api.commissions.listEntries({ teacherId: id });
   const yesterday = addDays(today(), -1);
-  return entries.some(
-    ({ periodEnd, settledAt }) => periodEnd >= yesterday && periodEnd < localDay(settledAt),
-  );
+  return entries.some(entry => entry.periodEnd >= yesterday && keeps(entry));
 }
 
 async function readBoth(group: GroupWithRelations, teacherId: string) {
@@ -108,5 +113,6 @@ async function readBoth(group: GroupWithRelations, teacherId: string) {
     api.teachers.get(teacherId),
   ]);
   const earner = [before, after].find(teacher => teacher && pays(termsOf(teacher)));
-  return before && after && earner && !(await isSettled(earner)) ? { before, after } : null;
+  const keeps = teacherId === group.teacherId ? keepsTerms : keepsGroups;
+  return before && after && earner && !(await isSettled(earner, keeps)) ? { before, after } : null;
 }

@@ -13,23 +13,12 @@ interface CommissionEntryCardProps {
   entry: CommissionEntry;
   /** Once it is loaded. */
   payment?: CommissionPayment;
-  /** Where settling again would add to it: why. */
-  earnedSince?: string;
-  settleAgain: () => unknown;
   actions: EntryActions;
   isOpen: boolean;
   onToggle: () => void;
 }
 
-export function CommissionEntryCard({
-  entry,
-  payment,
-  earnedSince,
-  settleAgain,
-  actions,
-  isOpen,
-  onToggle,
-}: CommissionEntryCardProps) {
+export function CommissionEntryCard({ entry, payment, actions, isOpen, onToggle }: CommissionEntryCardProps) {
   const { t } = useLanguage();
   const money = useReportMoney();
   return (
@@ -74,14 +63,6 @@ export function CommissionEntryCard({
             onClick={() => actions.remove(entry)}
           />
         </div>
-        {earnedSince && (
-          <p className="flex basis-full flex-wrap items-center gap-x-3 text-sm text-warning-ink">
-            {earnedSince}
-            <Button size="sm" onClick={settleAgain}>
-              {t('reports.commissions.settle_again')}
-            </Button>
-          </p>
-        )}
         {payment && (
           <HandedOver payment={payment}>
             <Button

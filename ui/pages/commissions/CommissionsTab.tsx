@@ -21,6 +21,7 @@ import { CommissionFigures } from './CommissionFigures.tsx';
 import { sheetOfLedger } from './export.ts';
 import { OtherPeriods } from './OtherPeriods.tsx';
 import { OutsideTheTerm } from './OutsideTheTerm.tsx';
+import { SettledEarly } from './SettledEarly.tsx';
 import { useLedger } from './useLedger.ts';
 
 const isReversed = ({ start, end }: { start: string; end: string }) => !!end && end < start;
@@ -40,10 +41,7 @@ export function CommissionsTab() {
     after: () => reload(),
   });
   const period = form.values;
-  const { ledger, error, loading, reload, askFor, actions } = useLedger(period, {
-    settleAgain: form.submit,
-    choose: form.set,
-  });
+  const { ledger, error, loading, reload, actions } = useLedger(period);
   const opened = useSelection();
   const entries = ledger?.entries ?? [];
   const hasFailed = !!error && !loading && !isReversed(period);
@@ -100,6 +98,7 @@ export function CommissionsTab() {
 
       {isReversed(period) && <Banner tone="warning">{t('reports.commissions.invalid_range')}</Banner>}
       {hasFailed && <Pending operation={{ error, loading, reload }} />}
+      {ledger && <SettledEarly {...ledger} onSettle={form.submit} />}
       {ledger && <OtherPeriods payments={ledger.otherPayments} onChoose={form.set} />}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
       <OutsideTheTerm entries={entries} />
@@ -120,8 +119,6 @@ export function CommissionsTab() {
               key={entry.id}
               entry={entry}
               payment={ledger?.payments.find(({ id }) => id === entry.id)}
-              earnedSince={askFor(entry)}
-              settleAgain={form.submit}
               actions={actions}
               isOpen={opened.has(entry.id)}
               onToggle={() => opened.toggle(entry.id)}

@@ -1,3 +1,2 @@
 export { ChangedGroup, ChangedTerms } from './ChangedTerms.tsx';
 export { CommissionsTab } from './CommissionsTab.tsx';
-export { useUnsettledPay } from './useUnsettledPay.ts';

@@ -1,4 +1,5 @@
 import { useRef } from 'react';
+import { openOf } from '../../../common/commissions.ts';
 import { today } from '../../../common/day.ts';
 import type { CommissionEntry } from '../../../host/handlers/commissions.ts';
 import type { Period } from '../../../host/lib/commissions/months.ts';
@@ -6,7 +7,7 @@ import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
-import { type DateRange, previousMonthRange } from '../../shell/display/date-ranges.ts';
+import type { DateRange } from '../../shell/display/date-ranges.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { formatDate, formatDay } from '../../shell/display/instants.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
@@ -17,18 +18,11 @@ type Seen = Pick<CommissionEntry, 'id' | 'paidAt' | 'netAmount'>;
 export type EntryActions = ReturnType<typeof useLedger>['actions'];
 
 async function loadLedger(period: Period) {
-  const [entries, totals, earnedSince] = await Promise.all([
-    api.commissions.listEntries(period),
-    loadTotals(period),
-    isOver(period) ? api.commissions.listEarnedSince(period) : ([] as string[]),
-  ]);
-  return { period, entries, ...totals, earnedSince };
+  const [entries, totals] = await Promise.all([api.commissions.listEntries(period), loadTotals(period)]);
+  return { period, entries, ...totals };
 }
 
 const stateOf = ({ paidAt, netAmount }: Seen) => ({ paidAt, netAmount });
-
-/** While it runs, more is earned every day. */
-const isOver = ({ periodEnd }: Period) => periodEnd < today();
 
 async function loadTotals(period: Period) {
   const [summary, payments] = await Promise.all([
@@ -49,10 +43,7 @@ async function loadTotals(period: Period) {
  * The entries of a period, and what staff do with one. While a day is missing or a load has failed the last
  * entries stand, so the ledger carries its own period.
  */
-export function useLedger(
-  { start, end }: DateRange,
-  { settleAgain, choose }: { settleAgain: () => unknown; choose: (period: DateRange) => void },
-) {
+export function useLedger({ start, end }: DateRange) {
   const t = useVerticalT();
   const confirm = useConfirm();
   const { language } = useLanguage();
@@ -97,13 +88,13 @@ export function useLedger(
   async function update(
     entry: Seen,
     patch: { adjustment?: number; paid?: boolean },
-    isSure = async () => true,
+    isSure = async (_: Seen) => true,
   ) {
     const { id } = entry;
     const former = latestOf(entry);
     const send = async () => {
       const latest = await former;
-      if (!latest || !(await isSure())) return false;
+      if (!latest || !(await isSure(latest))) return false;
       return api.commissions.updateEntry({ id, patch, seen: stateOf(latest) });
     };
     const own = { id, done: send() };
@@ -139,71 +130,27 @@ export function useLedger(
     };
   }
 
-  const lacksEarnings = ({ teacherId }: CommissionEntry) => ledger?.earnedSince.includes(teacherId) ?? false;
-  const describeSettlement = ({ settledAt }: CommissionEntry) =>
-    t('reports.commissions.earned_since', { date: formatDate(settledAt, language) });
-
-  async function confirmPaid(entry: CommissionEntry) {
-    const doubt = describePaidBeside(entry) ?? describeLack(entry) ?? (await describeRunning(entry));
-    return (
-      !doubt || confirm({ ...doubt, confirmText: t('reports.commissions.confirm_early'), careful: true })
-    );
-  }
-
-  const again = { text: t('reports.commissions.settle_again'), action: settleAgain };
-
-  /**
-   * A payment for some of its days came after its settlement, which would have left them out; perhaps to a colleague
-   * who had the group before.
-   */
-  function describePaidBeside({ id }: CommissionEntry) {
-    const own = ledger?.payments.find(payment => payment.id === id);
-    if (!own || own.paidAt) return null;
-    const isUnknown = (paidAt: Date) => own.isEarlier || own.settledAt < paidAt;
-    const paid = ledger?.otherPayments.find(
-      ({ groupIds, handedOver, paidAt }) =>
-        groupIds?.some(group => own.groupIds?.includes(group)) && handedOver && paidAt && isUnknown(paidAt),
-    );
-    if (!paid) return null;
-    return {
-      title: t('reports.commissions.confirm_beside_title'),
-      body: t('reports.commissions.confirm_beside', {
-        name: isolated(paid.teacherName),
-        amount: money(paid.handedOver ?? 0),
-        period: isolated(`${formatDay(paid.periodStart)} – ${formatDay(paid.periodEnd)}`),
-      }),
-      instead: again,
-    };
-  }
-
-  const describeLack = (entry: CommissionEntry) =>
-    lacksEarnings(entry)
-      ? {
-          title: t('reports.commissions.confirm_early_title'),
-          body: describeSettlement(entry),
-          instead: again,
-        }
-      : null;
-
-  /** "This month" is pressed on its first day by whoever means the last. On its last evening it is paid as a rule. */
-  async function describeRunning(entry: CommissionEntry) {
-    if (entry.periodEnd <= today()) return null;
-    const last = previousMonthRange();
-    const settled = await api.commissions.listPayments({ periodStart: last.start, periodEnd: last.end });
-    const isSettled = settled.some(({ teacherId }) => teacherId === entry.teacherId);
-    const counts = entry.commissionType === 'percent' ? 'running_percent' : 'running_lessons';
-    const date = isolated(formatDay(entry.periodEnd));
-    const body = [
-      t(`reports.commissions.${counts}`, { date, amount: money(entry.netAmount) }),
-      !isSettled && t('reports.commissions.last_month_open', { name: isolated(entry.teacherName) }),
-    ];
-    return {
-      title: t('reports.commissions.confirm_running_title'),
-      body: body.filter(Boolean).join(' '),
-      instead: isSettled
-        ? undefined
-        : { text: t('reports.commissions.last_month'), action: () => choose(last) },
-    };
+  /** Asks where the period still runs, or where some of its days were paid with another entry. */
+  async function confirmPaid({ id, periodEnd }: CommissionEntry, { netAmount }: Seen) {
+    const { payments = [], otherPayments = [] } = ledger ?? {};
+    const own = payments.find(payment => payment.id === id);
+    const facts = [...payments, ...otherPayments]
+      .filter(other => other !== own && other.groupIds?.some(group => own?.groupIds?.includes(group)))
+      .flatMap(({ teacherName, handedOver, ...other }) => {
+        const period = isolated(`${formatDay(other.periodStart)} – ${formatDay(other.periodEnd)}`);
+        const paid = { name: isolated(teacherName), amount: money(handedOver ?? 0), period };
+        return handedOver ? t('reports.commissions.paid_beside', paid) : [];
+      });
+    if (periodEnd > today())
+      facts.unshift(t('reports.commissions.still_running', { date: isolated(formatDay(periodEnd)) }));
+    if (facts.length === 0) return true;
+    const amount = money(openOf({ netAmount, handedOver: own?.handedOver ?? null }));
+    return confirm({
+      title: t('reports.commissions.confirm_paid_title', { amount }),
+      body: facts.join(' '),
+      confirmText: t('reports.commissions.mark_paid'),
+      careful: true,
+    });
   }
 
   /** A colleague would pay it all once more. */
@@ -222,9 +169,12 @@ export function useLedger(
   const actions = {
     adjust: useAction((entry: CommissionEntry, adjustment: number) => update(entry, { adjustment })),
     /** The whole amount, or what is still open of it. */
-    pay: useAction((entry: CommissionEntry) => update(entry, { paid: true }, () => confirmPaid(entry)), {
-      done: 'reports.commissions.toast_paid',
-    }),
+    pay: useAction(
+      (entry: CommissionEntry) => update(entry, { paid: true }, latest => confirmPaid(entry, latest)),
+      {
+        done: 'reports.commissions.toast_paid',
+      },
+    ),
     takeBack: useAction(
       (entry: CommissionEntry) => update(entry, { paid: false }, () => confirmUnpaid(entry)),
       { done: 'reports.commissions.toast_unpaid' },
@@ -236,8 +186,5 @@ export function useLedger(
       after: (_, deleted) => revise(deleted, entries => entries.filter(({ id }) => id !== deleted.id)),
     }),
   };
-
-  /** What settling again would add to, and why. */
-  const askFor = (entry: CommissionEntry) => (lacksEarnings(entry) ? describeSettlement(entry) : undefined);
-  return { ...load, ledger, askFor, actions };
+  return { ...load, ledger, actions };
 }

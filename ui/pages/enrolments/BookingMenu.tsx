@@ -4,8 +4,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
-import { Menu, MenuItem, MenuLine, useConfirm, useCopy } from '../../shell/kit/index.ts';
-import { useUnsettledPay } from '../commissions/index.ts';
+import { Menu, MenuItem, MenuLine, useCopy } from '../../shell/kit/index.ts';
 import { toStoredStatus, toUiStatus, type UiStatus } from './status.ts';
 
 export function BookingMenu({
@@ -17,8 +16,6 @@ export function BookingMenu({
 }) {
   const t = useVerticalT();
   const { id, attendanceCode } = enrolment;
-  const confirm = useConfirm();
-  const tellUnsettledPay = useUnsettledPay();
   const { copy } = useCopy({ copiedToast: t('student_profile.code_copied') });
   const status = toUiStatus(enrolment.status);
 
@@ -27,18 +24,11 @@ export function BookingMenu({
     failed: 'bookings.toast.status_failed',
     after: onChanged,
   });
-  const remove = useAction(deleteUnlessPaid, {
+  const remove = useAction(() => api.subscriptions.delete(id), {
     done: 'bookings.toast.deleted',
     failed: 'bookings.toast.delete_failed',
     after: onChanged,
   });
-  /** Gone at a press, unless somebody's pay still counts it. */
-  async function deleteUnlessPaid() {
-    const lost = await tellUnsettledPay({ groupId: enrolment.groupId, studentId: enrolment.studentId });
-    const question = { title: t('bookings.delete_title'), body: lost, confirmText: t('common.delete') };
-    if (lost && !(await confirm({ ...question, dangerous: true, careful: true }))) return false;
-    return api.subscriptions.delete(id);
-  }
   const busy = change.busy || remove.busy;
 
   return (

@@ -11,7 +11,7 @@ import { GroupCard } from './GroupCard.tsx';
 import { useRestoreGroup } from './restore.tsx';
 import { namesOf } from './searchable.ts';
 import { subjectsApart } from './subjects-apart.ts';
-import { useGroupDeletion } from './useGroupDeletion.tsx';
+import { useGroupDeletion } from './useGroupDeletion.ts';
 
 export default function GroupsArchivePage() {
   const t = useVerticalT();

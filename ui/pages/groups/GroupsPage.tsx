@@ -38,7 +38,7 @@ import { GroupTable } from './GroupTable.tsx';
 import { namesOf } from './searchable.ts';
 import { useSendLink } from './send-link.tsx';
 import { subjectsApart } from './subjects-apart.ts';
-import { useGroupDeletion } from './useGroupDeletion.tsx';
+import { useGroupDeletion } from './useGroupDeletion.ts';
 
 type OpenDialog =
   | { kind: 'form'; source?: Group; asCopy?: boolean }

@@ -6,7 +6,6 @@ import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { formatMoney, isolated } from '../../shell/display/format.ts';
 import { Banner, ConfirmDialog } from '../../shell/kit/index.ts';
-import { useUnsettledPay } from '../commissions/index.ts';
 
 interface DeleteStudentDialogProps {
   student: Student;
@@ -19,12 +18,10 @@ interface DeleteStudentDialogProps {
 /** Asks once, naming the money that would go with the student, and a second time when check-ins would. */
 export function DeleteStudentDialog({ student, done, onDeleted, onClose }: DeleteStudentDialogProps) {
   const { t, language } = useLanguage();
-  const tellUnsettledPay = useUnsettledPay();
-  const { data: losses } = useOperation(
-    () => Promise.all([api.memberships.sumPaid(student.id), tellUnsettledPay({ studentId: student.id })]),
-    [student.id, tellUnsettledPay],
-    { failed: 'students.toast.delete_failed', onFailed: onClose },
-  );
+  const { data: paid } = useOperation(() => api.memberships.sumPaid(student.id), [student.id], {
+    failed: 'students.toast.delete_failed',
+    onFailed: onClose,
+  });
   const [checkins, setCheckins] = useState<number>();
   const [error, setError] = useState<string>();
   const force = checkins !== undefined;
@@ -43,8 +40,7 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
     { done, failed: 'students.toast.delete_failed', tell: setError, close: onClose, after: onDeleted },
   );
 
-  if (!losses) return null;
-  const [paid, teachersPay] = losses;
+  if (paid === undefined) return null;
   const confirmText = force ? 'students.delete_dialog.force_delete_btn' : 'common.delete';
   return (
     <ConfirmDialog
@@ -64,7 +60,6 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
               })}
             </Banner>
           )}
-          {teachersPay && <Banner tone="warning">{teachersPay}</Banner>}
           {force && (
             <div ref={takeFocus} tabIndex={-1} className="outline-none">
               <Banner tone="danger">

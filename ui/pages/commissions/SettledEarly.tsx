@@ -1,0 +1,27 @@
+import { localDay, today } from '../../../common/day.ts';
+import { useLanguage } from '../../shell/contexts/language.tsx';
+import { isolated } from '../../shell/display/format.ts';
+import { formatDay } from '../../shell/display/instants.ts';
+import { Banner, Button } from '../../shell/kit/index.ts';
+import type { Ledger } from './useLedger.ts';
+
+/** Once the period is over: it was settled before that, and lacks what has come since. */
+export function SettledEarly({ period, entries, onSettle }: Ledger & { onSettle: () => unknown }) {
+  const { t } = useLanguage();
+  // Who has no commission any more isn't settled again: the latest entry tells.
+  const day = entries
+    .map(({ settledAt }) => localDay(settledAt))
+    .sort()
+    .at(-1);
+  if (!day || day > period.periodEnd || period.periodEnd >= today()) return null;
+  const again = (
+    <Button size="sm" onClick={onSettle}>
+      {t('reports.commissions.settle_again')}
+    </Button>
+  );
+  return (
+    <Banner tone="warning" action={again}>
+      {t('reports.commissions.settled_early', { date: isolated(formatDay(day)) })}
+    </Banner>
+  );
+}
