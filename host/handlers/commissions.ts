@@ -16,7 +16,6 @@ import { requireTenant } from '../lib/identity/tenant.ts';
 import { codedError, refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 import { ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
-import { together } from '../lib/together.ts';
 import { takeTurn } from '../lib/turns.ts';
 
 const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, teachers } = schema;
@@ -161,12 +160,10 @@ function auditOf({ entryId, teacherId, periodStart, periodEnd }: AuditFilter) {
 
 /** With what was handed over for it. */
 async function lockEntry(transaction: Database, ctx: SessionContext, { id, seen }: SeenEntry) {
-  const [entry, [payment]] = await together(
-    () => rows.lock(transaction, ctx, id),
-    () => readPayments(transaction, ctx, eq(entries.id, id)),
-  );
+  const entry = await rows.lock(transaction, ctx, id);
   const isAsSeen = !seen || (Number(seen.paidAt) === Number(entry.paidAt) && seen.netAmount === netOf(entry));
   if (!isAsSeen) throw refused('changed_since_seen', 'The entry has changed since it was read');
+  const [payment] = entry.paidAt ? await readPayments(transaction, ctx, eq(entries.id, id)) : [];
   return { ...entry, handedOver: payment?.handedOver ?? null };
 }
 
@@ -193,9 +190,9 @@ const REFRESHED = {
 async function settlePeriod(ctx: SessionContext, period: Period) {
   const tenantId = requireTenant(ctx);
   return getDb().transaction(async db => {
-    // An older count would replace a newer one, and the trail would miss an amount between the two.
+    // Of two settlements at once, an older count would replace a newer one.
     await takeTurn(db, tenantId, 'settlement');
-    // The instant of reading: what comes after it is added to paid entries by the next settlement.
+    // The instant of reading: the next settlement adds to paid entries what has come after it.
     const stamp = { tenantId, settledByUserId: ctx.user.id, settledAt: now(), updatedAt: now() };
     const computed = await computeEntries(db, ctx, period);
     if (computed.length === 0) return [];

@@ -24,7 +24,7 @@ export async function computeEntries(db: Database, ctx: Caller, { periodStart, p
       .select()
       .from(entries)
       .where(and(ofTenant(ctx, entries), ofPeriod(entries, period)))
-      .orderBy(entries.paidAt, entries.teacherId) // those that aren't paid come last
+      .orderBy(entries.paidAt, entries.teacherId) // those that aren't paid come last, for `findKeepers`
       .for('update'),
     db
       .select({ id, name, commissionType, commission })
@@ -56,9 +56,9 @@ export async function computeEntries(db: Database, ctx: Caller, { periodStart, p
 }
 
 /**
- * By the id of a group, the teacher whom it counts for whoever has it now: the one who had it when the period was
- * settled at its end. A group that was paid for early and then handed on stands in two entries, and counts for the
- * second.
+ * The teacher whom a group counts for, by its id: who had it when the period was settled on its last day or later, and
+ * not who has it now. Was he paid for it before the month's end, and it was then handed on, both entries name it. The
+ * one that isn't paid yet comes last, and counts.
  */
 function findKeepers(stored: TeacherCommissionEntry[]) {
   const atTheEnd = stored.filter(({ settledAt, periodEnd }) => localDay(settledAt) >= periodEnd);

@@ -96,7 +96,7 @@ const hasUnsettledDays = async (teacher: Teacher) =>
 
 type Keeps = (entry: CommissionEntry) => boolean;
 
-/** Settled after its last day, a period is hardly settled again before it is paid. */
+/** What isn't paid yet takes the new terms when it is settled again: as a rule, a period that wasn't over yet. */
 const keepsTerms: Keeps = ({ paidAt, periodEnd, settledAt }) => !!paidAt || periodEnd < localDay(settledAt);
 const keepsGroups: Keeps = ({ periodEnd, settledAt }) => periodEnd <= localDay(settledAt);
 

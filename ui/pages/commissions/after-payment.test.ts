@@ -94,7 +94,7 @@ test('one question tells that a month still runs, and which of its days are paid
   await page.getByText(/Jul 01, 2026 – Jul 15, 2026.*مدفوع 290 جنيه، وغير مدفوع 1,023 جنيه/).waitFor();
   await card('منى').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
   await question.getByText('تحدد 600 جنيه كمدفوعين؟').waitFor();
-  await question.getByText(/Jul 31, 2026.*منى.* 290 جنيه عن .*Jul 01, 2026 – Jul 15, 2026/).waitFor();
+  await question.getByText(/Jul 31, 2026.*منى.* 290 جنيه عن .*Jul 01, 2026.*Jul 15, 2026/).waitFor();
   await page.keyboard.press('Enter'); // keeps it as it is
   await question.waitFor({ state: 'detached' });
   await card('منى').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();

@@ -136,11 +136,15 @@ export function useLedger({ start, end }: DateRange) {
     const own = payments.find(payment => payment.id === id);
     const facts = [...payments, ...otherPayments]
       .filter(other => other !== own && other.groupIds?.some(group => own?.groupIds?.includes(group)))
-      .flatMap(({ teacherName, handedOver, ...other }) => {
-        const period = isolated(`${formatDay(other.periodStart)} – ${formatDay(other.periodEnd)}`);
-        const paid = { name: isolated(teacherName), amount: money(handedOver ?? 0), period };
-        return handedOver ? t('reports.commissions.paid_beside', paid) : [];
-      });
+      .filter(({ handedOver }) => handedOver)
+      .map(({ teacherName, handedOver, ...other }) =>
+        t('reports.commissions.paid_beside', {
+          name: isolated(teacherName),
+          amount: money(handedOver ?? 0),
+          from: isolated(formatDay(other.periodStart)),
+          to: isolated(formatDay(other.periodEnd)),
+        }),
+      );
     if (periodEnd > today())
       facts.unshift(t('reports.commissions.still_running', { date: isolated(formatDay(periodEnd)) }));
     if (facts.length === 0) return true;
@@ -171,9 +175,7 @@ export function useLedger({ start, end }: DateRange) {
     /** The whole amount, or what is still open of it. */
     pay: useAction(
       (entry: CommissionEntry) => update(entry, { paid: true }, latest => confirmPaid(entry, latest)),
-      {
-        done: 'reports.commissions.toast_paid',
-      },
+      { done: 'reports.commissions.toast_paid' },
     ),
     takeBack: useAction(
       (entry: CommissionEntry) => update(entry, { paid: false }, () => confirmUnpaid(entry)),
