@@ -60,7 +60,7 @@ export async function readTaughtGroups(db: Database, ctx: Caller, period: Period
 function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
   const { groupId, studentId, startDate, endDate, status, createdAt } = subscriptions;
   const transfers = findTransfers(db, ctx);
-  // Whoever is there again was not moved, though earlier versions left him the day of the transfer as his last.
+  // A transfer that was undone: earlier versions left the enrolment its end date, though it runs again.
   const isBack = and(ne(status, 'cancelled'), transfers.left);
   const stays = db
     .select({

@@ -80,7 +80,7 @@ export function useLedger({ start, end }: DateRange) {
 
   const updating = useRef<{ id: string; done: Promise<Seen | false> }>(undefined);
 
-  /** After what this person did to it just before: a press on its button leaves the adjustment's field. */
+  /** The entry as it is once its last change is saved: a press on its buttons also leaves, and saves, its adjustment. */
   const latestOf = (entry: Seen) =>
     updating.current?.id === entry.id ? updating.current.done.catch(() => false as const) : entry;
 
@@ -157,7 +157,7 @@ export function useLedger({ start, end }: DateRange) {
     });
   }
 
-  /** A colleague would pay it all once more. */
+  /** What is marked as unpaid by mistake would be paid twice. */
   async function confirmUnpaid(entry: CommissionEntry) {
     const paid = await readPaid(entry);
     if (!paid) return true;
