@@ -100,9 +100,9 @@ function earn({ kind, rate }: Terms, group: Group, students: Student[], period: 
   if (kind === 'fixed_per_lesson')
     return lessons.filter(({ day, at }) => period[0] <= day && day <= period[1] && at > since).length * rate;
   const places = students.map(({ stays }) => stays.filter(stay => stay.group.id === id));
-  const isNew = places.filter(stays => stays.every(({ at }) => at > since));
+  const newcomers = places.filter(stays => stays.every(({ at }) => at > since));
   return monthsOf(period).reduce((sum, { days, length }) => {
-    const taught = isNew.reduce((total, stays) => total + countDays(stays, days), 0);
+    const taught = newcomers.reduce((total, stays) => total + countDays(stays, days), 0);
     return sum + ((fee ?? 0) * taught * rate) / (length * 100);
   }, 0);
 }
@@ -186,12 +186,10 @@ test.each(['quiet d', 'quiet e', 'busy b', 'busy d'])(
         await subscriptions.delete(stay.id);
         student.stays = stays.filter(one => one !== stay);
         const { source, from } = stay;
-        const next = stays.find(one => one.source === stay);
-        if (next) next.source = source;
-        if (source?.to !== from) return;
-        // A reason tells it too that he was moved, unless it may be that of an earlier time.
-        const isClear = source.reason && !student.stays.some(one => one !== next && one.source === source);
-        source.hasMoved &&= Boolean(isClear) || next?.from === from;
+        for (const next of stays) if (next.source === stay) next.source = undefined;
+        // That he was moved from the one before is then told by a reason alone, unless it may be that of another time.
+        if (source?.to === from)
+          source.hasMoved &&= !!source.reason && !student.stays.some(one => one.source === source);
       },
       async moveByMistake(student: Student) {
         await moves.move(student);
