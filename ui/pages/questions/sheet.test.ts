@@ -34,7 +34,7 @@ const WORDS = {
   Cairo: 'القاهرة',
   Aswan: 'أسوان',
   Force: 'القوة',
-  'Dr. Zewail': 'د. زويل',
+  'Dr. Zewail': 'أحمد زويل',
   'The Nile': 'نهر النيل',
   'Half of it': 'نصف الكمية',
   Never: 'لا شيء مما سبق',

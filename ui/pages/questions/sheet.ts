@@ -7,9 +7,8 @@ import { isArabic, MARKS_LINE, parseBulkMcq, TEXT_SIGN } from './bulk-mcq.ts';
  *
  * 1. Arabic letters and digits stand for Latin ones before options and in answers. A star or a tick at either end of an
  *    option marks it; between two on one line it belongs to the first, unless it touches the second's letter.
- * 2. Options begin with successive letters and the same sign. The next letter is looked for at the beginnings of lines,
- *    and only where none begins with it, within the line. A line without a letter continues the option above it if
- *    another one or the answer follows.
+ * 2. Options begin with successive letters and the same sign, at the beginnings of lines; a letter that begins no line
+ *    below is looked for within the line. A line without a letter between two options continues the upper one.
  * 3. A question ends at an empty line, below its options, and where the letters begin anew, unless for the same question
  *    in the other language. Options or an answer alone below an empty line belong to what is above it.
  * 4. Lines without letters are options only in a sheet that has none at all, and never with a tab or a number in front.
@@ -22,26 +21,22 @@ const KEYS: Record<string, string> = {
   ...{ أ: 'a', ا: 'a', ب: 'b', ج: 'c', د: 'd', ه: 'e', و: 'f' },
   ...{ ت: 'c', ث: 'd' },
 };
-/** Behind it may stand what draws out an Arabic letter, as in "جـ", or an unseen joiner. */
-const LETTER = String.raw`([a-f${Object.keys(KEYS).join('')}])[\u0640\u200C\u200D]*`;
-/** Copied from a PDF, the bracket of "أ)" may be turned round. In "(1) أ (2) ب" it is that of a number. */
-const SIGN = String.raw`\s*([).:/ـ–-]|\((?!\p{Nd}))\s*`;
+/** ج and ه are usually written "جـ" and "هـ". */
+const LETTER = `([a-f${Object.keys(KEYS).join('')}])ـ*`;
+/** Copied from a PDF, the bracket of "أ)" may be turned round. */
+const SIGN = String.raw`\s*([)./ـ–-]|\((?=\s))\s*`;
 const STAR = '[*✓✔✅]+';
-const LABEL = new RegExp(String.raw`(?<=^|\s)(^${STAR}\s*|${STAR})?(\(\s*)?${LETTER}${SIGN}(?=\S)`, 'giu');
-/** Copied from a PDF, an option may stand below its letter. */
-const LONE_LABEL = new RegExp(String.raw`^(\(?${LETTER}${SIGN})\n`, 'gimu');
-/** At either end of an option. One that is all its text stays. */
-const STARS = new RegExp(String.raw`^${STAR}\s*(?!${STAR}|\s|$)|(?<=\S)\s*${STAR}$`, 'gu');
+const LABEL = new RegExp(String.raw`(?<=^|\s)(^${STAR}\s*|${STAR})?(\(\s*)?${LETTER}${SIGN}`, 'giu');
+const STARS = new RegExp(String.raw`^${STAR}\s*|\s*${STAR}$`, 'gu');
 const ANSWER = new RegExp(
   String.raw`^(?:\*|(?:correct\s+)?answer|(?:ال)?[إا]جاب[ةه](?:\s+الصحيح[ةه])?)\s*:\s*\(?\s*${LETTER}(?:${SIGN}.*)?$`,
   'iu',
 );
-const NUMBER = /^\(?(\p{Nd}+)\s*[).–-](?!\p{Nd})/u;
+const NUMBER = /^\(?\p{Nd}+\s*[).–-](?!\p{Nd})/u;
 
 interface Option {
-  /** Where its letter stands on the line, and where its text begins. */
+  /** Where its letter stands on the line. */
   at: number;
-  textAt: number;
   key: string;
   sign: string;
   text: string;
@@ -60,10 +55,15 @@ export type SheetBlock = ReturnType<typeof readSheet>[number];
 
 /** The questions of a sheet, and among them the lines that aren't read as one. */
 export function readSheet(sheet: string) {
-  const text = withoutUnseen(sheet).replace(LONE_LABEL, '$1 ');
-  const lines = text.split('\n').map(line => readLine(line.trim()));
-  const blocks = joined(blocksOf(unfolded(lines)));
-  const write = blocks.some(block => optionsOf(block).length > 1) ? withLetters : withoutLetters;
+  const pasted = withoutUnseen(sheet)
+    .split('\n')
+    .map(line => readLine(line.trim()));
+  const lines = unfolded(pasted);
+  const isLettered = optionsOf(lines).some(({ key }, i, options) => key === 'a' && options[i + 1]);
+  const blocks = isLettered
+    ? withTranslations(blocksOf(lines))
+    : blocksOf(pasted.map(line => ({ ...line, option: undefined }))); // "د. زويل" is a name
+  const write = isLettered ? withLetters : withoutLetters;
   return blocks.map(block => {
     const { questions, unmarked } = parseBulkMcq(write(block));
     const source = block.map(line => line.text).join('\n');
@@ -86,7 +86,6 @@ const optionsIn = (line: string): Option[] =>
   [...line.matchAll(LABEL)].map(
     ({ 0: label, 1: star = '', 2: bracket = '', 3: letter = '', 4: sign = '', index }) => ({
       at: index,
-      textAt: index + label.length,
       key: keyOf(letter),
       sign: bracket.trim() + sign.replace('–', '-'), // Word lengthens some dashes
       text: star + line.slice(index + label.length),
@@ -95,31 +94,21 @@ const optionsIn = (line: string): Option[] =>
 
 const keyOf = (letter: string) => KEYS[letter] ?? letter.toLowerCase();
 
-/** The letters of "a - b - c" have no text between them, and so are no options. */
 const follows = (next?: Option, last?: Option) =>
-  next !== undefined &&
-  last !== undefined &&
-  next.key.charCodeAt(0) === last.key.charCodeAt(0) + 1 &&
-  next.sign === last.sign &&
-  next.at !== last.textAt;
+  next?.key.charCodeAt(0) === Number(last?.key.charCodeAt(0)) + 1 && next?.sign === last?.sign;
 
 /** Gives each option a line of its own: "عاصمة مصر؟ أ) طنطا ب) القاهرة" becomes three. */
 function unfolded(lines: Line[]) {
   let last: Option | undefined;
   return lines.flatMap((line, i) => {
-    // Right above the first option, "أ : ب = 2 : 3، ب : جـ = 4 : 5" is the question.
-    const isQuestion = !line.option && lines[i + 1]?.option?.key === 'a';
-    if (isQuestion || line.remark || !line.text) return [line];
+    if (line.remark || !line.text) return [line];
     const options = optionsIn(line.text);
-    const below = lines.slice(i + 1).find(({ option }) => option)?.option;
-    const first =
-      line.option ??
-      options.find(({ key }, at) => key === 'a' && options.some(next => follows(next, options[at])));
-    // Without a letter in front, the line may hold the rest of the last option, and then the next one.
-    last = first ?? (last && { ...last, textAt: 0 });
-    const starts = [0, first?.at ?? 0];
+    const below = lines[i + 1]?.option?.key;
+    const starts = [0];
     for (const option of options) {
-      if (!follows(option, last) || follows(below, last)) continue;
+      const isFirst = !line.option && option.key === 'a' && options.some(next => follows(next, option));
+      const isWithin = option.key !== below && (isFirst || follows(option, last));
+      if (option.at > 0 && !isWithin) continue;
       starts.push(option.at);
       last = option;
     }
@@ -135,95 +124,75 @@ function blocksOf(lines: Line[]) {
   for (const [i, line] of lines.entries()) {
     if (!line.text) continue;
     const isBelowGap = !lines[i - 1]?.text;
-    const last = blocks.at(-1) ?? [];
-    const above = last.at(-1);
-    if (!isBelowGap && above?.option && isRestOf(above.option, lines.slice(i))) {
+    const above = blocks.at(-1)?.at(-1);
+    if (above?.option && isBetweenOptions(above.option, lines.slice(i)))
       Object.assign(above, readLine(`${above.text} ${line.text}`));
-      continue;
-    }
-    const block = above && goesOn(line, above, isBelowGap) ? last : [];
-    if (block !== last) blocks.push(block);
-    // "د. زويل" above the first option is a name.
-    const isOption = line.option?.key === 'a' || optionsOf(block).length > 0;
-    block.push({ ...line, option: isOption ? line.option : undefined, isBelowGap });
+    else if (above && goesOn(line, above, isBelowGap)) blocks.at(-1)?.push(line);
+    else blocks.push([{ ...line, isBelowGap }]);
   }
   return blocks;
 }
 
-/** Lines without a letter continue an option if another one or the answer follows. */
-function isRestOf(option: Option, lines: Line[]) {
-  const next = lines.findIndex(line => !isPlain(line));
-  return next > 0 && Boolean(lines[next]?.remark || follows(lines[next]?.option, option));
+function isBetweenOptions(above: Option, lines: Line[]) {
+  const below = lines.findIndex(line => !isPlain(line));
+  return below > 0 && follows(lines[below]?.option, above);
 }
 
-function goesOn({ option, remark }: Line, above: Line, isBelowGap: boolean) {
-  if (remark || isNext(option, above.option)) return true;
+function goesOn(line: Line, above: Line, isBelowGap: boolean) {
+  if (line.remark || isNext(line, above)) return true;
+  if (line.option?.key === 'a') return isPlain(above);
   // A letter that is out of order stays with its question, which then doesn't fit.
-  const isOutOfOrder = option !== undefined && option.key !== 'a';
-  return !isBelowGap && (isPlain(above) || isOutOfOrder);
+  return !isBelowGap && (isPlain(above) || line.option !== undefined);
 }
 
-/** Each option may be there in both languages. */
-const isNext = (next?: Option, last?: Option) =>
-  follows(next, last) || Boolean(next && last && next.key === last.key && isTranslated(next.text, last.text));
+/** The next option, or the same one in the other language: "أ) الأرض" below "a) Earth". */
+const isNext = ({ text, option }: Line, above?: Line) =>
+  follows(option, above?.option) ||
+  Boolean(above && option && option.key === above.option?.key && isArabic(text) !== isArabic(above.text));
 
-/** A number may be the same in both. */
-const isTranslated = (one: string, other: string) =>
-  isArabic(one) !== isArabic(other) || unstarred(one) === unstarred(other);
-
-const unstarred = (text: string) => text.replace(STARS, '');
-
-/** Puts together what is one question. Whether a block is only the beginning of one is seen from what is below it. */
-function joined(blocks: Line[][]) {
-  const whole: Line[][] = [];
-  for (const block of blocks.toReversed()) {
-    const [below = []] = whole;
-    const isApart = below[0]?.isBelowGap ?? true;
-    const isSame = isApart ? below[0]?.option && block.every(isPlain) : isTranslation(block, below);
-    if (isSame) whole[0] = [...block, ...below];
-    else if (!isApart && block[0]?.option) {
-      // Nothing is asked above "A: Where did you go?", so it belongs to what "a) To school" answers.
-      whole[0] = [...block.map(line => ({ ...line, option: undefined })), ...below];
-    } else whole.unshift(block);
+/** The same question in the other language stands directly below, without a number of its own. */
+function withTranslations(blocks: Line[][]) {
+  const questions: Line[][] = [];
+  for (const block of blocks) {
+    const above = questions.at(-1);
+    const isTranslation =
+      above &&
+      !block[0]?.isBelowGap &&
+      !NUMBER.test(sourceOf(block)) &&
+      isArabic(sourceOf(block)) !== isArabic(sourceOf(above));
+    if (isTranslation) above.push(...block);
+    else questions.push(block);
   }
-  return whole;
+  return questions;
 }
 
-function isTranslation(one: Line[], other: Line[]) {
-  const [text, translated] = [textsOf(one).join(), textsOf(other).join()];
-  const [options, others] = [optionsOf(one), optionsOf(other)];
-  return (
-    isArabic(text) !== isArabic(translated) &&
-    (!NUMBER.test(translated) || NUMBER.exec(translated)?.[1] === NUMBER.exec(text)?.[1]) &&
-    options.length === others.length &&
-    options.every((option, i) => isTranslated(option.text, others[i]?.text ?? ''))
-  );
-}
-
-const textsOf = (block: Line[]) => block.filter(isPlain).map(({ text }) => text);
+const sourceOf = (block: Line[]) => block.map(({ text }) => text).join('\n');
 const optionsOf = (block: Line[]) => block.flatMap(({ option }) => option ?? []);
-const remarksOf = (block: Line[]) => block.flatMap(({ remark }) => remark ?? []);
+const unstarred = (text: string) => text.replace(STARS, '');
 
 /** As `parseBulkMcq` reads it. Where there are letters, only an answer line marks the right one, and no star. */
 function withLetters(block: Line[]) {
+  const lines = block.filter(({ option }) => option);
   const options = optionsOf(block);
-  const areInOrder = options.every((option, i) => option.key === 'a' || isNext(option, options[i - 1]));
-  if (!areInOrder || options.length < 2) return '';
+  const areInOrder = lines.every((line, i) => line.option?.key === 'a' || isNext(line, lines[i - 1]));
+  const areComplete = options.length > 1 && options.every(({ text }) => unstarred(text));
+  if (!areInOrder || !areComplete) return '';
   const right = rightOf(options);
   return [
-    ...textsOf(block).map(text => TEXT_SIGN + text),
-    ...options.map(({ key, text }) => `${key}) ${unstarred(text)}`),
     ...(right ? [`answer: ${right}`] : []),
-    ...remarksOf(block),
+    ...block.map(({ text, option, remark }) =>
+      option ? `${option.key}) ${unstarred(option.text)}` : (remark ?? TEXT_SIGN + text),
+    ),
   ].join('\n');
 }
 
 function withoutLetters(block: Line[]) {
+  const remarks = block.flatMap(({ remark }) => remark ?? []);
   const [asked = '', ...texts] = block.flatMap(({ text, remark }) => (remark ? [] : text));
   if (texts.some(text => text.includes('\t') || NUMBER.test(text))) return '';
   const right = rightOf(texts.map(text => ({ key: text, text })));
   const options = texts.map(text => (text === right ? '*' : '') + unstarred(text));
-  return [...[asked, ...options].map(text => TEXT_SIGN + text), ...remarksOf(block)].join('\n');
+  return [...[asked, ...options].map(text => TEXT_SIGN + text), ...remarks].join('\n');
 }
 
 /** The key of the option with a star; none if two have one. */
