@@ -176,7 +176,11 @@ function withLetters(block: Line[]) {
   const options = optionsOf(block);
   const areInOrder = lines.every((line, i) => line.option?.key === 'a' || isNext(line, lines[i - 1]));
   const areComplete = options.length > 1 && options.every(({ text }) => unstarred(text));
-  if (!areInOrder || !areComplete) return '';
+  // Where the letters run down two columns, the next one stands beside an upper one.
+  const isOneBeside = options
+    .flatMap(({ text }) => text.split(/\t|\s{2,}/))
+    .some(column => follows(readLine(column).option, options.at(-1)));
+  if (!areInOrder || !areComplete || isOneBeside) return '';
   const right = rightOf(options);
   return [
     ...(right ? [`answer: ${right}`] : []),
