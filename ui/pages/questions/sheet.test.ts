@@ -98,3 +98,25 @@ test('whatever letters, signs and keys a sheet is written with, the right words 
     expect(told(sheet), `${seed}\n${sheet}`).toEqual(questions.map(question => question.told));
   }
 });
+
+test('after a slip in a sheet, no wrong option is marked', () => {
+  for (let seed = 1; seed <= 3000; seed++) {
+    const { int, pick } = createRandom(`slip ${seed}`);
+    const [letters, sign, hasStar] = [
+      pick(['أبجد', 'abcd']),
+      pick([')', '-', '.', '/']),
+      pick([true, false]),
+    ];
+    const lines = Array.from({ length: int(1, 3) }, () => int(0, 3)).flatMap(right => [
+      'Which one?',
+      ...Array.from(letters, (letter, i) => `${letter}${sign} ${i === right ? 'right' : 'wrong'}`),
+      ...(hasStar ? [] : [`Answer: ${letters[right]}`]),
+    ]);
+    const marked = hasStar ? lines.map(line => line.replace(/right$/, 'right *')) : lines;
+    const at = int(0, marked.length - 2);
+    const [line = '', next = ''] = marked.slice(at);
+    const slip = pick([[next], [`${line}   ${next}`], [next, line], [line, '', next], [line.slice(3), next]]);
+    const sheet = marked.toSpliced(at, 2, ...slip).join('\n');
+    expect(told(sheet).join('\n'), sheet).not.toMatch(/(^|[=|] )(?![^|\n]*right)[^|\n]*wrong \*/m);
+  }
+});

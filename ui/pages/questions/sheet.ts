@@ -59,7 +59,7 @@ export function readSheet(sheet: string) {
     .split('\n')
     .map(line => readLine(line.trim()));
   const lines = unfolded(pasted);
-  const isLettered = optionsOf(lines).some(({ key }, i, options) => key === 'a' && options[i + 1]);
+  const isLettered = new Set(optionsOf(lines).map(({ key }) => key)).size > 1;
   const blocks = isLettered
     ? withTranslations(blocksOf(lines))
     : blocksOf(pasted.map(line => ({ ...line, option: undefined }))); // "د. زويل" is a name
