@@ -225,6 +225,16 @@ test('papers that the portal or an earlier version marked otherwise are marked a
   expect(await api.exams.listForGroup(groupId)).toMatchObject([{ avgScore: 9.5 }]);
 });
 
+test('a corrected answer reaches papers that the portal marked by the old one, though the exam was closed since', async () => {
+  const { examId, early, late, outcomes } = await equalPapers();
+  await query(`update exams set updated_at = now() - interval '3 hours' where id = $1`, [examId]);
+  const handedIn = `score = 1, submitted_at = now() - interval '2 hours'`;
+  await query(`update exam_attempts set ${handedIn} where id in ($1, $2)`, [early, late]);
+  await api.exams.update(examId, { titleAr: 'امتحان مارس' });
+  await api.exams.close(examId);
+  expect(await outcomes()).toEqual(['4/10 waits', '4/10 waits']);
+});
+
 test('a look leaves the marks of a paper whose exam an earlier version has changed since', async () => {
   const { early, outcomes } = await equalPapers();
   const handedIn = `submitted_at = now() - interval '1 day'`;

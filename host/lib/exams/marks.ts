@@ -1,13 +1,12 @@
-import { and, eq, sql } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { examQuestionStore } from '../questions/store.ts';
 import { refused } from '../reasons.ts';
-import { ofTenant } from '../rows.ts';
 import { markAnew } from './papers.ts';
 import { examRows } from './record.ts';
 
-const { examAttempts, examQuestions, exams } = schema;
+const { examAttempts, examQuestions } = schema;
 
 const recomputeTotalMarks = (examId: string) =>
   sql`(select coalesce(sum(${examQuestions.marks}), 0) from ${examQuestions}
@@ -17,13 +16,9 @@ const recomputeTotalMarks = (examId: string) =>
 export const syncTotalMarks = (db: Database, ctx: Caller, examId: string) =>
   examRows.update(db, ctx, examId, { totalMarks: recomputeTotalMarks(examId) });
 
-/** Reading an exam is no change of it, so `updatedAt` stays. */
 export async function repairTotalMarks(transaction: Database, ctx: Caller, examId: string) {
   await examRows.lock(transaction, ctx, examId);
-  await transaction
-    .update(exams)
-    .set({ totalMarks: recomputeTotalMarks(examId), updatedAt: sql`${exams.updatedAt}` })
-    .where(and(eq(exams.id, examId), ofTenant(ctx, exams)));
+  await syncTotalMarks(transaction, ctx, examId);
 }
 
 /** What does not divide goes to the last questions, one mark each: 30 over four is 7, 7, 8, 8. */

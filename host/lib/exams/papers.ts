@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { and, eq, getTableColumns, inArray, type SQL, sql } from 'drizzle-orm';
+import { now } from '../../../common/clock.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { ExamAttempt, ExamQuestion } from '../../../db/schema/index.ts';
 import { examQuestionStore } from '../questions/store.ts';
@@ -18,9 +19,9 @@ export const ATTEMPT = {
 };
 
 /**
- * Handed in since its exam was last changed, or after its teacher had marked it, so that its marks are the portal's.
- * Others were marked with that change, or are what an earlier version has told families: a mere look moves them only
- * where they can't be.
+ * The marks of a paper are the portal's if it was handed in since the application last marked the exam's papers, which
+ * is `exams.updatedAt`, or after its teacher had marked it. Other marks stay when papers are only looked at, unless they
+ * are more than the whole paper carries: families may have been told of them.
  */
 const isOfPortal = sql`(
   coalesce(${examAttempts.submittedAt}, ${examAttempts.startedAt}) + interval '1 minute' > ${exams.updatedAt}
@@ -100,6 +101,7 @@ export async function markPapers(
   }));
   const changed = marked.filter((paper, i) => !isDeepStrictEqual(paper, papers[i]));
   if (changed.length > 0) await store(db, changed);
+  await db.update(exams).set({ updatedAt: now() }).where(eq(exams.id, examId));
   return marked;
 }
 
