@@ -120,7 +120,7 @@ test('who believes something else is known to every desk, whatever became of the
   ]);
 });
 
-test('after an undo, whose address has changed since is called, and nobody because another has left', async () => {
+test('after an undo, whoever no message has reached at a present address is called', async () => {
   const lesson = await aComingLesson();
   const enrol = async (fullName: string, values: object) => {
     const { id: studentId } = await make.student({ fullName, parentPhone: null, ...values });
@@ -136,8 +136,8 @@ test('after an undo, whose address has changed since is called, and nobody becau
 
   const { news } = await lessons.revertOverride(override.id);
   expect(news?.misled).toEqual([
-    { name: 'new address', told: 'cancelled', by: 'unanswered' },
-    { name: 'without an address', told: 'cancelled', by: 'call' },
+    { name: 'new address', told: 'nothing', by: 'message' },
+    { name: 'without an address', told: 'nothing', by: 'message' },
   ]);
 });
 

@@ -25,15 +25,10 @@ interface Family {
   name: string;
   addresses: string[];
   isEnrolled: boolean;
-  /** What the last message that arrived says, as `2026-03-20 19:00` or `off`; none goes by the weekly schedule. */
-  told?: string;
-  toldAt?: string;
-  /** After that message, and was told at the desk how things stood. */
-  hasJoinedSince?: boolean;
-  /** What somebody has said on the phone since, `as usual` where it was that. */
-  called?: string;
-  /** What has held since, when somebody may have called. */
-  since: Set<string>;
+  /** In their order, what each that arrived says: `2026-03-20 19:00` or `off`. */
+  messages: { to: string; told: string }[];
+  /** Whether the lesson was changed since they joined. */
+  hasSeenChange: boolean;
   mayBeUnanswered: boolean;
 }
 
@@ -50,9 +45,13 @@ function read(text: string) {
 function deliver(to: string, text: string) {
   const family = families.find(({ addresses }) => addresses.includes(to));
   if (!family) return;
-  const told = { told: read(text), toldAt: to, hasJoinedSince: false };
-  Object.assign(family, { ...told, called: undefined, since: new Set(), mayBeUnanswered: false });
+  family.messages.push({ to, told: read(text) });
+  family.mayBeUnanswered = false;
 }
+
+/** By the last message at an address that they have now. */
+const toldTo = ({ messages, addresses }: Family) =>
+  messages.findLast(({ to }) => addresses.includes(to))?.told;
 
 /** The stand-ins keep what has arrived: each message is read at that moment. */
 function watch<Message>(messages: Message[], open: (message: Message) => void) {
@@ -63,11 +62,6 @@ function watch<Message>(messages: Message[], open: (message: Message) => void) {
 }
 watch(mail.messages, ({ to, text }) => deliver(to, text));
 watch(whatsApp.messages, ({ to, body }) => deliver(to, body));
-
-/** What went to an earlier address is nobody's who joined after it. */
-function forget(family: Family) {
-  if (family.hasJoinedSince && !family.addresses.includes(family.toldAt ?? '')) family.told = undefined;
-}
 
 const LEAVE = `update subscriptions set status = 'cancelled' where student_id = $1`;
 
@@ -85,7 +79,15 @@ test('whoever believes something else than the calendar is named, whatever the d
     const name = `طالب ${place}`;
     const { id: studentId } = await make.student({ fullName: name, email, parentPhone: phone });
     const addresses = [email, phone && `2${phone}`].filter(address => address !== null);
-    families.push({ studentId, name, addresses, isEnrolled: true, since: new Set(), mayBeUnanswered: false });
+    families.push({
+      studentId,
+      name,
+      addresses,
+      isEnrolled: true,
+      messages: [],
+      hasSeenChange: false,
+      mayBeUnanswered: false,
+    });
     await make.enrolment({ groupId, studentId });
   }
 
@@ -95,14 +97,11 @@ test('whoever believes something else than the calendar is named, whatever the d
     if (family.isEnrolled) await query(LEAVE, [studentId]);
     else {
       await make.enrolment({ groupId, studentId });
-      const { truth, scheduled } = await look();
-      Object.assign(family, { hasJoinedSince: true, called: truth === scheduled ? 'as usual' : truth });
-      forget(family);
+      family.hasSeenChange = false;
     }
     family.isEnrolled = !family.isEnrolled;
   }
 
-  /** Their messages still go to the old one, as far as anybody knows. */
   async function changeAddress() {
     const family = random.pick(families);
     const [old] = family.addresses;
@@ -111,16 +110,6 @@ test('whoever believes something else than the calendar is named, whatever the d
     const address = isMail ? `new${old}` : `0122${random.int(1_000_000, 9_999_999)}`;
     await api.students.update(family.studentId, isMail ? { email: address } : { parentPhone: address });
     family.addresses = [isMail ? address : `2${address}`, ...family.addresses.slice(1)];
-    Object.assign(family, { called: undefined, mayBeUnanswered: true });
-    forget(family);
-  }
-
-  async function callThem() {
-    const [{ misled }, { truth, scheduled }] = await Promise.all([api.lessons.listMisled(lesson), look()]);
-    for (const { name } of misled) {
-      const family = families.find(family => family.name === name);
-      if (family) family.called = truth === scheduled && truth !== 'off' ? 'as usual' : truth;
-    }
   }
 
   /** As the calendar has it: the lesson of that day by the schedule alone, and by all that was changed. */
@@ -192,7 +181,6 @@ test('whoever believes something else than the calendar is named, whatever the d
     gateway.resolve(undefined);
     await Promise.all([first, second]);
     whatsApp.answer(null);
-    for (const { since } of families) since.add('what held in between');
   }
 
   const steps: [weight: number, name: string, act: () => unknown][] = [
@@ -207,7 +195,6 @@ test('whoever believes something else than the calendar is named, whatever the d
     [3, 'enrol', () => families.length < MOST_FAMILIES && enrol()],
     [4, 'leave or come back', leaveOrComeBack],
     [4, 'other address', changeAddress],
-    [8, 'call them', callThem],
     [1, 'restart', () => host.restart()],
   ];
   const dice = steps.flatMap(step => Array<typeof step>(step[0]).fill(step));
@@ -217,29 +204,23 @@ test('whoever believes something else than the calendar is named, whatever the d
   while (done.length < STEPS) {
     const [, name, act] = random.pick(dice);
     await act();
+    if (name.startsWith('change')) for (const family of families) family.hasSeenChange = true;
     const { days, truth, scheduled } = await look();
     done.push(`${name}: ${truth}`);
-    for (const { since } of families) since.add(truth);
     const story = done.slice(-6).join('\n');
 
     const present = families.filter(({ isEnrolled }) => isEnrolled);
     const { misled } = await api.lessons.listMisled(lesson);
     const named = misled.map(({ name }) => name);
-    const toCall = misled.filter(({ by }) => by !== 'call').map(({ name }) => name);
-    const mistaken = present.filter(({ told = scheduled }) => told !== truth);
-    const misinformed = present.filter(
-      ({ called = truth }) => (called === 'as usual' ? scheduled : called) !== truth,
-    );
-    const mayBeMistaken = present.filter(
-      ({ since, mayBeUnanswered }) => mayBeUnanswered || [...since].some(held => held !== truth),
-    );
-    expect(toCall, story).toEqual(expect.arrayContaining(mistaken.map(({ name }) => name)));
-    expect(named, story).toEqual(expect.arrayContaining(misinformed.map(({ name }) => name)));
-    expect(
-      [...mistaken, ...mayBeMistaken].map(({ name }) => name),
-      story,
-    ).toEqual(expect.arrayContaining(named));
-    const believed = mistaken.map(({ told = scheduled }) => told).filter(day => day !== 'off');
+    const expected = present.filter(family => {
+      const told = toldTo(family);
+      if (told !== undefined) return told !== truth;
+      return scheduled !== truth || (family.hasSeenChange && truth !== 'off');
+    });
+    const unknown = present.filter(({ mayBeUnanswered }) => mayBeUnanswered).map(({ name }) => name);
+    expect(named.concat(unknown), story).toEqual(expect.arrayContaining(expected.map(({ name }) => name)));
+    expect(expected.map(({ name }) => name).concat(unknown), story).toEqual(expect.arrayContaining(named));
+    const believed = expected.map(toldTo).filter(told => told && told !== 'off' && told !== truth);
     expect(days, story).toEqual(expect.arrayContaining(believed));
   }
 });

@@ -1,6 +1,5 @@
 import { and, asc, eq, gte, inArray, isNotNull, lte } from 'drizzle-orm';
 import { today } from '../../../common/day.ts';
-import { isEmail } from '../../../common/email.ts';
 import { occurrencesDue } from '../../../common/occurrences.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
@@ -10,9 +9,9 @@ import { addressesOf } from '../notifications/reached.ts';
 import { type CheckedSlot, loadGroupForOverride } from './slot.ts';
 
 /*
- * What a family believes of a lesson is the last message about it that reached them, else the weekly schedule; what is
- * true is the calendar. Whom to call is whoever believes something else. Nothing of it is stored: it is worked out anew
- * whenever somebody asks.
+ * A family goes by the last message about a lesson that has reached one of its present addresses, else by the weekly
+ * schedule. Whoever is told something else than the calendar says is to be called. So is, once a lesson was changed,
+ * whoever no message about it has reached. Nothing of it is stored: it is worked out whenever somebody asks.
  */
 
 const { emailLog, lessonScheduleOverrides: overrides } = schema;
@@ -35,34 +34,27 @@ interface Belief {
   toldBy?: Override;
 }
 
-/** A family that believes something else than the calendar says, or may. */
+/** A family that is to be called. */
 export interface Misled {
   name: string;
   told: Slot | 'cancelled' | 'nothing';
-  /**
-   * `message`: so they were told last, or never anything.
-   * `unanswered`: the last message may have reached them or not.
-   * `call`: their messages are right, but they may have been called since, when it was otherwise.
-   */
-  by: 'message' | 'unanswered' | 'call';
+  /** `unanswered`: nobody knows whether the last message has reached them. */
+  by: 'message' | 'unanswered';
 }
 
 export type LessonNews = Awaited<ReturnType<typeof findMisled>>;
 
 /** Whom to call about a lesson, as long as the day that they believe in or the true one is still to come. */
 export async function findMisled(db: Database, lesson: Lesson) {
-  const { isWrong, truth, changes, families } = await loadBeliefs(db, lesson);
-
-  function judge({ heard, maybeHeard, maybeCalled }: (typeof families)[number]) {
+  const { isWrong, isOver, truth, changes, families } = await loadBeliefs(db, lesson);
+  const misled = families.flatMap(({ name, heard, maybeHeard, isUnreached }): Misled[] => {
     const possible = [heard, ...maybeHeard];
     const wrong = possible.filter(isWrong);
-    if (!wrong.length) return { belief: maybeCalled.findLast(isWrong), by: 'call' } as const;
-    return { belief: wrong.at(-1), by: wrong.length === possible.length ? 'message' : 'unanswered' } as const;
-  }
-  const misled = families.flatMap((family): Misled[] => {
-    const { belief, by } = judge(family);
+    const [belief] = wrong.length ? wrong.slice(-1) : isUnreached && !isOver(heard) ? [heard] : [];
     if (!belief) return [];
-    return [{ name: family.name, told: belief.toldBy ? (belief.slot ?? 'cancelled') : 'nothing', by }];
+    const isSure = !maybeHeard.length || wrong.length === possible.length;
+    const told = belief.toldBy ? (belief.slot ?? 'cancelled') : 'nothing';
+    return [{ name, told, by: isSure ? 'message' : 'unanswered' }];
   });
   return {
     takesPlace: truth ?? null,
@@ -117,13 +109,6 @@ export async function loadBeliefs(db: Database, lesson: Lesson) {
     loadEnrolledRecipients(db, tenantId, groupId),
   ]);
   const messages = await loadMessages(db, changes);
-  // To an address that no family has now: somebody has left since, or one whom no message of that round names has
-  // changed it.
-  const strays = messages.filter(({ isRefused, reaches }) => !isRefused && !recipients.some(reaches));
-  const mayBeOf = (family: Family, { change, at, to }: Message) =>
-    family.joinedAt < at &&
-    addressesOf(family).some(address => isEmail(address) === isEmail(to)) &&
-    !messages.some(other => other.change === change && other.reaches(family));
 
   function slotBy(inForce: Override[]): Slot | undefined {
     const held = occurrencesDue(group, [originalDate], inForce).find(
@@ -141,27 +126,22 @@ export async function loadBeliefs(db: Database, lesson: Lesson) {
   }
 
   const families = recipients.map(family => {
-    const own = messages.flatMap(message => {
-      if (message.reaches(family)) return message.isRefused ? [] : [message];
-      return strays.includes(message) && mayBeOf(family, message) ? [{ ...message, isSent: false }] : [];
-    });
+    const own = messages.filter(({ reaches, isRefused }) => !isRefused && reaches(family));
     const last = own.findLastIndex(({ isSent }) => isSent);
     const lastChange = own[last]?.change;
-    // Whoever joins is told at the desk how things stand.
-    const foundHere = changes.findLastIndex(({ cancelledAt }) => cancelledAt <= family.joinedAt);
-    const since = changes.slice(Math.max(lastChange ? changes.indexOf(lastChange) + 1 : 0, foundHere));
     return {
       ...family,
       heard: lastChange ? beliefIn(lastChange) : schedule,
       maybeHeard: own.slice(last + 1).map(({ change }) => beliefIn(change)),
-      maybeCalled: since.map(beliefIn),
+      /** Whoever joins later is told at the desk how things stand. */
+      isUnreached: !lastChange && changes.some(({ cancelledAt }) => cancelledAt > family.joinedAt),
     };
   });
   const truth = slotBy(changes.filter(({ supersedesId }) => !supersedesId));
-  const isWrong = ({ slot }: Belief) =>
-    (slot?.date !== truth?.date || slot?.time !== truth?.time) &&
-    [slot, truth].some(day => day && day.date >= today());
-  return { group, changes, families, truth, isWrong };
+  const isOver = ({ slot }: Belief) => ![slot, truth].some(day => day && day.date >= today());
+  const isWrong = (belief: Belief) =>
+    (belief.slot?.date !== truth?.date || belief.slot?.time !== truth?.time) && !isOver(belief);
+  return { group, changes, families, truth, isWrong, isOver };
 }
 
 interface Message {

@@ -25,7 +25,7 @@ export async function loadAudience(db: Database, slot: CheckedSlot, notify?: boo
     loadCenterName(db, slot.tenantId),
     readManner(db, slot.tenantId),
   ]);
-  const recipients = families.map(({ heard, maybeHeard, maybeCalled, joinedAt, ...recipient }) => {
+  const recipients = families.map(({ heard, maybeHeard, isUnreached, joinedAt, ...recipient }) => {
     const { slot: told, toldBy } = maybeHeard.at(-1) ?? heard;
     return told && toldBy ? { ...recipient, told: { toldDate: told.date, toldTime: told.time } } : recipient;
   });

@@ -55,11 +55,10 @@ function LastTold({ occurrence }: { occurrence: Occurrence }) {
     [groupId, originalDate, hasStudents],
     { silent: true, pollMs: 3000 }, // they may be hearing of it just now
   );
-  const misled = news?.misled.filter(({ by }) => by !== 'call');
-  if (!news || !misled?.length) return null;
+  if (!news?.misled.length) return null;
   return (
     <Banner tone="warning">
-      {linesOn(misled, news.students, t).map(line => (
+      {linesOn(news.misled, news.students, t).map(line => (
         <p key={line}>{line}</p>
       ))}
     </Banner>

@@ -94,7 +94,7 @@ export function tellChange(
   notify: boolean,
   t: VerticalT,
 ): Message | undefined {
-  const matters = ({ told, by }: Misled) => notify || (told !== 'nothing' && by !== 'call');
+  const matters = ({ told }: Misled) => notify || told !== 'nothing';
   const ours = news && { ...news, misled: news.misled.filter(matters) };
   const tell = (head: Message & object) => tellNews(head, occurrence, ours, t);
   if (wasUndone || (news && news.lastChange !== override.id))

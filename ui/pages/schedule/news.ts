@@ -40,16 +40,10 @@ export function tellNews(
     date: isolated(takesPlace?.date ?? originalDate),
     time: isolated(takesPlace?.time ?? ''),
   });
-  const called = misled.filter(({ by }) => by === 'call');
-  const toCall = misled.filter(({ by }) => by !== 'call');
   return {
     ...head,
     ...urgent,
-    lines: [
-      toCall.length ? `${truth} ${t('schedule.news.call_them')}` : truth,
-      ...linesOn(toCall, students, t),
-      ...linesOn(called, students, t),
-    ],
+    lines: [`${truth} ${t('schedule.news.call_them')}`, ...linesOn(misled, students, t)],
     async holds() {
       const latest = await api.lessons.listMisled({ groupId, originalDate });
       return (
