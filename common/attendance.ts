@@ -1,4 +1,4 @@
-/** For how many seconds a session's code can hold. */
+/** How long an attendance code is valid, in seconds. */
 export const ROTATION = { min: 10, max: 300, usual: 30 };
 
 export const heldRotation = (seconds?: number | null) =>

@@ -1,3 +1,3 @@
-/** The family's way to the cancel page of the public web app at `base`. */
+/** The link with which a family cancels its booking, on the public web application at `base`. */
 export const cancelLink = (base: string, token: string, slug: string) =>
   `${base}/#/booking/cancel/${token}?slug=${encodeURIComponent(slug)}`;

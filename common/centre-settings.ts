@@ -4,7 +4,7 @@ export const DEFAULT_SETTINGS_KEY = 'default';
 export const WHATSAPP_SETTINGS_KEY = 'whatsapp_integration';
 export const DEFAULT_FORM_KEY = 'booking_form';
 
-/** What the Settings page starts from. The host applies none of it: each reader has a fallback of its own. */
+/** Shown on the Settings page for what isn't stored. The host doesn't use them: each reader has its own fallback. */
 export const SETTINGS_DEFAULTS = {
   defaultCountryCode: '+20',
   timezone: 'Africa/Cairo',
@@ -33,7 +33,7 @@ export const SETTINGS_DEFAULTS = {
   eWalletNumber: '',
   eWalletInstructions: '',
 
-  // Carried for the other programs that share the record. WhatsApp has a record of its own.
+  // Not used here: other programs share this record. WhatsApp's settings are in `WhatsAppSettings`.
   whatsappEnabled: false,
   whatsappApiKey: '',
   whatsappEndpoint: '',
@@ -60,7 +60,6 @@ export const SETTINGS_DEFAULTS = {
 
 export type CenterSettings = typeof SETTINGS_DEFAULTS;
 
-/** The switch alone sends no mail. */
 export const isMailSetUp = ({ smtpEnabled, smtpHost, smtpUsername, smtpPassword }: SettingsRecord) =>
   Boolean(smtpEnabled && smtpHost && smtpUsername && smtpPassword);
 
@@ -73,11 +72,11 @@ export type WhatsAppSettings = {
   instanceId: string;
   token: string;
   senderPhone: string;
-  /** A switch counts as on unless it is false. */
+  /** A missing one counts as on. */
   events: { lesson_cancelled: boolean; lesson_rescheduled: boolean };
 };
 
-/** A record is stored as it was given, so any of its fields may be missing. */
+/** Any field may be missing: records are stored as they were sent. */
 export type SettingsRecord<Key extends string = typeof DEFAULT_SETTINGS_KEY> =
   Key extends typeof DEFAULT_SETTINGS_KEY
     ? Partial<CenterSettings>
@@ -85,7 +84,7 @@ export type SettingsRecord<Key extends string = typeof DEFAULT_SETTINGS_KEY> =
       ? Partial<WhatsAppSettings>
       : Record<string, unknown>;
 
-/** They are secret in whichever record they stand. */
+/** Secret in every settings record. */
 export const SECRET_SETTING_KEYS = [
   'smtpPassword',
   'whatsappApiKey',
@@ -97,10 +96,7 @@ export const SECRET_SETTING_KEYS = [
 
 export const REDACTED = '__redacted__';
 
-/**
- * A copy as it is stored and used: a blank pasted behind the mail server's name would stop all mail. Only a password
- * may mean it.
- */
+/** Trims all texts, since a blank pasted after the mail server's name would stop all mail. A password is kept as it is. */
 export function withoutOuterBlanks<T>(record: T): T {
   if (!isRecord(record)) return record;
   const trimmed = Object.entries(record).map(([name, value]) => [
@@ -110,12 +106,12 @@ export function withoutOuterBlanks<T>(record: T): T {
   return Object.fromEntries(trimmed) as T;
 }
 
-/** A copy that tells which secrets are set, but not what they are. */
+/** A copy in which every secret that is set reads `REDACTED`. */
 export function redactSecrets<T>(value: T): T {
   if (!isRecord(value)) return value;
   const set = SECRET_SETTING_KEYS.filter(name => typeof value[name] === 'string' && value[name] !== '');
   return { ...value, ...Object.fromEntries(set.map(name => [name, REDACTED])) };
 }
 
-/** How many minutes before an online lesson its link can be sent. */
+/** When the link of an online lesson is sent, in minutes before it begins. */
 export const LEAD_TIME = { min: 15, max: 240, step: 5 };

@@ -1,21 +1,21 @@
 let correctionMs = 0;
 
-/** Less may be its rounding, or a clock that is brought right bit by bit. */
+/** The computer's clock counts as set by hand if it jumps by more than this. Smaller steps are the system's own. */
 const SET_MS = 5000;
 
 let readSteady = () => Date.now();
 let aheadMs = 0;
 
-/** The host's: it goes on evenly when this computer sleeps, and when somebody sets its clock. */
+/** `read` gives milliseconds that go on evenly, also while the computer sleeps or its clock is set. */
 export function setSteadyClock(read: () => number) {
   readSteady = read;
   aheadMs = Date.now() - readSteady();
 }
 
-/** The time that the whole centre goes by, however wrong this computer's clock is. */
+/** The right time, also where this computer's clock is wrong. */
 export const now = () => new Date(Date.now() + clockCorrection());
 
-/** What this computer's clock lacks to that time; the host learns it and hands it to the window. */
+/** Milliseconds to add to this computer's clock. The host finds them out and gives them to the window. */
 export function clockCorrection() {
   const setByMs = Date.now() - readSteady() - aheadMs;
   aheadMs += setByMs;
@@ -36,15 +36,15 @@ export function correctClock(ms: number) {
 }
 
 /**
- * Learns from a right clock: call it before the question, and the result with the time that the answer tells in whole
- * seconds. Its clock was read at some moment in between; only a difference that this leaves unexplained counts.
+ * Corrects the clock by a server's: call this before the request, and what it returns with the `Date` header of the
+ * answer. The server wrote that header between the two calls, so only a difference beyond that span is an error.
  */
 export function startClockComparison() {
   const askedAt = Date.now();
   return (told: string | null) => {
     const second = Date.parse(told ?? '');
     const [least, most] = [second - Date.now(), second + 1000 - askedAt];
-    // Otherwise the answer holds no time, or somebody has set this clock meanwhile.
+    // False without a valid header, and where this clock was set during the request.
     if (least <= most) correctClock(Math.min(most, Math.max(least, clockCorrection())));
   };
 }

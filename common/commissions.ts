@@ -4,18 +4,18 @@ import { sumOf } from './sum.ts';
 interface Payment {
   teacherId: string;
   netAmount: number;
-  /** Null while nothing is paid. */
+  /** What the teacher was given; null while the entry is unpaid. */
   handedOver: number | null;
 }
 
-/** Less than nothing where he got too much. Screens tell whole pounds, and what they don't tell is no rest. */
+/** What is still owed, negative if too much was paid. Less than half a pound counts as nothing: screens show pounds. */
 export function openOf({ netAmount, handedOver }: Pick<Payment, 'netAmount' | 'handedOver'>) {
   if (handedOver === null) return netAmount;
   const rest = round2(netAmount - handedOver);
   return Math.round(rest) ? rest : 0;
 }
 
-/** What one teacher got too much pays no other. */
+/** What one teacher got too much isn't subtracted from what others are owed. */
 export function sumUp(payments: Payment[]) {
   const paid = payments.map(({ handedOver }) => handedOver).filter(amount => amount !== null);
   const open = payments

@@ -1,7 +1,7 @@
 import { now } from './clock.ts';
 import { plain } from './search.ts';
 
-/* Days are texts, YYYY-MM-DD, and reckoned in UTC, so that no time zone or summer time can shift them. */
+/* Days are texts, YYYY-MM-DD. They are calculated in UTC, so that no time zone or summer time shifts them. */
 
 export const DAY_MS = 24 * 60 * 60 * 1000;
 
@@ -9,31 +9,30 @@ export const toDay = (time: number) => new Date(time).toISOString().slice(0, 10)
 
 export const addDays = (day: string, count: number) => toDay(Date.parse(day) + count * DAY_MS);
 
-/** Negative when the second is the earlier. */
 export const daysBetween = (from: string, to: string) => (Date.parse(to) - Date.parse(from)) / DAY_MS;
 
-/** The same day of another month, or that month's last day where it is shorter. */
+/** From 31 January, one month on is the last day of February. */
 export function addMonths(day: string, count: number) {
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number);
   const lastDate = new Date(Date.UTC(year, month + count, 0)).getUTCDate();
   return toDay(Date.UTC(year, month - 1 + count, Math.min(date, lastDate)));
 }
 
-/** The day of an instant by this computer's time zone. */
+/** The day in this computer's time zone. */
 export const localDay = (at: Date) => toDay(Date.UTC(at.getFullYear(), at.getMonth(), at.getDate()));
 
 export const today = () => localDay(now());
 
-/** The day that an enrolment is stamped with: the same on every computer. */
+/** For the days that are stored with an enrolment: the same on every computer. */
 export const todayUtc = () => toDay(+now());
 
-/** A picked day as the timestamp that is stored for it; null where none was picked. */
+/** The timestamp that is stored for a picked day; null for an empty field. */
 export const startOfDayUtc = (day: string) => (day ? `${day}T00:00:00.000Z` : null);
 
-/** The first moment of today by this computer's time zone. */
+/** In this computer's time zone. */
 export const startOfToday = () => new Date(`${today()}T00:00`);
 
-/** The last moment of a picked day by this computer's time zone; null where none was picked. */
+/** The last moment of a picked day in this computer's time zone; null for an empty field. */
 export const endOfDay = (day: string) => (day ? new Date(`${day}T23:59:59.999`).toJSON() : null);
 
 const MONTHS =
@@ -41,14 +40,11 @@ const MONTHS =
     .split(',')
     .map(beginnings => beginnings.split(' '));
 
-/** 1 to 12 for the name of a month, as `plain` has it; 0 for another word. */
+/** 1 to 12 for a month's name in English or Arabic, after `plain`; 0 for any other word. */
 export const monthNamed = (name: string) =>
   MONTHS.findIndex(beginnings => beginnings.some(begin => name.startsWith(begin))) + 1;
 
-/**
- * Reads 2026-10-12, 12/10/2026, 12-10-26, Oct 12, 2026 and 12 October 2026, in Arabic too; null when the text names
- * no real day.
- */
+/** Reads 2026-10-12, 12/10/2026, 12-10-26, Oct 12, 2026 and 12 October 2026, also in Arabic; null for no real day. */
 export function parseDay(text: string) {
   const typed = plain(text)
     .replace(/^(\p{L}+)[\s.]*(\d+)/u, '$2 $1')

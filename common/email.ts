@@ -1,4 +1,4 @@
-/** An address as it is stored and compared, without the marks of direction that a chat or a contact adds unseen. */
+/** As addresses are stored and compared. Copied ones can contain invisible characters. */
 export const normalizeEmail = (typed: unknown) =>
   String(typed ?? '')
     .replace(/\p{Cf}/gu, '')
@@ -6,8 +6,8 @@ export const normalizeEmail = (typed: unknown) =>
     .toLowerCase();
 
 /**
- * Something, an @, and a domain with a dot inside. A comma was meant as a dot, or parts two addresses. The dot is
- * looked for once: a long text must not take minutes.
+ * Refuses commas and semicolons: they are typing errors, or separate two addresses. The domain's first part has no dot,
+ * so that a long text isn't searched again and again.
  */
 export const EMAIL_RE = /^[^\s@,;،]+@[^\s@,;،][^\s@.,;،]*\.[^\s@,;،]+$/;
 

@@ -2,12 +2,12 @@ import type { Group } from '../db/schema/academic.ts';
 import { now } from './clock.ts';
 
 type Running = Pick<Group, 'status' | 'archivedForVerticalSwitchAt'> & {
-  /** The last seat's booking switched it off, and nobody else did. */
+  /** Inactive because a booking took the last seat, not because staff archived it. */
   closedByBookings: boolean;
 };
 type StoredState = Running & Pick<Group, 'capacity'> & { occupancyCount: number };
 
-/** `parked` is put away with the centre's other wording, until it changes back. */
+/** `parked`: hidden because the centre has switched between school and university. */
 export type GroupState = 'open' | 'full' | 'archived' | 'parked';
 
 export function groupState(group: StoredState): GroupState {
@@ -16,7 +16,7 @@ export function groupState(group: StoredState): GroupState {
   return group.closedByBookings ? 'full' : 'archived';
 }
 
-/** What switching a group off and on stores, by whichever way staff do it. */
+/** The columns to store when staff archive a group or take it back. */
 export const withStatus = (status: Group['status'], archivedAt: Date | null = null) => ({
   status,
   archivedAt: status === 'active' ? null : (archivedAt ?? now()),
@@ -26,5 +26,5 @@ export const withStatus = (status: Group['status'], archivedAt: Date | null = nu
 export const isRunning = (group: Running) =>
   !group.archivedForVerticalSwitchAt && (group.status === 'active' || group.closedByBookings);
 
-/** A capacity of 0 is no limit. */
+/** A capacity of 0 means no limit. */
 export const hasSeat = (capacity: number, taken: number) => !capacity || taken < capacity;

@@ -1,4 +1,4 @@
-/* What the import asks of a cell: checked in the preview, and again by the host. */
+/* The rules for imported cells. The preview checks them, and the host again. */
 
 export const PHONE_RE = /^\+?[0-9\s\-()]{7,20}$/;
 
@@ -11,6 +11,5 @@ export const GROUP_GENDERS = ['male', 'female', 'mixed'] as const;
 export const SUBJECT_STATUSES = ['active', 'inactive', 'archived'] as const;
 export const GROUP_STATUSES = ['active', 'inactive'] as const;
 
-/** The choice that a text names, in whatever letter case. */
 export const choiceOf = <T extends string>(choices: readonly T[], text: string) =>
   choices.find(choice => choice.toLowerCase() === text.toLowerCase());

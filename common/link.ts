@@ -4,8 +4,8 @@ const MEETING =
   /^(https?:\/\/)?([\w-]+\.)*(zoom\.us\/(j|s|w|my)\/|meet\.google\.com\/|teams\.(microsoft|live)\.com\/(l\/)?meet)/i;
 
 /**
- * The web address that a text is, or that it holds as a whole invitation does, among help pages and phone numbers;
- * null where there is none. One without `https://`, which would be a dead button in a mail, gets it.
+ * The web address in a text, which may be a whole copied invitation: then its meeting link, not one to a help page.
+ * Adds a missing `https://`, without which a button in a mail doesn't work. Null if there is no address.
  */
 export function findLink(text: string) {
   const links = text.match(WITH_SCHEME) ?? [];

@@ -1,6 +1,6 @@
 import { isTextKey, type TextKey, type TextParams } from './texts.ts';
 
-/** What fills a notice's text. It is stored with a role's code, which everybody reads in his own language. */
+/** The values for a notice's text. A role is stored as its code, and shown in the reader's language. */
 export function noticeParams(
   stored: Record<string, unknown> | null | undefined,
   say: (key: TextKey) => string,

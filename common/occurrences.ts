@@ -9,7 +9,7 @@ import {
   weeklyLessons,
 } from './schedule.ts';
 
-/* Lessons have no rows: they follow from the groups' weekly schedules and the overrides in force. */
+/* Lessons aren't stored: they are calculated from the groups' weekly schedules and the overrides in force. */
 
 export interface CalendarGroup extends ScheduledGroup {
   id: string;
@@ -34,22 +34,22 @@ export interface Occurrence {
   subjectName: string | null;
   location: string | null;
   deliveryMode: DeliveryMode;
-  /** The lesson's own, else its weekday's or the group's. */
+  /** This lesson's own link, else its weekday's, else the group's. */
   meetingUrl: string | null;
-  /** Where the calendar shows it: on a `rescheduled_target` that is the new slot. */
+  /** The day on which the calendar shows it: for a `rescheduled_target`, the new one. */
   originalDate: string;
   originalStartTime: string;
   originalEndTime: string;
   hasStudents: boolean;
-  /** `undone`: a move to here was undone, but families still expect the lesson. */
+  /** `undone`: the lesson had been moved here, and families haven't heard yet that this was taken back. */
   status: 'scheduled' | 'cancelled' | 'rescheduled' | 'rescheduled_target' | 'undone';
   override: Override | null;
   rescheduledTo: Slot | null;
 }
 
 /**
- * What the calendar shows on the days `from` to `to`, both included: by group, then by the day that it was due. Besides
- * the overrides in force it takes the undone moves that families still believe in.
+ * What the calendar shows from one day to another, both included. `overrides` are those in force, and the undone moves
+ * that families haven't heard of.
  */
 export function findOccurrences(
   from: string,
@@ -73,8 +73,8 @@ export function findOccurrences(
 }
 
 /**
- * The lessons that a group's days have, wherever they went. One that was moved keeps its new time also when the group
- * no longer meets on the day that it left.
+ * The lessons that were due on these days, with where they were moved to. A moved lesson stays at its new time also if
+ * the group no longer meets on the old day.
  */
 export function occurrencesDue(group: CalendarGroup, days: string[], overrides: Override[]): Occurrence[] {
   const lessonOf = scheduleOf(group);
@@ -105,8 +105,8 @@ function scheduleOf(group: CalendarGroup) {
 const isMove = ({ action }: Override) => action === 'rescheduled';
 
 /**
- * Which of a day's overrides holds for its lesson. A cancellation, or a link, is tied to the hour too: one that is left
- * from other hours holds no more. A moved lesson has left its day, whatever hours the group gets.
+ * Which of a day's overrides applies to its lesson. After the group's hours have changed, an old cancellation or link
+ * no longer does, but a move still does.
  */
 export function changeOf({ startTime }: Pick<WeeklyLesson, 'startTime'>, changes: Override[]) {
   const own = changes.findLast(({ originalStartTime }) => originalStartTime === startTime);
@@ -160,7 +160,7 @@ function occurrencesOf(
   ];
 }
 
-/** Without an end of its own the lesson ends when it usually does, or keeps its length if that is too early. */
+/** If no end was given, the lesson ends at its usual time, or lasts as long as usual if that is before its new start. */
 function newSlot({ newDate, newStartTime, newEndTime }: Override, usual: WeeklyLesson): Slot | null {
   if (!newDate || !newStartTime) return null;
   const length = minutesOf(usual.endTime) - minutesOf(usual.startTime);
@@ -171,7 +171,7 @@ function newSlot({ newDate, newStartTime, newEndTime }: Override, usual: WeeklyL
 
 const minutesOf = (time: string) => timeToMinutes(time) || 0;
 
-/** How the host knows the lesson: by its scheduled slot, also where it has been moved. */
+/** The host identifies a lesson by the time at which it was due, also after it was moved. */
 export function scheduledSlot(occurrence: Occurrence) {
   const { groupId, originalDate, originalStartTime, originalEndTime } = occurrence.override ?? occurrence;
   return { groupId, originalDate, originalStartTime, originalEndTime };

@@ -2,28 +2,25 @@ import type { ExamAttempt, ExamQuestion } from '../db/schema/index.ts';
 import { round2 } from './money.ts';
 import { isAnswerCorrect, type QuestionContent, type QuestionKey, sumOfMarks } from './questions.ts';
 
-/** What teachers gave for essays, by the questions' ids. */
+/** By the question's id. */
 export type EssayMarks = Record<string, number | null>;
 
-/** What a paper's marks follow from. */
+/** The part of a question on which marks depend. */
 export type MarkedQuestion = QuestionKey & Pick<ExamQuestion, 'id' | 'marks' | 'createdAt'>;
 
 export const isEssay = ({ questionType }: Pick<ExamQuestion, 'questionType'>) => questionType === 'essay';
 
-/** By its student, or by the clock. */
+/** An expired paper was handed in when its time was up. */
 export const isHandedIn = ({ status }: Pick<ExamAttempt, 'status'>) =>
   status === 'submitted' || status === 'expired';
 
-/** Those that it was sat with: nobody is marked for a question that was added after he had begun. */
+/** Without the questions that were added after the student had begun. */
 export const questionsOnPaper = <Question extends Pick<ExamQuestion, 'createdAt'>>(
   { startedAt }: Pick<ExamAttempt, 'startedAt'>,
   questions: Question[],
 ) => questions.filter(({ createdAt }) => createdAt <= startedAt);
 
-/**
- * A paper's outcome follows from its questions as they are now, its answers and its essays' marks, and from nothing
- * that was stored of earlier markings: so equal papers are equal, whenever each was marked.
- */
+/** Never uses earlier results, so that two students with the same answers always have the same marks. */
 export function markPaper(
   { answers }: Pick<ExamAttempt, 'answers'>,
   questions: MarkedQuestion[],
@@ -39,7 +36,7 @@ export function markPaper(
   };
 }
 
-/** Whether a change of a question marks its papers otherwise. An essay's model answer is for its teacher only. */
+/** Whether a changed question changes marks. An essay's model answer doesn't: only its teacher reads it. */
 export function isMarkedOtherwise(before: QuestionContent, after: QuestionContent) {
   const keyOf = (question: QuestionContent) => {
     const { questionType, marks, correctAnswer, acceptableAnswers } = question;

@@ -1,3 +1,3 @@
-/** A whole percentage, halves upward; 0 of nothing. Multiplied first: 29 ÷ 200 × 100 is a hair under 14.5. */
+/** A whole percentage, halves upward; 0 if `whole` is 0. Multiplied first: 29 ÷ 200 × 100 gives 14.499… */
 export const percentOf = (part: number, whole: number) =>
   whole > 0 ? Math.round((part * 100) / whole) || 0 : 0;

@@ -1,11 +1,11 @@
-// The full numbering data: with the smaller sets a number that lacks a digit can pass.
+// `max` has the full numbering data. The smaller sets accept numbers that lack a digit.
 import { AsYouType, type CountryCode, parseDigits, parsePhoneNumberFromString } from 'libphonenumber-js/max';
 import { searcher } from './search.ts';
 
-/** A number written without a country code is read as one of this country. */
+/** The country of numbers without a country code. */
 export const DEFAULT_PHONE_COUNTRY = 'EG';
 
-/** The countries that a phone field offers, in its order. */
+/** As phone fields list them. */
 export const PHONE_COUNTRIES = [
   { code: 'EG', dialCode: '+20', en: 'Egypt', ar: 'مصر' },
   { code: 'SA', dialCode: '+966', en: 'Saudi Arabia', ar: 'السعودية' },
@@ -29,7 +29,7 @@ export const PHONE_COUNTRIES = [
 
 export type PhoneCountry = (typeof PHONE_COUNTRIES)[number];
 
-/** A country that is not offered counts as Egypt. */
+/** Egypt for a country that isn't listed. */
 export const findCountry = (code: string | undefined): PhoneCountry =>
   PHONE_COUNTRIES.find(country => country.code === code) ?? PHONE_COUNTRIES[0];
 
@@ -49,7 +49,7 @@ export const isValidPhone = (value: Value, country?: CountryCode) =>
 export const isValidOptionalPhone = (value: Value, country?: CountryCode) =>
   !value?.trim() || isValidPhone(value, country);
 
-/** The one form in which phone numbers are compared (E.164), or null for what is no valid number. */
+/** In the form in which phone numbers are compared (E.164); null for an invalid one. */
 export function normalizePhone(value: Value, country?: CountryCode) {
   const phone = parsePhone(value, country);
   return phone?.isValid() ? phone.number : null;
@@ -60,10 +60,10 @@ export function formatPhoneInternational(value: Value, country?: CountryCode) {
   return phone?.isValid() ? phone.formatInternational() : (value?.trim() ?? '');
 }
 
-/** Digits of other scripts become 0 to 9. */
+/** Turns Arabic and Persian digits into 0 to 9. */
 export const digitsOnly = (text: string) => parseDigits(text);
 
-/** The number as the phone field shows it beside the country's dial code: grouped, without that code. */
+/** Grouped and without the dial code, which the phone field shows beside it. */
 export function nationalDisplay(value: string, { code, dialCode }: PhoneCountry) {
   const text = value.trim();
   const format = (digits: string) => new AsYouType(code).input(digits);

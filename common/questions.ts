@@ -4,7 +4,7 @@ import { sumOf } from './sum.ts';
 
 export const VALID_QUESTION_TYPES = ['mcq', 'true_false', 'fill_blank', 'essay'] as const;
 
-/** What a teacher writes of a question, in an exam or in a bank. */
+/** What a teacher enters for a question, in an exam or in a question bank. */
 export type QuestionContent = Pick<
   ExamQuestion,
   | 'questionType'
@@ -17,16 +17,16 @@ export type QuestionContent = Pick<
   | 'explanation'
 >;
 
-/** By what an answer is marked. */
+/** What decides whether an answer is right. */
 export type QuestionKey = Pick<QuestionContent, 'questionType' | 'correctAnswer' | 'acceptableAnswers'>;
 
-/** Half-written questions are stored too: only the kind is needed. */
+/** Only the kind is required: unfinished questions are stored too. */
 export type QuestionInput = Pick<QuestionContent, 'questionType'> &
   Partial<QuestionContent> & { tags?: string[] };
 
-/** What a card sends: only what its author has changed, or a typo mended in it would undo a colleague's key. */
+/** Only the fields that were changed, so that correcting a typo doesn't undo a colleague's change of the answer. */
 export type QuestionPatch = Partial<QuestionInput> & {
-  /** Of the options those that were typed in, for the stored list; an emptied one leaves it. */
+  /** The options that were edited; an emptied one is removed from the stored list. */
   typedOptions?: QuestionOption[];
   /** The kind of question that the answers and options were meant for. */
   answersKind?: QuestionContent['questionType'];
@@ -38,7 +38,7 @@ export const sumOfMarks = (questions: readonly { marks: number }[]) => sumOf(que
 
 export type Gap = 'text' | 'mcq_options' | 'mcq_answer' | 'true_false_answer' | 'fill_answer';
 
-/** The first thing that a question lacks before students can be asked it. */
+/** What is missing before the question can be published; only the first gap. */
 export function findGap(question: QuestionContent): Gap | undefined {
   const { questionType, options, correctAnswer } = question;
   if (!nonEmpty(question.questionText) && !nonEmpty(question.questionTextAr)) return 'text';
@@ -57,7 +57,7 @@ const normalizeAnswer = (answer: unknown) =>
     .toLowerCase()
     .replace(/\s+/g, ' ');
 
-/** The exam portal marks by the same rule. An essay is never right by itself: its teacher grades it. */
+/** The exam portal uses the same rule. False for an essay, which its teacher marks. */
 export function isAnswerCorrect(question: QuestionKey, answer: unknown) {
   const { questionType, correctAnswer, acceptableAnswers } = question;
   const given = normalizeAnswer(answer);

@@ -11,15 +11,15 @@ const SHARED_TEXTS = {
   INVALID_OTP_CODE: 'errors.otp_invalid',
   OTP_TOKEN_INVALID: 'errors.otp_invalid',
   OTP_TOKEN_EXPIRED: 'errors.otp_expired',
-  // The database's own: a whole number beyond its column, a text beyond its index.
+  // PostgreSQL's: a number too large for its column, a text too long for its index.
   22003: 'errors.number_too_large',
   54000: 'errors.text_too_long',
-  // The system's own.
+  // The operating system's.
   ENOSPC: 'errors.disk_full',
 } satisfies Record<string, TextKey>;
 
 export type CodeWithSharedText = Extract<keyof typeof SHARED_TEXTS, string>;
 
-/** Where the text of an error's code is, if it has one: mostly `errors.<the code in lower case>`. */
+/** The key of an error code's text: usually `errors.` and the code in lower case. Not every code has a text. */
 export const keyOfCode = (code: string) =>
   (SHARED_TEXTS as Record<string, string>)[code] ?? `errors.${code}`.toLowerCase();

@@ -1,6 +1,6 @@
 import type { DeliveryMode, Group, Weekday } from '../db/schema/academic.ts';
 
-/** By their numbers: Sunday is 0. */
+/** In the order of `Date.getDay()`. */
 export const WEEKDAYS: Weekday[] = [
   'Sunday',
   'Monday',
@@ -19,7 +19,7 @@ export interface WeeklyLesson {
   weekday: Weekday;
   startTime: string;
   endTime: string;
-  /** `hybrid` where a hybrid group has not said which it is on this day. */
+  /** `hybrid` if a hybrid group doesn't say whether this day is online or not. */
   deliveryMode: DeliveryMode;
   location: string | null;
   meetingUrl: string | null;
@@ -27,7 +27,7 @@ export interface WeeklyLesson {
 
 export const isTime = (text: string) => /^([01]\d|2[0-3]):[0-5]\d$/.test(text);
 
-/** NaN for what is no time, so that every comparison with it fails. */
+/** NaN if it is no time: comparisons with NaN are false. */
 export function timeToMinutes(time: string) {
   const [hours, minutes] = time.split(':').map(part => Number.parseInt(part, 10));
   return Number(hours) * 60 + Number(minutes);
@@ -35,21 +35,21 @@ export function timeToMinutes(time: string) {
 
 export const minutesToTime = (minutes: number) => new Date(minutes * 60_000).toISOString().slice(11, 16);
 
-/** By its form alone: whether there is such a day is left to the database. */
+/** Checks the form only: the database refuses days that don't exist. */
 export const isIsoDate = (text: string) => /^\d{4}-\d\d-\d\d$/.test(text);
 
 export const weekdayOf = (day: string) => WEEKDAYS[new Date(day).getUTCDay()] as Weekday;
 
 export const weekdayKey = (weekday: string) => weekday.toLowerCase() as Lowercase<Weekday>;
 
-/** In the stored order. Other programs write schedules too: in any case of letters, and with names of no day. */
+/** Other programs store schedules too, in any letter case and with unknown names: those are left out. */
 export function scheduledWeekdays({ scheduleJson }: ScheduledGroup) {
   const names = Array.isArray(scheduleJson?.days) ? scheduleJson.days : [];
   const known = names.flatMap(name => WEEKDAYS.filter(day => weekdayKey(day) === weekdayKey(String(name))));
   return [...new Set(known)];
 }
 
-/** A lesson for each day that has both times. What a day leaves empty is the group's. */
+/** One for each day that has a start and an end. Empty fields of a day take the group's values. */
 export function weeklyLessons(group: ScheduledGroup): WeeklyLesson[] {
   const { scheduleJson: schedule, deliveryMode = 'offline' } = group;
   const ownSettings = Object.entries(group.hybridDaySettings ?? {});
@@ -68,7 +68,7 @@ export function weeklyLessons(group: ScheduledGroup): WeeklyLesson[] {
     .filter(({ startTime, endTime }) => startTime && endTime);
 }
 
-/** The days that share their hours, "16:00–17:30", which are empty where a day lacks them. */
+/** The days grouped by their hours, such as "16:00–17:30"; empty if a day has none. */
 export function weeklyHours(group: ScheduledGroup) {
   const hours = new Map(
     weeklyLessons(group).map(({ weekday, startTime, endTime }) => [weekday, `${startTime}–${endTime}`]),
@@ -77,6 +77,6 @@ export function weeklyHours(group: ScheduledGroup) {
   return Array.from(days, ([hours, days]) => ({ days, hours }));
 }
 
-/** The lesson that the weekly schedule puts on a day, YYYY-MM-DD, whatever the semester and the day's changes. */
+/** By the weekly schedule alone, without regard to the semester and to changes of single lessons. */
 export const lessonOn = (group: ScheduledGroup, day: string) =>
   weeklyLessons(group).find(({ weekday }) => weekday === weekdayOf(day)) ?? null;

@@ -1,5 +1,5 @@
-/** More students may match a search than it answers. */
+/** The most students that a search returns. */
 export const STUDENTS_FOUND = 15;
 
-/** Of a student's check-ins, his profile has the latest. */
+/** The most check-ins that a student's profile lists, the latest first. */
 export const CHECKINS_SHOWN = 50;

@@ -8,9 +8,9 @@ export type Language = 'ar' | 'en';
 type Key = Paths<typeof en> | keyof typeof enFallback;
 type Varied<K> = K extends `${infer Plain}__academic` ? Plain : never;
 
-/** The dotted path of every text. Academic twins are left out: `useVerticalT` finds them by itself. */
+/** The dotted path of every text, without the `__academic` ones: `useVerticalT` finds those by itself. */
 export type TextKey = Exclude<Key, `${string}__academic`>;
-/** Of those, the ones that read alike in every centre. Only `useVerticalT` takes the others. */
+/** Texts that are the same for schools and universities. Only `useVerticalT` takes the others. */
 export type PlainKey = Exclude<TextKey, Varied<Key>>;
 type Paths<T> = {
   [K in keyof T & string]: T[K] extends string ? K : `${K}.${Paths<T[K]>}`;
@@ -22,23 +22,23 @@ type Table = { readonly [name: string]: string | Table };
 const english: Table[] = [en, enFallback];
 const TABLES: Record<Language, Table[]> = { en: english, ar: [ar, arFallback, ...english] };
 
-/** The text in that language, else the English one, else the key itself. */
+/** A text that is missing in the language is shown in English, and an unknown key as it is. */
 export function translate(language: Language, key: string, params?: TextParams): string {
   const text = findText(language, key);
   return text === undefined ? key : interpolate(text, params);
 }
 
-/** The same in the words of a university teacher's centre, where they differ. */
+/** Takes the university's wording where there is one. */
 export function translateAcademic(language: Language, key: string, params?: TextParams) {
   const academic = `${key}__academic`;
   return translate(language, isTextKey(academic) ? academic : key, params);
 }
 
-/** The text as that language's own namespaces have it, with nothing to fall back on. */
+/** Without falling back on English. */
 export const findOwnText = (language: Language, key: string) =>
   lookupTranslation(language === 'ar' ? ar : en, key);
 
-/** For keys that are put together while the application runs: `isTextKey(key) ? t(key) : …`. */
+/** For keys that are put together at run time: `isTextKey(key) ? t(key) : …`. */
 export const isTextKey = <K extends string>(key: K): key is K & TextKey => findText('en', key) !== undefined;
 
 function findText(language: Language, key: string) {
@@ -48,7 +48,7 @@ function findText(language: Language, key: string) {
   }
 }
 
-/** A name may hold dots itself (`student.create` in `activity.action`): the deepest record that has it wins. */
+/** Names can contain dots themselves, such as `student.create` in `activity.action`. */
 function lookupTranslation(table: Table, key: string): string | undefined {
   const dot = key.indexOf('.');
   const inner = dot > 0 ? table[key.slice(0, dot)] : undefined;
@@ -57,11 +57,11 @@ function lookupTranslation(table: Table, key: string): string | undefined {
   return text ?? (typeof leaf === 'string' ? leaf : undefined);
 }
 
-/** Other programs store notices without the parameters of their texts: then what they have written says more. */
+/** The stored text if placeholders are left in `text`: other programs store notices without their values. */
 export const wholeOr = (stored: string | null | undefined, text: string) =>
   (PLACEHOLDER.test(text) && stored) || text;
 
-/** `{name}`, or what stands there by its number: `{count:# seat|# seats}`. */
+/** `{name}`, or a word that depends on the number: `{count:# seat|# seats}`. */
 const PLACEHOLDER = /\{(\w+)(?::([^{}]+))?\}/;
 const PLACEHOLDERS = new RegExp(PLACEHOLDER, 'g');
 
@@ -73,7 +73,7 @@ export function interpolate(text: string, params?: TextParams) {
   });
 }
 
-/** English has a form for one and another for the rest; in Arabic, two and a few have their own between them. */
+/** The forms are for one and more in English, and for one, two, three to ten and more in Arabic. */
 function formFor(value: string, forms: string[]) {
   const number = Number(value.replaceAll(',', ''));
   const isFew = number % 100 >= 3 && number % 100 <= 10;
