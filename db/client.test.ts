@@ -136,7 +136,7 @@ test('a line that falls silent fails its statements and keeps none of the connec
   const address = new URL(url);
   const relay = await startRelay(Number(address.port));
   address.port = String(relay.port);
-  const pool = openPool(address.href, { connectMs: 2000, reachMs: 2000, doubtMs: 1000, silenceMs: 2000 });
+  const pool = openPool(address.href, { doubtMs: 1000, silenceMs: 2000 });
   onTestFinished(() => pool.end().then(relay.stop));
   const db = new Handle(pool);
   const count = async () => db.$count(grades);

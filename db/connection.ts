@@ -14,7 +14,7 @@ function isManaged(host = '') {
 }
 
 /** Generous: a sleeping database takes seconds to wake, and a statement may wait for another's lock. */
-const TIMEOUTS: Timeouts = { connectMs: 30_000, reachMs: 5000, doubtMs: 5000, silenceMs: 60_000 };
+const TIMEOUTS: Timeouts = { doubtMs: 5000, silenceMs: 60_000 };
 
 export function openPool(connectionString: string, timeouts = TIMEOUTS) {
   const options = {

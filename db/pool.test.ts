@@ -71,7 +71,7 @@ test('what is read on a line that died in silence is read on a new one, and chan
   const address = new URL(url);
   const relay = await startRelay(Number(address.port));
   address.port = String(relay.port);
-  pool = openPool(address.href, { connectMs: 60_000, reachMs: 60_000, doubtMs: 1000, silenceMs: 3_600_000 });
+  pool = openPool(address.href, { doubtMs: 1000, silenceMs: 3_600_000 });
   await times(20, () => pool.query('select 1'));
 
   relay.forget();
@@ -100,8 +100,7 @@ test('a report outlasts the silence while the database is there, and nobody wait
   const address = new URL(url);
   const relay = await startRelay(Number(address.port));
   address.port = String(relay.port);
-  const patience = { connectMs: 3_600_000, silenceMs: 3_600_000 };
-  pool = openPool(address.href, { ...patience, reachMs: 2000, doubtMs: 500 });
+  pool = openPool(address.href, { doubtMs: 500, silenceMs: 5000 });
   const { rows } = await pool.query(`select 'done' as report from pg_sleep(3)`);
   expect(rows).toEqual([{ report: 'done' }]);
 
@@ -113,20 +112,33 @@ test('a report outlasts the silence while the database is there, and nobody wait
   expect(await pool.query('select 1')).toMatchObject({ rowCount: 1 });
 });
 
-test('a name that takes long to look up keeps nobody out', async () => {
-  const { lookup } = dns;
-  const slow = (...args: unknown[]) => setTimeout(() => Reflect.apply(lookup, dns, args), 2000);
-  const spy = vi.spyOn(dns, 'lookup').mockImplementation(slow as unknown as typeof lookup);
+test.each(['open', 'new'])('a save waits for a silent line, on %s connections', async kind => {
+  const address = new URL(url);
+  const relay = await startRelay(Number(address.port));
+  address.port = String(relay.port);
+  pool = openPool(address.href, { doubtMs: 200, silenceMs: 60_000 });
+  if (kind === 'open') await times(20, () => pool.query('select 1'));
+  relay.pause();
+  setTimeout(relay.resume, 2000);
+  await pool.query('select 1'); // whether he may
+  expect(await pool.query('update grades set name = name')).toMatchObject({ command: 'UPDATE' });
+  onTestFinished(relay.stop);
+});
+
+test('a name that could not be looked up on a silent line is looked up again', async () => {
+  const giveUp = (_host: string, _options: object, done: (error: Error) => void) =>
+    setTimeout(done, 2000, new Error('getaddrinfo EAI_AGAIN'));
+  const spy = vi.spyOn(dns, 'lookup').mockImplementationOnce(giveUp as unknown as typeof dns.lookup);
   onTestFinished(() => spy.mockRestore());
   const address = new URL(url);
   address.hostname = 'localhost';
-  pool = openPool(address.href, { connectMs: 60_000, reachMs: 1000, doubtMs: 60_000, silenceMs: 60_000 });
-  await pool.query('select 1');
-  expect(spy).toHaveBeenCalled();
+  pool = openPool(address.href, { doubtMs: 1000, silenceMs: 60_000 });
+  await pool.query('update grades set name = name');
+  expect(spy).toHaveBeenCalledTimes(2);
 });
 
 test('a computer that was busy for long while it connected still hears the database', async () => {
-  pool = openPool(url, { connectMs: 60_000, reachMs: 500, doubtMs: 60_000, silenceMs: 60_000 });
+  pool = openPool(url, { doubtMs: 500, silenceMs: 60_000 });
   const read = pool.query('select 1');
   setImmediate(() => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1000));
   expect(await read).toMatchObject({ rowCount: 1 });

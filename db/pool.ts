@@ -1,5 +1,5 @@
 import type { Socket } from 'node:net';
-import { Client, type ClientConfig, DatabaseError, type QueryConfig, type QueryResult } from 'pg';
+import { Client, type ClientConfig, type QueryConfig, type QueryResult } from 'pg';
 import { ConnectionLostError, isFull, isLostConnection } from './errors.ts';
 import { addsRowsEachTime, isRead, OutcomeUnknownError } from './lost-answer.ts';
 
@@ -9,12 +9,9 @@ export interface Line {
 }
 
 export interface Timeouts {
-  connectMs: number;
-  /** How long an address may go without a first sign. A database half asleep gives one at once. */
-  reachMs: number;
-  /** After so long without a sign the line counts as dead for the reads: a person waits for them. */
+  /** A read that has waited so long without a sign is sent once more, on a new connection. */
   doubtMs: number;
-  /** How long the database may leave a statement without a sign. */
+  /** How long the database may leave a statement, or a new connection, without a sign. */
   silenceMs: number;
 }
 
@@ -32,8 +29,6 @@ const KEEP_SPARE_MS = 10_000;
 /** How long a window that was refused a further connection makes do with those it has. */
 const REFUSED_MS = 10_000;
 
-const READING_MS = 1000;
-
 /** The driver's own pool lends a connection to one statement at a time, and so opens five where two will do. */
 export class Pool {
   readonly #options: ClientConfig;
@@ -41,18 +36,11 @@ export class Pool {
   readonly #open = new Set<Connection>();
   #change = Promise.withResolvers<void>();
   #refusedAt = Number.NEGATIVE_INFINITY;
-  /** The last one that was opened met nobody, not even a refusal. */
-  #metNobody = false;
   #isEnding = false;
 
   constructor(options: ClientConfig, timeouts: Timeouts) {
-    this.#options = { ...options, pipeline: true, connectionTimeoutMillis: timeouts.connectMs };
+    this.#options = { ...options, pipeline: true, connectionTimeoutMillis: timeouts.silenceMs };
     this.#timeouts = timeouts;
-  }
-
-  /** Where a new connection meets nobody, those that have fallen silent wait in vain. */
-  get #isAway() {
-    return this.#metNobody && [...this.#open].every(({ isOpen, isSilent }) => !isOpen || isSilent);
   }
 
   /** How many connections are open. */
@@ -60,38 +48,41 @@ export class Pool {
     return this.#open.size;
   }
 
-  /**
-   * Runs a statement that belongs to no transaction. A read that is stuck behind a slow one is sent once more, and so
-   * is the slow one itself when the line has fallen silent or breaks, though only once: it may be a long report. If
-   * that meets nobody, nobody waits for the silent line either.
-   */
-  async query(
-    statement: string | QueryConfig,
-    values?: unknown[],
-    { wasLeft = false } = {},
-  ): Promise<QueryResult> {
+  /** Runs a statement that belongs to no transaction. */
+  async query(statement: string | QueryConfig, values?: unknown[]): Promise<QueryResult> {
     const text = typeof statement === 'string' ? statement : statement.text;
-    const use = isRead(text) ? 'read' : 'change';
-    const connection = await this.#borrow(use);
-    const elsewhere = Promise.withResolvers<QueryResult>();
-    let again: Promise<QueryResult> | undefined;
-    const answer = connection
-      .query(statement, values, isSilent => {
-        if (use === 'change' || (isSilent && wasLeft)) return;
-        again = this.query(statement, values, { wasLeft: isSilent || wasLeft });
-        elsewhere.resolve(again.catch(error => (this.#isAway ? Promise.reject(error) : answer)));
-      })
+    if (isRead(text)) return this.#read(statement, values);
+    const connection = await this.#borrow('change');
+    return connection
+      .query(statement, values)
       .catch(error => {
         const isLost = error instanceof ConnectionLostError;
         throw isLost && error.isUnanswered && addsRowsEachTime(text) ? new OutcomeUnknownError() : error;
       })
-      .finally(() => this.#giveBack(connection, use));
-    const orAgain = answer.catch(error => {
-      const isBroken = error instanceof ConnectionLostError && use === 'read' && !wasLeft;
-      again ??= isBroken ? this.query(statement, values, { wasLeft: true }) : Promise.reject(error);
-      return again;
+      .finally(() => this.#giveBack(connection, 'change'));
+  }
+
+  /**
+   * A read that is stuck behind a slow one is sent on another connection too, and so is one whose line has fallen
+   * silent or breaks, though only once: it may be a long report. The first answer counts.
+   */
+  async #read(
+    statement: string | QueryConfig,
+    values?: unknown[],
+    { isRepeated = false } = {},
+  ): Promise<QueryResult> {
+    const connection = await this.#borrow('read');
+    return new Promise((resolve, reject) => {
+      let next: Promise<QueryResult> | undefined;
+      connection
+        .query(statement, values, isDead => {
+          if (isDead && isRepeated) return;
+          next = this.#read(statement, values, { isRepeated: isDead || isRepeated });
+          next.then(resolve, () => {}); // this one may still be answered
+        })
+        .finally(() => this.#giveBack(connection, 'read'))
+        .then(resolve, error => (next ?? Promise.reject(error)).catch(reject));
     });
-    return Promise.race([orAgain, elsewhere.promise]);
   }
 
   /** Lends a connection to one transaction, once others have their answers on it. */
@@ -112,11 +103,15 @@ export class Pool {
     while (this.#open.size) await this.#change.promise;
   }
 
-  async #borrow(use: Use, { isLastTry = false } = {}): Promise<Connection> {
+  /**
+   * A new connection is waited for as long as an answer. On a silent line the operating system gives up earlier, on a
+   * name after some ten seconds and on an address after twenty: then it is asked again.
+   */
+  async #borrow(use: Use, { since = performance.now(), isLastTry = false } = {}): Promise<Connection> {
     const connection = this.#choose();
     if (!connection) {
       await this.#change.promise;
-      return this.#borrow(use);
+      return this.#borrow(use, { since });
     }
     clearTimeout(connection.closing);
     const isClaimed = use === 'transaction' || (use === 'change' && connection.reads > 0);
@@ -126,9 +121,11 @@ export class Pool {
     try {
       await connection.opened;
     } catch (error) {
-      if (this.#open.size && !this.#isAway) return this.#borrow(use);
+      const { silenceMs, doubtMs } = this.#timeouts;
+      const isEarly = performance.now() - since < silenceMs - doubtMs;
+      if (isEarly && (this.#open.size || connection.isSilent)) return this.#borrow(use, { since });
       // Two that were opened at once can be one too many, and both refused.
-      if (isFull(error) && !isLastTry) return this.#borrow(use, { isLastTry: true });
+      if (isFull(error) && !isLastTry) return this.#borrow(use, { since, isLastTry: true });
       throw isLostConnection(error) ? new ConnectionLostError(error) : error;
     }
     if (!isClaimed) return connection;
@@ -153,8 +150,7 @@ export class Pool {
       .filter(({ isTaken, isSlow }) => !isTaken && !isSlow)
       .sort((a, b) => Number(b.isOpen) - Number(a.isOpen) || a.users - b.users);
     if (best && (!best.users || this.#open.size >= USUALLY_OPEN)) return best;
-    const wasRefused = performance.now() - this.#refusedAt < REFUSED_MS && !this.#isAway;
-    const most = wasRefused ? 1 : MOST_OPEN;
+    const most = performance.now() - this.#refusedAt < REFUSED_MS ? 1 : MOST_OPEN;
     if (this.#open.size >= most) return best;
     const fresh = this.#connect();
     return best?.isOpen ? best : fresh; // opening takes several round trips: that one is for the next
@@ -168,14 +164,10 @@ export class Pool {
     });
     this.#open.add(connection);
     connection.opened.then(
+      () => connection.users || this.#rest(connection),
       () => {
-        this.#metNobody = false;
-        if (!connection.users) this.#rest(connection);
-      },
-      error => {
         this.#drop(connection);
-        this.#refusedAt = performance.now();
-        this.#metNobody = !(error instanceof DatabaseError);
+        if (!connection.isSilent) this.#refusedAt = performance.now();
       },
     );
     return connection;
@@ -232,8 +224,8 @@ interface Events {
 }
 
 interface Turn {
-  /** Called once: a statement before this one turns out to be slow, or the line is silent. */
-  onStuck?: (isSilent: boolean) => void;
+  /** Called once: a statement before this one turns out to be slow, or the line is silent or broken. */
+  onStuck?: (isDead: boolean) => void;
 }
 
 class Connection implements Line {
@@ -262,17 +254,17 @@ class Connection implements Line {
       events.onLost();
     });
     this.#client.on('end', events.onLost);
-    const socket = this.#socket;
-    // From here on: its name may take longer to look up than that, on some computers every time.
-    socket.on('connectionAttempt', () => socket.setTimeout(timeouts.reachMs));
-    const giveUp = () => socket.bytesRead || socket.destroy(new Error('The database is out of reach'));
-    // Whoever was busy all the time has yet to read what has come.
-    socket.once('timeout', () => setTimeout(giveUp, READING_MS));
-    this.opened = this.#client.connect().then(() => {
-      socket.setTimeout(0);
-      this.isOpen = true;
-      this.#socket.on('timeout', () => this.#onSilence());
-    });
+    const startedAt = performance.now();
+    this.opened = this.#client.connect().then(
+      () => {
+        this.isOpen = true;
+        this.#socket.on('timeout', () => this.#onSilence());
+      },
+      error => {
+        this.isSilent = performance.now() - startedAt > timeouts.doubtMs;
+        throw error;
+      },
+    );
   }
 
   /** With TLS, another one from the handshake on. */
@@ -294,6 +286,7 @@ class Connection implements Line {
       if (!isLostConnection(error)) throw error;
       this.#events.onLost();
       this.#events.onDead();
+      sendElsewhere(turn, true);
       throw new ConnectionLostError(error);
     } finally {
       this.#underWay.splice(this.#underWay.indexOf(turn), 1);
@@ -337,7 +330,7 @@ class Connection implements Line {
   }
 }
 
-function sendElsewhere(turn: Turn, isSilent: boolean) {
-  turn.onStuck?.(isSilent);
+function sendElsewhere(turn: Turn, isDead: boolean) {
+  turn.onStuck?.(isDead);
   turn.onStuck = undefined;
 }
