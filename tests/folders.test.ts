@@ -31,6 +31,7 @@ const MAY_LOAD: Record<string, string[]> = {
 
 /** The parts of `ui/shell` in their order: each loads only what is before it, and a file named apart is no part of its folder. */
 const SHELL_PARTS = [
+  'data/line.ts',
   'data/api.ts',
   'data/addresses.ts',
   'data/preferences.ts',

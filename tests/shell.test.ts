@@ -259,7 +259,7 @@ test('without the database, an entry that is pressed anew says from when its pag
   ground.database.pause(); // nobody is told that the line is dead
   onTestFinished(ground.database.resume);
   await link(page, 'المجموعات').click();
-  const notice = page.getByText(/مفيش اتصال. اللي قدامك ده من \u2068\d\d:\d\d/);
+  const notice = page.getByText(/مفيش اتصال من \u2068\d\d:\d\d/);
   await notice.waitFor();
 
   const first = await notice.elementHandle();
@@ -276,7 +276,7 @@ test('a list that could not be read again after a save is read once the line is 
   await page.getByRole('main').getByRole('textbox').fill('تانية');
   ground.database.breakAt({ at: /select .*from "grades".* order by/, loses: 'message', forGood: true });
   await button(page, 'إضافة').click();
-  await page.getByText(/مفيش اتصال. اللي قدامك ده من/).waitFor();
+  await page.getByText(/مفيش اتصال من/).waitFor();
   expect([await grade.count(), await page.getByText('خطأ في الاتصال').count()]).toEqual([0, 0]);
   ground.database.resume();
   await grade.waitFor();
@@ -290,7 +290,7 @@ test('whoever is told to look whether it was saved finds the list of now, and un
   await page.getByRole('main').getByRole('textbox').fill('أولى');
   await button(page, 'إضافة').click();
   await page.getByText('وممكن يكون اتحفظ فعلاً').waitFor();
-  const outdated = page.getByText(/مفيش اتصال. اللي قدامك ده من \u2068\d\d:\d\d/);
+  const outdated = page.getByText(/مفيش اتصال من \u2068\d\d:\d\d/);
   await outdated.waitFor();
   ground.database.resume();
   await page.getByRole('listitem').getByText('أولى').waitFor();

@@ -1,5 +1,6 @@
 import type { Vertical } from '../../../db/schema/tenancy.ts';
 import { type CallFailure, connect, createBridge, type Events, unwrap } from '../../../host/bridge.ts';
+import { hasLostLine, noteAnswer, noteLoss, noteWait } from './line.ts';
 
 const channel = openChannel();
 
@@ -13,24 +14,31 @@ export function speak(vertical: Vertical | undefined) {
   wording = vertical;
 }
 
-/** A save may wait a minute for a line that is dead. What the window asks meanwhile soon finds out. */
-const LONG_MS = 5000;
+const LONG_MS = 3000;
+
+/** A small question to the database, for whoever is there. */
+const ask = () => api.tenants.getWording();
 
 /** Every operation of the host: `await api.groups.create(input)`. A failed call rejects with a `CallFailure`. */
 export const api = createBridge(async (name, value) => {
   if (!channel) throw { message: 'The application is not there', name: 'Error' } satisfies CallFailure;
-  const takesLong = setTimeout(() => window.dispatchEvent(new Event('morvelo:long-wait')), LONG_MS);
-  const reply = await channel.request(name, value, wording).finally(() => clearTimeout(takesLong));
+  const takesLong = setTimeout(noteWait, LONG_MS, ask);
   try {
-    return unwrap(reply);
+    const answer = unwrap(await channel.request(name, value, wording));
+    noteAnswer();
+    return answer;
   } catch (failure) {
     const { code, reason } = failure as CallFailure;
+    if (hasLostLine({ code })) noteLoss(ask);
+    else noteAnswer();
     if (code === 'AUTH_REQUIRED') leaveSession();
     if (reason === 'wording_changed') {
       speak(undefined); // the next attempt is made knowingly
       window.dispatchEvent(new Event('morvelo:wording-changed'));
     }
     throw failure;
+  } finally {
+    clearTimeout(takesLong);
   }
 });
 

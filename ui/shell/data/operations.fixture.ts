@@ -2,7 +2,6 @@ import { createElement, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { useAction, useOperation } from './operations.ts';
-import { useOutdated } from './outdated.ts';
 
 export type Probe = typeof probe;
 
@@ -35,8 +34,7 @@ function Screen() {
   probe.save = useAction((...values: string[]) => call(values.join()));
   probe.ask = next => flushSync(() => setSubject(next));
   const { data = '', isPart, loading, busy, error } = probe.operation;
-  const isOld = useOutdated() !== undefined;
-  const shown = [data, isPart && 'in part', loading ? 'loading' : busy && 'busy', error, isOld && 'old'];
+  const shown = [data, isPart && 'in part', loading ? 'loading' : busy && 'busy', error];
   probe.drawn.push(`${subject}: ${shown.filter(Boolean).join(', ')}`);
   return null;
 }

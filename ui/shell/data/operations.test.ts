@@ -145,13 +145,11 @@ test('polls are quiet, wait for each other and do not undo a change in place', a
   expect((await drawn()).filter(text => /down|stale|, loading|, busy/.test(text))).toEqual([]);
 });
 
-test('what stands is called old while there is no connection, and no longer once the host refuses it', async () => {
+test('what stands stays without an error while there is no connection', async () => {
   const { page, fail, shows } = await openScreen();
   await page.evaluate(() => void probe.operation.reload());
+  await shows('a: first, busy');
   await fail(1, 'CONNECTION_LOST');
-  await shows('a: first, old');
-  await page.clock.runFor(3000);
-  await fail(2, 'FORBIDDEN');
   await shows('a: first');
 });
 

@@ -7,14 +7,14 @@ import {
   useRef,
   useState,
 } from 'react';
-import { now } from '../../../common/clock.ts';
 import { today } from '../../../common/day.ts';
 import type { TextKey } from '../../../common/texts.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { differ } from './changes.ts';
 import { errToMessage, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
-import { noteAnswer, noteSilence, refreshAfter, useRefreshOnceOutdated } from './outdated.ts';
+import { hasLostLine } from './line.ts';
+import { refreshAfter, useRefreshOnceOutdated } from './outdated.ts';
 import { watchForSlips } from './slips.ts';
 
 export { refuse } from './errors.ts';
@@ -124,7 +124,6 @@ export function useOperation<T>(
   const [outcome, setOutcome] = useState<Outcome<T>>({ asking: true });
   /** The one call that is still listened to: the newest, except that a poll waits for its turn. */
   const awaited = useRef<{ isPoll: boolean }>(undefined);
-  const answeredAt = useRef<Date>(undefined);
   /** Mostly it finds nothing new, and draws nothing. Elsewhere a form may follow, for which each answer is news. */
   const asksOfItself = ofWindow || pollMs !== undefined;
 
@@ -141,22 +140,16 @@ export function useOperation<T>(
       }
       const data = await load();
       if (awaited.current !== call) return;
-      answeredAt.current = now();
-      noteAnswer(poll);
       setOutcome(last => {
         if (isPoll && asksOfItself && isStill(last, { question, data })) return last;
         const stays = data === undefined && keepPrevious;
         return { answer: { question, data: stays ? last.answer?.data : data }, asking: false };
       });
     } catch (failure) {
-      if (awaited.current !== call) return;
-      // To the database, or to the host itself. A service outside may be away alone.
-      const isLost = ['CONNECTION_LOST', 'OUTCOME_UNKNOWN'].includes((failure as CallFailure).code ?? '');
+      if (awaited.current !== call || isPoll) return;
+      const isLost = hasLostLine(failure as CallFailure);
       const stands = outcome.answer?.question === question && !outcome.answer.isPart;
-      if (isLost) noteSilence(poll, stands ? answeredAt.current : undefined, !isPoll);
-      else noteAnswer(poll);
-      if (isPoll) return;
-      // What stands there is told to be old. An error beside it, after a save, would read as if that had failed.
+      // The window says that there is no connection. An error beside it, after a save, would read as if that had failed.
       if (isLost && stands) return setOutcome(last => ({ ...last, asking: false }));
       const error = errToMessage(isLost ? { code: 'CONNECTION_LOST' } : failure, t, failed);
       setOutcome(({ answer }) => ({ answer, failure: { question, error }, asking: false }));

@@ -3,7 +3,8 @@ import { useLocation, useOutlet } from 'react-router-dom';
 import { toast } from 'sonner';
 import { localDay, today } from '../../../common/day.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
-import { refreshShown, refreshWindow, useOutdated } from '../data/outdated.ts';
+import { useSilence } from '../data/line.ts';
+import { refreshShown, refreshWindow } from '../data/outdated.ts';
 import { isolated } from '../display/format.ts';
 import { formatInstant } from '../display/instants.ts';
 import { AppHeader } from './AppHeader.tsx';
@@ -31,7 +32,7 @@ function PageArea() {
   const t = useVerticalT();
   const { pathname, state, key } = useLocation();
   useVisits(refreshShown);
-  useTellOutdated();
+  useTellSilence();
   const name = Object.values(PAGES).find(page => isWithin(pathname, page))?.labelKey;
   /** Its list must show what was found, whatever it was narrowed to before. */
   const lastSearch = useRef<string>(undefined);
@@ -66,22 +67,19 @@ function PageArea() {
 
 let visits = 0;
 
-/** Until the connection is back. One notice, whose time may change as more turns out to be old. */
-function useTellOutdated() {
+/** Anew with every visit: whoever presses an entry sees why nothing comes. */
+function useTellSilence() {
   const { t } = useLanguage();
-  const { since, telling } = useOutdated() ?? {};
-  const time = since && formatInstant(since, localDay(since) === today() ? 'HH:mm' : 'yyyy-MM-dd HH:mm');
-  const id = telling && `outdated-${telling}`;
+  const { key } = useLocation();
+  const since = useSilence();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every visit has a key
   useEffect(() => {
-    window.addEventListener('morvelo:long-wait', refreshWindow);
-    return () => window.removeEventListener('morvelo:long-wait', refreshWindow);
-  }, []);
-  useEffect(() => (id ? () => void toast.dismiss(id) : undefined), [id]);
-  useEffect(() => {
-    if (!time) return;
+    if (!since) return;
+    const time = formatInstant(since, localDay(since) === today() ? 'HH:mm' : 'yyyy-MM-dd HH:mm');
     const text = t('common.not_refreshed', { time: isolated(time) });
-    toast.warning(text, { id, duration: Number.POSITIVE_INFINITY });
-  }, [id, time, t]);
+    const id = toast.warning(text, { duration: Number.POSITIVE_INFINITY });
+    return () => void toast.dismiss(id);
+  }, [since, key, t]);
 }
 
 /** A notice or an entry of the sidebar may lead to the page that is open already: it is there to show what is new. */
