@@ -2,9 +2,16 @@ import { Client, type ClientConfig } from 'pg';
 import { parseIntoClientConfig } from 'pg-connection-string';
 import { Pool, type Timeouts } from './pool.ts';
 
+/**
+ * PgBouncer before 1.20 refuses every login that carries `options`, which is why ours do: when a window closes while it
+ * waits for answers, such a PgBouncer gives them to another window. The setting itself changes nothing.
+ */
+const KEEPS_OUT_OLD_POOLERS = '-c standard_conforming_strings=on';
+
 /** Servers of the managed database provider are reached over verified TLS, whatever the string asks for. */
 export function connectionOptions(connectionString: string): ClientConfig {
-  const options = parseIntoClientConfig(connectionString);
+  const given = parseIntoClientConfig(connectionString);
+  const options = { ...given, options: [given.options, KEEPS_OUT_OLD_POOLERS].filter(Boolean).join(' ') };
   return isManaged(options.host) ? { ...options, ssl: { rejectUnauthorized: true } } : options;
 }
 
