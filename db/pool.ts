@@ -1,5 +1,5 @@
 import type { Socket } from 'node:net';
-import { Client, type ClientConfig, type QueryConfig, type QueryResult } from 'pg';
+import { Client, type ClientConfig, DatabaseError, type QueryConfig, type QueryResult } from 'pg';
 import { ConnectionLostError, isFull, isLostConnection } from './errors.ts';
 import { addsRowsEachTime, isRead, OutcomeUnknownError } from './lost-answer.ts';
 
@@ -261,7 +261,8 @@ class Connection implements Line {
         this.#socket.on('timeout', () => this.#onSilence());
       },
       error => {
-        this.isSilent = performance.now() - startedAt > timeouts.doubtMs;
+        const isRefused = error instanceof DatabaseError;
+        this.isSilent = !isRefused && performance.now() - startedAt > timeouts.doubtMs;
         throw error;
       },
     );
