@@ -4,7 +4,7 @@ import type { CallFailure } from '../../../host/bridge.ts';
 
 /*
  * Whether the database answers is one fact about the window. `api`, where all calls pass, notes here what comes of them.
- * A call that takes long may just be long: then something small is asked for, too.
+ * A call that takes long may be an import or a report: only when something small isn't answered either, the line is silent.
  */
 
 type Ask = () => Promise<unknown>;
@@ -65,6 +65,6 @@ export function noteAnswer() {
   clearTimeout(doubt);
   doubt = undefined;
   if (!silentSince) answeredAt = now();
-  // On a full server some calls fail while others are answered: each answer would ask for everything again.
+  // Not at once: on a full server some calls fail while others are answered, and each would ask for all lists again.
   else if (performance.now() - toldAt > FIRST_RETRY_MS) tell(undefined);
 }
