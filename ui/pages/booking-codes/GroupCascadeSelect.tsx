@@ -24,9 +24,9 @@ export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCa
   const byName = namesApart(ofSubject, t).sort(orderBy(({ name }) => name));
   const offered = endedLast(byName, t).map(({ id, name, capacity, occupancyCount, membersOnly }) => {
     const label = t('booking_codes.form.group_with_capacity', { name, capacity });
-    if (hasSeat(capacity, occupancyCount)) return { value: id, label };
+    if (hasSeat(capacity, occupancyCount)) return { value: id, name, label };
     const mark = t(membersOnly ? 'booking_codes.form.members_only' : 'transfer.full_marker');
-    return { value: id, label: `${label} · ${mark}` };
+    return { value: id, name, label: `${label} · ${mark}` };
   });
 
   return (

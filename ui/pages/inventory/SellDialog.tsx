@@ -74,9 +74,9 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
     const stock = disabled
       ? t('inventory.sell.out_of_stock')
       : t('inventory.sell.stock_remaining', { n: offered.currentStock });
-    const hint = offered.trackStock ? `${price} · ${stock}` : price;
+    const figures = offered.trackStock ? `${price} · ${stock}` : price;
     const label = [productDisplayName(offered, language), placeOf(offered)].filter(Boolean).join(' · ');
-    return { value: offered.id, label, hint, disabled, known: { sku: offered.sku } };
+    return { value: offered.id, label, figures, disabled, known: { sku: offered.sku } };
   }
 
   return (

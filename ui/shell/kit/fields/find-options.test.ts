@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { createRandom } from '../../../../local/sample/random.ts';
 import { tellApart } from '../../display/tell-apart.ts';
-import { findOptions } from './find-options.ts';
+import { clearlyMeant, findOptions } from './find-options.ts';
+import type { SearchOption } from './option-list.tsx';
 
 const TERM = 'ترم أول 2026';
-const groupNamed = (label: string) => ({
+const groupNamed = (label: string): SearchOption => ({
   value: label,
   label,
   known: { semester: TERM },
@@ -14,31 +15,53 @@ const groupNamed = (label: string) => ({
 const GROUPS = ['فيزياء 1', 'فيزياء 16', 'فيزياء 6', 'فيزياء 9', 'أولى ثانوي لغات', 'أولى ثانوي'].map(
   groupNamed,
 );
+const labelsOf = (found: readonly SearchOption[]) => found.map(({ label }) => label);
 
 test.each([
-  ['فيزياء 6', ['فيزياء 6', 'فيزياء 16']],
-  ['٦ فيز', ['فيزياء 6', 'فيزياء 16']],
+  ['فيزياء 6', ['فيزياء 6', 'فيزياء 16', 'فيزياء 1', 'فيزياء 9']], // the last two are of 2026
+  ['٦ فيز', ['فيزياء 6', 'فيزياء 16', 'فيزياء 1', 'فيزياء 9']],
   ['اولي ثانوى', ['أولى ثانوي', 'أولى ثانوي لغات']],
   ['لغات', ['أولى ثانوي لغات']],
+  ['ثانوي', ['أولى ثانوي لغات', 'أولى ثانوي']],
   ['1', ['فيزياء 1', 'فيزياء 16']],
   ['25', []],
-  ['2026', GROUPS.map(({ label }) => label)],
-  ['فيزياء سمير', GROUPS.slice(0, 4).map(({ label }) => label)],
+  ['2026', labelsOf(GROUPS)],
+  ['فيزياء سمير', labelsOf(GROUPS.slice(0, 4))],
 ])('%s finds, the best first: %j', (search, labels) => {
-  expect(findOptions(GROUPS, search).options.map(({ label }) => label)).toEqual(labels);
+  expect(labelsOf(findOptions(GROUPS, search))).toEqual(labels);
 });
 
-test('a name that two groups share names both, whatever was added to tell them apart', () => {
-  const twins = tellApart([
+test('what is known of an option finds it as well as what is seen, after the names', () => {
+  const groups = [
+    { value: 'a', label: 'Saturday', known: { subject: 'Physics' } },
+    { value: 'b', label: 'Advanced physics' },
+    { value: 'c', label: 'Physics 2' },
+    { value: 'd', label: 'Sunday', known: { subject: 'Chemistry' } },
+  ];
+  expect(labelsOf(findOptions(groups, 'physics'))).toEqual(['Physics 2', 'Advanced physics', 'Saturday']);
+});
+
+test.each([
+  ['علوم ٢', undefined],
+  ['علوم 2 تانيه', 'b'],
+  ['علوم 20', 'c'],
+  ['علوم', undefined],
+  ['أحياء', 'd'],
+  ['كيميا', undefined],
+])('%s leaves no doubt about: %s', (search, meant) => {
+  const options = tellApart([
     { value: 'a', label: 'علوم 2', known: { level: 'أولى' } },
     { value: 'b', label: 'علوم 2', known: { level: 'تانية' } },
     { value: 'c', label: 'علوم 20', known: { level: 'أولى' } },
+    { value: 'd', label: 'أحياء' },
+    { value: 'e', label: 'أحياء لغات' },
+    { value: 'f', label: 'كيميا', disabled: true },
+    { value: 'g', label: 'كيميا لغات' },
   ]);
-  expect(findOptions(twins, 'علوم ٢').named.map(({ value }) => value)).toEqual(['a', 'b']);
-  expect(findOptions(twins, 'علوم 2 تانيه').options.map(({ value }) => value)).toEqual(['b']);
+  expect(clearlyMeant(findOptions(options, search), search)?.value).toBe(meant);
 });
 
-test('among any names, the one that is typed comes first, as people spell it', () => {
+test('among any names, the one that is typed comes first, as people spell it, and then those that begin so', () => {
   const random = createRandom('options');
   const WORDS = ['أحمد', 'علي', 'عبد الرحمن', 'هبة', 'فيزياء', 'أولى', 'ثانوي', 'لغات', '1', '2', '12', '26'];
   const respell = (name: string) =>
@@ -52,13 +75,11 @@ test('among any names, the one that is typed comes first, as people spell it', (
     const options = [...names].map(groupNamed);
     const name = random.pick([...names]);
     const search = respell(name);
-    const { options: found, named } = findOptions(options, search);
-    expect([found[0]?.label, named.map(({ label }) => label)], search).toEqual([name, [name]]);
-    const holders = [...names].filter(other =>
-      name.split(' ').every(word => other.split(' ').includes(word)),
-    );
-    expect(new Set(found.slice(0, holders.length).map(({ label }) => label)), search).toEqual(
-      new Set(holders),
-    );
+    const found = findOptions(options, search);
+    expect([found[0]?.label, clearlyMeant(found, search)?.label], search).toEqual([name, name]);
+    const beginSo = [...names].filter(other => other.startsWith(name));
+    expect(new Set(labelsOf(found.slice(0, beginSo.length))), search).toEqual(new Set(beginSo));
+    const holders = [...names].filter(other => name.split(' ').every(word => other.includes(word)));
+    expect(labelsOf(found), search).toEqual(expect.arrayContaining(holders));
   }
 });

@@ -1,50 +1,48 @@
-import { fold, plain, searcher } from '../../../../common/search.ts';
+import { fold, searcher, searchPattern } from '../../../../common/search.ts';
 import type { Translate } from '../../contexts/language.tsx';
 import { traitsOf } from '../../display/tell-apart.ts';
-import type { Row, SearchOption } from './option-list.tsx';
+import type { SearchOption } from './option-list.tsx';
 
-interface Found {
-  /** The best first: a whole name, then those with the most whole words, then what only stands beside a name. */
-  options: readonly SearchOption[];
-  /** Those that fit best, alike: Enter takes the first that can be had, and none that fits less. */
-  best: readonly SearchOption[];
-  /** Those whose whole name was typed. */
-  named: readonly SearchOption[];
-}
-
-/** The option that a search leaves no doubt about, seen or unseen. */
-export function clearlyMeant({ options, best, named }: Found, search: string) {
-  const isClear = (named.length || options.filter(isChoosable).length) === 1;
-  return search.trim() && isClear ? best.find(isChoosable) : undefined;
-}
-
-export const isChoosable = (row: Row): row is SearchOption => typeof row !== 'string' && !row.disabled;
-
-/** The options that hold the search, be it in any order. What can't be seen counts only where nothing else is found. */
-export function findOptions(options: readonly SearchOption[], search: string, t?: Translate): Found {
-  if (!search.trim()) return { options, best: options, named: [] };
+/**
+ * The options that hold the search, its words in any order, seen or unseen. The best come first: the whole name, then
+ * its beginning, then a part of it, then what stands beside it. Among equals, those with the most whole words.
+ */
+export function findOptions(options: readonly SearchOption[], search: string, t?: Translate) {
+  if (!search.trim()) return options;
   const holdsAll = searcher(search);
-  const words = search.trim().split(/\s+/).map(searcher);
-  const holds = (...texts: (string | null | undefined)[]) =>
-    holdsAll(...texts) || words.every(holdsWord => holdsWord(...texts));
+  const words = search.trim().split(/\s+/);
+  const holdWords = words.map(searcher);
+  const holds = (texts: Texts) =>
+    holdsAll(...texts) || (words.length > 1 && holdWords.every(holdsWord => holdsWord(...texts)));
+  const wholeWords = words.map(word => new RegExp(`(?<!${LETTER})${searchPattern(word)}(?!${LETTER})`, 'iu'));
+  const typed = fold(search);
 
-  const seen = options.filter(({ label, hint, group }) => holds(label, hint, group));
-  const found =
-    seen.length > 0
-      ? seen
-      : options.filter(({ label, hint, group, known = {} }) =>
-          holds(label, hint, group, ...traitsOf(known, t)),
-        );
+  function rank(option: SearchOption) {
+    const { hint, group, known = {} } = option;
+    const name = nameOf(option);
+    const isNamed = holds([name]);
+    const texts = isNamed ? [name] : [name, hint, group, ...traitsOf(known, t)];
+    if (!isNamed && !holds(texts)) return [];
+    const place = !isNamed ? 3 : fold(name) === typed ? 0 : fold(name).startsWith(typed) ? 1 : 2;
+    const text = texts.join('|');
+    return { option, place, whole: wholeWords.filter(word => word.test(text)).length };
+  }
 
-  const [name, typedWords] = [fold(search), wordsOf(search)];
-  const byMisfit = Map.groupBy(found, ({ label, name: ownName = label }) => {
-    if (!holds(label)) return Number.POSITIVE_INFINITY;
-    if (fold(ownName) === name) return 0;
-    const own = new Set(wordsOf(label));
-    return 1 + typedWords.filter(word => !own.has(word)).length;
-  });
-  const ranked = [...byMisfit].sort(([one], [other]) => one - other).map(([, fitting]) => fitting);
-  return { options: ranked.flat(), best: ranked[0] ?? [], named: byMisfit.get(0) ?? [] };
+  return options
+    .flatMap(rank)
+    .sort((one, other) => one.place - other.place || other.whole - one.whole)
+    .map(({ option }) => option);
 }
 
-const wordsOf = (text: string) => plain(text).match(/[\p{L}\p{N}]+/gu) ?? [];
+/** Of those found, the best if it is the only one, or the only one whose whole name was typed. */
+export function clearlyMeant([best, next]: readonly SearchOption[], search: string) {
+  if (!best || best.disabled || !search.trim()) return undefined;
+  const isNamed = (option: SearchOption) => fold(nameOf(option)) === fold(search);
+  return !next || (isNamed(best) && !isNamed(next)) ? best : undefined;
+}
+
+const nameOf = ({ label, name = label }: SearchOption) => name;
+
+type Texts = (string | null | undefined)[];
+
+const LETTER = '[\\p{L}\\p{N}]';

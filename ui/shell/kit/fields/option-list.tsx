@@ -2,7 +2,7 @@ import { Check, Search } from 'lucide-react';
 import { type KeyboardEvent, type Ref, useId, useMemo, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import type { Known } from '../../display/tell-apart.ts';
-import { clearlyMeant, findOptions, isChoosable } from './find-options.ts';
+import { clearlyMeant, findOptions } from './find-options.ts';
 import { hintOf, useRowWindow } from './row-window.ts';
 
 export interface SearchOption {
@@ -10,13 +10,13 @@ export interface SearchOption {
   label: string;
   /** Of a dot before the label. */
   color?: string | null;
-  /** Its name, where more has been added to the label. */
+  /** Its name, where more has been added to the label: the name is searched, and not what was added. */
   name?: string;
   /** Stands at the end of the row and is searched too: a phone, a teacher. */
   hint?: string;
-  /** Stands there too, and is not searched: the free seats, a rank. */
+  /** Stands there instead, and is not searched: a price, the free seats, a rank. */
   figures?: string;
-  /** What of it differs is added to the label where another option reads alike. Unseen, it is found only if nothing else is. */
+  /** Searched too, though unseen. What of it differs is added to the label where another option reads alike. */
   known?: Known;
   /** The heading under which it stands; headings come in the order of their first option. */
   group?: string;
@@ -52,10 +52,12 @@ export function OptionList({
   const { t } = useLanguage();
   const id = useId();
   const found = useMemo(() => findOptions(options, search, t), [options, search, t]);
-  const rows = useMemo(() => underHeadings(found.options), [found]);
+  const rows = useMemo(() => underHeadings(found), [found]);
   const choosable = useMemo(() => rows.filter(isChoosable), [rows]);
   const [activeValue, setActiveValue] = useState(search ? null : value);
-  const active = choosable.find(option => option.value === activeValue) ?? found.best.find(isChoosable);
+  // Where the best is sold out or full, Enter must not take the next one for it.
+  const active =
+    choosable.find(option => option.value === activeValue) ?? choosable.find(it => it === found[0]);
   const activeIndex = active ? rows.indexOf(active) : -1;
   const { scroller, content, first, drawn, reveal } = useRowWindow(rows, activeIndex, search);
 
@@ -76,7 +78,8 @@ export function OptionList({
   function leave(event: KeyboardEvent) {
     if (event.shiftKey) event.preventDefault();
     event.stopPropagation(); // the layer around the list would keep the focus
-    if (active && clearlyMeant(found, search)) onChoose(active);
+    const meant = clearlyMeant(found, search);
+    if (meant && meant === active) onChoose(meant);
     else onClose();
   }
 
@@ -144,6 +147,8 @@ export function OptionList({
     </>
   );
 }
+
+const isChoosable = (row: Row): row is SearchOption => typeof row !== 'string' && !row.disabled;
 
 const OptionText = ({ option }: { option: SearchOption }) => (
   <>
