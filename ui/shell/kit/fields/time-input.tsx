@@ -14,10 +14,12 @@ interface TimeInputProps
   > {
   /** The time at which begins what ends with this one. */
   start?: string;
+  /** Takes the same hour of the other half of the day, where an end has to go there along with it. */
+  onOtherHalf?: (value: string) => void;
 }
 
 /** A time as HH:mm, or the empty text. The browser's own field would show AM and PM on some computers. */
-export function TimeInput({ ref, value, onChange, start, ...rest }: TimeInputProps) {
+export function TimeInput({ ref, value, onChange, start, onOtherHalf = onChange, ...rest }: TimeInputProps) {
   const { t } = useLanguage();
   const typed = useTypedText({
     ref,
@@ -43,7 +45,7 @@ export function TimeInput({ ref, value, onChange, start, ...rest }: TimeInputPro
   function chooseOther() {
     setIsOpen(true); // and offers the first again
     typed.forget();
-    onChange(other || value);
+    onOtherHalf(other || value);
   }
 
   return (

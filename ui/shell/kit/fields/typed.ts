@@ -109,7 +109,7 @@ export function timesIn(text: string): string[] {
 
 /** The same figures in the other half of the day: 19:00 for 07:00, and 07:00 for 19:00. */
 export const otherHalf = (time: string) =>
-  minutesToTime((timeToMinutes(time) + DAY_MINUTES / 2) % DAY_MINUTES);
+  time && minutesToTime((timeToMinutes(time) + DAY_MINUTES / 2) % DAY_MINUTES);
 
 /** Nobody teaches at that hour: 04:00 was most likely meant for the afternoon, whoever has stored it. */
 export const isAtNight = (time: string) => time >= '01:00' && time < '07:00';
