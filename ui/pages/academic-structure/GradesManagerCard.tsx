@@ -118,7 +118,14 @@ function RenameForm({ grade, onSaved, onClose }: { grade: Grade; onSaved: () => 
   });
   return (
     <Form className="contents" onSubmit={form.submit}>
-      <Input {...form.bind('name')} size="sm" className="flex-1" aria-label={t('common.name')} autoFocus />
+      <Input
+        {...form.bind('name')}
+        size="sm"
+        className="flex-1"
+        aria-label={t('common.name')}
+        autoFocus
+        readOnly={form.busy}
+      />
       <Button type="submit" size="sm" variant="soft" busy={form.busy}>
         {t('common.save')}
       </Button>

@@ -70,7 +70,7 @@ export function AttemptReviewDialog({ attempt, isExamOver, onGraded, onClose }: 
             {essays.length > 0 && attempt.needsManualGrading && <NeedsReviewBadge />}
           </DialogDescription>
         </DialogHeader>
-        <DialogBody>
+        <DialogBody busy={form.busy}>
           {questions.map(question => {
             const shown = { question, answer: String(attempt.answers[question.id] ?? '') };
             return isEssay(question) ? (

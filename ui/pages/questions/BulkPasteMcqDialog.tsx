@@ -44,7 +44,6 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
       <Textarea
         {...form.bind('text')}
         rows={14}
-        readOnly={form.busy}
         autoFocus
         dir="ltr"
         className="code min-h-44 shrink-0 text-start [unicode-bidi:plaintext]"

@@ -69,27 +69,22 @@ export function MeetingOverrideDialog({ occurrence, onChanged, onClose }: Lesson
         )
       }
     >
-      <fieldset className="contents" disabled={busy}>
-        <Field
-          label={t('schedule.meeting_override.url_label')}
-          hint={t('schedule.meeting_override.url_help')}
-        >
-          <LinkInput {...form.bind('link')} placeholder={t('schedule.meeting_override.url_placeholder')} />
-        </Field>
-        <Field
-          label={t('schedule.meeting_override.lead_time_label')}
-          hint={t('schedule.meeting_override.lead_time_help')}
-        >
-          <NumberInput
-            {...form.bind('leadTime')}
-            {...LEAD_TIME}
-            unit="minutes"
-            held
-            placeholder="60"
-            affix={t('schedule.meeting_override.lead_time_unit')}
-          />
-        </Field>
-      </fieldset>
+      <Field label={t('schedule.meeting_override.url_label')} hint={t('schedule.meeting_override.url_help')}>
+        <LinkInput {...form.bind('link')} placeholder={t('schedule.meeting_override.url_placeholder')} />
+      </Field>
+      <Field
+        label={t('schedule.meeting_override.lead_time_label')}
+        hint={t('schedule.meeting_override.lead_time_help')}
+      >
+        <NumberInput
+          {...form.bind('leadTime')}
+          {...LEAD_TIME}
+          unit="minutes"
+          held
+          placeholder="60"
+          affix={t('schedule.meeting_override.lead_time_unit')}
+        />
+      </Field>
     </FormDialog>
   );
 }

@@ -80,7 +80,6 @@ export function TransferEnrollmentDialog({
           options={targets}
           pending={groups.loading && t('transfer.loading_groups')}
           placeholder={t('transfer.target_placeholder')}
-          disabled={form.busy}
         />
       </Field>
       <Field label={t('transfer.reason_label')} hint={t('transfer.reason_help')}>
@@ -89,7 +88,6 @@ export function TransferEnrollmentDialog({
           rows={2}
           maxLength={REASON_LENGTH}
           placeholder={t('transfer.reason_placeholder')}
-          disabled={form.busy}
         />
       </Field>
     </FormDialog>

@@ -68,18 +68,20 @@ test('a known student who is chosen instead of a new one is shown, and loses not
   expect(students[0]).toEqual(kept);
 });
 
-test('without the database the form says so in words, and keeps what was typed for the next try', async () => {
+test('a form takes nothing while it is being saved, and if it fails it is typed on at once', async () => {
   await open('/students');
   await page.getByText('لسه مفيش طلاب').waitFor();
+  ground.database.pause();
+  onTestFinished(ground.database.resume);
+  await add('مريم طارق', '01225550872');
+  await dialog.locator('.dialog-body[aria-busy=true]').waitFor();
+  await page.keyboard.press('Backspace');
   ground.database.cut();
-  try {
-    await add('مريم طارق', '01225550871');
-    await dialog.getByText('خطأ في الاتصال').waitFor();
-  } finally {
-    ground.database.resume();
-  }
-  await button('حفظ').click();
+  await dialog.getByText('خطأ في الاتصال').waitFor();
+  ground.database.resume();
+  for (const key of ['Backspace', '1', 'Enter']) await page.keyboard.press(key);
   await row('مريم طارق').waitFor();
+  expect(await stored('parent_phone')).toEqual([{ parent_phone: '+201225550871' }]);
 });
 
 test('the search finds a name however it is spelt, and a phone as people say it', async () => {

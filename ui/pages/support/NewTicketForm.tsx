@@ -45,6 +45,7 @@ export function NewTicketForm({ onBack, onCreated }: NewTicketFormProps) {
               placeholder={t('support.new_subject_placeholder')}
               maxLength={200}
               autoFocus
+              readOnly={form.busy}
             />
           </Field>
           <Field label={t('support.new_body_label')}>
@@ -53,6 +54,7 @@ export function NewTicketForm({ onBack, onCreated }: NewTicketFormProps) {
               placeholder={t('support.new_body_placeholder')}
               rows={8}
               maxLength={MESSAGE_LENGTH}
+              readOnly={form.busy}
             />
           </Field>
           <div className="flex justify-end gap-2">

@@ -140,7 +140,7 @@ export function AddStudentToGroupDialog({
             </b>
           </DialogDescription>
         </DialogHeader>
-        <DialogBody>
+        <DialogBody busy={busy}>
           <FilterPills
             options={MODES}
             value={mode}

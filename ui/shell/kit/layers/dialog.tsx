@@ -3,6 +3,7 @@ import { Dialog as Radix } from 'radix-ui';
 import {
   type ComponentProps,
   createContext,
+  type KeyboardEvent,
   type MouseEvent,
   useContext,
   useEffect,
@@ -162,10 +163,27 @@ export const DialogTitle = Radix.Title;
 
 export const DialogDescription = Radix.Description;
 
+interface DialogBodyProps extends ComponentProps<'div'> {
+  /** Its form is being saved, and its fields are locked: what is typed now would be lost as the dialog closes. */
+  busy?: boolean;
+}
+
 /** What scrolls when the window is too low for the whole dialog. */
-export const DialogBody = ({ className, ...rest }: ComponentProps<'div'>) => (
-  <div {...rest} className={cx('dialog-body form', className)} />
+export const DialogBody = ({ busy, className, ...rest }: DialogBodyProps) => (
+  <div
+    {...rest}
+    className={cx('dialog-body form', className)}
+    aria-busy={busy}
+    onKeyDownCapture={busy ? dropKey : undefined}
+  />
 );
+
+/** Disabled fields would lose the focus, and whoever has to mend one after a failed save would have to go back there. */
+function dropKey(event: KeyboardEvent) {
+  if (event.key === 'Tab') return;
+  event.preventDefault();
+  event.stopPropagation();
+}
 
 export const DialogFooter = ({ className, ...rest }: ComponentProps<'footer'>) => (
   <footer {...rest} className={cx('dialog-foot', className)} />

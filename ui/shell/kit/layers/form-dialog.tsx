@@ -69,7 +69,7 @@ export function FormDialog({
           <DialogTitle>{title}</DialogTitle>
           {description && <DialogDescription>{description}</DialogDescription>}
         </DialogHeader>
-        <DialogBody>{children}</DialogBody>
+        <DialogBody busy={form.busy}>{children}</DialogBody>
         {form.error && (
           // Outside of what scrolls, or a long form would hide it.
           <div className="dialog-error">
