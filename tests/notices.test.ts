@@ -21,9 +21,10 @@ async function cancelOn(...hosts: typeof desks) {
   mail.messages.length = whatsApp.messages.length = 0;
   const start = performance.now();
   await Promise.all(
-    hosts.map(({ api }) =>
-      api.lessons.cancel({ groupId, originalDate: `2026-03-${day++}`, originalStartTime: '16:00' }),
-    ),
+    hosts.map(async ({ api: { lessons } }) => {
+      const lesson = { groupId, originalDate: `2026-03-${day++}`, originalStartTime: '16:00' };
+      return lessons.awaitNotice((await lessons.cancel(lesson)).override.id);
+    }),
   );
   expect(performance.now() - start).toBeLessThan(60_000);
   const mails = mail.messages.map(({ to, subject }) => to + subject);

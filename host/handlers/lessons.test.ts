@@ -35,6 +35,10 @@ function takesCalls() {
   );
 }
 
+/** What has come of a change's messages, which go out after it is answered. */
+const noticeOf = async (change: ReturnType<typeof lessons.cancel>) =>
+  lessons.awaitNotice((await change).override.id);
+
 const wereFamiliesTold = async ({ groupId }: { groupId: string }) =>
   Boolean((await lessons.listOverrides({ groupId }))[0]?.notificationSentAt);
 
@@ -42,18 +46,16 @@ test('a change stands whatever becomes of its notices, and is stamped when one w
   const [told, silent, failed] = await Promise.all([aLesson(), aLesson(), aLesson()]);
   for (const { groupId } of [told, silent, failed]) await make.enrolment({ groupId });
 
-  const { notification } = await lessons.reschedule({ ...told, ...MOVE });
+  const { notification } = await noticeOf(lessons.reschedule({ ...told, ...MOVE }));
   expect(notification.results.map(({ status }) => status)).toEqual(['sent', 'sent']);
-  expect((await lessons.cancel({ ...silent, notify: false })).notification).toEqual({
-    results: [],
-    anySent: false,
+  expect(await noticeOf(lessons.cancel({ ...silent, notify: false }))).toMatchObject({
+    notification: { results: [], anySent: false },
   });
   ground.mail.refuse('recipients');
   ground.whatsApp.answer({ status: 500 });
-  expect(await lessons.cancel({ ...failed, refundable: true })).toMatchObject({
-    override: { action: 'cancelled', refundable: true },
-    notification: { anySent: false },
-  });
+  const { override } = await lessons.cancel({ ...failed, refundable: true });
+  expect(override).toMatchObject({ action: 'cancelled', refundable: true });
+  expect(await lessons.awaitNotice(override.id)).toMatchObject({ notification: { anySent: false } });
   expect(await Promise.all([told, silent, failed].map(wereFamiliesTold))).toEqual([true, false, false]);
 });
 
@@ -64,7 +66,7 @@ test('a host that is ended in the middle of a round tells all families first', a
   const gateway = Promise.withResolvers<undefined>();
   ground.whatsApp.answer(() => gateway.promise);
 
-  lessons.cancel(lesson).catch(() => {}); // its answer finds no window
+  await lessons.cancel(lesson);
   await expect.poll(() => ground.mail.messages.length).toBeGreaterThan(0);
   const restarted = host.restart();
   await expect.poll(takesCalls).toBe(false);
@@ -88,7 +90,7 @@ test('a change that is undone while families are being told reaches no further o
     return undefined;
   });
 
-  const { notification, news } = await lessons.cancel(lesson);
+  const { notification, news } = await noticeOf(lessons.cancel(lesson));
   expect(asked).toBe(3);
   expect(notification).toMatchObject({ anySent: true, wasUndone: true });
   expect(await undos[0]).toMatchObject({ action: 'reverted' });
@@ -109,7 +111,7 @@ test('who believes something else is known to every desk, whatever became of the
   await enrol('not at all', { email: 'refused@family.test', parentPhone: '123' });
   ground.mail.refuse('refused@family.test');
 
-  await lessons.cancel(lesson);
+  await noticeOf(lessons.cancel(lesson));
   await enrol('joined later', {});
   const other = await hostOf('owner@alpha.test');
   const { takesPlace, misled } = await other.api.lessons.listMisled(lesson);
@@ -131,6 +133,7 @@ test('after an undo, whoever no message has reached at a present address is call
   const left = await enrol('left', { parentPhone: '01220000009', email: null });
   await enrol('without an address', { email: null });
   const { override } = await lessons.cancel(lesson);
+  await lessons.awaitNotice(override.id);
   await api.students.update(moved, { email: 'new@family.test' });
   await query(`update subscriptions set status = 'cancelled' where student_id = $1`, [left]);
 
@@ -155,10 +158,11 @@ test('a family that expects the lesson where it had been moved to hears that thi
   const lesson = await aLesson();
   await make.enrolment({ groupId: lesson.groupId });
   const { override } = await lessons.reschedule({ ...lesson, ...MOVE });
+  await lessons.awaitNotice(override.id);
   await make.enrolment({ groupId: lesson.groupId });
   await lessons.revertOverride(override.id);
   const before = ground.mail.messages.length;
-  await lessons.cancel(lesson);
+  await noticeOf(lessons.cancel(lesson));
   const takenBack = /الثلاثاء 10\/3\/2026.*بتلغي آخر ميعاد بلغناك بيه: الجمعة 20\/3\/2026/s;
   const mails = ground.mail.messages.slice(before).map(({ text }) => takenBack.test(text));
   const chats = ground.whatsApp.messages.slice(-2).map(({ body }) => takenBack.test(body));

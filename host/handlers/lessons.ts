@@ -22,6 +22,7 @@ import { codedError, refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 import { ofTenant, ownedRows } from '../lib/rows.ts';
 import { together } from '../lib/together.ts';
+import { finishBeforeEnd } from '../lib/under-way.ts';
 
 const { lessonScheduleOverrides: overrides } = schema;
 const rows = ownedRows(overrides, 'Override');
@@ -31,6 +32,9 @@ export type { LessonSlot };
 /** The families are told unless `notify` is false. */
 type Change = LessonSlot & { reason?: string | null; notify?: boolean };
 type Move = Change & { newDate: string; newStartTime: string; newEndTime?: string | null };
+
+/** What comes of the messages about each change, until the screen that made it asks. */
+const notices = new Map<string, ReturnType<typeof tellOf>>();
 
 export const lessonOperations = {
   /** Those in force whose lesson was due in the range, or was moved into it. */
@@ -98,6 +102,15 @@ export const lessonOperations = {
       reason,
     } as const;
     return announce(ctx, change, notice, 'lesson.reschedule', description);
+  },
+
+  /** Once the families have been told of a change: who was reached, and whom to call. It answers once. */
+  async awaitNotice(ctx: SessionContext, overrideId: string) {
+    const key = `${requireTenant(ctx)} ${overrideId}`;
+    const notice = notices.get(key);
+    if (!notice) throw refused('gone', 'Nobody is being told of this change');
+    notices.delete(key);
+    return notice;
   },
 
   /** Whose family believes something else of the lesson than the calendar says. */
@@ -209,23 +222,29 @@ function putInForce(ctx: SessionContext, input: Change, readChange: () => NewOve
   });
 }
 
-/** Tells the families of a change, and answers whom to call. */
+type Stored = Awaited<ReturnType<typeof putInForce>>;
+
+/** The families hear of the change meanwhile: with thirty of them that takes seconds. */
 async function announce(
   ctx: SessionContext,
-  { override, audience }: Awaited<ReturnType<typeof putInForce>>,
+  change: Stored,
   notice: ChannelNotice,
   action: ActivityAction,
   description: string,
 ) {
-  const [notification] = await Promise.all([
-    tellFamilies(getDb(), override, audience, notice),
-    record(ctx, action, description, override),
-  ]);
+  const { override } = change;
+  notices.set(`${override.tenantId} ${override.id}`, finishBeforeEnd(tellOf(change, notice)));
+  await record(ctx, action, description, override);
+  return { override };
+}
+
+async function tellOf({ override, audience }: Stored, notice: ChannelNotice) {
+  const notification = await tellFamilies(getDb(), override, audience, notice);
   const [news] = await Promise.all([
     findNews(override),
     notification.anySent && stampTold(getDb(), override),
   ]);
-  return { override, notification, news };
+  return { notification, news };
 }
 
 /** Worked out when the messages are out: other desks may have changed the lesson again. The change stands without it. */

@@ -55,7 +55,11 @@ export async function startCentres() {
 
   const send = (name: OperationName, value: unknown): Promise<Omit<Outcome, 'changes'>> =>
     host.call(name, value).then(
-      reply => ({ reply }),
+      async reply => {
+        const { override } = (reply ?? {}) as { override?: { id: string } };
+        if (override) await api.lessons.awaitNotice(override.id); // its messages leave traces after the answer
+        return { reply };
+      },
       failure => ({ failure }),
     );
 

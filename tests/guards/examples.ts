@@ -250,6 +250,7 @@ export function examples(r: Rows): Examples {
       listOverrides: call({ groupId: r.group, ...span }),
       listMisled: call({ groupId: r.group, originalDate: lesson.originalDate }),
       listStillExpected: call(span),
+      awaitNotice: refused('Nobody is being told of this change', r.override),
       findReach: call({ groupId: r.group, event: 'lesson_cancelled' }),
       cancel: needs('schedule.manage', { ...lesson, reason: 'Rain' }),
       reschedule: needs('schedule.manage', { ...lesson, newDate: '2025-03-12', newStartTime: '18:00' }),

@@ -136,15 +136,20 @@ test('whoever believes something else than the calendar is named, whatever the d
     return { shown, days, truth: held(shown), scheduled: held(timeOf([])) };
   }
 
+  /** Once its messages are out. */
+  const settled = async (change: ReturnType<typeof api.lessons.cancel>) =>
+    api.lessons.awaitNotice((await change).override.id);
+
   async function change(notify: boolean) {
     const { shown } = await look();
     const [occurrence] = shown;
     if (!occurrence) return;
     if (occurrence.status !== 'scheduled') return api.lessons.revertOverride(occurrence.override?.id ?? '');
     const slot = { ...scheduledSlot(occurrence), notify };
-    if (random.chance(0.5)) return api.lessons.cancel(slot);
+    if (random.chance(0.5)) return settled(api.lessons.cancel(slot));
     const newDate = addDays(DAY, random.int(0, 5));
-    return api.lessons.reschedule({ ...slot, newDate, newStartTime: random.pick(['09:00', '20:00']) });
+    const newStartTime = random.pick(['09:00', '20:00']);
+    return settled(api.lessons.reschedule({ ...slot, newDate, newStartTime }));
   }
 
   async function changeWhileServicesAre(manner: 'resets' | 'hangs') {

@@ -43,18 +43,20 @@ test('a member is charged what the preview promised, and a void gives the stock 
   const product = await api.inventory.createProduct({
     name: 'Notes',
     nameAr: 'مذكرة',
-    sku: 'BK-17',
+    sku: '2000',
     price: 45.5,
     currentStock: 10,
   });
+  await api.inventory.createProduct({ name: 'Eraser', nameAr: 'أستيكة', price: 20 });
   const { id: tierId } = await api.memberships.createTier({ name: 'Silver', discountProductsPercent: 10 });
   const { id: studentId } = await make.student();
   await api.memberships.assignTier({ studentId, tierId });
   await open(`/students/${studentId}?tab=sales`);
   await button('بيع لطالب').click();
-  await dialog.getByRole('combobox').click();
-  await page.keyboard.type('bk-17');
-  await page.getByRole('option', { name: 'مذكرة' }).click();
+  await dialog.getByRole('combobox').press('Enter');
+  await page.getByRole('option', { name: 'مذكرة' }).waitFor();
+  await page.keyboard.type('٢٠٠٠'); // its code, and not the price of the other
+  await page.keyboard.press('Enter');
   await dialog.getByLabel('الكمية').fill('11');
   await button('تسجيل البيع').click();
   await page.getByText(/مذكرة.* المتاح 10 والمطلوب 11/).waitFor();

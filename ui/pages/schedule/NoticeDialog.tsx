@@ -8,7 +8,7 @@ import { useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx'
 import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { type FormPart, fieldsOver } from '../../shell/data/form.ts';
-import { useOperation } from '../../shell/data/operations.ts';
+import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { Checkbox, Field, FormDialog, Textarea } from '../../shell/kit/index.ts';
 import { tellNews } from './news.ts';
 import { TitleWithIcon } from './TitleWithIcon.tsx';
@@ -58,28 +58,35 @@ export function NoticeDialog({ change, form, occurrence, notify, summary, childr
         <p className="font-medium text-ink">{groupName}</p>
         {summary}
       </div>
-      <fieldset className="contents" disabled={form.busy}>
-        {children}
-        <Field label={t(`${texts}.reason`)}>
-          <Textarea {...bind('reason')} rows={3} placeholder={t(`${texts}.reason_placeholder`)} />
-        </Field>
-        <Checkbox
-          checked={notify}
-          onChange={checked => form.set({ notify: checked })}
-          label={t(reach?.by === 'whatsapp' ? 'schedule.notify.only_whatsapp' : `${texts}.notify`)}
-          hint={
-            reach?.students
-              ? t(`schedule.notify.by_${reach.by}`, { count: reach.reached, total: reach.students })
-              : undefined
-          }
-        />
-      </fieldset>
+      {children}
+      <Field label={t(`${texts}.reason`)}>
+        <Textarea {...bind('reason')} rows={3} placeholder={t(`${texts}.reason_placeholder`)} />
+      </Field>
+      <Checkbox
+        checked={notify}
+        onChange={checked => form.set({ notify: checked })}
+        label={t(reach?.by === 'whatsapp' ? 'schedule.notify.only_whatsapp' : `${texts}.notify`)}
+        hint={
+          reach?.students
+            ? t(`schedule.notify.by_${reach.by}`, { count: reach.reached, total: reach.students })
+            : undefined
+        }
+      />
     </FormDialog>
   );
 }
 
-interface Change {
-  override: Pick<Override, 'id'>;
+/** For the time after a change has been stored: its dialog has closed by then, and the messages take seconds. */
+export function useTellReached(occurrence: Occurrence, onTold: () => void) {
+  const t = useVerticalT();
+  return useAction(({ id }: Override, _notify: boolean) => api.lessons.awaitNotice(id), {
+    done: (reached, override, notify) => tellReached(reached, override, occurrence, notify, t),
+    failed: 'schedule.news.unknown',
+    after: onTold, // where families still expect the lesson, the calendar shows it
+  });
+}
+
+interface Reached {
   notification: SendResult;
   news: LessonNews | null;
 }
@@ -88,8 +95,9 @@ interface Change {
  * Counts students, not messages: one who got the mail and the WhatsApp message was reached once. Whoever wanted no
  * notices isn't told to call everybody, but whom an earlier message misleads.
  */
-export function tellChange(
-  { override, notification: { results, wasUndone }, news }: Change,
+function tellReached(
+  { notification: { results, wasUndone }, news }: Reached,
+  override: Override,
   occurrence: Occurrence,
   notify: boolean,
   t: VerticalT,

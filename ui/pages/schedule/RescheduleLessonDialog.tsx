@@ -5,15 +5,16 @@ import { isIsoDate, isTime } from '../../../common/schedule.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { Banner, DateInput, Field, TimeInput } from '../../shell/kit/index.ts';
-import { type LessonChangeProps, SlotLine, showStored } from './lesson-change.tsx';
-import { NOTICE_DEFAULTS, NoticeDialog, tellChange } from './NoticeDialog.tsx';
+import { Banner, DateInput, Field, otherHalf, TimeInput } from '../../shell/kit/index.ts';
+import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
+import { NOTICE_DEFAULTS, NoticeDialog, useTellReached } from './NoticeDialog.tsx';
 
-export function RescheduleLessonDialog({ occurrence, onStored, onChanged, onClose }: LessonChangeProps) {
+export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: LessonChangeProps) {
   const t = useVerticalT();
   const { originalDate, originalStartTime, originalEndTime } = occurrence;
   const wantsNotice = ({ notify, newDate }: typeof NOTICE_DEFAULTS & { newDate: string }) =>
     notify ?? [originalDate, newDate].some(day => day >= today());
+  const tellReached = useTellReached(occurrence, onChanged);
   const form = useForm({
     initial: {
       ...NOTICE_DEFAULTS,
@@ -37,20 +38,19 @@ export function RescheduleLessonDialog({ occurrence, onStored, onChanged, onClos
         (end && end <= start && 'schedule.reschedule.err_end_before_start'),
     }),
     save: values =>
-      showStored(
-        api.lessons.reschedule({
-          ...scheduledSlot(occurrence),
-          ...values,
-          reason: textOrNull(values.reason),
-          notify: wantsNotice(values),
-        }),
-        onStored,
-      ),
-    done: (answer, values) => tellChange(answer, occurrence, wantsNotice(values), t),
+      api.lessons.reschedule({
+        ...scheduledSlot(occurrence),
+        ...values,
+        reason: textOrNull(values.reason),
+        notify: wantsNotice(values),
+      }),
     failed: 'schedule.reschedule.err_generic',
     codes: { LESSON_OVERRIDE_EXISTS: 'schedule.reschedule.err_already' },
     close: onClose,
-    after: onChanged,
+    after({ override }, values) {
+      tellReached(override, wantsNotice(values));
+      return onChanged();
+    },
   });
 
   return (
@@ -70,7 +70,12 @@ export function RescheduleLessonDialog({ occurrence, onStored, onChanged, onClos
           <DateInput {...form.bind('newDate')} />
         </Field>
         <Field label={t('schedule.reschedule.new_start')} required>
-          <TimeInput {...form.bind('newStartTime')} />
+          <TimeInput
+            {...form.bind('newStartTime')}
+            onOtherHalf={newStartTime =>
+              form.set({ newStartTime, newEndTime: otherHalf(form.values.newEndTime) })
+            }
+          />
         </Field>
         <Field label={t('schedule.reschedule.new_end')}>
           <TimeInput {...form.bind('newEndTime')} start={form.values.newStartTime} />

@@ -58,7 +58,6 @@ export default function SchedulePage() {
 
   const Dialog = picked?.dialog && DIALOGS[picked.dialog];
   const ending = {
-    onStored: changes.reload,
     onChanged: lessons.reload, // the group's hours may be others by now too
     onClose: () => setPicked(undefined),
   };

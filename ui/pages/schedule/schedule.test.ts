@@ -60,6 +60,7 @@ test('who still expects a lesson where it had been moved is named there, on what
   const lesson = { groupId, originalDate: '2026-03-10', originalStartTime: '16:00' };
   const move = { newDate: '2026-03-12', newStartTime: '19:00' };
   const { override } = await api.lessons.reschedule({ ...lesson, ...move });
+  await api.lessons.awaitNotice(override.id);
   await api.lessons.revertOverride(override.id);
   const scheduleJson = { days: ['Sunday' as const], start_time: '16:00', end_time: '17:30', location: null };
   await api.groups.update(groupId, { scheduleJson });
@@ -71,7 +72,8 @@ test('who still expects a lesson where it had been moved is named there, on what
     .waitFor();
   expect(await dialog.getByRole('button').count()).toBe(0);
 
-  await api.lessons.reschedule({ ...lesson, ...move, newDate: '2026-03-13' });
+  const again = await api.lessons.reschedule({ ...lesson, ...move, newDate: '2026-03-13' });
+  await api.lessons.awaitNotice(again.override.id);
   await open('/schedule');
   await lessonsOn('2026-03-13').waitFor();
   expect(await lessonsOn('2026-03-12').count()).toBe(0);
@@ -94,7 +96,7 @@ test('a month stays where it was scrolled to when a lesson changes', async () =>
   expect(await place()).toBe(before);
 });
 
-test('whom a cancellation did not reach is named, and it shows while the others are still being told', async () => {
+test('a cancelled lesson shows so while families are still being told, and then who was not reached is named', async () => {
   const { id: groupId } = await make.group();
   const students = [
     await make.student({ fullName: 'منى', email: 'mona@family.test' }),
@@ -110,7 +112,6 @@ test('whom a cancellation did not reach is named, and it shows while the others 
   await press('إلغاء الحصة');
   await dialog.getByLabel('السبب').fill('المدرس مسافر');
   await press('تأكيد الإلغاء');
-  await dialog.getByRole('button', { name: 'Close' }).click();
   const sent = `select from email_log where status = 'sent' and to_address = $1`;
   await expect.poll(() => query(sent, ['omar@family.test'])).toHaveLength(1);
   await lessonsOn('2026-03-17').getByText('❌').click();
@@ -143,7 +144,6 @@ test.each([
     await lessonsOn('2026-03-10').click();
     await press('إلغاء الحصة');
     await press('تأكيد الإلغاء');
-    await dialog.getByRole('button', { name: 'Close' }).click();
     await lessonsOn('2026-03-10').getByText('❌').click();
     await press('تراجع عن التعديل');
     await page.getByText('تم التراجع عن التعديل').waitFor();
