@@ -233,8 +233,9 @@ async function announce(
   description: string,
 ) {
   const { override } = change;
+  const recorded = record(ctx, action, description, override);
   notices.set(`${override.tenantId} ${override.id}`, finishBeforeEnd(tellOf(change, notice)));
-  await record(ctx, action, description, override);
+  await recorded;
   return { override };
 }
 

@@ -32,7 +32,6 @@ export function tellNews(
   const about = `${groupId} ${originalDate}`;
   const urgent = { tone: 'warning', lasting: true, about } as const;
   if (!news) return { ...head, ...urgent, lines: [t('schedule.news.unknown')] };
-  if (!news.misled.length) return { ...head, about };
 
   const { takesPlace, lastChange, students, misled } = news;
   const truth = t(`schedule.news.${takesPlace ? 'takes_place' : 'off'}`, {
@@ -40,6 +39,8 @@ export function tellNews(
     date: isolated(takesPlace?.date ?? originalDate),
     time: isolated(takesPlace?.time ?? ''),
   });
+  if (!misled.length) return { ...head, about, lines: [truth] };
+
   return {
     ...head,
     ...urgent,

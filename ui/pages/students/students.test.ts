@@ -74,7 +74,7 @@ test('a form takes nothing while it is being saved, and if it fails it is typed 
   ground.database.pause();
   onTestFinished(ground.database.resume);
   await add('مريم طارق', '01225550872');
-  await dialog.locator('.dialog-body[aria-busy=true]').waitFor();
+  await dialog.locator('[aria-busy=true]').waitFor();
   await page.keyboard.press('Backspace');
   ground.database.cut();
   await dialog.getByText('خطأ في الاتصال').waitFor();

@@ -173,7 +173,7 @@ export const DialogBody = ({ busy, className, ...rest }: DialogBodyProps) => (
   <div
     {...rest}
     className={cx('dialog-body form', className)}
-    aria-busy={busy}
+    data-locked={busy || undefined}
     onKeyDownCapture={busy ? dropKey : undefined}
   />
 );
