@@ -37,8 +37,14 @@ test('what is known of an option finds it as well as what is seen, after the nam
     { value: 'b', label: 'Advanced physics' },
     { value: 'c', label: 'Physics 2' },
     { value: 'd', label: 'Sunday', known: { subject: 'Chemistry' } },
+    { value: 'e', label: 'Monday', hint: 'Physics laboratory' },
   ];
-  expect(labelsOf(findOptions(groups, 'physics'))).toEqual(['Physics 2', 'Advanced physics', 'Saturday']);
+  expect(labelsOf(findOptions(groups, 'physics'))).toEqual([
+    'Physics 2',
+    'Advanced physics',
+    'Monday',
+    'Saturday',
+  ]);
 });
 
 test.each([

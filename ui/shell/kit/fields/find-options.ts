@@ -5,7 +5,7 @@ import type { SearchOption } from './option-list.tsx';
 
 /**
  * The options that hold the search, its words in any order, seen or unseen. The best come first: the whole name, then
- * its beginning, then a part of it, then what stands beside it. Among equals, those with the most whole words.
+ * its beginning, a part of it, what stands beside it, what is only known. Among equals, those with the most whole words.
  */
 export function findOptions(options: readonly SearchOption[], search: string, t?: Translate) {
   if (!search.trim()) return options;
@@ -18,14 +18,18 @@ export function findOptions(options: readonly SearchOption[], search: string, t?
   const typed = fold(search);
 
   function rank(option: SearchOption) {
-    const { hint, group, known = {} } = option;
     const name = nameOf(option);
-    const isNamed = holds([name]);
-    const texts = isNamed ? [name] : [name, hint, group, ...traitsOf(known, t)];
-    if (!isNamed && !holds(texts)) return [];
-    const place = !isNamed ? 3 : fold(name) === typed ? 0 : fold(name).startsWith(typed) ? 1 : 2;
-    const text = texts.join('|');
-    return { option, place, whole: wholeWords.filter(word => word.test(text)).length };
+    const seen = [name, option.hint, option.group];
+    const reaches = [[name], seen, [...seen, ...traitsOf(option.known ?? {}, t)]];
+    const reach = reaches.findIndex(holds);
+    if (reach < 0) return [];
+    const fit = fold(name) === typed ? 0 : fold(name).startsWith(typed) ? 1 : 2;
+    const text = reaches[reach]?.join('|') ?? '';
+    return {
+      option,
+      place: reach ? 2 + reach : fit,
+      whole: wholeWords.filter(word => word.test(text)).length,
+    };
   }
 
   return options
