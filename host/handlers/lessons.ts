@@ -57,7 +57,7 @@ export const lessonOperations = {
       .orderBy(desc(overrides.originalDate));
   },
 
-  /** What its dialog may promise of a change's notice. */
+  /** How many families a notice would reach: the dialog says so before it is sent. */
   async findReach(ctx: SessionContext, { groupId, event }: { groupId: string; event: LessonEvent }) {
     return findReach(getDb(), { tenantId: requireTenant(ctx), groupId, event });
   },
@@ -122,7 +122,7 @@ export const lessonOperations = {
     return findMisled(getDb(), { tenantId: requireTenant(ctx), groupId, originalDate });
   },
 
-  /** The undone moves to the days of the range that families still believe in. */
+  /** Moves to a day of the range that were undone, while some family still expects the lesson there. */
   async listStillExpected(ctx: SessionContext, { from, to }: { from: string; to: string }) {
     assertIsoDate(from, 'from');
     assertIsoDate(to, 'to');
@@ -180,7 +180,7 @@ export function registerLessonsHandlers() {
   register('lessons', lessonOperations);
 }
 
-/** The lesson that the caller wants to change, and may. */
+/** Checks that the caller may change lessons, and which one he names. */
 async function admit(ctx: SessionContext, input: LessonSlot) {
   await requirePermission(ctx, 'schedule.manage');
   return readSlot(requireTenant(ctx), input);
@@ -189,8 +189,8 @@ async function admit(ctx: SessionContext, input: LessonSlot) {
 type NewOverride = Omit<typeof overrides.$inferInsert, keyof ReturnType<typeof readSlot>>;
 
 /**
- * Changes the lesson, and answers whom to tell in whose name. A row that only carries the lesson's own link is taken
- * over and keeps it. Any other is in the way.
+ * Stores the change, and answers which families to tell and the names for their message. The lesson may have a row that
+ * only holds its own link: that row takes the change and keeps the link. Any other row means that it was changed before.
  */
 function putInForce(ctx: SessionContext, input: Change, readChange: () => NewOverride) {
   // A transaction's outcome is known even if its answer is lost. A second try would be refused, and nobody told.
@@ -224,7 +224,7 @@ function putInForce(ctx: SessionContext, input: Change, readChange: () => NewOve
 
 type Stored = Awaited<ReturnType<typeof putInForce>>;
 
-/** The families hear of the change meanwhile: with thirty of them that takes seconds. */
+/** Answers before the families have been told, which takes seconds for thirty of them. */
 async function announce(
   ctx: SessionContext,
   change: Stored,
@@ -248,7 +248,7 @@ async function tellOf({ override, audience }: Stored, notice: ChannelNotice) {
   return { notification, news };
 }
 
-/** Worked out when the messages are out: other desks may have changed the lesson again. The change stands without it. */
+/** Asked after the messages, for another desk may have changed the lesson meanwhile. Null if the database is away. */
 const findNews = (lesson: Lesson) =>
   findMisled(getDb(), lesson).catch(error => {
     console.error('[lessons] who believes otherwise is not known:', error.message);

@@ -13,7 +13,7 @@ import { Checkbox, Field, FormDialog, Textarea } from '../../shell/kit/index.ts'
 import { tellNews } from './news.ts';
 import { TitleWithIcon } from './TitleWithIcon.tsx';
 
-/** Unless the person decides, the families are told of what is still to come. */
+/** With `notify` null the person has not decided: families are then told of lessons that are still to come. */
 export const NOTICE_DEFAULTS = { reason: '', notify: null as boolean | null };
 type Notice = typeof NOTICE_DEFAULTS;
 
@@ -76,13 +76,13 @@ export function NoticeDialog({ change, form, occurrence, notify, summary, childr
   );
 }
 
-/** For the time after a change has been stored: its dialog has closed by then, and the messages take seconds. */
+/** Tells how many students were reached. The messages take seconds, and the dialog has closed by then. */
 export function useTellReached(occurrence: Occurrence, onTold: () => void) {
   const t = useVerticalT();
   return useAction(({ id }: Override, _notify: boolean) => api.lessons.awaitNotice(id), {
-    done: (reached, override, notify) => tellReached(reached, override, occurrence, notify, t),
+    done: (reached, override, notify) => describeReach(reached, override, occurrence, notify, t),
     failed: 'schedule.news.unknown',
-    after: onTold, // where families still expect the lesson, the calendar shows it
+    after: onTold, // the calendar marks the days on which families still expect the lesson
   });
 }
 
@@ -95,7 +95,7 @@ interface Reached {
  * Counts students, not messages: one who got the mail and the WhatsApp message was reached once. Whoever wanted no
  * notices isn't told to call everybody, but whom an earlier message misleads.
  */
-function tellReached(
+function describeReach(
   { notification: { results, wasUndone }, news }: Reached,
   override: Override,
   occurrence: Occurrence,

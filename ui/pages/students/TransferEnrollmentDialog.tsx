@@ -46,7 +46,7 @@ export function TransferEnrollmentDialog({
     save: ({ targetGroupId, reason }) =>
       api.subscriptions.transfer({ subscriptionId, targetGroupId, reason: textOrNull(reason) }),
     inline: true,
-    // The one that the family has is void.
+    // The attendance code that the family has no longer works.
     done: ({ groupId, attendanceCode }) => ({
       key: 'transfer.toast_success',
       lasting: true,

@@ -61,7 +61,7 @@ export function AddStudentToGroupDialog({
   const enrolled = new Set(
     enrolments.data?.filter(({ status }) => status === 'active').map(({ studentId }) => studentId),
   );
-  /** Who was registered with the values as they stand: when only his seat was refused, he is not made twice. */
+  /** The student registered with these values. If only his seat was refused, the next try doesn't register him again. */
   const registered = useRef<{ values: typeof NO_STUDENT; student: Student }>(undefined);
 
   const enrol = ({ id: studentId }: Student) =>

@@ -10,7 +10,7 @@ interface PerDayScheduleRowProps {
   entry: DayEntry;
   deliveryMode: DeliveryMode;
   controls: Controls;
-  /** Its end is what the form was refused for. */
+  /** The form was refused because this day ends before it begins. */
   isMistaken: boolean;
   onChange: (change: Partial<DayEntry>) => void;
 }

@@ -55,9 +55,9 @@ export function OptionList({
   const rows = useMemo(() => underHeadings(found), [found]);
   const choosable = useMemo(() => rows.filter(isChoosable), [rows]);
   const [activeValue, setActiveValue] = useState(search ? null : value);
-  // Where the best is sold out or full, Enter must not take the next one for it.
-  const active =
-    choosable.find(option => option.value === activeValue) ?? choosable.find(it => it === found[0]);
+  // If the best is full or sold out, none is highlighted: Enter would take another one than was typed.
+  const best = found[0]?.disabled ? undefined : found[0];
+  const active = choosable.find(option => option.value === activeValue) ?? best;
   const activeIndex = active ? rows.indexOf(active) : -1;
   const { scroller, content, first, drawn, reveal } = useRowWindow(rows, activeIndex, search);
 
@@ -74,12 +74,11 @@ export function OptionList({
     reveal(rows.indexOf(next));
   }
 
-  /** The Tab key goes on to the next field, with what was typed if that is clear; backwards to the select. */
+  /** Tab goes on to the next field, and chooses first if the search leaves no doubt. Shift+Tab goes back to the select. */
   function leave(event: KeyboardEvent) {
     if (event.shiftKey) event.preventDefault();
     event.stopPropagation(); // the layer around the list would keep the focus
-    const meant = clearlyMeant(found, search);
-    if (meant && meant === active) onChoose(meant);
+    if (active && active === clearlyMeant(found, search)) onChoose(active);
     else onClose();
   }
 

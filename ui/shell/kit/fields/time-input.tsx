@@ -14,7 +14,7 @@ interface TimeInputProps
   > {
   /** The time at which begins what ends with this one. */
   start?: string;
-  /** Takes the same hour of the other half of the day, where an end has to go there along with it. */
+  /** Called in place of `onChange` when the other half of the day is pressed: an end moves by the same twelve hours. */
   onOtherHalf?: (value: string) => void;
 }
 
@@ -28,7 +28,7 @@ export function TimeInput({ ref, value, onChange, start, onOtherHalf = onChange,
     show: time => time.slice(0, 5),
     read: (text, over) => readTime(text, { over, start }),
   });
-  /** The half of the day was left open by what was typed last. */
+  /** What was typed last can mean the morning or the evening. */
   const [isOpen, setIsOpen] = useState(false);
 
   function press(event: KeyboardEvent) {
