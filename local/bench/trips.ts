@@ -27,7 +27,7 @@ export const trips: Measure = async ground => {
       },
     },
     tripsCancelLesson: {
-      aim: 8,
+      aim: 4,
       async prepare() {
         const { groupId } = await make.enrolment();
         const lesson = { groupId, originalDate: '2027-03-06', originalStartTime: '16:00' };
