@@ -82,6 +82,7 @@ test('a second question waits for the answer to the first', async () => {
   const ask = page.locator('main').getByText('تأكيد', { exact: true });
   await ask.dispatchEvent('click');
   await ask.dispatchEvent('click');
+  await page.getByRole('alertdialog').waitFor();
   await page.keyboard.press('Escape');
   await answered('false');
   await page.getByRole('alertdialog').waitFor();
