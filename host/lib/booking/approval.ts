@@ -138,7 +138,7 @@ async function readOutcome(transaction: Database, ctx: SessionContext, request: 
     : [];
   return {
     request,
-    // A child without an address was approved without the booking's: nobody has said whose it is.
+    // A student without an address was approved without storing the booking's, which may be a stranger's.
     email: found?.email ? request.parentEmail : null,
     studentId: seat?.studentId ?? null,
     enrolment: seat ?? null,
