@@ -157,6 +157,14 @@ test('whoever may be there already stands first, and is added only if he is tick
   );
 });
 
+test('of many namesakes the first few are named', async () => {
+  for (const parentPhone of ['01001234561', '01001234562', '01001234563', '01001234564', '01001234565'])
+    await make.student({ fullName: 'أحمد محمد', phone: null, parentPhone });
+  await openImport('/students', 'ar');
+  await choose('الاسم\nأحمد محمد');
+  await dialog.getByRole('cell', { name: /ممكن يكون: .*…و2 كمان/ }).waitFor();
+});
+
 test('a person says which column is what, and to which branch they go', async ({ onTestFinished }) => {
   onTestFinished(async () => void (await query('truncate branches cascade')));
   for (const name of ['المعادي', 'الدقي']) await make.row(schema.branches, { name });

@@ -42,13 +42,21 @@ export const doublesFirst = orderBy((row: PreviewRow) => {
   return doubt && DOUBTS.indexOf(doubt);
 });
 
+/** A large centre has dozens of أحمد محمد. */
+const MOST_NAMED = 3;
+
 /** "May be: شيماء محمد · أولى ثانوي · 01001234567" */
 export function describeDouble(row: PreviewRow, t: VerticalT) {
   const doubt = doubtOf(row);
   if (!doubt) return '';
-  const people = row.people?.map(({ name, grade, phone }) =>
-    [name, grade, phone].flatMap(trait => (trait ? isolated(trait) : [])).join(' · '),
-  );
+  const { people = [] } = row;
+  const named = people
+    .slice(0, MOST_NAMED)
+    .map(({ name, grade, phone }) =>
+      [name, grade, phone].flatMap(trait => (trait ? isolated(trait) : [])).join(' · '),
+    );
+  const others = people.length - named.length;
+  if (others > 0) named.push(t('bulk_import.more_failures', { count: others }));
   const said = t(`bulk_import.${doubt}`, { row: row.repeats ?? 0 });
-  return people?.length ? `${said}: ${people.join(t('bulk_import.check.comma'))}` : said;
+  return named.length ? `${said}: ${named.join(t('bulk_import.check.comma'))}` : said;
 }
