@@ -129,6 +129,7 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
             <Button
               variant="primary"
               icon={Upload}
+              busy={found.loading}
               disabled={!found.data || chosen.length === 0 || (hasBranch && !branchId)}
               onClick={() => submit()}
             >
