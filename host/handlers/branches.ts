@@ -3,7 +3,7 @@ import { now } from '../../common/clock.ts';
 import { getDb, schema } from '../../db/client.ts';
 import { groups, students } from '../../db/schema/academic.ts';
 import type { Branch } from '../../db/schema/branches.ts';
-import { findPin, getDefaultBranchId } from '../lib/branches.ts';
+import { findOwnBranchId, getDefaultBranchId } from '../lib/branches.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant, tenantIdFor } from '../lib/identity/tenant.ts';
@@ -38,7 +38,7 @@ export const branchOperations = {
     const [defaultBranchId, others, userBranchId] = await Promise.all([
       getDefaultBranchId(db, tenantId),
       db.$count(branches, and(ofTenant(ctx, branches), not(branches.isArchived), not(branches.isDefault))),
-      findPin(db, ctx),
+      findOwnBranchId(db, ctx),
     ]);
     return { enabled: true, defaultBranchId, count: others + 1, userBranchId };
   },

@@ -6,7 +6,7 @@ import type { SessionContext } from '../lib/identity/session.ts';
 import { asText } from '../lib/input.ts';
 import { register } from '../lib/registry.ts';
 import { inUse } from '../lib/rows.ts';
-import { holds, readSearch, type Search } from '../lib/search.ts';
+import { foundIn, readSearch, type Search } from '../lib/search.ts';
 import { shownStudents } from '../lib/students/shown.ts';
 
 const PER_KIND = 5;
@@ -18,7 +18,7 @@ export const searchOperations = {
     const text = asText(query).trim();
     if (text.length < 2) return { students: [], teachers: [], subjects: [], groups: [] };
 
-    const matches: Matches = (table, ...columns) => and(inUse(ctx, table), holds(text, ...columns));
+    const matches: Matches = (table, ...columns) => and(inUse(ctx, table), foundIn(text, ...columns));
     const [students, teachers, subjects, groups] = await Promise.all([
       findStudents(ctx, text, asShown),
       findTeachers(matches),
@@ -45,7 +45,7 @@ function findStudents(ctx: SessionContext, text: string, asShown?: true) {
     .where(
       and(
         asShown ? shownStudents(db, ctx) : inUse(ctx, students),
-        holds(text, fullName, phone, parentPhone, grade),
+        foundIn(text, fullName, phone, parentPhone, grade),
       ),
     )
     .limit(PER_KIND);

@@ -14,7 +14,7 @@ import { limitOf, offsetOf } from '../lib/paging.ts';
 import { codedError } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 import { type AsShown, assertOwnReferences, fieldsOf, inUse, ofTenant, ownedRows } from '../lib/rows.ts';
-import { holds, readSearch, type Search } from '../lib/search.ts';
+import { foundIn, readSearch, type Search } from '../lib/search.ts';
 import { notifyOldEmailOfChange } from '../lib/students/email-change.ts';
 import { findDuplicates, type Phones, rethrowKnown } from '../lib/students/match.ts';
 import { readActiveEnrolments, readProfile } from '../lib/students/profile.ts';
@@ -71,7 +71,7 @@ export const studentOperations = {
     const { query, asShown } = readSearch(input);
     const { fullName, phone, parentPhone } = students;
     const listed = asShown && shownStudents(getDb(), ctx);
-    return newestFirst(ctx, and(holds(asText(query), fullName, phone, parentPhone), listed)).limit(
+    return newestFirst(ctx, and(foundIn(asText(query), fullName, phone, parentPhone), listed)).limit(
       STUDENTS_FOUND,
     );
   },

@@ -25,8 +25,8 @@ interface Details {
 }
 
 /**
- * Tells the centre's log what the signed-in user did. Never fails. Call it after the commit: the entry is written
- * outside the transaction and would survive a rollback.
+ * Logs what the signed-in user did. Never fails. Call it after the commit: the entry isn't part of the transaction and
+ * would survive a rollback.
  */
 export async function recordActivity(
   ctx: Pick<SessionContext, 'user'>,
@@ -40,7 +40,7 @@ export async function recordActivity(
   );
 }
 
-/** The same for what nobody signed in did: a family that books, say. */
+/** For actions without a signed-in user, such as a family's booking. */
 export async function recordSystemActivity(
   action: ActivityAction,
   description: string,
@@ -51,7 +51,7 @@ export async function recordSystemActivity(
   );
 }
 
-/** Deletes old entries of every centre that this login sees, by the database's clock: a desktop's can be wrong. */
+/** In every centre that this database login sees. Uses the database's clock, since a desktop's can be wrong. */
 export async function pruneOldActivity() {
   await bestEffort('prune failed:', async () => {
     const { rowCount } = await getDb()

@@ -6,12 +6,12 @@ import { findOrAdd, ofTenant } from './rows.ts';
 
 const { branches, user: users } = schema;
 
-/** The branch of whatever a user creates without naming one. In another than his own he wouldn't see it. */
+/** For new rows if the user chose no branch. If he is bound to one, he wouldn't see the row in another. */
 export const getBranchOfNew = async (db: Database, ctx: SessionContext) =>
-  (await findPin(db, ctx)) ?? getDefaultBranchId(db, requireTenant(ctx));
+  (await findOwnBranchId(db, ctx)) ?? getDefaultBranchId(db, requireTenant(ctx));
 
-/** The branch to which the user is bound in this moment, if he is. The owner never is. */
-export async function findPin(db: Database, ctx: SessionContext) {
+/** The only branch that the user may work in; null if he may work in all, as the owner always may. */
+export async function findOwnBranchId(db: Database, ctx: SessionContext) {
   if (ctx.user.role === 'super_admin') return null;
   const [caller] = await db
     .select({ branchId: users.branchId })
@@ -20,7 +20,7 @@ export async function findPin(db: Database, ctx: SessionContext) {
   return caller?.branchId ?? null;
 }
 
-/** A centre gets it when it is first asked for. */
+/** Adds the branch if the centre has none yet. */
 export async function getDefaultBranchId(db: Database, tenantId: string): Promise<string> {
   const { id } = await findOrAdd(
     () =>

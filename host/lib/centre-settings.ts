@@ -17,10 +17,7 @@ const { centerSettings, formConfigs } = schema;
 
 export type Stored = Record<string, unknown>;
 
-/**
- * A centre's record with its secrets; empty when it has saved none. Read it for every use: what is saved on any
- * of the centre's computers holds from the next mail or check-in on.
- */
+/** With the secrets. Read it anew for each use, since the centre's other computers can change the settings. */
 export async function readSettings<Key extends string = typeof DEFAULT_SETTINGS_KEY>(
   db: Database,
   tenantId: string | null,
@@ -36,8 +33,8 @@ export async function readSettings<Key extends string = typeof DEFAULT_SETTINGS_
 }
 
 /**
- * Without `changes`, `sent` replaces the record whole. With them it only fills in what the record lacks, and what
- * others have changed in the same moment stays. Answers what is stored.
+ * Without `changes`, `sent` replaces the whole record. With them, only they are written, and `sent` fills in fields that
+ * the record lacks: what others save at the same time stays. Returns the stored record.
  */
 export async function writeSettings(
   db: Database,
@@ -47,7 +44,7 @@ export async function writeSettings(
   changes?: Stored,
 ): Promise<Stored> {
   const { record, marked } = withoutMarkers(sent);
-  // A secret that comes back as the marker stays what is stored in that moment.
+  // A secret that is sent as `REDACTED` keeps its stored value.
   const storedSecrets = sql`(
     select coalesce(jsonb_object_agg(name, ${centerSettings.value} -> name), '{}')
     from unnest(${sql.param(marked)}::text[]) as name
@@ -77,14 +74,14 @@ function withoutMarkers(sent: Stored) {
   return { record: marked.length ? Object.fromEntries(unmarked()) : record, marked };
 }
 
-/** The values of a column whose stored record takes these changes, and lacks nothing of `usual` then. */
+/** Applies `changes` to the stored record, and fills in from `usual` the fields that it lacks. */
 function changing(column: PgColumn, usual: Stored, changes: Stored) {
   if (!isRecord(usual) || !isRecord(changes)) throw invalidValue('A record was expected');
   const [below, above] = [usual, changes].map(record => sql`${JSON.stringify(record)}::jsonb`) as [SQL, SQL];
   return { inserted: over(below, above), updated: over(over(below, sql`${column}`), above) };
 }
 
-/** Of records that both have, such as a group of switches, it takes each field by itself. */
+/** `above` wins. If a field is a record in both, such as a group of switches, the two are merged. */
 const over = (below: SQL, above: SQL) => sql`(
   select coalesce(jsonb_object_agg(key, case
     when jsonb_typeof(below.value) = 'object' and jsonb_typeof(above.value) = 'object'
@@ -92,7 +89,7 @@ const over = (below: SQL, above: SQL) => sql`(
     else coalesce(above.value, below.value) end), '{}')
   from ${fieldsOf(below)} below full join ${fieldsOf(above)} above using (key))`;
 
-/** Of what is no record: none. */
+/** Other programs may have stored something else than a record, for which `jsonb_each` would fail. */
 const fieldsOf = (record: SQL) =>
   sql`jsonb_each(case jsonb_typeof(${record}) when 'object' then ${record} else '{}' end)`;
 
@@ -106,7 +103,7 @@ export async function readFormConfig(db: Database, tenantId: string | null, key 
   return row?.config ?? null;
 }
 
-/** As `writeSettings` does. */
+/** `changes` work as in `writeSettings`. */
 export async function writeFormConfig(
   db: Database,
   tenantId: string,

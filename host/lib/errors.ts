@@ -1,13 +1,13 @@
 import { type Reason, reasonOf } from './reasons.ts';
 
-/** What the screens get in place of an error. Nothing else of an error leaves the host. */
+/** All that the screens get of an error. */
 export interface ErrorReply {
   __error: true;
   message: string;
   code?: string;
   name?: string;
   details?: unknown;
-  /** Names the text in `errors` that tells a person why. */
+  /** The key of a text in `errors` that says why. */
   reason?: string;
 }
 

@@ -5,14 +5,14 @@ import type { SessionContext } from './identity/session.ts';
 import { byId, ofTenant } from './rows.ts';
 
 /*
- * A large centre's lists weigh megabytes, and pages load them whole at every visit. The host keeps the last answer,
- * asks the database for a mark of each of its 256 portions, and loads only those whose mark is another by now.
+ * A large centre's lists have megabytes, and pages load them whole at every visit. So the host keeps them, in 256
+ * portions. It asks the database for a checksum of each portion, and loads only those that have changed.
  */
 
-/** A shorter one is there as soon as the marks would be. */
+/** Shorter lists aren't kept: they load as fast as their checksums. */
 const LONG = 500;
 
-/** Of all the kept lists together: some hundred and fifty megabytes. */
+/** In all kept lists together, about 150 MB. */
 const MOST_ROWS = 150_000;
 
 type Columns = Record<string, PgColumn | SQL> & { id: PgColumn };
@@ -22,10 +22,10 @@ type RowOf<C> = {
 
 interface List<C extends Columns> {
   table: PgTable & { id: PgColumn; tenantId: PgColumn };
-  /** Of this table alone: another's rows change without these. */
+  /** Only of this table: changes in another wouldn't be noticed. */
   columns: C;
   where?: SQL;
-  /** The instants by which the newest comes first, and what decides between rows of the same instant. */
+  /** Sorted by these instants, the latest first. `tieBy` sorts rows of the same instant. */
   newest: (keyof C & string)[];
   tieBy?: keyof C & string;
 }
@@ -33,26 +33,26 @@ interface List<C extends Columns> {
 interface Held {
   row: { id: string } & Record<string, unknown>;
   xmin: string;
-  /** What a `Date` leaves out of the instants that make the order. */
+  /** The microseconds of the `newest` columns, which a `Date` lacks. */
   micros: number[];
 }
 
 interface Kept {
   held: Held[];
-  marks: Map<string, bigint>;
+  checksums: Map<string, bigint>;
 }
 
-/** They go with their session: at the latest when its user signs out. */
+/** The lists of a session are dropped with it, when the user signs out. */
 const keptBy = new WeakMap<SessionContext, Lists>();
 
 class Lists extends Map<string, Kept> {
-  /** Each ends once all rows of a list have come for the first time, or can't. */
+  /** By the list's name, until its first load has succeeded or failed. */
   readonly firstLoads = new Map<string, Promise<unknown>>();
-  /** Those of few rows are not kept, so nobody gains by waiting for them. */
+  /** Names of lists that are too short to keep. Their callers don't wait for each other's loads. */
   readonly short = new Set<string>();
 }
 
-/** The centre's rows as the database has them now. The next caller gets the same ones: change none. */
+/** The centre's current rows. Don't change them: the next caller gets the same objects. */
 export async function keepLongList<C extends Columns>(
   ctx: SessionContext,
   name: string,
@@ -60,7 +60,7 @@ export async function keepLongList<C extends Columns>(
 ): Promise<RowOf<C>[]> {
   const lists = keptBy.get(ctx) ?? new Lists();
   keptBy.set(ctx, lists);
-  // Whoever left the page and comes back would load all of it anew, and both would take twice as long.
+  // A user who leaves the page and comes back would otherwise load the whole list twice at once.
   const firstLoad = lists.firstLoads.get(name);
   if (firstLoad) await firstLoad;
   const keeping = keep(ctx, name, list, lists);
@@ -73,14 +73,14 @@ export async function keepLongList<C extends Columns>(
 
 async function keep<C extends Columns>(ctx: SessionContext, name: string, list: List<C>, lists: Lists) {
   const kept = await refresh(ctx, list, lists.get(name));
-  lists.delete(name); // the last one used goes last
+  lists.delete(name); // so that `set` puts it at the end: `dropOldest` begins at the front
   if (kept.held.length >= LONG) lists.set(name, kept);
   else lists.short.add(name);
   dropOldest(lists);
   return kept;
 }
 
-/** For the names that a kept list's rows refer to. They change without the rows, so they are read each time. */
+/** Names that a kept list's rows refer to. They are read each time, since they can change without the rows. */
 export const readNames = (
   ctx: SessionContext,
   table: PgTable & { id: PgColumn; tenantId: PgColumn; name: PgColumn },
@@ -92,12 +92,12 @@ export const readNames = (
     .then(rows => byId(rows as { id: string; name: string }[]));
 
 async function refresh<C extends Columns>(ctx: SessionContext, list: List<C>, last?: Kept): Promise<Kept> {
-  const changed = last && (await findChanged(ctx, list, last.marks));
+  const changed = last && (await findChanged(ctx, list, last.checksums));
   if (last && !changed?.length) return last;
   const fresh = await load(ctx, list, changed);
   const others = last?.held.filter(({ row }) => !changed?.includes(portionOf(row))) ?? [];
   const held = [...others, ...fresh].sort(newestFirst(list));
-  return { held, marks: marksOf(held) };
+  return { held, checksums: checksumsOf(held) };
 }
 
 async function load<C extends Columns>(
@@ -128,35 +128,36 @@ const newestFirst =
   };
 
 /*
- * Any program's change gives a row a new `xmin`. A portion's mark is the sum of them, each times a number from the
- * row's id. Ours comes from the rows themselves, so that it never speaks of an earlier or later moment than they do.
+ * A row gets a new `xmin` with every update, whichever program makes it. A portion's checksum is the sum of its `xmin`s,
+ * each times a number from the row's id. That of the kept rows is calculated here: a second query could already include
+ * later changes.
  */
 
 const portionOf = ({ id }: { id: string }) => id.slice(-2);
 
-function marksOf(held: Held[]) {
-  const marks = new Map<string, bigint>();
+function checksumsOf(held: Held[]) {
+  const checksums = new Map<string, bigint>();
   for (const { row, xmin } of held) {
     const portion = portionOf(row);
     const factor = Number.parseInt(row.id.slice(-7), 16) + 1;
-    marks.set(portion, (marks.get(portion) ?? 0n) + BigInt(xmin) * BigInt(factor));
+    checksums.set(portion, (checksums.get(portion) ?? 0n) + BigInt(xmin) * BigInt(factor));
   }
-  return marks;
+  return checksums;
 }
 
 async function findChanged<C extends Columns>(
   ctx: SessionContext,
   { table, where }: List<C>,
-  marks: Kept['marks'],
+  checksums: Kept['checksums'],
 ) {
-  const { rows } = await getDb().execute<{ portion: string; mark: string }>(
+  const { rows } = await getDb().execute<{ portion: string; checksum: string }>(
     sql`select right(${table.id}::text, 2) as portion,
-        sum(${table}.xmin::text::bigint * (('x' || right(${table.id}::text, 7))::bit(28)::int + 1)) as mark
+        sum(${table}.xmin::text::bigint * (('x' || right(${table.id}::text, 7))::bit(28)::int + 1)) as checksum
       from ${table} where ${and(ofTenant(ctx, table), where)} group by 1`,
   );
-  const present = new Map(rows.map(({ portion, mark }) => [portion, BigInt(mark)]));
-  return [...new Set([...marks.keys(), ...present.keys()])].filter(
-    portion => marks.get(portion) !== present.get(portion),
+  const present = new Map(rows.map(({ portion, checksum }) => [portion, BigInt(checksum)]));
+  return [...new Set([...checksums.keys(), ...present.keys()])].filter(
+    portion => checksums.get(portion) !== present.get(portion),
   );
 }
 

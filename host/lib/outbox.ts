@@ -1,57 +1,57 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { withPatience } from './patience.ts';
 
-/** What a failure says about the service behind it. */
+/** What a failed attempt says about the service. */
 export interface Outlook {
-  /** The next message would fare no better. */
+  /** The next message would fail as well. */
   isOutage?: boolean;
-  /** The service surely didn't take this message, and may in a while. */
+  /** The service certainly didn't accept the message, but may do so later. */
   isUntaken?: boolean;
-  /** It didn't take it, and asked to be tried again. */
+  /** It asked for another attempt later. */
   isBusy?: boolean;
-  /** It may have taken this message: only its answer is missing. */
+  /** The message may have been accepted: only the answer is missing. */
   isUnanswered?: boolean;
-  /** It let the time run out. */
+  /** The attempt timed out. */
   isSilence?: boolean;
 }
 
 /** Messages about one event. */
 export interface Round {
   startedAt: number;
-  /** Whether what they tell is still so. */
+  /** False if the event was undone meanwhile, so that its other messages must not be sent. */
   holds: () => Promise<boolean>;
 }
 
-/** With what a service is reached; another `key` may lead to another one. */
+/** The access to a service. Its `key` changes with the server or the login. */
 interface Account {
   key: string;
 }
 
 /**
- * After each message in a row that wasn't taken. A service that takes none for half a minute is out of order; for less
- * it may be another desk that has its only connection.
+ * How long to wait after each message in a row that wasn't accepted. Another desk may be using the account's only
+ * connection. If no message is accepted for half a minute, the service is out of order.
  */
 const PAUSES_MS = [500, 1000, 2000, 4000, 4000, 4000, 4000, 4000, 4000];
 
-/** Of a message that was never sent, for what it tells is no longer so. */
+/** The message wasn't sent, because its event was undone. */
 export class CalledOffError extends Error {}
 
 class PostponedError extends Error {}
 
 /**
- * The way of all this host's messages to one service. They go one at a time: more some services refuse, and others take
- * for spam. Rounds take turns, and single messages go before them. What wasn't taken comes again.
+ * Sends this computer's messages to one service one at a time, since services refuse parallel ones or take them for
+ * spam. Rounds take turns, and single messages go first. A message that wasn't accepted is tried again.
  */
 export class Outbox {
   #isTaken = false;
   readonly #singles: (() => void)[] = [];
-  /** In the order of their next turns. */
+  /** The waiting messages of each round. The first round has the next turn. */
   readonly #rounds = new Map<object, (() => void)[]>();
   #untaken = 0;
   #silences = 0;
   #outage?: { key: string; message: string; metAt: number };
 
-  /** `findAccount` is asked when the message's turn has come: settings change while it waits. */
+  /** Calls `findAccount` when the message's turn has come, since the settings can change while it waits. */
   async carry<A extends Account, T>(
     findAccount: () => Promise<A>,
     send: (account: A) => Promise<T>,
@@ -59,7 +59,7 @@ export class Outbox {
   ): Promise<T> {
     const itself = {};
     for (let refusals = 0; ; refusals++) {
-      // A single message that was refused takes turns too, or the rounds would sit through all its pauses.
+      // Tried again, a single message takes turns with the rounds: they would otherwise wait for all its pauses.
       const hasTurn = await this.#takeTurn(round ?? (refusals ? itself : undefined));
       try {
         return await this.#attempt(findAccount, send, round);
@@ -72,7 +72,7 @@ export class Outbox {
     }
   }
 
-  /** False for a single message that goes past the queue: somebody waits for it, and the service keeps silent. */
+  /** False if a single message has waited too long for its turn. It is sent at once, since a person waits for it. */
   async #takeTurn(round?: object) {
     if (!this.#isTaken) {
       this.#isTaken = true;
@@ -113,7 +113,7 @@ export class Outbox {
     const [account, holds] = await Promise.all([findAccount(), round?.holds()]);
     if (holds === false) throw new CalledOffError('No longer so');
     const met = this.#outage;
-    // The rounds that were under way when it was met fail at once, instead of waiting as long; later ones try anew.
+    // Rounds that began before the outage fail at once, without trying each message. Later rounds try again.
     if (met && round && met.key === account.key && round.startedAt < met.metAt) throw new Error(met.message);
     try {
       const report = await send(account);
@@ -122,14 +122,14 @@ export class Outbox {
       return report;
     } catch (error) {
       const pauseMs = this.#learnFrom(error as Error & Outlook, account.key);
-      // Who waits for a single message should hear of a dead line at once.
+      // A person waits for a single message: if there is no connection, it fails at once.
       if (!pauseMs || !(round || (error as Outlook).isBusy)) throw error;
       await sleep(pauseMs);
       throw new PostponedError('', { cause: error });
     }
   }
 
-  /** Answers how long the service is to be left alone, if it may take the message then. */
+  /** Returns how long to wait before the next attempt; undefined if that would be useless. */
   #learnFrom({ message, isOutage, isUntaken, isSilence }: Error & Outlook, key: string) {
     this.#silences = isSilence ? this.#silences + 1 : 0;
     const pauseMs = isUntaken ? PAUSES_MS[this.#untaken++] : undefined;

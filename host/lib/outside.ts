@@ -2,15 +2,14 @@ import tls from 'node:tls';
 import { REDACTED } from '../../common/centre-settings.ts';
 import type { Outlook } from './outbox.ts';
 
-/* What talking to any outside service takes. */
+/* Requests to services on the internet. */
 
-/** Of a request that never left, for there was nobody to send it to. */
+/** Without a connection, the request was certainly not sent. */
 const UNSENT = /^(ECONNREFUSED|ENOTFOUND|EAI_AGAIN|EHOSTUNREACH|ENETUNREACH|UND_ERR_CONNECT_TIMEOUT)$/;
 
-/** One request and its whole reply, within the time given. */
 export async function exchange(url: string, request: RequestInit, timeoutMs: number) {
   try {
-    // The signal ends the reading of the reply too.
+    // The time limit includes reading the reply.
     const response = await reach(url, { ...request, signal: AbortSignal.timeout(timeoutMs) });
     const { status, ok, headers } = response;
     return { status, ok, date: headers.get('date'), text: await response.text() };
@@ -22,7 +21,7 @@ export async function exchange(url: string, request: RequestInit, timeoutMs: num
       isUnanswered: !UNSENT.test(code),
       isSilence: name === 'TimeoutError' || code.endsWith('TIMEOUT'),
     };
-    // The failure's own code is dropped: on a screen it would look like a refusal of the service.
+    // Without the failure's `code`: screens would take that for a refusal by the service.
     const failure = new Error(cause?.message || message, { cause });
     throw Object.assign(failure, { name: 'NetworkError', ...outlook });
   }
@@ -32,7 +31,7 @@ type Failure = Error & { cause?: NodeJS.ErrnoException };
 
 const UNKNOWN_ISSUER = /^(DEPTH_ZERO_SELF_SIGNED_CERT|SELF_SIGNED_CERT_IN_CHAIN|UNABLE_TO_(GET|VERIFY)_.*)$/;
 
-/** An antivirus that scans HTTPS signs it anew, with a certificate that only the system knows. */
+/** An antivirus that scans HTTPS uses a certificate of its own, which only the operating system trusts. */
 async function reach(url: string, request: RequestInit) {
   try {
     return await fetch(url, request);
@@ -45,7 +44,7 @@ async function reach(url: string, request: RequestInit) {
 
 let trustsAsSystem = false;
 
-/** Only once it is needed, since reading the system's list takes a while. It holds for every later connection. */
+/** For all later connections. Not done at the start, since reading the system's certificates takes a while. */
 function trustAsSystem() {
   if (trustsAsSystem) return;
   trustsAsSystem = true;
@@ -60,6 +59,6 @@ export function parseJson(text: string): unknown {
   }
 }
 
-/** Some services quote the login in their refusal, and refusals are logged, stored and shown. */
+/** Some services repeat the password in their error messages, which are logged, stored and shown. */
 export const withoutSecrets = (text: string, secrets: string[]) =>
   secrets.reduce((rest, secret) => rest.replaceAll(secret, REDACTED), text);

@@ -1,4 +1,4 @@
-/** How many rows a caller gets: `usual` unless he names a number, at least one, and no more than `most`. */
+/** `usual` if the caller asks for no number. */
 export const limitOf = (asked: unknown, usual: number, most = Number.MAX_SAFE_INTEGER) =>
   within(Number(asked) || usual, 1, most);
 

@@ -2,6 +2,6 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 const PATIENCE_MS = 5000;
 
-/** For what people need not wait for when a line hangs: it goes on by itself then, and the answer is undefined. */
+/** Waits for 5 seconds at most. Then the result is undefined, and the work goes on in the background. */
 export const withPatience = <T>(work: Promise<T>) =>
   Promise.race([work, wait(PATIENCE_MS, undefined, { ref: false })]);

@@ -7,7 +7,7 @@ import { hasFreeSeat } from './enrolment/seats.ts';
 import { mostExtraSeats } from './memberships/capacity.ts';
 import { type AsShown, inUseAsShown, ofTenant, referredBy } from './rows.ts';
 
-/* What the installation's centre offers to families. Nobody needs to be signed in to see it. */
+/* The subjects and groups that the centre offers to families. They can be read without signing in. */
 
 const { branches, groups, semesters, subjects, teachers } = schema;
 
@@ -32,7 +32,7 @@ const OFFERED_GROUP = {
   hybridDaySettings: groups.hybridDaySettings,
 };
 
-/** With the hours of each day, but without the days' meeting links: those are for students. */
+/** Leaves out `hybridDaySettings`, which contains the meeting links: those are for students only. */
 const asOffered = <G extends Pick<Group, 'scheduleJson' | 'hybridDaySettings'>>({
   hybridDaySettings,
   ...group
@@ -57,8 +57,8 @@ export async function listOfferedGroups(db: Database, subjectId: string) {
 }
 
 /**
- * As shown, it has only groups whose term isn't over and in which somebody can get a seat; where it takes a membership,
- * they say so. Subjects have their grade, groups their term and branch, by which those of one name are told apart.
+ * With `asShown`, only groups whose semester isn't over and that have a seat, if only for members (`membersOnly`).
+ * Grade, semester and branch are then included, to tell apart subjects and groups of the same name.
  */
 export async function loadOfferTree(db: Database, only?: AsShown): Promise<PublicOfferTree> {
   const offered = await db
@@ -100,6 +100,5 @@ export async function loadOfferTree(db: Database, only?: AsShown): Promise<Publi
   }));
 }
 
-/** The rows that share a key, in the order in which the keys first occur. */
 const gather = <T>(rows: T[], keyOf: (row: T) => string) =>
   [...Map.groupBy(rows, keyOf).values()] as [T, ...T[]][];

@@ -3,13 +3,13 @@ import type { TextParams } from '../../common/texts.ts';
 import type texts from '../../locales/en/errors.json';
 import type { SlugFault } from './tenant-slug.ts';
 
-/** Why something was refused: the name of a text in `errors`, which the screens show below their own. */
+/** The key of a text in `errors` that says why something was refused. The screens show it below their own message. */
 export type Reason = keyof typeof texts;
 
-/** The values of a reason's text. In the list of an import it may be said of several things. */
+/** The values for a reason's text. An import can give several, and shows the text once for each. */
 export type Details = TextParams | TextParams[];
 
-/** What the screens tell refusals apart by. Every code has a text: in `errors`, or on the page that can meet it. */
+/** Every code has a text: in `errors`, or on the only page that can get it. */
 export type RefusalCode = Uppercase<Reason> | CodeWithSharedText | CodeOfOnePage;
 
 type CodeOfOnePage =
@@ -20,26 +20,19 @@ type CodeOfOnePage =
   | 'QUESTION_INCOMPLETE'
   | 'STUDENT_ALREADY_ENROLLED_IN_SUBJECT'
   | SlugFault
-  | 'UNKNOWN_OPERATION'; // which no page can meet
+  | 'UNKNOWN_OPERATION'; // no page gets this one
 
-/**
- * A refusal that a person can meet: every screen tells it by the text of its reason, which `details` fill. This is the
- * usual way. `codedError` is for what a caller must tell apart, to ask a question or to go on otherwise.
- */
+/** The usual way to refuse something: every screen shows the reason's text, filled with `details`. */
 export const refused = (reason: Reason, message: string, details?: Details) =>
   Object.assign(new Error(message), { reason }, details && { details });
 
-/**
- * A refusal by whose code a caller goes on: a screen asks a question, another program tries again. `details` reach it
- * as plain data. Where a person only has to read why, it is `refused`.
- */
+/** For callers that react to the code: a screen asks a question, another program tries again. */
 export const codedError = (code: RefusalCode, message: string, details?: unknown) =>
   Object.assign(new Error(message), { code }, details === undefined ? {} : { details });
 
-/** The same error, whose text in the screens goes on to say this. */
 export const withReason = <E extends Error>(error: E, reason: Reason) => Object.assign(error, { reason });
 
-/** What the database or the system refuses, by constraint or else by code. Mostly two people saved at once. */
+/** For errors of the database and the system, by constraint or code. Most occur when two people save at once. */
 const FOREIGN_REASONS: Record<string, Reason> = {
   uniq_active_subscription_per_student_group: 'student_already_enrolled',
   uniq_booking_codes_per_tenant: 'booking_code_taken',
@@ -62,7 +55,7 @@ interface Refusal {
   constraint?: string;
   table?: string;
   detail?: string;
-  /** Of a lost connection. */
+  /** Set if the connection was lost. */
   cause?: { code?: string };
 }
 
@@ -73,7 +66,7 @@ export function reasonOf(error: unknown): Reason | undefined {
   return reason ?? names.map(name => FOREIGN_REASONS[name]).find(Boolean);
 }
 
-/** A foreign key refuses two things: to delete a row that others need, and to refer to one that is gone. */
+/** A foreign key refuses both to delete a row that others refer to, and to refer to a row that doesn't exist. */
 function whyLinked(table?: string, detail?: string): Reason {
   if (detail?.includes('not present')) return 'gone';
   return table === 'attendance_sessions' ? 'group_has_sessions' : 'still_linked';

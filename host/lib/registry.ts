@@ -7,7 +7,7 @@ import { finishBeforeEnd } from './under-way.ts';
 
 type Operation = (...args: never[]) => unknown;
 
-/* Taken for the other kind, an operation would get the caller's value as its session, or the session as its value. */
+/* Registered as the wrong kind, an operation would take the caller's value for its session, or the other way round. */
 type Public<F extends Operation> =
   Required<Parameters<F>> extends [SessionContext, ...unknown[]]
     ? 'This operation takes the session: it cannot be public'
@@ -24,8 +24,8 @@ type Run = (value: unknown) => unknown;
 const registered = new Map<string, Run>();
 
 /**
- * Registers operations of one group of the bridge. Those named as public need no session and work for the
- * installation's bound tenant; all others are for a signed-in user, whose session is their first argument.
+ * Public operations need no session and work for the centre of this installation. All others get the signed-in user's
+ * session as their first argument.
  */
 export function register<O extends Record<keyof O, Operation>, const P extends keyof O = never>(
   group: keyof Operations,
@@ -48,7 +48,7 @@ function forSignedIn(operation: Operation): Run {
   };
 }
 
-/** Answers one request of the bridge; whatever happens, there is exactly one reply. */
+/** Never fails: an error becomes a reply. */
 export const answer = (name: string, value: unknown) => finishBeforeEnd(perform(name, value));
 
 async function perform(name: string, value: unknown) {
@@ -57,7 +57,7 @@ async function perform(name: string, value: unknown) {
     if (!run) throw codedError('UNKNOWN_OPERATION', `Unknown operation: ${name}`);
     return await run(value);
   } catch (error) {
-    // The trace only: an error's other fields can carry passwords, tokens and rows.
+    // Only the stack: an error's other fields can contain passwords, tokens and rows.
     console.error(`[${name}]`, error instanceof Error ? error.stack : 'failed without an error');
     renewDbCredentialAfter(error);
     return serializeError(error);

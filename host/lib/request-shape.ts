@@ -2,25 +2,25 @@ import { isRecord, LONGEST_TEXT } from '../../common/input.ts';
 import { invalidValue } from './input.ts';
 import { codedError } from './reasons.ts';
 
-/** Ten times the students of a large centre, and fewer values than one statement can carry. */
+/** Ten times the students of a large centre, and fewer than the values that one SQL statement can have. */
 const LONGEST_LIST = 50_000;
 
-/** The fields that hold a record in whatever operation has them. */
+/** Fields that are records in every operation that has them. */
 const RECORD_FIELDS = ['patch', 'payment'];
 
-/** What is wrong with a request whichever operation it is for. No handler sees one that is refused here. */
+/** Checks a request before its handler gets it, by rules that hold for all operations. */
 export function refusalOf(name: string, value: unknown, takesRecord: boolean) {
-  if (name === 'shell.openExternal') return undefined; // never fails: it says in its reply what it didn't open
+  if (name === 'shell.openExternal') return undefined; // never fails: its reply says what is wrong
   return misshapen(value, takesRecord) ?? oversized(value);
 }
 
-/** Every field of a text or a number reads as absent, so such a call would succeed and do nothing. */
+/** A text or a number has none of a record's fields: if it was accepted, the call would succeed and do nothing. */
 function misshapen(value: unknown, takesRecord: boolean) {
   const records = isRecord(value) ? RECORD_FIELDS.map(field => value[field]) : takesRecord ? [value] : [];
   return records.every(record => isRecord(record ?? {})) ? undefined : invalidValue('A record was expected');
 }
 
-/** Files are as large as the channel lets them be: byte arrays, and a receipt's photo in the place of its address. */
+/** Files may be longer: they come as byte arrays, and a receipt's photo as a `data:` URL. */
 function oversized(value: unknown, field = ''): Error | undefined {
   if (typeof value === 'string') {
     if (value.length <= LONGEST_TEXT || (/url$/i.test(field) && value.startsWith('data:'))) return undefined;
@@ -33,7 +33,7 @@ function oversized(value: unknown, field = ''): Error | undefined {
       most: LONGEST_LIST,
     });
   }
-  if (field === 'rows') return undefined; // of a sheet: the import checks each cell, and refuses its row alone
+  if (field === 'rows') return undefined; // the import checks each cell itself, and refuses only that row
   for (const [name, part] of parts) {
     const refusal = oversized(name) ?? oversized(part, name);
     if (refusal) return refusal;

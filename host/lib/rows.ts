@@ -7,7 +7,7 @@ import { assertTenantOwns, type Caller, tenantIdFor } from './identity/tenant.ts
 import { invalidValue } from './input.ts';
 import { refused } from './reasons.ts';
 
-/** Keeps a statement inside the caller's centre. Without a centre it finds nothing, never everything. */
+/** Limits a statement to the rows of the caller's centre. Without a centre, no row matches. */
 export function ofTenant(ctx: Caller, table: { tenantId: PgColumn }): SQL {
   const tenantId = tenantIdFor(ctx);
   return tenantId ? eq(table.tenantId, tenantId) : sql`false`;
@@ -15,24 +15,24 @@ export function ofTenant(ctx: Caller, table: { tenantId: PgColumn }): SQL {
 
 type ParkableTable = { tenantId: PgColumn; archivedForVerticalSwitchAt: PgColumn };
 
-/** The same, without what a change of the centre's wording has parked. */
+/** Also leaves out the rows that are hidden since the centre has switched between school and university. */
 export const inUse = (ctx: Caller, table: ParkableTable) =>
   and(ofTenant(ctx, table), isNull(table.archivedForVerticalSwitchAt));
 
-/** How the screens ask for a list: as people should see it. Other callers rely on what a plain call answers. */
+/** Set by the screens, to get a list as people should see it. Other callers rely on the result without it. */
 export interface AsShown {
   asShown?: true;
 }
 
-/** For lists that hold what is parked too, unless they are asked for as shown. */
+/** For lists that include hidden rows if they are called without `asShown`. */
 export const inUseAsShown = (ctx: Caller, table: ParkableTable, only?: AsShown) =>
   (only?.asShown ? inUse : ofTenant)(ctx, table);
 
 type TenantTable = PgTable & { id: PgColumn; tenantId: PgColumn };
 
 /**
- * Reaches single rows of a table by an id that came from the screens, which may be another centre's. `missing`
- * makes the refusal of a row that isn't there, where "<label> not found" won't do.
+ * Finds and changes single rows by ids from the screens, and refuses those of other centres. `missing` makes the error
+ * for a row that doesn't exist; without it, that says "<label> not found".
  */
 export function ownedRows<T extends TenantTable>(table: T, label: string, missing?: () => Error) {
   type Row = T['$inferSelect'];
@@ -49,23 +49,22 @@ export function ownedRows<T extends TenantTable>(table: T, label: string, missin
     return row as Row;
   }
 
-  /** The row, or null when there is none. */
+  /** Null if there is no such row. */
   async function get(db: Database, ctx: Caller, id: string): Promise<Row | null> {
     const found = await byId(db, id);
     return found.length ? owned(ctx, found) : null;
   }
 
-  /** The row; a missing one is refused. */
+  /** Refuses if there is no such row. */
   async function find(db: Database, ctx: Caller, id: string): Promise<Row> {
     return owned(ctx, await byId(db, id));
   }
 
-  /** The same, and nobody changes it, deletes it or links to it until the transaction ends. */
+  /** Until the transaction ends, nobody else can change the row, delete it or refer to it. */
   async function lock(transaction: Database, ctx: Caller, id: string): Promise<Row> {
     return owned(ctx, await byId(transaction, id).for('update'));
   }
 
-  /** Changes the row and answers it as it is now. */
   async function update(db: Database, ctx: Caller, id: string, changes: PgUpdateSetSource<T>): Promise<Row> {
     const values = { ...('updatedAt' in table && { updatedAt: now() }), ...changes };
     if (Object.values(values).every(value => value === undefined)) return find(db, ctx, id);
@@ -74,12 +73,12 @@ export function ownedRows<T extends TenantTable>(table: T, label: string, missin
       .set(values)
       .where(and(eq(table.id, id), ofTenant(ctx, table)))
       .returning();
-    return row ?? find(db, ctx, id); // which says why there was none to change
+    return row ?? find(db, ctx, id); // throws the error that says why
   }
 
   async function remove(db: Database, ctx: Caller, id: string) {
     const { rowCount } = await db.delete(table).where(and(eq(table.id, id), ofTenant(ctx, table)));
-    if (!rowCount) await find(db, ctx, id); // which says why there was none to delete
+    if (!rowCount) await find(db, ctx, id); // throws the error that says why
   }
 
   return { get, find, lock, update, remove };
@@ -88,8 +87,8 @@ export function ownedRows<T extends TenantTable>(table: T, label: string, missin
 const MOST_LOOKS = 3;
 
 /**
- * The row that `find` answers, or else the one that `add` inserts. `add` answers none where another desk was quicker:
- * the next look finds that desk's row. A row in the way that no look finds can't be this centre's, and is refused.
+ * `add` returns no row if another desk has just inserted it: then `find` is called again. If it still finds nothing, the
+ * row that prevents the insert belongs to another centre.
  */
 export async function findOrAdd<Row>(find: () => PromiseLike<Row[]>, add: () => PromiseLike<Row[]>) {
   for (let looks = 0; looks < MOST_LOOKS; looks++) {
@@ -104,9 +103,8 @@ export async function findOrAdd<Row>(find: () => PromiseLike<Row[]>, add: () => 
 type Id = string | null | undefined;
 
 /**
- * Refuses unless every id that a record refers to is a row of the caller's centre: a foreign key accepts another
- * centre's too. One round trip; empty ids are passed over. The keys label the refusals:
- * `{ Teacher: [teachers, teacherId], Subject: [subjects, subjectIds] }`.
+ * Refuses ids of other centres' rows, which a foreign key would accept. Empty ids are skipped. The keys are for the error
+ * messages: `{ Teacher: [teachers, teacherId], Subject: [subjects, subjectIds] }`.
  */
 export async function assertOwnReferences(
   db: Database,
@@ -131,8 +129,8 @@ export async function assertOwnReferences(
 }
 
 /**
- * The fields of a record that mirrors a table's row. Callers may write them in snake_case too; that spelling wins
- * unless it is empty, except for the fields in `camelFirst`, where it is the other way round.
+ * Callers may also send the fields in snake_case. If a record has both spellings, that one is taken unless it is empty;
+ * for the fields in `camelFirst`, the other one.
  */
 export function fieldsOf<T extends object, K extends keyof T & string>(
   record: T,
@@ -150,7 +148,7 @@ export function fieldsOf<T extends object, K extends keyof T & string>(
   return fields as Pick<T, K>;
 }
 
-/** Joins the row that a column refers to. Another centre's row counts as missing. */
+/** The condition to join the row that a column refers to. Another centre's row isn't joined. */
 export const referredBy = (ctx: Caller, table: TenantTable, column: PgColumn) =>
   and(eq(table.id, column), ofTenant(ctx, table));
 

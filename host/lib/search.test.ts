@@ -3,7 +3,7 @@ import { afterAll, expect, test } from 'vitest';
 import { fold, searcher } from '../../common/search.ts';
 import { schema } from '../../db/client.ts';
 import { startDatabase } from '../../tests/support/database.ts';
-import { holds } from './search.ts';
+import { foundIn } from './search.ts';
 
 const { db, stop } = await startDatabase();
 afterAll(stop);
@@ -49,7 +49,7 @@ test.each(CASES)('lists and the database find the same for %j', async (search, f
   const { fullName } = schema.students;
   const { rows } = await db.execute<{ fullName: string }>(
     sql`select full_name as "fullName" from unnest(${sql.param(texts)}::text[]) with ordinality students (full_name, place)
-      where ${holds(search, fullName)} order by place`,
+      where ${foundIn(search, fullName)} order by place`,
   );
   expect(rows.map(row => row.fullName)).toEqual(found);
   expect(texts.filter(text => searcher(search)(text))).toEqual(found);

@@ -1,4 +1,4 @@
-/** The fixed words in the addresses of the public web app and of the application's own pages. */
+/** Paths of the public web application and of this application's own pages. */
 const RESERVED_SLUGS = new Set(
   `booking attendance admin api login logout settings students teachers subjects groups semesters bookings
    booking-codes booking-requests forms permissions users profile activity notifications public static assets
@@ -7,7 +7,6 @@ const RESERVED_SLUGS = new Set(
 
 const PATTERN = /^[a-z0-9](?:[a-z0-9-]{1,48}[a-z0-9])?$/;
 
-/** The slug as it is stored, or the first rule that it breaks. */
 export function validateTenantSlug(input: unknown) {
   const value = typeof input === 'string' ? input.trim().toLowerCase() : '';
   const code = brokenRule(value);

@@ -1,7 +1,7 @@
 import { and, gte, lte } from 'drizzle-orm';
 import type { PgColumn } from 'drizzle-orm/pg-core';
 
-/** Both ends are included, and either may be open. */
+/** Includes both ends. A missing end is no limit. */
 export interface TimeSpan {
   from?: Date | string | null;
   to?: Date | string | null;

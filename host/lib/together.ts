@@ -3,8 +3,8 @@ type Answers<Questions extends readonly (() => unknown)[]> = {
 };
 
 /**
- * Asks independent questions side by side: on a distant database each one after the other is felt. They go out in
- * this order, and of several refusals the first in the list is told. So the right to all of it stands first.
+ * Runs independent queries at once, since the database can be far away. If several fail, the error of the first in the
+ * list is thrown: so the permission check comes first.
  */
 export async function together<Questions extends readonly (() => unknown)[]>(...questions: Questions) {
   const outcomes = await Promise.allSettled(questions.map(async ask => ask()));

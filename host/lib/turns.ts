@@ -2,19 +2,18 @@ import { type Database, schema } from '../../db/client.ts';
 
 const { centerSettings } = schema;
 
-/** What a centre's computers do one after the other. Each has a row of its own: an import can take half a minute. */
+/** Work that only one of a centre's computers may do at a time. The kinds don't wait for each other. */
 export type Matter = 'import' | 'booking_otp' | 'new_student' | 'settlement';
 
 /**
- * Waits until no other transaction of the centre is at the same matter, and keeps the turn until this one ends.
- * The row is the centre's own, so that no other centre of the shared database can hold it: an advisory lock is
- * anybody's.
+ * Waits until no other transaction of the centre does the same kind of work, and then blocks others until this one ends.
+ * It locks a row of the centre: an advisory lock could be taken by other centres in the same database.
  */
 export async function takeTurn(transaction: Database, tenantId: string, matter: Matter) {
   const { key, tenantId: owner } = centerSettings;
   await transaction
     .insert(centerSettings)
     .values({ tenantId, key: `turn_${matter}` })
-    // Waits for the row's first insert as well as for its lock.
+    // An upsert also waits for a transaction that is only just inserting the row.
     .onConflictDoUpdate({ target: [owner, key], set: { value: {} } });
 }

@@ -1,6 +1,6 @@
 const underWay = new Set<Promise<unknown>>();
 
-/** Quitting waits for this work, though its caller may not. */
+/** The application doesn't quit before this work is done. */
 export function finishBeforeEnd<T>(work: Promise<T>): Promise<T> {
   const tracked = work.finally(() => underWay.delete(tracked));
   underWay.add(tracked);

@@ -6,8 +6,8 @@ import type { Tenant, Vertical } from '../../db/schema/tenancy.ts';
 import { codedError, refused } from './reasons.ts';
 
 /*
- * Each wording keeps its own data: a switch hides the rows that are visible under a stamp, and brings back those
- * that the last switch hid. Nothing is ever deleted.
+ * School and university have separate data. A switch hides the visible rows, by a timestamp in
+ * `archivedForVerticalSwitchAt`, and shows those that the last switch hid. It deletes nothing.
  */
 
 const { groups, products, students, subjects, teachers, tenants } = schema;
@@ -23,7 +23,7 @@ export type Eligibility = Awaited<ReturnType<typeof getVerticalSwitchEligibility
 
 export const isVertical = (text: string): text is Vertical => text === 'school' || text === 'academic';
 
-/** What a switch made now would do, and which rules would bind it. */
+/** What a switch would do now, and which limits apply to it. */
 export async function getVerticalSwitchEligibility(db: Database, tenantId: string) {
   const countRows = (stamp: typeof isNull) =>
     perTable(table =>
@@ -75,7 +75,7 @@ function cooldownOf({ verticalChangedAt }: Tenant) {
   };
 }
 
-/** Waits for a switch that is under way, and then sees what it left: two at once would swap the rows back. */
+/** Waits for a switch by another user: two at once would cancel each other. */
 export async function lockForVerticalSwitch(transaction: Database, tenantId: string) {
   await transaction
     .select({ id: tenants.id })
@@ -85,7 +85,7 @@ export async function lockForVerticalSwitch(transaction: Database, tenantId: str
   return getVerticalSwitchEligibility(transaction, tenantId);
 }
 
-/** The dialog compares the phrase, which differs by language; here it is enough that one was typed. */
+/** The dialog checks what was typed, since the phrase depends on the language. Here any text is enough. */
 export function assertMaySwitch(eligibility: Eligibility, confirmationText: string) {
   const { unlimited, freeWindow, cooldownActive, cooldownEndsAt, cooldownDaysLeft: daysLeft } = eligibility;
   if (unlimited) return;
@@ -131,7 +131,7 @@ export async function performVerticalSwitch(
   return { archived, restored, cooldownStarted };
 }
 
-/** Both ways in one statement, so that a row which has just come back is not hidden again. */
+/** Hides and shows in one statement, so that a row that was just shown isn't hidden again. */
 async function tradeStamps(db: Database, table: ArchiveTable, tenantId: string, switchedAt: Date) {
   const stamp = sql.identifier('archived_for_vertical_switch_at');
   const { rows } = await db.execute<{ archived: number; restored: number }>(sql`

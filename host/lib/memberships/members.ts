@@ -5,7 +5,7 @@ import { STUDENTS_OFFERED } from '../../../common/memberships.ts';
 import { type Database, schema } from '../../../db/client.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { type AsShown, ofTenant, referredBy } from '../rows.ts';
-import { holds } from '../search.ts';
+import { foundIn } from '../search.ts';
 import { shownStudents } from '../students/shown.ts';
 
 /* Who is on which tier, and how they came there. */
@@ -65,7 +65,7 @@ export async function listEligibleStudents(
     .where(
       and(
         asShown ? shownStudents(db, ctx) : ofTenant(ctx, students),
-        holds(search, students.fullName, students.phone, students.parentPhone),
+        foundIn(search, students.fullName, students.phone, students.parentPhone),
       ),
     )
     .orderBy(students.fullName)
