@@ -14,7 +14,7 @@ const MAX_COOLDOWN_MINUTES = 24 * 60;
 
 export interface CheckinInput {
   sessionId: string;
-  /** Staff name the student, who needs no enrolment; a student's own device sends the code of one. */
+  /** Sent by staff; this student needs no enrolment. Students send the code of their enrolment instead. */
   studentId?: string;
   studentAttendanceCode?: string;
   deviceFingerprint?: string;
@@ -56,7 +56,7 @@ export async function insertCheckin(
 
 interface Attendee {
   studentId: string;
-  /** That of the code, where one was typed. */
+  /** The group of the attendance code, if one was sent. */
   groupId?: string;
 }
 
@@ -81,7 +81,7 @@ export async function findAttendee(db: Database, ctx: Caller, input: CheckinInpu
   return enrolment;
 }
 
-/** Keeps one phone from answering for a friend in the room next door. By the clock that stamped the check-ins. */
+/** Prevents a student from checking in a friend in another session. By the database's clock, as `checkedInAt` is. */
 async function assertDeviceIsFree(
   db: Database,
   session: AttendanceSession,

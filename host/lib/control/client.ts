@@ -8,7 +8,7 @@ import { userFile } from '../installation/desktop.ts';
 import { exchange, parseJson } from '../outside.ts';
 import type { Reason } from '../reasons.ts';
 
-/** A refusal of the control service. */
+/** An error that the control service replied. */
 export class ControlError extends Error {
   readonly code: string;
   readonly status: number;
@@ -27,17 +27,17 @@ const addressOf = (call: string) => `${addressSetting('CONTROL_SERVICE_URL')}/ap
 
 interface PostOptions {
   timeoutMs?: number;
-  /** What a refusal says that brings no code or no message of its own. */
+  /** Makes the code and the message of an error if the reply has none. */
   unexplained?(status: number): { code: string; message: string };
 }
 
-/** A centre's id is no secret: the address of every picture has it. Older services pass the header over. */
+/** The centre's id proves nothing: it is in every picture's URL. Older services ignore the header. */
 async function sessionHeader(): Promise<Record<string, string>> {
   const token = await sessionToken();
   return token ? { 'X-Session-Token': token } : {};
 }
 
-/** Asks the control service and answers what its reply holds; undefined when that is empty or no JSON. */
+/** Undefined if the reply is empty or no JSON. */
 export async function postJson<T>(
   name: string,
   body: object,
@@ -51,7 +51,7 @@ export async function postJson<T>(
   const compareClock = startClockComparison();
   const { status, ok, date, text } = await exchange(addressOf(name), request, timeoutMs);
   const reply = parseJson(text);
-  if (reply) compareClock(date); // a page of a proxy may be any age
+  if (reply) compareClock(date); // without JSON, it may be a proxy's page with an old date
   if (ok) return reply as T | undefined;
   const { code, message } = (reply as { error?: Partial<ControlError> } | undefined)?.error ?? {};
   const fallback = unexplained?.(status) ?? { code: `HTTP_${status}`, message: text || `HTTP ${status}` };
@@ -60,7 +60,7 @@ export async function postJson<T>(
 
 let deviceId: string | undefined;
 
-/** By which the service recognises this installation. Random, so that it tells nothing about the computer. */
+/** Identifies this installation to the service. It is random, so that it reveals nothing about the computer. */
 export function deviceIdentifier() {
   deviceId ??= readText(userFile('device-id')) || createDeviceIdentifier();
   return deviceId;
@@ -72,7 +72,6 @@ function createDeviceIdentifier() {
   return id;
 }
 
-/** Asks on behalf of the installation, for one centre. */
 export async function postForTenant<T>(
   name: string,
   tenantId: string,
@@ -92,7 +91,7 @@ export function appSignInRemote({ email, password }: { email: string; password: 
   return postJson<SignedIn>('app-signin', { email, password });
 }
 
-/** `user` is null when the service definitely has no session for the token. */
+/** `user` is null if the service has no session for the token. */
 export function appSessionRemote(token: string) {
   return postJson<{ user: SessionUser | null; session?: Record<string, unknown> }>('app-session', {
     token,
@@ -133,7 +132,7 @@ export function appCreateUserRemote({ tenantId, email, password, name }: Account
 const MAILING = { timeoutMs: 12_000 };
 const mailLocale = (locale?: string) => (locale === 'ar' ? 'ar' : 'en');
 
-/** Has a reset link mailed. Whether that worked is nobody's business: it would tell who has an account. */
+/** Always returns the same, since the result would reveal who has an account. */
 export async function appForgotPasswordRemote({ email, locale }: { email: string; locale?: string }) {
   try {
     if (email) await postJson('app-forgot-password', { email, locale: mailLocale(locale) }, MAILING);
@@ -143,10 +142,7 @@ export async function appForgotPasswordRemote({ email, locale }: { email: string
   return { ok: true };
 }
 
-/**
- * The same mail, asked for by a centre for one of its own people. The service tells a centre whether it went out;
- * a refusal or a lost connection fails the call.
- */
+/** The same mail for a user of the centre. Here the service may say whether it was sent. */
 export async function mailPasswordLinkRemote(input: { tenantId: string; email: string; locale?: string }) {
   const { tenantId, email, locale } = input;
   const reply = await postForTenant<{ mailed?: boolean; reason?: string }>(
@@ -166,7 +162,7 @@ export interface UnreadNotice {
   link: string | null;
 }
 
-/** The user's notices since an instant of the service's clock, newest first. */
+/** Newest first. `sinceMs` is the `serverTimeMs` of the last reply. */
 export async function notificationsUnreadRemote(input: {
   tenantId: string;
   userId: string;
@@ -182,7 +178,7 @@ export async function notificationsUnreadRemote(input: {
 
 const doorTokens = new Map<string, string>();
 
-/** The token of a session's door display; the service never changes it. */
+/** For the display at the door of an attendance session. The service never changes the token. */
 export async function attendanceDoorTokenRemote(tenantId: string, sessionId: string) {
   if (!sessionId) throw new Error('sessionId is required');
   const known = doorTokens.get(sessionId);
@@ -199,7 +195,7 @@ interface SessionCode {
   rotationSeconds: number;
 }
 
-/** The code that students can check in with at this moment. Only the service can work it out. */
+/** The code with which students can check in now. Only the service can calculate it. */
 export async function sessionCodeRemote(tenantId: string, sessionId: string): Promise<SessionCode> {
   const token = await attendanceDoorTokenRemote(tenantId, sessionId).catch(() => undefined);
   const query = new URLSearchParams({ sessionId, tenantId, ...(token && { t: token }) });
@@ -213,7 +209,7 @@ export async function sessionCodeRemote(tenantId: string, sessionId: string): Pr
   };
 }
 
-/** The database's connection string for a centre; undefined when the service has none. */
+/** Undefined if the service has no connection string for the centre. */
 export async function fetchDbCredentialRemote(tenantId: string | null, options?: PostOptions) {
   if (!tenantId) return undefined;
   const reply = await postForTenant<{ url?: string }>('db-credentials', tenantId, {}, options);

@@ -13,16 +13,16 @@ import { withPatience } from '../patience.ts';
 import { fetchDbCredentialRemote, postForTenant } from './client.ts';
 
 /*
- * An installation is shipped without a database password. It asks the control service for one, for the centre it
- * works for, and keeps it for the starts without a connection. The best one is the centre's own login: the
- * database itself confines it to that centre's rows.
+ * An installation has no database password at first. The control service gives it one, which is stored for starts while
+ * the service can't be reached. It can be the shared login of all centres. The centre's own login is better, since the
+ * database then allows access to that centre's rows only.
  */
 
 const PROBE_TIMEOUT_MS = 8000;
 const UPGRADE_MAX_PROBE_ELAPSED_MS = 5000;
 const UPGRADE_FETCH_TIMEOUT_MS = 3000;
 const UPGRADE_PROBE_TIMEOUT_MS = 3000;
-/** Every failed call asks for a renewal. */
+/** At least this long between two renewals, since every failed operation starts one. */
 const RENEWAL_PAUSE_MS = 30_000;
 
 const TENANT_ROLE_RE = /^morvelo_t_([0-9a-f]{8})([0-9a-f]{4})([0-9a-f]{4})([0-9a-f]{4})([0-9a-f]{12})$/;
@@ -35,10 +35,10 @@ export const {
 export const { read: readCachedIntegrationKey, write: writeCachedIntegrationKey } =
   secretFile('integkey.bin');
 
-/** What this module has put into DATABASE_URL. Any other value there was set from outside and is left alone. */
+/** The DATABASE_URL that was set by this module. Any other comes from the settings and isn't changed. */
 let managedDbUrl: string | undefined;
 
-/** The centre whose own login a connection string holds; null for the login that all centres share. */
+/** Null for the login that all centres share. */
 export function tenantIdOfDbUrl(url: string) {
   try {
     const login = TENANT_ROLE_RE.exec(decodeURIComponent(new URL(url).username));
@@ -55,14 +55,14 @@ export function isDbUrlForOtherTenant(url: string, boundTenantId: string | null)
   return Boolean(owner && bound && owner !== bound);
 }
 
-/** Whether a credential works: `auth` when it is dead for good, `error` when the database can't tell now. */
+/** `auth`: the login is refused for good. `error`: the database couldn't be asked. */
 export async function probeDbUrl(url: string, { timeoutMs = PROBE_TIMEOUT_MS } = {}) {
   const client = new Client({
     ...connectionOptions(url),
     connectionTimeoutMillis: timeoutMs,
     query_timeout: timeoutMs,
   });
-  client.on('error', () => {}); // the statement under way fails and tells; unheard, the event would end the host
+  client.on('error', () => {}); // without a listener, a lost connection would end the process
   try {
     await client.connect();
     await client.query('SELECT 1');
@@ -70,7 +70,7 @@ export async function probeDbUrl(url: string, { timeoutMs = PROBE_TIMEOUT_MS } =
   } catch (error) {
     return classifyDbProbeError(error as Error);
   } finally {
-    client.end().catch(() => {}); // not awaited: a server that hangs never says goodbye
+    client.end().catch(() => {}); // not awaited, since a server that hangs never answers
   }
 }
 
@@ -95,7 +95,7 @@ export function dropManagedDbUrl() {
   managedDbUrl = undefined;
 }
 
-/** Sees to a connection string in DATABASE_URL; false when none is to be had now. */
+/** Sets DATABASE_URL if it is missing. False if no credential is available now. */
 export async function ensureDbCredential() {
   try {
     return await provideDbUrl();
@@ -115,7 +115,7 @@ async function provideDbUrl() {
 
   const cached = await readOwnCachedDbUrl();
   if (cached) {
-    // At once, so that its first connection opens beside the probe's: each takes five round trips.
+    // Before the probe, so that the pool connects at the same time: a connection takes five round trips.
     if (publish(cached)) openConnection();
     const startedAt = performance.now();
     const outcome = await probeDbUrl(cached);
@@ -136,7 +136,7 @@ async function provideDbUrl() {
   return true;
 }
 
-/** Whether it fails, and why, the probe tells. */
+/** Ignores errors, since the probe reports them. */
 const openConnection = () =>
   getPool()
     .query('select 1')
@@ -152,7 +152,7 @@ async function readOwnCachedDbUrl() {
   return null;
 }
 
-/** Compares with the centre of this moment: a sign-in can have bound the installation while we waited. */
+/** Check it again after every wait: a sign-in can have bound the installation to a centre meanwhile. */
 const isOurs = (url: string) => isDbUrl(url) && !isForOtherTenant(url);
 
 function isDbUrl(url: string) {
@@ -169,7 +169,7 @@ function publish(url: string | null | undefined): url is string {
   return true;
 }
 
-/** The centre's own login, once the service offers one that works; the shared one serves until then. */
+/** From the shared login to the centre's own. Null if the service has none yet, or it doesn't work. */
 export async function tryUpgradeToTenantCredential() {
   try {
     return await fetchWorkingDbUrl(url => !isSharedDesktopCredential(url), {
@@ -195,10 +195,10 @@ async function fetchWorkingDbUrl(
 
 let renewedAt = Number.NEGATIVE_INFINITY;
 
-/** The database is gone, or can only be read: both are left behind where it has moved. */
+/** PostgreSQL's codes for a missing and a read-only database. After a move, the old server has one of the two. */
 const MOVED = ['3D000', '25006'];
 
-/** Told of every failed operation: behind a database out of reach may be one that has moved, or a new password. */
+/** Called after every failed operation, since the database may have moved or have a new password. */
 export function renewDbCredentialAfter(error: unknown) {
   const isRefused =
     error instanceof StatementError &&
@@ -206,7 +206,7 @@ export function renewDbCredentialAfter(error: unknown) {
   if (isRefused || error instanceof ConnectionLostError) void renewDbCredential();
 }
 
-/** The service knows where the database is by now. The credential in use stays until another one works. */
+/** The current credential stays in use until the service has another one that works. */
 async function renewDbCredential() {
   if (performance.now() - renewedAt < RENEWAL_PAUSE_MS) return;
   renewedAt = performance.now();
@@ -219,7 +219,7 @@ async function renewDbCredential() {
   }
 }
 
-/** Sees to the key that protects the stored meeting integrations; false when it is not to be had now. */
+/** Sets the key that encrypts the stored meeting integrations. False if it isn't available now. */
 export async function ensureIntegrationKey() {
   if (process.env.INTEGRATION_TOKEN_KEY) return true;
   try {
@@ -238,7 +238,7 @@ async function fetchIntegrationKey() {
   if (!tenantId) return null;
   const reply = await postForTenant<{ key?: string }>('integration-key', tenantId);
   const key = reply?.key?.trim();
-  if (!isKey(key)) return null; // kept, it would end the meetings for good
+  if (!isKey(key)) return null; // otherwise the invalid key would be used until the next start
   await writeCachedIntegrationKey(key);
   return key;
 }

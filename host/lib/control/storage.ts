@@ -4,19 +4,16 @@ import { refused } from '../reasons.ts';
 import { postForTenant } from './client.ts';
 
 /*
- * Images lie in public object storage, each under its tenant's prefix. The installation has no access of its own:
- * the control service hands out an address for each upload, and deletes on request.
+ * Images are stored in public object storage, under `tenants/<id>/`. Only the control service has write access: it signs
+ * a URL for each upload, and deletes on request.
  */
 
 const REQUEST = { timeoutMs: 15_000 };
 
-/** A minute, and more for a big photo on a line that carries only 20 kB/s. */
+/** At least a minute; for a large photo, enough for a connection with 20 kB/s. */
 export const uploadTimeoutMs = (bytes: number) => Math.max(60_000, bytes / 20);
 
-/**
- * Where stored images are read. The setting's default is good for showing images only: whoever stores them must
- * have said where they can be read.
- */
+/** For storing images. The setting's default is for showing them only, so it must have been set. */
 export function getPublicBaseUrl() {
   if (!process.env.R2_PUBLIC_URL?.trim())
     throw refused('upload_failed', 'R2_PUBLIC_URL not configured in .env');
@@ -29,7 +26,7 @@ export function buildPublicUrl(key: string) {
 
 export function tenantIdFromKey(key: string) {
   const [, tenantId] = /^tenants\/([^/]+)\//.exec(key) ?? [];
-  // Whoever reads the key as a path or an address would follow `..` out of the tenant's folder.
+  // In a path or a URL, `..` would lead out of the tenant's folder.
   const climbs = key.split(/[/\\]/).some(step => /^(\.|%2e){2}$/i.test(step));
   if (!tenantId || climbs) throw new Error(`Storage key must be tenant-scoped (tenants/<id>/...): ${key}`);
   return tenantId;
@@ -50,8 +47,8 @@ export async function putObject(key: string, body: Uint8Array<ArrayBuffer>, cont
 }
 
 /**
- * Deletes an object that lies in one of these folders of the tenant. Keys come from rows, and rows from the screens:
- * whoever may edit one kind of them must not reach the files of another.
+ * Refuses keys outside these folders of the tenant. Keys come from the screens, and a user who may edit teachers must not
+ * be able to delete the images of exams.
  */
 export async function deleteObject(tenantId: string, folders: string[], key: string | null) {
   if (!key) return;
@@ -60,7 +57,7 @@ export async function deleteObject(tenantId: string, folders: string[], key: str
   await postForTenant('storage-delete', tenantId, { key }, REQUEST);
 }
 
-/** Best effort: what stays in the storage harms nobody. */
+/** Never fails, since a file that stays in the storage does no harm. */
 export async function discard(what: string, remove: () => Promise<void>) {
   try {
     await remove();

@@ -1,6 +1,5 @@
 import { postJson } from './client.ts';
 
-/** Instants are ISO 8601 texts, as the service sends them. */
 export interface SupportTicket {
   id: string;
   subject: string;
@@ -18,7 +17,7 @@ export interface TicketMessage {
   createdAt: string;
 }
 
-/** A reply that can't be read is an empty record, so any of its fields may be missing. */
+/** Any field may be missing: an unreadable reply becomes an empty record. */
 export async function callTicketEndpoint<T extends object>(
   name: `tickets-${string}`,
   body: object,
