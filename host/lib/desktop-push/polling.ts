@@ -9,7 +9,7 @@ import { resolveNotification } from './texts.ts';
 
 const FIRST_POLL_DELAY_MS = 5000;
 
-/** Where a click on a notification leads. */
+/** What a click on a notification opens. */
 interface Target {
   window: Pick<AppWindow, 'focus' | 'hasFocus'>;
   navigate(link: string): void;
@@ -19,7 +19,6 @@ let timer: NodeJS.Timeout | undefined;
 let inFlight = false;
 let lastPollMs = 0;
 
-/** Shows what arrives in the signed-in user's push inbox as notifications of the desktop. */
 export function startDesktopPushPolling(target: Target) {
   if (timer) return;
   function poll(occasion: 'initial' | 'interval') {
@@ -57,7 +56,7 @@ export async function pollOnce(target: Target) {
   inFlight = true;
   try {
     const reply = await notificationsUnreadRemote({ tenantId, userId: session.user.id, sinceMs: cursorMs });
-    if (getCurrentSession() !== session) return; // they are not for whoever signed in meanwhile
+    if (getCurrentSession() !== session) return; // another user may have signed in meanwhile
     const newestFirst = Array.isArray(reply?.rows) ? reply.rows : [];
     for (const entry of newestFirst.toReversed()) showToast(entry, target);
     const serverTimeMs = Number(reply?.serverTimeMs);

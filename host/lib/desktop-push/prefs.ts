@@ -3,10 +3,10 @@ import { readText, replaceFile } from '../../files.ts';
 import { userFile } from '../installation/desktop.ts';
 import { parseJson } from '../outside.ts';
 
-/** They belong to the device: the same switch and cursor serve whoever signs in on it. */
+/** Stored per computer, for all its users. */
 interface DesktopPushPrefs {
   enabled: boolean;
-  /** The control service's clock at the last poll; the next one asks for what came after. */
+  /** The control service's time at the last poll: the next one asks for later notices. */
   cursorMs: number;
   lang: Language;
 }
@@ -33,7 +33,7 @@ function readPrefs() {
   return { ...DEFAULT_PREFS, ...(typeof stored === 'object' && stored) };
 }
 
-/** A change that can't be written still holds for this run. */
+/** If the file can't be written, the change lasts until the application quits. */
 export function writePrefs(patch: Partial<DesktopPushPrefs>) {
   prefs = { ...getDesktopPushPrefs(), ...patch };
   try {

@@ -2,7 +2,7 @@ import { noticeParams } from '../../../common/notices.ts';
 import { findOwnText, interpolate, translate, wholeOr } from '../../../common/texts.ts';
 import type { UnreadNotice } from '../control/client.ts';
 
-/** An entry's texts in that language, else in the other one, else as the control service stored them. */
+/** Falls back on the other language, then on the texts that the control service stored. */
 export function resolveNotification(
   { title, body, i18nKey, i18nParams }: Partial<UnreadNotice>,
   language: string,
