@@ -16,13 +16,13 @@ export type Paper = Pick<
 >;
 type Grades = ExamAttempt['manualGrades'];
 
-/** What is stored of a paper by its exam as it stands, with these marks for its essays. */
+/** The result to store for a paper, by the exam's current questions and these marks for its essays. */
 export function outcomeOf(paper: Paper, questions: MarkedQuestion[], manualGrades: Grades) {
   const { score, totalMarks, needsManualGrading } = paper;
   const own = questionsOnPaper(paper, questions);
   if (own.length === 0) return { score, totalMarks, needsManualGrading, manualGrades: paper.manualGrades };
   const marked = markPaper(paper, own, manualGrades);
-  // The portal marks a paper on handing in. One that was left lying is marked once a teacher has done so.
+  // The portal marks papers when they are handed in. Others get a score once a teacher has marked their essays.
   const isUnmarked = !isHandedIn(paper) && !manualGrades;
   return isUnmarked
     ? { score, totalMarks: marked.totalMarks, needsManualGrading, manualGrades }
@@ -30,8 +30,8 @@ export function outcomeOf(paper: Paper, questions: MarkedQuestion[], manualGrade
 }
 
 /**
- * A teacher's marks for the essays of a paper, in place of all earlier ones. Those of a question that is no essay for
- * now stay: its kind may be put back.
+ * Replaces all earlier marks for the paper's essays. A question that was an essay before keeps its marks, since its type
+ * may be changed back.
  */
 export function readGrades(
   paper: Paper,
@@ -40,15 +40,15 @@ export function readGrades(
   papers: Pick<Paper, 'manualGrades'>[],
 ): Grades {
   const own = questionsOnPaper(paper, questions);
-  const isAsleep = (id: string) => own.some(question => question.id === id && !isEssay(question));
-  const asleep = Object.entries(paper.manualGrades ?? {}).filter(([id]) => isAsleep(id));
+  const wasEssay = (id: string) => own.some(question => question.id === id && !isEssay(question));
+  const kept = Object.entries(paper.manualGrades ?? {}).filter(([id]) => wasEssay(id));
   const grades = Object.entries(given).map(([id, typed]) => {
     const marks = readMarks(own, id, Number(typed));
-    // What looks alike is the same mark: the 3.33 that another paper shows may be a third of 10.
+    // Screens show rounded marks: a typed 3.33 means the third of 10 that another paper has.
     const known = papers.flatMap(({ manualGrades }) => manualGrades?.[id] ?? []);
     return [id, known.includes(marks) ? marks : (known.find(other => round2(other) === marks) ?? marks)];
   });
-  return Object.fromEntries([...asleep, ...grades]);
+  return Object.fromEntries([...kept, ...grades]);
 }
 
 function readMarks(questions: ExamQuestion[], id: string, marks: number) {
@@ -64,13 +64,13 @@ function readMarks(questions: ExamQuestion[], id: string, marks: number) {
   return marks;
 }
 
-/** Marks keep their share of what the question carries, and stay unrounded, or going back would lose some. */
+/** If a question's marks change, its essay marks change in proportion: unrounded, so that they can be changed back. */
 export function keepShares(grades: Grades, former: MarkedQuestion[], questions: MarkedQuestion[]): Grades {
   if (!grades) return grades;
   const kept = questions.flatMap(({ id, marks: most }) => {
     const given = grades[id];
     const formerMost = former.find(question => question.id === id)?.marks ?? most;
-    // Of a question that carried nothing, a mark says nothing.
+    // A mark out of 0 has no proportion.
     if (given == null || formerMost === 0) return [];
     const marks = formerMost === most ? given : (given * most) / formerMost;
     return [[id, Math.min(marks, most)]];

@@ -6,7 +6,6 @@ import { awaitsMarks } from './papers.ts';
 
 const { examAttempts, examQuestions, exams, groups, students, subjects } = schema;
 
-/** Exams with the names of their subject and group and what they count, newest first. */
 export const selectExams = (db: Database, ctx: Caller, where: SQL | undefined) =>
   db
     .select({
@@ -22,7 +21,7 @@ export const selectExams = (db: Database, ctx: Caller, where: SQL | undefined) =
     .where(where)
     .orderBy(desc(exams.createdAt));
 
-/** The group's own, and those for every group of its subject. */
+/** Includes the exams for all groups of its subject. */
 export async function examsOfGroup(
   db: Database,
   ctx: Caller,
@@ -75,7 +74,7 @@ const ATTEMPT_OUTCOME = {
   needsManualGrading: awaitsMarks,
 };
 
-/** Those still under way first, then the latest. */
+/** Papers under way come first, since they have no `submittedAt`. */
 export const attemptsAtExam = (db: Database, ctx: Caller, examId: string) =>
   db
     .select({

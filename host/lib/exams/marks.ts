@@ -21,7 +21,7 @@ export async function repairTotalMarks(transaction: Database, ctx: Caller, examI
   await syncTotalMarks(transaction, ctx, examId);
 }
 
-/** What does not divide goes to the last questions, one mark each: 30 over four is 7, 7, 8, 8. */
+/** The last questions get the remainder, one mark each: 30 marks for four questions are 7, 7, 8, 8. */
 export async function distributeMarksEvenly(db: Database, ctx: Caller, examId: string, total: number) {
   const target = Math.floor(Number(total));
   const questions = target > 0 ? await examQuestionStore.list(db, examId) : [];
@@ -38,7 +38,7 @@ export async function distributeMarksEvenly(db: Database, ctx: Caller, examId: s
   await markAnew(db, examId, questions);
 }
 
-/** Essays keep their share of their questions' marks, and a share of none could never be given back. */
+/** With so few marks, some questions would get 0, and essay marks that were already given would be lost. */
 async function assertNoPapers(db: Database, examId: string, least: number) {
   if ((await db.$count(examAttempts, eq(examAttempts.examId, examId))) > 0)
     throw refused('total_below_questions', 'Every question of an exam with attempts carries a mark', {

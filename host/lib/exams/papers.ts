@@ -9,27 +9,27 @@ import { keepShares, outcomeOf } from './grading.ts';
 
 const { examAttempts, examQuestions, exams } = schema;
 
-/** The portal's token lets its holder answer as the student: it never leaves the database. */
+/** Without `sessionToken`: with it, anybody could answer as the student. */
 const { sessionToken: _, ...COLUMNS } = getTableColumns(examAttempts);
 
 export const ATTEMPT = {
   ...COLUMNS,
-  /** Where nothing was answered, JSON's null may be stored. */
+  /** JSON's null can be stored if nothing was answered. */
   answers: sql<ExamAttempt['answers']>`coalesce(nullif(${examAttempts.answers}, 'null'), '{}')`,
 };
 
 /**
- * The marks of a paper are the portal's if it was handed in since the application last marked the exam's papers, which
- * is `exams.updatedAt`, or after its teacher had marked it. Other marks stay when papers are only looked at, unless they
- * are more than the whole paper carries: families may have been told of them.
+ * Papers to check when somebody looks at them: the portal marked them after the application last marked the exam
+ * (`exams.updatedAt`) or after a teacher did, or they have more marks than possible. Other marks don't change just
+ * because they are looked at: families may already know them.
  */
-const isOfPortal = sql`(
+const mayBeOutdated = sql`(
   coalesce(${examAttempts.submittedAt}, ${examAttempts.startedAt}) + interval '1 minute' > ${exams.updatedAt}
   or ${examAttempts.needsManualGrading} and ${examAttempts.manualGrades} is not null
   or ${examAttempts.score} > ${examAttempts.totalMarks}
 )`;
 
-/** What a paper's marks follow from. */
+/** All that a paper's marks depend on. */
 const PAPER = {
   examId: examAttempts.examId,
   startedAt: examAttempts.startedAt,
@@ -38,7 +38,7 @@ const PAPER = {
   totalMarks: examAttempts.totalMarks,
   needsManualGrading: examAttempts.needsManualGrading,
   manualGrades: examAttempts.manualGrades,
-  /** In the order of its exam's questions: with their ids, a class's papers are ten times as long. Essays aren't read. */
+  /** In the order of the question ids: with the ids themselves, the result would be ten times as long. */
   answers: sql<(string | null)[]>`to_json(array(
     select case when ${examQuestions.questionType} <> 'essay' then ${ATTEMPT.answers} ->> ${examQuestions.id}::text end
     from ${examQuestions} where ${examQuestions.examId} = ${examAttempts.examId} order by ${examQuestions.id}
@@ -56,7 +56,7 @@ const KEY = {
 
 type Attempt = Omit<ExamAttempt, 'sessionToken'>;
 
-/** A paper can't wait for the marks of an essay that is gone, or that it never had. */
+/** Only counts essays that still exist, and that were in the exam when the student began. */
 export const awaitsMarks = sql<boolean>`(${examAttempts.needsManualGrading} and exists (
   select from ${examQuestions}
   where ${examQuestions.examId} = ${examAttempts.examId} and ${examQuestions.questionType} = 'essay'
@@ -64,7 +64,7 @@ export const awaitsMarks = sql<boolean>`(${examAttempts.needsManualGrading} and 
     and (${examAttempts.manualGrades} -> ${examQuestions.id}::text) is null
 ))`;
 
-/** What a screen knew of an exam when it changed what papers are marked by. */
+/** How many papers the user was told of before a change that affects their marks. */
 export interface SeenPapers {
   papers?: number;
 }
@@ -75,17 +75,14 @@ export const countPapers = (db: Database, examId: string) =>
     and(eq(examAttempts.examId, examId), inArray(examAttempts.status, ['submitted', 'expired'])),
   );
 
-/** Whoever changes what papers are marked by has been told how many there are. */
+/** Refuses if more papers have been handed in since the user was told their number. */
 export async function assertPapersSeen(db: Database, examId: string, { papers }: SeenPapers = {}) {
   if (papers === undefined) return;
   const count = await countPapers(db, examId);
   if (count > papers) throw refused('papers_came', 'Papers have been handed in meanwhile', { count });
 }
 
-/**
- * Marks all papers of an exam by its questions as they are now, and by the marks that `gradesOf` gives for a paper's
- * essays. The caller holds the exam's lock.
- */
+/** By the exam's current questions. `gradesOf` returns a paper's essay marks. The caller must have locked the exam. */
 export async function markPapers(
   db: Database,
   examId: string,
@@ -106,12 +103,12 @@ export async function markPapers(
 }
 
 /**
- * The exams of these papers that have one with other marks than its questions and its teacher give it. The portal marks
- * what is handed in by the questions that it has read, perhaps before a key was corrected, and over a teacher's marks.
+ * The exams in which a paper has wrong marks. The portal can mark a paper by questions that it read before a correction,
+ * and can overwrite a teacher's marks.
  */
 export async function examsToMark(db: Database, papersWanted: SQL | undefined) {
   const ofExam = eq(exams.id, examAttempts.examId);
-  const where = and(papersWanted, isOfPortal);
+  const where = and(papersWanted, mayBeOutdated);
   const examIds = db.select({ id: exams.id }).from(examAttempts).innerJoin(exams, ofExam).where(where);
   const [papers, questions] = await Promise.all([
     db.select(PAPER).from(examAttempts).innerJoin(exams, ofExam).where(where),
@@ -131,7 +128,7 @@ export async function examsToMark(db: Database, papersWanted: SQL | undefined) {
   return new Set(outdated.map(({ examId }) => examId));
 }
 
-/** The same with the essays' marks as they are. `former` are questions that were changed or deleted, as they were. */
+/** Keeps the essay marks. `former` has the changed or deleted questions as they were before. */
 export const markAnew = (db: Database, examId: string, former: ExamQuestion[] = []) =>
   markPapers(db, examId, ({ manualGrades }, questions) => keepShares(manualGrades, former, questions));
 

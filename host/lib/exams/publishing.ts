@@ -4,7 +4,7 @@ import { codedError } from '../reasons.ts';
 
 const PROBLEMS_NAMED = 3;
 
-/** Takes the questions in their order. */
+/** The questions must be in the exam's order, since the error names their numbers. */
 export function assertPublishable(questions: QuestionContent[]) {
   const problems = questions.flatMap((question, i) => checkQuestionForPublish(question, i + 1) ?? []);
   if (problems.length > 0) {
@@ -20,6 +20,6 @@ export function assertPublishable(questions: QuestionContent[]) {
     throw codedError('EXAM_EMPTY', 'Add at least one question before publishing');
 }
 
-/** What the screens need to say the same in their own language. */
+/** For the screens, which say the same in the user's language. */
 const listGaps = (questions: QuestionContent[]) =>
   questions.map((question, i) => ({ place: i + 1, gap: findGap(question) })).filter(({ gap }) => gap);

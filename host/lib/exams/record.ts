@@ -14,12 +14,12 @@ const rows = ownedRows(exams, 'Exam');
 
 export const examRows = {
   ...rows,
-  /** Leaves `updatedAt`, which says when all papers were last marked by the questions as they are. */
+  /** Doesn't change `updatedAt`, which says when all papers were last marked. */
   update: ((db, ctx, id, changes) =>
     rows.update(db, ctx, id, { updatedAt: sql`${exams.updatedAt}`, ...changes })) as typeof rows.update,
 };
 
-/** How each field that the screens may write is stored. */
+/** Converts the fields that the screens may change. */
 const STORED = {
   title: optionalText,
   titleAr: optionalText,
@@ -51,7 +51,6 @@ function toInstant(value: unknown) {
   return value ? new Date(value as string) : null;
 }
 
-/** Only the fields that were sent. */
 export function toExamChanges(input: ExamInput): ExamFields {
   const sent = Object.entries(STORED).flatMap(([name, store]) => {
     const value = input[name as keyof ExamInput];
@@ -86,14 +85,14 @@ export const assertOwnScope = (db: Database, ctx: Caller, exam: ExamFields) =>
     Semester: [semesters, exam.semesterId],
   });
 
-/** Nothing that can be misread when the link is copied from a blackboard. */
+/** Without characters that look alike, since students copy the link from a blackboard. */
 const SLUG_ALPHABET = 'abcdefghjkmnpqrstuvwxyz23456789';
 const SLUG_TRIES = 5;
 
 const randomSlug = () =>
   `ex_${Array.from(randomBytes(8), byte => SLUG_ALPHABET[byte % SLUG_ALPHABET.length]).join('')}`;
 
-/** Looks in every centre: the portal's link names none. */
+/** Unique in all centres, since the portal's link doesn't contain the centre. */
 export async function generateUniqueSlug(db: Database) {
   for (let tries = 0; tries < SLUG_TRIES; tries++) {
     const slug = randomSlug();
