@@ -28,10 +28,10 @@ export type GroupInput = GroupPatch & Pick<Group, 'name'>;
 
 const sentFields = (record: GroupPatch) => fieldsOf(record, FIELDS, { camelFirst: ['branchId'] });
 
-/** The columns that a patch changes; null clears one. */
+/** Null clears a column. */
 export const groupChanges = (patch: GroupPatch) => withNumbers(sentFields(patch));
 
-/** The columns of a new group; what is null is left to the table's defaults. */
+/** Null means the column's default. */
 export function groupValues(input: GroupInput) {
   const given = Object.entries(sentFields(input)).filter(([, value]) => value !== null);
   return withNumbers(Object.fromEntries(given)) as GroupInput;
@@ -39,7 +39,7 @@ export function groupValues(input: GroupInput) {
 
 const isBlank = (value: unknown) => value === null || value === '';
 
-/** Numbers may come as the text that was typed. What is no whole number, the database refuses. */
+/** Numbers can be sent as texts. The database refuses those that aren't whole. */
 function withNumbers(fields: GroupPatch): GroupPatch {
   const {
     capacity,

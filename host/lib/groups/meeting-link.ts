@@ -17,7 +17,7 @@ import { sendNotification } from '../notifications/service.ts';
 import { codedError } from '../reasons.ts';
 import { findOrAdd } from '../rows.ts';
 
-/* What families hear of a group's online teaching, and the trace that its link leaves. */
+/* Messages to families about a group's online lessons, and the history of its meeting link. */
 
 const { groups, lessonRemindersSent: reminders, meetingUrlHistory } = schema;
 
@@ -30,15 +30,15 @@ export function recordLinkChange(db: Database, group: Group, oldUrl: string | nu
     .values({ tenantId, groupId, source: 'group', oldUrl, newUrl, changedBy });
 }
 
-const LEAVES_ROOM = ['online', 'hybrid'];
+const ONLINE_MODES = ['online', 'hybrid'];
 
-/** Whom to tell when a group that met in person no longer does so always. Read before it is changed. */
+/** Undefined unless the group changes from lessons in person to online or hybrid ones. */
 export const loadSwitchAudience = async (db: Database, before: Group, deliveryMode?: string) =>
-  before.deliveryMode === 'offline' && LEAVES_ROOM.includes(deliveryMode ?? '')
+  before.deliveryMode === 'offline' && ONLINE_MODES.includes(deliveryMode ?? '')
     ? loadAudience(db, before)
     : undefined;
 
-/** Answers whose families were not reached. The link comes with each reminder. Never fails. */
+/** Never fails: returns the names of the students whose families weren't reached. The link comes with each reminder. */
 export async function announceSwitch(
   db: Database,
   group: Group,
@@ -70,17 +70,17 @@ interface Lesson {
   lessonTime: string;
 }
 
-/** A lesson as the calendar shows it, with the link that holds for it. */
+/** A lesson that was chosen in the calendar. */
 export interface ChosenLesson extends Lesson {
   meetingUrl: string;
-  /** When its link was sent last, as `ALREADY_SENT` has told: it is to be sent again. */
+  /** Given to send the link again: the time of the last sending, from the error `ALREADY_SENT`. */
   sentAt?: string;
 }
 
 /**
- * Sends the link at once, for a link that was set too late for the scheduled reminder; once for each lesson, unless
- * it is `chosen` to be sent again: to those who don't have it yet. `sent` and `failed` count messages, `recipients`
- * and `reached` students, and `missed` names the others.
+ * For a link that was set too late for the scheduled reminder. Can be called once for each lesson, and again with
+ * `sentAt`, for families who don't have the link yet. In the result, `sent` and `failed` count messages, `recipients` and
+ * `reached` count students, and `missed` has the names of students whose families weren't reached.
  */
 export async function sendMeetingLink(
   db: Database,
@@ -99,9 +99,9 @@ export async function sendMeetingLink(
   const meetingPassword = (isGroupMeeting && group.meetingPassword) || null;
   const access = await describeAccess(meetingUrl, meetingPassword);
 
-  // Read before the claim: a failure here must not use up the lesson's one send.
+  // Before the claim, since the link counts as sent from then on.
   const [students, centerName] = await loadAudience(db, group);
-  // Nor must a lost answer: of a transaction the outcome is known all the same.
+  // In a transaction, so that the outcome is known even if the connection is lost.
   const { id, sentAt, recipients } = await db.transaction(transaction =>
     claim(transaction, group, { ...lesson, access }, students, chosen?.sentAt),
   );
@@ -118,13 +118,13 @@ export async function sendMeetingLink(
       meetingPassword,
       meetingProvider: isGroupMeeting ? group.meetingProvider : null,
       centerName,
-      // The subject of the manual one says "today".
+      // The subject of a `manual` reminder says "today".
       reminderKind: lesson.lessonDate === today() ? 'manual' : 'lead',
       minutesUntil: null,
     },
     reference: { type: REFERENCE_TYPE, id },
     logSubject: access,
-    // Sent again meanwhile, it is the other desk's to send.
+    // Stops if another desk has started to send it again.
     findGround: async () =>
       db
         .select({ id: reminders.id })
@@ -138,7 +138,7 @@ export async function sendMeetingLink(
     .update(reminders)
     .set({ recipientsCount: recipients.length, statusSummary })
     .where(row)
-    // The messages are out: told as a failure, the desk would think that nobody has the link.
+    // Not thrown, since the messages are sent: the desk would think that nobody has the link.
     .catch(error => console.error('[groups:sendMeetingLinkNow] summary update failed:', error.message));
   return {
     sent,
@@ -150,8 +150,8 @@ export async function sendMeetingLink(
 }
 
 /**
- * What the log has in place of the subject: it tells later who has the link and the passcode that hold. The passcode
- * itself is not to be read there, nor guessed from it.
+ * Logged in place of the message's subject, to find out later who has the current link and passcode. The log must not
+ * reveal the passcode, so it gets a fingerprint.
  */
 async function describeAccess(meetingUrl: string, passcode: string | null) {
   if (!passcode) return meetingUrl;
@@ -159,7 +159,7 @@ async function describeAccess(meetingUrl: string, passcode: string | null) {
   return `${meetingUrl} ${hintAt(passcode)}${mark}`;
 }
 
-/** All that there is while the centre's key can't be had. Every sixteenth passcode has the same, so it betrays none. */
+/** Used alone while the centre's key isn't available. One passcode in 16 has the same digit, so it reveals none. */
 const hintAt = (passcode: string) => createHash('sha256').update(passcode).digest('hex').slice(0, 1);
 
 function isSameAccess(one: string, other: string) {
@@ -177,7 +177,7 @@ function readLesson({ lessonDate, lessonTime }: ChosenLesson): Lesson {
   return { lessonDate, lessonTime };
 }
 
-/** The next lesson by this computer's calendar; today's counts even when it is over. */
+/** The next lesson in this computer's time zone. Today's counts even if it is over. */
 function findAnchorOccurrence(group: Group): Lesson | null {
   const weekdays = scheduledWeekdays(group);
   const week = Array.from({ length: 7 }, (_, offset) => addDays(today(), offset));
@@ -189,13 +189,13 @@ function findAnchorOccurrence(group: Group): Lesson | null {
 interface Claim {
   id: string;
   sentAt: Date;
-  /** Those of the students who don't have this link yet, with its passcode. */
+  /** The students who don't have the current link and passcode yet. */
   recipients: NotificationRecipient[];
 }
 
 /**
- * Lets only one desk have the lesson's send: the table's unique key the first, and the moment of the last send that a
- * desk knows of each repetition.
+ * Lets only one desk send the link: the first time by the table's unique key, later only if `lastSentAt` is still the
+ * stored time.
  */
 async function claim(
   db: Database,
