@@ -23,26 +23,26 @@ export class UserStampError extends Error {
 }
 
 interface Stamp {
-  /** Trimmed and in lower case, as the control service was given it. */
+  /** Normalized, as it was sent to the control service. */
   email: string;
   tenantId: string;
   role: StaffRole;
   isActive: boolean;
 }
 
-/** An account that this computer had begun when the service or the database fell silent. */
+/** An account that this computer has begun to create, but not finished. */
 interface Begun {
-  /** Of its password; empty where two were tried, for only the service knows which one it took. */
+  /** Of the password. Empty if two were tried, since only the service knows which one it stored. */
   digest: string;
   since: number;
-  /** The service has said so. */
+  /** The service has confirmed that the account exists. */
   isMade?: boolean;
-  /** This try goes on from an earlier one. */
+  /** This attempt continues an earlier one. */
   isResumed?: boolean;
   stampedAt?: number;
 }
 
-/** Their addresses are taken by now, so the next try must go on from there, also after a restart. */
+/** The next attempt must continue them, also after a restart: the service refuses their addresses as taken. */
 const file = secretFile('unfinished-accounts.bin');
 let loading: Promise<Map<string, Begun>> | undefined;
 
@@ -63,21 +63,21 @@ export const isUnfinished = async (email: string) => (await unfinished()).has(em
 
 type Account = Parameters<typeof appCreateUserRemote>[0];
 
-/** The first of two steps: the control service makes the account and keeps its password. */
+/** The control service creates the account. `finishServerCreatedUser` must follow. */
 export function createServerUser(account: Account) {
   const digest = hash('sha256', account.password);
   return makeAccount(account, begun => begun.digest === digest);
 }
 
-/** The same for one who gets a link to set his password. His address must have been free before the first try. */
+/** For users who get a link to set their password. The address must have been free before the first attempt. */
 export function createInvitedUser(account: Omit<Account, 'password'>) {
-  // Nobody ever learns this password: the link replaces it.
+  // Nobody uses this password: the user sets another one by the link.
   return makeAccount({ ...account, password: randomBytes(20).toString('base64url') }, () => true);
 }
 
 async function makeAccount(account: Account, canGoOnFrom: (begun: Begun) => boolean) {
   const { email, password } = account;
-  // Nobody can correct it later.
+  // The address of an account can't be corrected later.
   if (!isEmail(email)) throw refused('invalid_email', `${email} is no e-mail address`);
   const accounts = await unfinished();
   const known = accounts.get(email);
@@ -97,11 +97,11 @@ async function makeAccount(account: Account, canGoOnFrom: (begun: Begun) => bool
   await keep(accounts.set(email, { ...earlier, isMade: true, isResumed: true }));
 }
 
-/** How long after a row was made the service may still be at work on it; no colleague is that quick. */
+/** Changes this soon after a row was created are the service's. No colleague is that quick. */
 const MAKING = sql`interval '10 seconds'`;
-const MINUTE_MS = 60_000; // by which the clocks may differ
+const MINUTE_MS = 60_000; // the clocks can differ by this much
 
-/** A colleague may have given it another role meanwhile, or dismissed whose it is. */
+/** False if a colleague has changed the account since, such as its role. */
 const isUntouched = ({ since, stampedAt }: Begun) =>
   or(
     and(
@@ -109,11 +109,11 @@ const isUntouched = ({ since, stampedAt }: Begun) =>
       gte(users.createdAt, new Date(since - MINUTE_MS)),
       lte(users.updatedAt, sql`${users.createdAt} + ${MAKING}`),
     ),
-    // Finished by the try before, whose answer was lost.
+    // The last attempt finished it, but the database's answer was lost.
     stampedAt ? eq(users.updatedAt, new Date(stampedAt)) : undefined,
   );
 
-/** Gives an account that the control service has just created its centre, role and status; answers its row. */
+/** For an account that the control service has just created. */
 export async function finishServerCreatedUser(db: Database, { email, tenantId, role, isActive }: Stamp) {
   const accounts = await unfinished();
   const begun = accounts.get(email);
@@ -128,6 +128,6 @@ export async function finishServerCreatedUser(db: Database, { email, tenantId, r
   if (accounts.delete(email)) await keep(accounts);
   if (user) return user;
   if (condition) throw new ControlError('There is an account with this address', 'USER_EXISTS', 409);
-  // A centre's own login may not see a row without a tenant: the account would stay unusable, unnoticed.
+  // The centre's own database login may not see a row without a tenant. Such an account can't be used.
   throw new UserStampError(email);
 }

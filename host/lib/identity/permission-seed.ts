@@ -13,9 +13,8 @@ import {
 import { resolveActiveTenant } from './tenant.ts';
 
 /*
- * The passes that fill the permission tables and keep them up to date, at every start and sign-in. Many
- * installations run them at once and without a lock: inserts leave the rows that exist alone, and all insert in
- * the same order, so that no two wait for each other.
+ * Fills the permission tables and keeps them up to date, at every start and sign-in. Many installations do this at once
+ * and without a lock: they skip existing rows, and insert in the same order, which prevents deadlocks.
  */
 
 const { centerSettings, permissions, rolePermissions, tenants, userPermissions } = schema;
@@ -28,8 +27,8 @@ const TOP_UP = 'role_defaults_topup_2026_10';
 const TOP_UP_BEFORE = new Date('2026-10-05T00:00:00Z');
 
 /**
- * Whether none of the passes below would change anything: on a distant database, a usual start or sign-in asks this
- * once in place of their round trips. What a pass looks for is restated here.
+ * True if the functions below have nothing to change: at most starts, this one query replaces theirs. It repeats their
+ * conditions, so change both.
  */
 export async function arePermissionsCurrent() {
   const tenantId = await resolveActiveTenant();
@@ -55,7 +54,6 @@ export async function arePermissionsCurrent() {
   return Boolean(rows[0]?.isCurrent);
 }
 
-/** Fills an empty database. */
 export async function seedPermissionsIfEmpty() {
   const db = getDb();
   if (await db.$count(permissions)) return;
@@ -66,7 +64,7 @@ export async function seedPermissionsIfEmpty() {
   console.log(`[seed] permissions catalog seeded: ${PERMISSION_CATALOG.length} keys`);
 }
 
-/** Adds the keys that are new and replaces the retired ones, for every tenant of the database. */
+/** For all centres of the database. */
 export async function migratePermissionsCatalog() {
   const db = getDb();
   await insertCatalog(db);
@@ -97,7 +95,7 @@ function withSuccessors<R extends { permissionKey: string }>(row: R) {
   return successors.map(permissionKey => ({ ...row, permissionKey, createdAt: undefined }));
 }
 
-/** A tenant's own login may not delete from the shared catalogue; what stays there does no harm. */
+/** A centre's own login may not delete from the shared catalogue. Retired keys do no harm there. */
 async function removeRetiredKeys(db: Database) {
   const retired = inArray(permissions.key, RETIRED_KEYS);
   if (!(await db.$count(permissions, retired))) return;
@@ -109,7 +107,7 @@ async function removeRetiredKeys(db: Database) {
   }
 }
 
-/** Gives a new tenant its defaults. One that has any grants keeps what its owner made of them. */
+/** A centre that has any grants keeps them, since its owner may have chosen them. */
 export async function seedTenantRoleDefaultsIfEmpty() {
   const tenantId = await resolveActiveTenant();
   if (!tenantId) return;
@@ -120,7 +118,7 @@ export async function seedTenantRoleDefaultsIfEmpty() {
   console.log(`[seed] default role grants seeded for tenant ${tenantId}`);
 }
 
-/** Older tenants can have roles that never got more than the standing grants: these get their defaults, once. */
+/** In older centres, a role may have only the standing grants. It then gets its defaults, once. */
 async function topUpUnseededRoles(db: Database, tenantId: string) {
   const isOlder = and(eq(tenants.id, tenantId), lt(tenants.createdAt, TOP_UP_BEFORE));
   if (!(await db.$count(tenants, isOlder))) return;
@@ -144,11 +142,11 @@ export async function reconcileStandingGrants() {
   if (tenantId) await insertGrants(getDb(), grantRows(tenantId, STANDING_GRANTS));
 }
 
-/** The passes of one tenant. Never fails: whoever signs in can work, if need be with yesterday's grants. */
+/** Never fails, so that the user can sign in: he can work with the stored permissions. */
 export async function ensureTenantPermissions() {
   try {
     if (await arePermissionsCurrent()) return;
-    await insertCatalog(getDb()); // a start without the database has left it as it was
+    await insertCatalog(getDb()); // not done at the start if there was no database connection
     await seedTenantRoleDefaultsIfEmpty();
     await reconcileStandingGrants();
   } catch (error) {
@@ -164,7 +162,7 @@ function grantRows(tenantId: string, grants: Partial<Record<GrantedRole, Permiss
   );
 }
 
-/** Keys that are newer than the database come with its next update: a centre's own login can't add them. */
+/** A centre's own login may not add keys: they come with the database's next update. */
 async function insertCatalog(db: Database) {
   try {
     await db.insert(permissions).values(PERMISSION_CATALOG).onConflictDoNothing();

@@ -12,7 +12,7 @@ export class PermissionDeniedError extends Error {
   override readonly name = 'PermissionDeniedError';
   readonly code = 'PERMISSION_DENIED';
   readonly permissionKey: string;
-  /** The screens name what is missing. */
+  /** For the screens, which name the missing permissions. */
   readonly details: { permissionKeys: PermissionKey[] };
 
   constructor(permissionKeys: PermissionKey[]) {
@@ -24,8 +24,8 @@ export class PermissionDeniedError extends Error {
 }
 
 /**
- * Refuses unless the user may do it. Every operation that changes something asks this first. A transaction can ask
- * it beside its first question: then it costs no round trip.
+ * Comes first in every operation that changes something. A transaction can run it together with its first query, which
+ * saves a round trip.
  */
 export const requirePermission = (ctx: SessionContext, key: PermissionKey, db?: Database) =>
   requireAnyPermission(ctx, [key], db);
@@ -35,21 +35,17 @@ export async function hasPermission(ctx: SessionContext, key: PermissionKey, db?
   return held === 'all' || held.has(key);
 }
 
-/** Refuses unless the user may do one of them. */
 export async function requireAnyPermission(ctx: SessionContext, keys: PermissionKey[] = [], db?: Database) {
   if (keys.length === 0) return;
   const { permissions: held, vertical } = await loadAccess(ctx, db);
   if (held !== 'all' && !keys.some(key => held.has(key))) throw new PermissionDeniedError(keys);
-  // What the window shows has been hidden meanwhile, and what it saves would go among the other data.
+  // The window still shows the school's data, say, and what it saves would be stored with the university's.
   const shown = windowWording.getStore();
   if (shown && vertical && shown !== vertical)
     throw refused('wording_changed', 'The centre has switched its wording');
 }
 
-/**
- * Refuses by the role that the caller signed in with. One that he was given since holds from his next sign-in on, and
- * the refusal tells him so: the owner, who has just promoted him, couldn't help.
- */
+/** Checks the role at the sign-in. A user who has got the right role since is told to sign in again. */
 export async function requireRole(
   ctx: SessionContext,
   suits: (role: StaffRole) => boolean,
@@ -67,10 +63,7 @@ export async function loadEffectivePermissions(ctx: SessionContext, db?: Databas
 
 const OWNER = { role: 'super_admin', permissions: 'all', vertical: undefined } as const;
 
-/**
- * The user's role and what it allows in this moment. Read anew for every check, and from the database rather than
- * from the session, so that what an owner or administrator changes holds from the next operation on.
- */
+/** Read from the database for every check, so that changed permissions apply from the next operation on. */
 export async function loadAccess(ctx: SessionContext, db?: Database) {
   // Nobody can demote or disable an owner.
   if (ctx.user.role === 'super_admin') return OWNER;
@@ -83,7 +76,7 @@ export async function loadAccess(ctx: SessionContext, db?: Database) {
   return { role, permissions: new Set(tenantId ? keys : []), vertical };
 }
 
-/** One statement, because every save waits for it: the role's grants, plus and minus the user's own exceptions. */
+/** The role's grants with the user's own exceptions, in one statement, since every save waits for it. */
 async function readStaff(db: Database, userId: string, tenantId: string | null) {
   const granted = db
     .select({ key: rolePermissions.permissionKey })

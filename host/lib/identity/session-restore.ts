@@ -12,8 +12,8 @@ import { boundTenantId, findTenantName, isOfOtherTenant, setActiveTenant } from 
 const ATTEMPTS = 3;
 
 /**
- * Signs in whoever was signed in when the application was last closed, if the control service still knows the
- * session. It can take half a minute; whoever signs in or out meanwhile has the last word.
+ * Signs in the last user again, if the control service still knows his session. This can take half a minute. It has no
+ * effect if somebody signs in or out meanwhile.
  */
 export async function restoreSessionFromDisk() {
   const isOvertaken = watchSessionChanges();
@@ -35,13 +35,13 @@ export async function restoreSessionFromDisk() {
   return user;
 }
 
-/** The service's answer; null when it could not be reached. */
+/** Null if the service couldn't be reached. */
 async function askForSession(token: string) {
   for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
     try {
       const reply = await appSessionRemote(token);
       if (reply && (!reply.user || isComplete(reply.user))) return reply;
-      throw new Error('the reply is not the control service’s'); // a hotel's sign-in page, say
+      throw new Error('the reply is not the control service’s'); // but, say, the sign-in page of a hotel's network
     } catch (error) {
       const { message } = error as Error;
       console.warn(`[auth] session restore attempt ${attempt}/${ATTEMPTS} failed:`, message);

@@ -3,7 +3,7 @@ import type { StaffRole } from '../../../db/schema/auth.ts';
 import type { Vertical } from '../../../db/schema/tenancy.ts';
 import { secretFile } from '../installation/secure-store.ts';
 
-/** The user as the control service describes it; kept unchanged while the session lasts. */
+/** As the control service sent it at the sign-in. It isn't updated during the session. */
 export interface SessionUser {
   id: string;
   email: string;
@@ -14,17 +14,17 @@ export interface SessionUser {
   createdAt: string;
 }
 
-/** The window has nobody to show for a record without an address. */
+/** The window can't show a user without an address. */
 export const isComplete = ({ id, email }: Partial<SessionUser>) => Boolean(id && email);
 
 export interface SessionContext {
   user: SessionUser;
   session: Record<string, unknown> | null;
-  /** Opaque; goes to the control service only, never to the screens. */
+  /** Only for the control service: the screens never get it. */
   token: string;
 }
 
-/** In which wording the window speaks that asked for the operation under way. Other callers don't say. */
+/** Whether the window that called the operation shows the texts for schools or universities. Other callers set none. */
 export const windowWording = new AsyncLocalStorage<Vertical | undefined>();
 
 let current: SessionContext | null = null;
@@ -42,21 +42,21 @@ export function clearCurrentSession() {
   current = null;
 }
 
-/** Announced by whatever is about to sign someone in: it takes a while, and counts from its beginning. */
+/** Call it when a sign-in begins, so that the last session isn't restored meanwhile. */
 export function announceSessionChange() {
   changes++;
 }
 
-/** Tells, from now on, whether someone has begun to sign in, or has signed in or out. */
+/** Returns a function that tells whether somebody has signed in or out since, or has begun to sign in. */
 export function watchSessionChanges() {
   const seen = changes;
   return () => changes !== seen;
 }
 
-/** The token that a sign-in has just got: its session is the current one only once the installation serves it. */
+/** The token of a sign-in under way, whose session isn't the current one yet. */
 export const tokenOfSignIn = new AsyncLocalStorage<string>();
 
-/** By which the control service knows whom the installation works for; the last user's while he is being restored. */
+/** For requests to the control service. While the last session is being restored, it is that session's token. */
 export const sessionToken = async () =>
   tokenOfSignIn.getStore() ?? current?.token ?? (await loadPersistedSessionToken());
 

@@ -10,8 +10,8 @@ import type { Caller } from './tenant.ts';
 export type DashboardAccess =
   | { status: 'no_email' }
   /**
-   * `elsewhere`: at another centre, so that he has none here, and can't get one with this address. `disabled`: here,
-   * but it lets him in only once somebody enables it.
+   * `elsewhere`: the account belongs to another centre, so the teacher needs another address here. `disabled`: it
+   * belongs to this centre, and must be enabled first.
    */
   | { status: 'already_existed'; elsewhere?: true; disabled?: true }
   | {
@@ -24,8 +24,8 @@ export type DashboardAccess =
 const { activityLog, teachers, user: users, userPermissions } = schema;
 
 /**
- * The account of an address that is no teacher's any more loses its rights: it may be a stranger's. Whoever works here
- * in another role keeps his.
+ * Disables the account of an address that no teacher has any more, since the address may be a stranger's. An account
+ * with another role stays enabled.
  */
 export async function closeTeacherAccount(db: Database, ctx: Caller, address: string | null) {
   const email = normalizeEmail(address);
@@ -43,9 +43,8 @@ export async function closeTeacherAccount(db: Database, ctx: Caller, address: st
 }
 
 /**
- * The account that he had with an address before it was changed, if it is his address again: the centre's log tells whose
- * it was when it was closed, and once that is pruned, its name. A colleague's stays closed, and one that may do more than
- * teachers do, until somebody who manages accounts opens it.
+ * Enables a teacher's account again when he gets back its address. Whose account it was is in the activity log; if that
+ * entry is too old, the names are compared. An account with extra permissions must be enabled by hand.
  */
 export async function reopenTeacherAccount(
   db: Database,
@@ -84,8 +83,8 @@ export async function reopenTeacherAccount(
 }
 
 /**
- * Gives a teacher a login to the web dashboard and has the link mailed with which he sets his password. Only the
- * look-up of an existing account can fail; whatever goes wrong after it is a status.
+ * Creates a teacher's account for the web dashboard, and mails him the link to set his password. Throws only if the
+ * search for an existing account fails. Later errors are returned as a status.
  */
 export async function provisionTeacherDashboardAccess(
   { tenantId, name, email: stored }: Pick<Teacher, 'tenantId' | 'name' | 'email'>,
@@ -121,7 +120,7 @@ export async function provisionTeacherDashboardAccess(
   return invite(tenantId, email, locale === 'en' ? 'en' : 'ar');
 }
 
-/** An address has one account, whichever centre it is at. A centre's own login sees none of the others'. */
+/** An address can have only one account in all centres. A centre's own database login sees only its own accounts. */
 async function takenBy(tenantId: string, email: string): Promise<DashboardAccess> {
   const [ours] = await getDb()
     .select({ isActive: users.isActive })

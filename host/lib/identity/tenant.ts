@@ -7,10 +7,7 @@ import { withPatience } from '../patience.ts';
 import { refused } from '../reasons.ts';
 import type { SessionUser } from './session.ts';
 
-/*
- * An installation works for one centre. Its id is kept on the machine, because the login to the database is
- * fetched for it.
- */
+/* An installation works for one centre. The centre's id is stored on the computer: the database login depends on it. */
 
 let active: { id: string | null; name: string | null } = { id: null, name: null };
 let goneTenantId: string | null = null;
@@ -22,19 +19,19 @@ export function setActiveTenant(id: string | null, name: string | null = null) {
   active = { id, name };
 }
 
-/** An installation that never had a sign-in can be bound by its settings. */
+/** Before the first sign-in, the settings can name the centre. */
 export const readKeptTenantId = () => readKeptFile() ?? readUuid(process.env.TENANT_ID ?? '');
 
 const readKeptFile = () => readUuid(readText(userFile('tenant')) ?? '');
 
-/** Answers the way back, for a sign-in that comes to nothing. */
+/** Returns a function that undoes it, for a sign-in that fails. */
 export function keepTenantId(id: string) {
   const before = readKeptFile();
   if (before !== id) replaceFile(userFile('tenant'), id);
   return () => (before ? replaceFile(userFile('tenant'), before) : removeFile(userFile('tenant')));
 }
 
-/** The one centre whose users may sign in here; null when any may. */
+/** The only centre whose users may sign in here; null if those of all centres may. */
 export function boundTenantId() {
   const kept = readKeptTenantId();
   return active.id ?? (kept === goneTenantId ? null : kept);
@@ -45,7 +42,7 @@ export function isOfOtherTenant({ tenantId }: Pick<SessionUser, 'tenantId'>) {
   return Boolean(bound && tenantId && tenantId !== bound);
 }
 
-/** A centre that the database can't be asked about counts as well: its lists fill once the line is back. */
+/** Without a database connection, the centre is assumed to exist: its lists load when the connection is back. */
 export async function resolveActiveTenant() {
   if (active.id) return active.id;
   const id = readKeptTenantId();
@@ -65,7 +62,7 @@ export async function resolveActiveTenant() {
   return id;
 }
 
-/** Null when there is no such centre, undefined while the database doesn't tell. */
+/** Null if there is no such centre; undefined if the database doesn't answer. */
 export async function findTenantName(id: string) {
   const { tenants } = schema;
   try {
@@ -79,7 +76,6 @@ export async function findTenantName(id: string) {
   }
 }
 
-/** Undefined for no centre. */
 export async function readVertical(tenantId: string | null, db?: Database) {
   if (!tenantId) return undefined;
   const { tenants } = schema;
@@ -90,30 +86,25 @@ export async function readVertical(tenantId: string | null, db?: Database) {
   return tenant?.vertical;
 }
 
-/** Whom an operation works for: its session, or null in a public one, which serves the installation's centre. */
+/** An operation's session; null for public operations, which work for the installation's centre. */
 export type Caller = { user?: Pick<SessionUser, 'tenantId'> | null } | null;
 
-/** The tenant that an operation works for: the signed-in user's, else the installation's. */
 export function tenantIdFor(ctx?: Caller) {
   return ctx?.user?.tenantId || getActiveTenantId();
 }
 
-/**
- * For what is read without a sign-in: where no centre is bound yet there is nothing to find, and often no login to
- * the database either.
- */
+/** Returns `nothing` while the installation has no centre, since it may have no database login then either. */
 export async function readOfCentre<T>(ctx: Caller, read: (db: Database) => Promise<T>, nothing: NoInfer<T>) {
   return tenantIdFor(ctx) ? read(getDb()) : nothing;
 }
 
-/** The same, for operations that can do nothing without one. */
 export function requireTenant(ctx?: Caller) {
   const tenantId = tenantIdFor(ctx);
   if (!tenantId) throw refused('no_tenant', 'No active tenant');
   return tenantId;
 }
 
-/** Refuses a row that an id from the screens has led to, unless it belongs to the caller's tenant. */
+/** For rows that were found by an id from the screens. */
 export function assertTenantOwns<T extends { tenantId: string | null }>(
   ctx: Caller,
   row: T | null | undefined,
