@@ -8,18 +8,18 @@ export type SheetRow = Record<string, unknown>;
 
 export interface ImportResult {
   successCount: number;
-  /** Rows count from 2, as under a sheet's row of headers. */
+  /** `rowNum` starts at 2, since the first row of the sheet has the headers. */
   failures: RowFailure[];
 }
 
 export type RowFailure = ErrorReply & { rowNum: number };
 
 export interface Importer<V> {
-  /** The values to store; `reject`s a row that breaks a rule. */
+  /** Returns the values to store, or `reject`s the row. */
   read(row: SheetRow): V;
-  /** Stores them all or fails. It may instead pass some over, and then answers why. */
+  /** Stores all rows or fails. It can also skip rows, and returns an error for each of them. */
   insert(db: Database, values: V[]): Promise<Map<V, Error> | undefined>;
-  /** What else makes such rows, and waits meanwhile. */
+  /** Other work that creates such rows, and must wait for the import. */
   turns?: Matter[];
 }
 
@@ -32,8 +32,8 @@ type Queued<V> = { rowNum: number; values: V };
 const PORTION = 500;
 
 /**
- * Every row is kept or refused on its own; those that are kept are committed together. `findKnown` tells which of the
- * rows somebody else has stored meanwhile.
+ * Refuses single rows, and commits the others together. `findKnown` returns, at a row's index, whether somebody else
+ * has stored the same meanwhile.
  */
 export async function importRows<V>(
   tenantId: string,
@@ -55,7 +55,7 @@ export async function importRows<V>(
   }
   if (!queue[0]) return { successCount: 0, failures };
 
-  /** A savepoint for every row would take minutes on a distant database: only a refused portion is taken apart. */
+  /** Splits a portion only if it fails: a savepoint for each row would take minutes on a distant database. */
   async function store(db: Database, queued: Queued<V>[], size: number) {
     for (let start = 0; start < queued.length; start += size) {
       const portion = queued.slice(start, start + size);
@@ -80,7 +80,7 @@ export async function importRows<V>(
 
   try {
     await getDb().transaction(async db => {
-      // Two desks with the same long list would block each other, portion by portion: one waits for the other.
+      // One import at a time: two desks with the same long list would block each other at every portion.
       for (const matter of ['import', ...turns] as const) await takeTurn(db, tenantId, matter);
       const known = await findKnown(db);
       const isKnown = ({ rowNum }: Queued<V>) => Boolean(known[rowNum - 2]);
@@ -94,7 +94,7 @@ export async function importRows<V>(
     });
     return { successCount: rows.length - failures.length, failures };
   } catch (error) {
-    if (error instanceof OutcomeUnknownError) throw error; // "none imported" might be untrue
+    if (error instanceof OutcomeUnknownError) throw error; // the rows may have been stored
     fail(queue[0].rowNum, error);
     return { successCount: 0, failures };
   }

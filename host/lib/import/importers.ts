@@ -20,7 +20,7 @@ import { withNormalizedPhones } from '../students/record.ts';
 import { type Importer, reject } from './batch.ts';
 import { loadNames, type Names } from './names.ts';
 
-/* A row is refused for its first fault, so the fields below are read in the order in which they are checked. */
+/* A row is refused for its first error, so the order of the fields below is the order of the checks. */
 
 const { groups, students, subjects, subjectTeachers, teachers } = schema;
 
@@ -43,7 +43,7 @@ export function studentImporter(
         parentNotes: text(row.parent_notes ?? row.parentNotes) || null,
       }),
     turns: ['new_student'],
-    // Duplicates are the rule here, since a corrected sheet is imported again: they must not cost a round trip each.
+    // Many rows can be duplicates, since a corrected sheet is imported again: they must not cost a round trip each.
     async insert(db, values) {
       const stored = await db
         .insert(students)
@@ -159,15 +159,15 @@ function text(cell: unknown) {
 
 type LinkedColumn = 'subject' | 'teacher' | 'semester';
 
-/** The row that a name means. Where it doesn't say which, a group could go to the wrong grade, or its pay to the wrong teacher. */
+/** Refuses a name that several rows have: a group could get the wrong grade, and the wrong teacher its pay. */
 function idOf(column: LinkedColumn, name: string, find: Names['find']) {
   const [found, ...others] = find(name);
   if (!found) return rejectUnknown(column, [name]);
   if (others.length === 0) return found.id;
   if (column === 'teacher')
     return reject(`Several teachers are called "${name}"`, 'teacher_of_several', { name });
-  const levels = [found, ...others].map(({ apart }) => apart).join(' · ');
-  const details = { name, levels, level: found.apart };
+  const levels = [found, ...others].map(({ distinctBy }) => distinctBy).join(' · ');
+  const details = { name, levels, level: found.distinctBy };
   return reject(`Several grades have the ${column} "${name}": ${levels}`, 'subject_of_several', details);
 }
 
@@ -185,7 +185,7 @@ function matching(pattern: RegExp, value: string, column: string) {
   return value || null;
 }
 
-/** The portraits in `ui/public/teacher-avatars`. */
+/** Files in `ui/public/teacher-avatars`. */
 const BUNDLED_AVATARS = {
   male: ['Male 1.webp', 'Male 2.webp', 'Male 3.webp'],
   female: ['Female 1.webp', 'Female 2.webp', 'Female 3.webp', 'Female 4.webp', 'Female 5.webp'],

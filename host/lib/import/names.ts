@@ -7,14 +7,14 @@ const { grades, semesters, subjects, teachers } = schema;
 
 const LEVEL = sql`coalesce(nullif(trim(${subjects.level}), ''), '—')`;
 
-/** Two grades often have a subject of the same name: with its grade, each has a name of its own. */
+/** "Physics" and "Physics (Grade 10)": several grades can have a subject of the same name. */
 export const NAMES_OF_SUBJECT = sql<
   string[]
 >`array[${subjects.name}, ${subjects.name} || ' (' || ${LEVEL} || ')']`;
 
 /**
- * How much each row is in use, and what makes two of one name different things: a subject's grade, and a teacher is
- * always another one. What is parked is never meant, for no page shows what is linked to it.
+ * The table, how much a row is in use (0 if it isn't), and what distinguishes rows of the same name: subjects have
+ * different grades, and teachers are different people.
  */
 const SOURCES = {
   teachers: [teachers, sql`${teachers.active}::int`, sql`${teachers.id}`],
@@ -33,16 +33,15 @@ export type Names = Awaited<ReturnType<typeof loadNames>>;
 
 const keyOf = (name: string) => name.trim().toLowerCase();
 
-/** Reads all of a centre's names once. */
 export async function loadNames(tenantId: string, source: NameSource) {
-  const [table, use, apart] = SOURCES[source];
+  const [table, use, distinctBy] = SOURCES[source];
   const centre = { user: { tenantId } };
   const rows = await getDb()
     .select({
       id: table.id,
       names: source === 'subjects' ? NAMES_OF_SUBJECT : sql<string[]>`array[${table.name}]`,
       use: sql<number>`${use}`,
-      apart: sql<string>`${apart}`,
+      distinctBy: sql<string>`${distinctBy}`,
     })
     .from(table)
     .where('archivedForVerticalSwitchAt' in table ? inUse(centre, table) : ofTenant(centre, table))
@@ -50,26 +49,26 @@ export async function loadNames(tenantId: string, source: NameSource) {
   const named = rows.flatMap(({ names, ...row }) => names.map(name => ({ ...row, name })));
   const byFold = Map.groupBy(named, ({ name }) => fold(name));
 
-  /** The rows of exactly this name, and those that are spelt otherwise. */
+  /** Rows of exactly this name, and rows of which the name is only spelt differently. */
   function alike(name: string) {
     const found = Map.groupBy(byFold.get(fold(name)) ?? [], one => keyOf(one.name) === keyOf(name));
     return { exact: found.get(true) ?? [], others: found.get(false) ?? [] };
   }
 
-  /** Two teachers may well be أمل and آمل, but one grade's أحياء is another's احياء. */
+  /** أمل and آمل can be two teachers, but أحياء and احياء are the same subject. */
   const spellingCounts = source === 'teachers';
 
   return {
-    /** What the name may mean: several, if it doesn't say which. What is out of use only where nothing else has it. */
+    /** All rows that the name can mean. Rows that aren't in use count only if no other row has the name. */
     find(name: string) {
       const { exact, others } = alike(name);
       if (exact.length === 0) return [];
       const all = spellingCounts ? exact : [...others, ...exact];
       const listed = all.filter(one => one.use > 0);
-      return [...new Map((listed.length ? listed : all).map(one => [fold(one.apart), one])).values()];
+      return [...new Map((listed.length ? listed : all).map(one => [fold(one.distinctBy), one])).values()];
     },
-    /** The stored names that it may stand for: the very same one, else those that differ in spelling only. */
-    meantBy(name: string) {
+    /** The stored name if it is exactly the same, else those that are only spelt differently. */
+    spellingsOf(name: string) {
       const { exact, others } = alike(name);
       const names = new Map((exact.length ? exact : others).map(one => [keyOf(one.name), one.name]));
       return [...names.values()].slice(spellingCounts ? 0 : -1);

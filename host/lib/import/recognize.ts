@@ -12,7 +12,7 @@ import { findHidden, shownStudents } from '../students/shown.ts';
 import { together } from '../together.ts';
 import { loadNames, NAMES_OF_SUBJECT, type NameSource } from './names.ts';
 
-/* What a centre already has of a sheet that is about to be imported. */
+/* Finds out, before an import, which rows of the sheet the centre already has. */
 
 const { groups, semesters, students, subjects, subjectTeachers, teachers } = schema;
 
@@ -21,15 +21,15 @@ export type ImportMethod = 'students' | 'teachers' | 'subjects' | 'groups';
 type Cells = Record<string, string>;
 
 export interface Recognized {
-  /** In their order, with names in the spelling in which they are stored. */
+  /** In the sheet's order, with names spelt as they are stored. */
   rows: {
     values: Cells;
     isKnown: boolean;
-    /** Known, but hidden with the centre's other wording: no search finds it. */
+    /** Known, but hidden since the centre has switched between school and university: no search finds it. */
     isParked?: boolean;
-    /** Who it is, or may be if it isn't known. */
+    /** The stored person; if `isKnown` is false, those who may be the same person. */
     people?: Person[];
-    /** The place of an earlier row that says the same. */
+    /** The index of an earlier row that says the same. */
     repeats?: number;
   }[];
   unknownLevels: string[];
@@ -41,7 +41,7 @@ export interface Person {
   phone?: string | null;
 }
 
-/** The columns that name other rows. */
+/** The columns that refer to other tables by name. */
 const NAMES: Record<ImportMethod, Record<string, NameSource>> = {
   students: { grade: 'grades' },
   teachers: {},
@@ -70,7 +70,7 @@ export async function recognizeRows(
   };
 }
 
-/** For each row, the first of the same name that doesn't contradict it. */
+/** For each row, the index of the first earlier one that has the same name and doesn't contradict it. */
 function findRepeats(method: ImportMethod, rows: Cells[]) {
   const namesakes = Map.groupBy(rows.keys(), i => fold(rows[i]?.full_name ?? rows[i]?.name ?? ''));
   const repeats: (number | undefined)[] = [];
@@ -91,7 +91,7 @@ const childIn = ({ full_name: fullName = '', phone = '', parent_phone: parentPho
   parentPhone,
 });
 
-/** Two children may share a name; of anything else, what one row leaves out the other may add. */
+/** Children of the same name can be different ones. Other rows only differ if a column has two different values. */
 const isRepeated = (method: ImportMethod, first: Cells = {}, row: Cells = {}) =>
   method === 'students'
     ? isSameChild(childIn(first), childIn(row))
@@ -104,12 +104,12 @@ async function spellAsStored(tenantId: string, method: ImportMethod, rows: Cells
   const unknownLevels = new Set<string>();
   await Promise.all(
     Object.entries(NAMES[method]).map(async ([column, source]) => {
-      const { meantBy } = await loadNames(tenantId, source);
+      const { spellingsOf } = await loadNames(tenantId, source);
       for (const cells of values) {
         const names = namesIn(column, cells[column]).map(name => {
-          const meant = meantBy(name);
-          if (source === 'grades' && !meant.length) unknownLevels.add(name);
-          return meant.length === 1 ? meant[0] : name;
+          const spellings = spellingsOf(name);
+          if (source === 'grades' && !spellings.length) unknownLevels.add(name);
+          return spellings.length === 1 ? spellings[0] : name;
         });
         if (names.length) cells[column] = names.join(';');
       }
@@ -118,7 +118,7 @@ async function spellAsStored(tenantId: string, method: ImportMethod, rows: Cells
   return { values, unknownLevels: [...unknownLevels] };
 }
 
-/** Only a subject has several of a kind. */
+/** Only the column `teachers` can contain several names. */
 const namesIn = (column: string, cell = '') =>
   (column === 'teachers' ? cell.split(';') : [cell]).map(name => name.trim()).filter(Boolean);
 
@@ -127,7 +127,6 @@ interface Found {
   people?: Person[];
 }
 
-/** What the centre has already of each row. */
 export async function findStored(
   db: Database,
   ctx: SessionContext,
@@ -178,7 +177,7 @@ async function findStudents(db: Database, ctx: SessionContext, children: Child[]
   const byName = Map.groupBy(namesakes, ({ fullName }) => fold(fullName));
   return recognized.map(({ known: [known], inDoubt }, i) => {
     const child = children[i] as Child;
-    // Where only one of two namesakes has a phone, they may be one: a list is imported again with its phones.
+    // If only one of two namesakes has a phone, they may be the same child: it can have been added to the list since.
     const unsure = byName.get(fold(child.fullName))?.filter(other => hasPhone(other) !== hasPhone(child));
     const people = known ? [known] : [...inDoubt, ...(unsure ?? [])];
     return {
@@ -197,7 +196,7 @@ type Child = ReturnType<typeof childIn>;
 const hasPhone = ({ phone, parentPhone }: Pick<Student, 'phone' | 'parentPhone'>) =>
   Boolean(phone || parentPhone);
 
-/** An e-mail belongs to one teacher, whichever wording he went with. */
+/** Only one of a centre's teachers can have an address, and he may be a hidden one. */
 async function findParkedEmails(db: Database, ctx: SessionContext) {
   const { email, archivedForVerticalSwitchAt: parkedAt } = teachers;
   const found = await db
@@ -216,7 +215,7 @@ function agrees(column: string, cell: string, stored: string) {
 
 type Stored = { name: string; phone?: string | null; [column: string]: unknown };
 
-/** The rows that are there, by the columns of their sheet. */
+/** Loads the stored rows, with the columns of the sheet. */
 const STORED: Record<
   Exclude<ImportMethod, 'students'>,
   (db: Database, ctx: SessionContext, branchId: string | null) => Promise<Stored[]>
@@ -237,7 +236,7 @@ const STORED: Record<
       .where(inUse(ctx, subjects))
       .groupBy(subjects.id),
 
-  /** Two branches may well have the same groups. */
+  /** Only those of the branch: another can have groups of the same name. */
   groups: (db, ctx, branchId) =>
     db
       .select({
@@ -247,7 +246,7 @@ const STORED: Record<
         teacher: teachers.name,
         semester: semesters.name,
         gender: groups.gender,
-        // The last seat's booking closes a group as well, which is no word of the sheet's.
+        // A full group is stored as inactive when a booking takes the last seat, but a sheet calls it active.
         status: sql<string>`case when ${runningGroups(db, ctx)} then 'active' else 'inactive' end`,
       })
       .from(groups)
