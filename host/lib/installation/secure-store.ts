@@ -6,7 +6,7 @@ export const isEncryptionAvailable = () => desktop.encryption.isAvailable();
 
 export const encryptString = (text: string) => desktop.encryption.encrypt(text);
 
-/** Given the path of the file that holds the bytes, rewrites it when the system's key was rotated. */
+/** If the system's key has changed, the file at `path` is encrypted anew. */
 export async function decryptString(bytes: Uint8Array, path?: string) {
   const { text, reencrypt } = await desktop.encryption.decrypt(bytes);
   if (reencrypt && path) await reencryptFile(path, bytes, text);
@@ -16,22 +16,19 @@ export async function decryptString(bytes: Uint8Array, path?: string) {
 async function reencryptFile(path: string, old: Uint8Array, text: string) {
   try {
     const bytes = await encryptString(text);
-    // A newer value that was written meanwhile stays.
+    // Another value may have been written meanwhile.
     if (readFileSync(path).equals(old)) replaceFile(path, bytes);
   } catch (error) {
     console.warn('[secure-store] re-encrypt failed for', path, (error as Error).message);
   }
 }
 
-/**
- * A file in the user-data folder that holds one secret, encrypted for this user of the computer. Without that
- * encryption nothing is written, and the secret lasts as long as the application runs.
- */
+/** Encrypted for this user of the computer. If the system offers no encryption, the secret isn't stored. */
 export function secretFile(name: string) {
   let changes = 0;
 
   return {
-    /** The secret, or null when there is none that can be read. */
+    /** Null if there is no secret, or it can't be decrypted. */
     async read() {
       try {
         const path = userFile(name);
@@ -42,7 +39,7 @@ export function secretFile(name: string) {
       }
     },
 
-    /** Never fails: whoever has the secret can work with it, kept or not. */
+    /** Never fails: until the application quits, the secret can be used without the file. */
     async write(secret: string) {
       const change = ++changes;
       try {
@@ -50,7 +47,7 @@ export function secretFile(name: string) {
           return console.warn(`[secure-store] this system offers no encryption: ${name} will not persist`);
         }
         const bytes = await encryptString(secret);
-        // Encrypting takes time, in which the secret can have been replaced or removed.
+        // The secret can have been replaced or removed during the encryption.
         if (change === changes) replaceFile(userFile(name), bytes);
       } catch (error) {
         console.warn(`[secure-store] ${name} could not be written:`, (error as Error).message);

@@ -18,7 +18,7 @@ export interface UpdateState {
   available: { version: string; releaseDate: string } | null;
   progress: Progress | null;
   error: string | null;
-  /** Of the same failure, where it has one: the screens tell it in their own words. */
+  /** The code of `error`, for which the screens have their own text. */
   errorCode: string | null;
   checkedAt: string | null;
 }
@@ -36,7 +36,6 @@ let updater: Updater | undefined;
 
 export const getUpdateState = (): UpdateState => ({ ...state, current: desktop.version });
 
-/** Every change of the state goes to this receiver from now on. */
 export function bindUpdateBroadcastTarget(receiver: typeof push) {
   push = receiver;
 }
@@ -71,7 +70,7 @@ export function startBackgroundChecks() {
   const check = async () => {
     clearTimeout(again);
     const { errorCode } = await checkForUpdates({ forceDownload: true });
-    // Where users sign in at every start, there is no database to ask before they have.
+    // The check needs the database, which may be out of reach until the user has signed in.
     if (errorCode === 'CONNECTION_LOST') again = setTimeout(check, UNANSWERED_INTERVAL_MS);
   };
   setTimeout(check, FIRST_CHECK_MS);
@@ -89,7 +88,7 @@ function prepareUpdater() {
       installation: dirname(desktop.resources),
       version: desktop.version,
       feed: addressSetting('UPDATE_FEED_URL'),
-      publicKey: process.env.UPDATE_PUBLIC_KEY ?? '', // packaging puts the key in this place
+      publicKey: process.env.UPDATE_PUBLIC_KEY ?? '', // packaging replaces this by the key
       findMissing: async columns => findMissingColumns(getDb(), columns),
       quit: () => process.emit('SIGTERM'),
     }),
