@@ -6,7 +6,7 @@ import { findOrAdd, ofTenant } from './rows.ts';
 
 const { branches, user: users } = schema;
 
-/** For new rows if the user chose no branch. If he is bound to one, he wouldn't see the row in another. */
+/** For new rows without a chosen branch. A user who is limited to one branch couldn't see them in another. */
 export const getBranchOfNew = async (db: Database, ctx: SessionContext) =>
   (await findOwnBranchId(db, ctx)) ?? getDefaultBranchId(db, requireTenant(ctx));
 

@@ -33,8 +33,8 @@ export async function readSettings<Key extends string = typeof DEFAULT_SETTINGS_
 }
 
 /**
- * Without `changes`, `sent` replaces the whole record. With them, only they are written, and `sent` fills in fields that
- * the record lacks: what others save at the same time stays. Returns the stored record.
+ * Without `changes`, `sent` replaces the whole record. With them, only they are written, and `sent` fills in fields
+ * that the record lacks: what others save at the same time stays. Returns the stored record.
  */
 export async function writeSettings(
   db: Database,
@@ -54,7 +54,9 @@ export async function writeSettings(
     updated: marked.length ? sql`excluded.value || ${storedSecrets}` : record,
   };
   const { inserted, updated } =
-    changes === undefined ? whole : changing(centerSettings.value, record, withoutMarkers(changes).record);
+    changes === undefined
+      ? whole
+      : mergedValues(centerSettings.value, record, withoutMarkers(changes).record);
 
   const [row] = await db
     .insert(centerSettings)
@@ -75,7 +77,7 @@ function withoutMarkers(sent: Stored) {
 }
 
 /** Applies `changes` to the stored record, and fills in from `usual` the fields that it lacks. */
-function changing(column: PgColumn, usual: Stored, changes: Stored) {
+function mergedValues(column: PgColumn, usual: Stored, changes: Stored) {
   if (!isRecord(usual) || !isRecord(changes)) throw invalidValue('A record was expected');
   const [below, above] = [usual, changes].map(record => sql`${JSON.stringify(record)}::jsonb`) as [SQL, SQL];
   return { inserted: over(below, above), updated: over(over(below, sql`${column}`), above) };
@@ -114,7 +116,7 @@ export async function writeFormConfig(
   const { inserted, updated } =
     changes === undefined
       ? { inserted: config, updated: config }
-      : changing(formConfigs.config, config, changes);
+      : mergedValues(formConfigs.config, config, changes);
   const [row] = await db
     .insert(formConfigs)
     .values({ tenantId, key, config: inserted })

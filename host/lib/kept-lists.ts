@@ -5,7 +5,7 @@ import type { SessionContext } from './identity/session.ts';
 import { byId, ofTenant } from './rows.ts';
 
 /*
- * A large centre's lists have megabytes, and pages load them whole at every visit. So the host keeps them, in 256
+ * A large centre's lists take megabytes, and pages load them whole at every visit. So the host keeps them, in 256
  * portions. It asks the database for a checksum of each portion, and loads only those that have changed.
  */
 
@@ -46,7 +46,7 @@ interface Kept {
 const keptBy = new WeakMap<SessionContext, Lists>();
 
 class Lists extends Map<string, Kept> {
-  /** By the list's name, until its first load has succeeded or failed. */
+  /** The first loads under way, by the list's name. */
   readonly firstLoads = new Map<string, Promise<unknown>>();
   /** Names of lists that are too short to keep. Their callers don't wait for each other's loads. */
   readonly short = new Set<string>();
@@ -128,9 +128,9 @@ const newestFirst =
   };
 
 /*
- * A row gets a new `xmin` with every update, whichever program makes it. A portion's checksum is the sum of its `xmin`s,
- * each times a number from the row's id. That of the kept rows is calculated here: a second query could already include
- * later changes.
+ * A row gets a new `xmin` with every update, whichever program makes it. A portion's checksum is the sum of its
+ * `xmin`s, each times a number from the row's id. That of the kept rows is calculated here: a second query could
+ * already include later changes.
  */
 
 const portionOf = ({ id }: { id: string }) => id.slice(-2);

@@ -59,7 +59,7 @@ export class Outbox {
   ): Promise<T> {
     const itself = {};
     for (let refusals = 0; ; refusals++) {
-      // Tried again, a single message takes turns with the rounds: they would otherwise wait for all its pauses.
+      // A single message that is tried again takes turns with the rounds: they would otherwise wait for its pauses.
       const hasTurn = await this.#takeTurn(round ?? (refusals ? itself : undefined));
       try {
         return await this.#attempt(findAccount, send, round);

@@ -33,7 +33,7 @@ export const codedError = (code: RefusalCode, message: string, details?: unknown
 export const withReason = <E extends Error>(error: E, reason: Reason) => Object.assign(error, { reason });
 
 /** For errors of the database and the system, by constraint or code. Most occur when two people save at once. */
-const FOREIGN_REASONS: Record<string, Reason> = {
+const SYSTEM_REASONS: Record<string, Reason> = {
   uniq_active_subscription_per_student_group: 'student_already_enrolled',
   uniq_booking_codes_per_tenant: 'booking_code_taken',
   uniq_membership_tiers_name: 'tier_name_taken',
@@ -63,7 +63,7 @@ export function reasonOf(error: unknown): Reason | undefined {
   const { reason, code = '', constraint = '', table, detail, cause } = (error ?? {}) as Refusal;
   if (code === '23503') return whyLinked(table, detail);
   const names = [constraint, `${code} ${table}`, code, cause?.code ?? ''];
-  return reason ?? names.map(name => FOREIGN_REASONS[name]).find(Boolean);
+  return reason ?? names.map(name => SYSTEM_REASONS[name]).find(Boolean);
 }
 
 /** A foreign key refuses both to delete a row that others refer to, and to refer to a row that doesn't exist. */

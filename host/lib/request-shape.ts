@@ -14,7 +14,7 @@ export function refusalOf(name: string, value: unknown, takesRecord: boolean) {
   return misshapen(value, takesRecord) ?? oversized(value);
 }
 
-/** A text or a number has none of a record's fields: if it was accepted, the call would succeed and do nothing. */
+/** A text or a number has none of a record's fields, so the call would succeed and do nothing. */
 function misshapen(value: unknown, takesRecord: boolean) {
   const records = isRecord(value) ? RECORD_FIELDS.map(field => value[field]) : takesRecord ? [value] : [];
   return records.every(record => isRecord(record ?? {})) ? undefined : invalidValue('A record was expected');

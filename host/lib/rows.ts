@@ -15,7 +15,7 @@ export function ofTenant(ctx: Caller, table: { tenantId: PgColumn }): SQL {
 
 type ParkableTable = { tenantId: PgColumn; archivedForVerticalSwitchAt: PgColumn };
 
-/** Also leaves out the rows that are hidden since the centre has switched between school and university. */
+/** Like `ofTenant`, without the rows that are hidden since the centre has switched between school and university. */
 export const inUse = (ctx: Caller, table: ParkableTable) =>
   and(ofTenant(ctx, table), isNull(table.archivedForVerticalSwitchAt));
 
@@ -87,8 +87,8 @@ export function ownedRows<T extends TenantTable>(table: T, label: string, missin
 const MOST_LOOKS = 3;
 
 /**
- * `add` returns no row if another desk has just inserted it: then `find` is called again. If it still finds nothing, the
- * row that prevents the insert belongs to another centre.
+ * `add` returns no row if another desk has just inserted it: then `find` is called again. If it still finds nothing,
+ * the row that prevents the insert belongs to another centre.
  */
 export async function findOrAdd<Row>(find: () => PromiseLike<Row[]>, add: () => PromiseLike<Row[]>) {
   for (let looks = 0; looks < MOST_LOOKS; looks++) {
@@ -103,8 +103,8 @@ export async function findOrAdd<Row>(find: () => PromiseLike<Row[]>, add: () => 
 type Id = string | null | undefined;
 
 /**
- * Refuses ids of other centres' rows, which a foreign key would accept. Empty ids are skipped. The keys are for the error
- * messages: `{ Teacher: [teachers, teacherId], Subject: [subjects, subjectIds] }`.
+ * Refuses ids of other centres' rows, which a foreign key would accept. Empty ids are skipped. The keys are for the
+ * error messages: `{ Teacher: [teachers, teacherId], Subject: [subjects, subjectIds] }`.
  */
 export async function assertOwnReferences(
   db: Database,
@@ -129,8 +129,8 @@ export async function assertOwnReferences(
 }
 
 /**
- * Callers may also send the fields in snake_case. If a record has both spellings, that one is taken unless it is empty;
- * for the fields in `camelFirst`, the other one.
+ * Callers may also send the fields in snake_case. If a record has both spellings, snake_case wins unless it is empty,
+ * except for the fields in `camelFirst`.
  */
 export function fieldsOf<T extends object, K extends keyof T & string>(
   record: T,

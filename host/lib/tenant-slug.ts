@@ -1,4 +1,4 @@
-/** Paths of the public web application and of this application's own pages. */
+/** Already used as paths by the public web application and by this application's pages. */
 const RESERVED_SLUGS = new Set(
   `booking attendance admin api login logout settings students teachers subjects groups semesters bookings
    booking-codes booking-requests forms permissions users profile activity notifications public static assets

@@ -4,7 +4,7 @@ type Answers<Questions extends readonly (() => unknown)[]> = {
 
 /**
  * Runs independent queries at once, since the database can be far away. If several fail, the error of the first in the
- * list is thrown: so the permission check comes first.
+ * list is thrown: so put the permission check first.
  */
 export async function together<Questions extends readonly (() => unknown)[]>(...questions: Questions) {
   const outcomes = await Promise.allSettled(questions.map(async ask => ask()));

@@ -6,8 +6,8 @@ const { centerSettings } = schema;
 export type Matter = 'import' | 'booking_otp' | 'new_student' | 'settlement';
 
 /**
- * Waits until no other transaction of the centre does the same kind of work, and then blocks others until this one ends.
- * It locks a row of the centre: an advisory lock could be taken by other centres in the same database.
+ * Waits until no other transaction of the centre does the same kind of work, and then blocks others until this one
+ * ends. It locks a row of the centre: an advisory lock could be taken by other centres in the same database.
  */
 export async function takeTurn(transaction: Database, tenantId: string, matter: Matter) {
   const { key, tenantId: owner } = centerSettings;

@@ -31,7 +31,7 @@ interface PostOptions {
   unexplained?(status: number): { code: string; message: string };
 }
 
-/** The centre's id proves nothing: it is in every picture's URL. Older services ignore the header. */
+/** Proves who asks, since the centre's id is no secret: every picture's URL has it. Older services ignore the header. */
 async function sessionHeader(): Promise<Record<string, string>> {
   const token = await sessionToken();
   return token ? { 'X-Session-Token': token } : {};
@@ -142,7 +142,7 @@ export async function appForgotPasswordRemote({ email, locale }: { email: string
   return { ok: true };
 }
 
-/** The same mail for a user of the centre. Here the service may say whether it was sent. */
+/** For the centre's own users: here the service says whether the mail was sent. */
 export async function mailPasswordLinkRemote(input: { tenantId: string; email: string; locale?: string }) {
   const { tenantId, email, locale } = input;
   const reply = await postForTenant<{ mailed?: boolean; reason?: string }>(

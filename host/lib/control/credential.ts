@@ -195,7 +195,7 @@ async function fetchWorkingDbUrl(
 
 let renewedAt = Number.NEGATIVE_INFINITY;
 
-/** PostgreSQL's codes for a missing and a read-only database. After a move, the old server has one of the two. */
+/** PostgreSQL's error codes if a database is missing or read-only, as the old one is after a move. */
 const MOVED = ['3D000', '25006'];
 
 /** Called after every failed operation, since the database may have moved or have a new password. */

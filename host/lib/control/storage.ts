@@ -4,8 +4,8 @@ import { refused } from '../reasons.ts';
 import { postForTenant } from './client.ts';
 
 /*
- * Images are stored in public object storage, under `tenants/<id>/`. Only the control service has write access: it signs
- * a URL for each upload, and deletes on request.
+ * Images are stored in public object storage, under `tenants/<id>/`. Only the control service has write access: it
+ * signs a URL for each upload, and deletes on request.
  */
 
 const REQUEST = { timeoutMs: 15_000 };
@@ -13,7 +13,7 @@ const REQUEST = { timeoutMs: 15_000 };
 /** At least a minute; for a large photo, enough for a connection with 20 kB/s. */
 export const uploadTimeoutMs = (bytes: number) => Math.max(60_000, bytes / 20);
 
-/** For storing images. The setting's default is for showing them only, so it must have been set. */
+/** Images can only be stored if the setting is given: its default is for showing them. */
 export function getPublicBaseUrl() {
   if (!process.env.R2_PUBLIC_URL?.trim())
     throw refused('upload_failed', 'R2_PUBLIC_URL not configured in .env');
@@ -47,8 +47,8 @@ export async function putObject(key: string, body: Uint8Array<ArrayBuffer>, cont
 }
 
 /**
- * Refuses keys outside these folders of the tenant. Keys come from the screens, and a user who may edit teachers must not
- * be able to delete the images of exams.
+ * Refuses keys outside these folders of the tenant. Keys come from the screens, and a user who may edit teachers must
+ * not be able to delete the images of exams.
  */
 export async function deleteObject(tenantId: string, folders: string[], key: string | null) {
   if (!key) return;

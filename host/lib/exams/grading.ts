@@ -30,8 +30,8 @@ export function outcomeOf(paper: Paper, questions: MarkedQuestion[], manualGrade
 }
 
 /**
- * Replaces all earlier marks for the paper's essays. A question that was an essay before keeps its marks, since its type
- * may be changed back.
+ * Replaces all earlier marks for the paper's essays. A question that was an essay before keeps its marks, since its
+ * type may be changed back.
  */
 export function readGrades(
   paper: Paper,
@@ -64,7 +64,7 @@ function readMarks(questions: ExamQuestion[], id: string, marks: number) {
   return marks;
 }
 
-/** If a question's marks change, its essay marks change in proportion: unrounded, so that they can be changed back. */
+/** If a question's marks change, its essay marks change in proportion. Unrounded, they can be changed back exactly. */
 export function keepShares(grades: Grades, former: MarkedQuestion[], questions: MarkedQuestion[]): Grades {
   if (!grades) return grades;
   const kept = questions.flatMap(({ id, marks: most }) => {

@@ -9,7 +9,7 @@ import { keepShares, outcomeOf } from './grading.ts';
 
 const { examAttempts, examQuestions, exams } = schema;
 
-/** Without `sessionToken`: with it, anybody could answer as the student. */
+/** `sessionToken` is never read: with it, anybody could answer as the student. */
 const { sessionToken: _, ...COLUMNS } = getTableColumns(examAttempts);
 
 export const ATTEMPT = {
@@ -38,7 +38,7 @@ const PAPER = {
   totalMarks: examAttempts.totalMarks,
   needsManualGrading: examAttempts.needsManualGrading,
   manualGrades: examAttempts.manualGrades,
-  /** In the order of the question ids: with the ids themselves, the result would be ten times as long. */
+  /** Without the question ids, which would make the result ten times as long, but in their order. */
   answers: sql<(string | null)[]>`to_json(array(
     select case when ${examQuestions.questionType} <> 'essay' then ${ATTEMPT.answers} ->> ${examQuestions.id}::text end
     from ${examQuestions} where ${examQuestions.examId} = ${examAttempts.examId} order by ${examQuestions.id}
@@ -103,8 +103,8 @@ export async function markPapers(
 }
 
 /**
- * The exams in which a paper has wrong marks. The portal can mark a paper by questions that it read before a correction,
- * and can overwrite a teacher's marks.
+ * The exams in which a paper has wrong marks. The portal can mark a paper by questions that it read before a
+ * correction, and can overwrite a teacher's marks.
  */
 export async function examsToMark(db: Database, papersWanted: SQL | undefined) {
   const ofExam = eq(exams.id, examAttempts.examId);

@@ -79,8 +79,8 @@ export interface ChosenLesson extends Lesson {
 
 /**
  * For a link that was set too late for the scheduled reminder. Can be called once for each lesson, and again with
- * `sentAt`, for families who don't have the link yet. In the result, `sent` and `failed` count messages, `recipients` and
- * `reached` count students, and `missed` has the names of students whose families weren't reached.
+ * `sentAt`, for families who don't have the link yet. In the result, `sent` and `failed` count messages, `recipients`
+ * and `reached` count students, and `missed` has the names of students whose families weren't reached.
  */
 export async function sendMeetingLink(
   db: Database,
@@ -159,7 +159,7 @@ async function describeAccess(meetingUrl: string, passcode: string | null) {
   return `${meetingUrl} ${hintAt(passcode)}${mark}`;
 }
 
-/** Used alone while the centre's key isn't available. One passcode in 16 has the same digit, so it reveals none. */
+/** Used alone while the centre's key isn't available. A single digit doesn't reveal the passcode. */
 const hintAt = (passcode: string) => createHash('sha256').update(passcode).digest('hex').slice(0, 1);
 
 function isSameAccess(one: string, other: string) {

@@ -42,7 +42,7 @@ interface Begun {
   stampedAt?: number;
 }
 
-/** The next attempt must continue them, also after a restart: the service refuses their addresses as taken. */
+/** Stored, since the next attempt must continue such an account: the service refuses its address as taken. */
 const file = secretFile('unfinished-accounts.bin');
 let loading: Promise<Map<string, Begun>> | undefined;
 
@@ -128,6 +128,6 @@ export async function finishServerCreatedUser(db: Database, { email, tenantId, r
   if (accounts.delete(email)) await keep(accounts);
   if (user) return user;
   if (condition) throw new ControlError('There is an account with this address', 'USER_EXISTS', 409);
-  // The centre's own database login may not see a row without a tenant. Such an account can't be used.
+  // The centre's own database login may not see a row without a tenant: the account would stay unusable.
   throw new UserStampError(email);
 }

@@ -43,8 +43,8 @@ export async function closeTeacherAccount(db: Database, ctx: Caller, address: st
 }
 
 /**
- * Enables a teacher's account again when he gets back its address. Whose account it was is in the activity log; if that
- * entry is too old, the names are compared. An account with extra permissions must be enabled by hand.
+ * Enables a teacher's account again when he gets back its address. The activity log says whose account it was; if the
+ * entry is already deleted, the names must be the same. An account with extra permissions must be enabled by hand.
  */
 export async function reopenTeacherAccount(
   db: Database,

@@ -159,7 +159,7 @@ function text(cell: unknown) {
 
 type LinkedColumn = 'subject' | 'teacher' | 'semester';
 
-/** Refuses a name that several rows have: a group could get the wrong grade, and the wrong teacher its pay. */
+/** Refuses a name that several rows have: otherwise the wrong teacher could be paid, for example. */
 function idOf(column: LinkedColumn, name: string, find: Names['find']) {
   const [found, ...others] = find(name);
   if (!found) return rejectUnknown(column, [name]);

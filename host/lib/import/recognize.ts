@@ -177,7 +177,7 @@ async function findStudents(db: Database, ctx: SessionContext, children: Child[]
   const byName = Map.groupBy(namesakes, ({ fullName }) => fold(fullName));
   return recognized.map(({ known: [known], inDoubt }, i) => {
     const child = children[i] as Child;
-    // If only one of two namesakes has a phone, they may be the same child: it can have been added to the list since.
+    // If only one of two namesakes has a phone, they may be the same child, whose phone was added to the list later.
     const unsure = byName.get(fold(child.fullName))?.filter(other => hasPhone(other) !== hasPhone(child));
     const people = known ? [known] : [...inDoubt, ...(unsure ?? [])];
     return {
