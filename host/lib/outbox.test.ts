@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { Outbox, type Outlook } from './outbox.ts';
+import { type FailureFlags, Outbox } from './outbox.ts';
 
 function startOutbox() {
   const outbox = new Outbox();
   const sent: string[] = [];
   let key = 'any server';
   const roundOf = () => ({ startedAt: performance.now(), holds: async () => true });
-  const send = (name: string, round?: ReturnType<typeof roundOf>, ...failures: Outlook[]) =>
+  const send = (name: string, round?: ReturnType<typeof roundOf>, ...failures: FailureFlags[]) =>
     outbox.carry(
       async () => ({ key }),
       async () => {
@@ -39,10 +39,10 @@ test('rounds take turns, single messages go before them, and what is refused for
 test('an outage costs the rounds that met it no more time, and ends with them or when the settings change', async () => {
   const { sent, send, roundOf, changeSettings } = startOutbox();
   const round = roundOf();
-  await send('silence', round, { isSilence: true });
+  await send('silence', round, { isTimeout: true });
   await send('answer', round);
-  await send('silence', round, { isSilence: true });
-  await send('outage', round, { isSilence: true });
+  await send('silence', round, { isTimeout: true });
+  await send('outage', round, { isTimeout: true });
   expect(await send('not tried', round)).toBe('outage');
   expect(await send('later round', roundOf(), { isOutage: true })).toBe('later round');
   expect(await send('not tried', round)).toBe('later round');

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { withPatience } from './patience.ts';
 
 /** What a failed attempt says about the service. */
-export interface Outlook {
+export interface FailureFlags {
   /** The next message would fail as well. */
   isOutage?: boolean;
   /** The service certainly didn't accept the message, but may do so later. */
@@ -11,8 +11,7 @@ export interface Outlook {
   isBusy?: boolean;
   /** The message may have been accepted: only the answer is missing. */
   isUnanswered?: boolean;
-  /** The attempt timed out. */
-  isSilence?: boolean;
+  isTimeout?: boolean;
 }
 
 /** Messages about one event. */
@@ -48,7 +47,7 @@ export class Outbox {
   /** The waiting messages of each round. The first round has the next turn. */
   readonly #rounds = new Map<object, (() => void)[]>();
   #untaken = 0;
-  #silences = 0;
+  #timeouts = 0;
   #outage?: { key: string; message: string; metAt: number };
 
   /** Calls `findAccount` when the message's turn has come, since the settings can change while it waits. */
@@ -117,24 +116,24 @@ export class Outbox {
     if (met && round && met.key === account.key && round.startedAt < met.metAt) throw new Error(met.message);
     try {
       const report = await send(account);
-      this.#untaken = this.#silences = 0;
+      this.#untaken = this.#timeouts = 0;
       this.#outage = undefined;
       return report;
     } catch (error) {
-      const pauseMs = this.#learnFrom(error as Error & Outlook, account.key);
+      const pauseMs = this.#learnFrom(error as Error & FailureFlags, account.key);
       // A person waits for a single message: if there is no connection, it fails at once.
-      if (!pauseMs || !(round || (error as Outlook).isBusy)) throw error;
+      if (!pauseMs || !(round || (error as FailureFlags).isBusy)) throw error;
       await sleep(pauseMs);
       throw new PostponedError('', { cause: error });
     }
   }
 
   /** Returns how long to wait before the next attempt; undefined if that would be useless. */
-  #learnFrom({ message, isOutage, isUntaken, isSilence }: Error & Outlook, key: string) {
-    this.#silences = isSilence ? this.#silences + 1 : 0;
+  #learnFrom({ message, isOutage, isUntaken, isTimeout }: Error & FailureFlags, key: string) {
+    this.#timeouts = isTimeout ? this.#timeouts + 1 : 0;
     const pauseMs = isUntaken ? PAUSES_MS[this.#untaken++] : undefined;
-    if (!isOutage && this.#silences < 2 && (pauseMs || !isUntaken)) return pauseMs;
+    if (!isOutage && this.#timeouts < 2 && (pauseMs || !isUntaken)) return pauseMs;
     this.#outage = { key, message, metAt: performance.now() };
-    this.#untaken = this.#silences = 0;
+    this.#untaken = this.#timeouts = 0;
   }
 }

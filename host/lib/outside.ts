@@ -1,6 +1,6 @@
 import tls from 'node:tls';
 import { REDACTED } from '../../common/centre-settings.ts';
-import type { Outlook } from './outbox.ts';
+import type { FailureFlags } from './outbox.ts';
 
 /* Requests to services on the internet. */
 
@@ -16,14 +16,14 @@ export async function exchange(url: string, request: RequestInit, timeoutMs: num
   } catch (error) {
     const { name, message, cause } = error as Failure;
     const code = cause?.code ?? '';
-    const outlook: Outlook = {
+    const flags: FailureFlags = {
       isUntaken: UNSENT.test(code),
       isUnanswered: !UNSENT.test(code),
-      isSilence: name === 'TimeoutError' || code.endsWith('TIMEOUT'),
+      isTimeout: name === 'TimeoutError' || code.endsWith('TIMEOUT'),
     };
     // Without the failure's `code`: screens would take that for a refusal by the service.
     const failure = new Error(cause?.message || message, { cause });
-    throw Object.assign(failure, { name: 'NetworkError', ...outlook });
+    throw Object.assign(failure, { name: 'NetworkError', ...flags });
   }
 }
 

@@ -1,5 +1,5 @@
 import type { SettingsRecord } from '../../../common/centre-settings.ts';
-import type { Outlook } from '../outbox.ts';
+import type { FailureFlags } from '../outbox.ts';
 import { withoutSecrets } from '../outside.ts';
 import type { Reason } from '../reasons.ts';
 
@@ -26,15 +26,15 @@ export function mailFailure(error: MailError, settings: SettingsRecord, isHanded
   const { code = '', originalCode = '', responseCode = 0 } = error;
   const isForNow = responseCode >= 400 && responseCode < 500;
   const ofHandshake = reasonOfHandshake(originalCode);
-  const outlook: Outlook = {
+  const flags: FailureFlags = {
     isOutage: Boolean(ofHandshake) || (responseCode >= 500 && (code === 'EAUTH' || code === 'ETLS')),
     isBusy: isForNow,
     isUntaken: isForNow || (!isHandedOver && OF_THE_LINE.includes(code)),
     isUnanswered: isHandedOver && !responseCode,
-    isSilence: code === 'ETIMEDOUT',
+    isTimeout: code === 'ETIMEDOUT',
   };
   const reason = ofHandshake ?? (isForNow ? undefined : REASONS[code]);
-  return Object.assign(new Error(withoutPassword(error.message, settings)), { code, reason, ...outlook });
+  return Object.assign(new Error(withoutPassword(error.message, settings)), { code, reason, ...flags });
 }
 
 function reasonOfHandshake(code: string): Reason | undefined {

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm';
 import { ConnectionLostError, getDb, OutcomeUnknownError, schema } from '../../../db/client.ts';
-import { CalledOffError, Outbox, type Outlook, type Round } from '../outbox.ts';
+import { CalledOffError, type FailureFlags, Outbox, type Round } from '../outbox.ts';
 import { withPatience } from '../patience.ts';
 import { MAKER_NAME } from './brand.ts';
 import { mailFailure } from './failure.ts';
@@ -97,7 +97,7 @@ export async function logMail({
   reference,
 }: LogEntry) {
   const message = error instanceof Error ? error.message : String(error ?? '');
-  const mark = (error as Outlook | undefined)?.isUnanswered ? UNANSWERED : '';
+  const mark = (error as FailureFlags | undefined)?.isUnanswered ? UNANSWERED : '';
   const row = {
     tenantId,
     kind,
