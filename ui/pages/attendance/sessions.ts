@@ -9,12 +9,14 @@ import { formatInstant } from '../../shell/display/instants.ts';
 export const searchedText = ({ group, method, status, id }: SessionWithGroup) =>
   [group?.name, method, status, id].join(' ');
 
+export const nameOf = ({ group, startedAt }: SessionWithGroup) =>
+  [group?.name, isolated(formatInstant(startedAt, 'MMM dd, yyyy HH:mm'))].filter(Boolean).join(' · ');
+
 export const useDeleteSession = (after: () => unknown) =>
   useDelete({
     remove: ({ id }: SessionWithGroup) => api.attendance.deleteSession(id),
     question: 'attendance.delete_confirm',
-    nameOf: ({ group, startedAt }) =>
-      [group?.name, isolated(formatInstant(startedAt, 'MMM dd, yyyy HH:mm'))].filter(Boolean).join(' · '),
+    nameOf,
     done: 'attendance.toast.deleted',
     failed: 'attendance.toast.delete_failed',
     after,

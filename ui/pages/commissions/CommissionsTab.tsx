@@ -3,6 +3,8 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { currentMonthRange, previousMonthRange } from '../../shell/display/date-ranges.ts';
+import { isolated } from '../../shell/display/format.ts';
+import { formatDay } from '../../shell/display/instants.ts';
 import {
   Banner,
   Button,
@@ -51,7 +53,9 @@ export function CommissionsTab() {
   const paid = entries.filter(entry => entry.paidAt);
   const confirmResettle = () =>
     confirm({
-      title: t('reports.commissions.confirm_resettle_title'),
+      title: t('reports.commissions.confirm_resettle_title', {
+        period: isolated(`${formatDay(period.start)} – ${formatDay(period.end)}`),
+      }),
       body: paid.length
         ? t('reports.commissions.confirm_resettle_paid', { n: paid.length })
         : t('reports.commissions.confirm_resettle_body', { n: entries.length }),

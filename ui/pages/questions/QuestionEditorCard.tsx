@@ -213,15 +213,15 @@ function useQuestionCard({ source, parentId, position, question, setQuestions, p
 
   const remove = useDelete({
     remove: (row: Question) => calls.remove(row.id, papers.seen),
-    question: () =>
-      source === 'exam'
-        ? {
-            title: t('exams.questions.delete_title'),
-            body: [t('exams.questions.delete_body'), known > 0 && t('exams.papers.deletion', { n: known })]
-              .filter(Boolean)
-              .join(' '),
-          }
-        : { title: t('question_banks.q.delete_confirm') },
+    question: ({ questionText, questionTextAr }) => {
+      const asked = questionText || questionTextAr;
+      if (source !== 'exam') return { title: t('question_banks.q.delete_confirm'), body: asked };
+      const lost = [t('exams.questions.delete_body'), known > 0 && t('exams.papers.deletion', { n: known })];
+      return {
+        title: t('exams.questions.delete_title'),
+        body: [asked, lost.filter(Boolean).join(' ')].map(text => text && <p key={text}>{text}</p>),
+      };
+    },
     done: source === 'exam' ? 'exams.toast.question_deleted' : undefined,
     after() {
       draft.discard();
