@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { schema } from '../db/client.ts';
 import { createRandom } from '../local/sample/random.ts';
 import { drawReceipt } from '../local/sample/receipt.ts';
-import { ALPHA, startScreens } from './support/centre.ts';
+import { startScreens } from './support/centre.ts';
 import { tryPictures } from './support/pictures.ts';
 
 const { ground, api, make, query, page, open, button, pick } = await startScreens();
@@ -94,8 +94,7 @@ test('a family books on a phone, staff confirm and approve, and the mailed link 
   await button('إغلاق').click();
   await dialog.getByRole('button', { name: 'تأكيد الدفع' }).click();
   await button('قبول').click();
-  await page.getByText('تم القبول · كود الحضور').waitFor();
-  await expect.poll(() => page.evaluate(countHiding)).toBe(0);
+  await page.getByText('لينك الإلغاء').waitFor();
 
   const mail = ground.mail.messages.at(-1);
   expect(mail?.to).toBe('mona@example.test');
@@ -212,8 +211,10 @@ test('an approval of which nobody knows whether it was stored gives its code at 
   const row = page.getByRole('row').filter({ hasText: 'ليلى سمير' });
   await row.getByText('مقبولة').waitFor();
   await row.getByRole('button', { name: 'هات كود الحضور' }).click();
-  await page.getByText('تم القبول · كود الحضور').waitFor();
-  await row.waitFor({ state: 'detached' });
+  await row
+    .getByText('كود الحضور')
+    .getByText(/^\w{6}$/)
+    .waitFor();
 });
 
 test('whoever approves says which child of the family a name in other letters means, and then whose address it is', async () => {
@@ -237,7 +238,7 @@ test('whoever approves says which child of the family a name in other letters me
   await request.getByRole('button', { name: 'قبول' }).click();
   await question.getByRole('button', { name: child.fullName }).click();
   await question.getByRole('button', { name: 'أيوه، احفظه واقبل' }).click();
-  await page.getByText('تم القبول · كود الحضور').first().waitFor();
+  await request.getByText('مقبولة').waitFor();
   expect(await api.students.get(child.id)).toMatchObject({ email: wish.parentEmail });
   expect(Object.keys(await api.students.listActiveEnrollments([brother.id, child.id]))).toEqual([child.id]);
 });
@@ -284,7 +285,7 @@ test('before a known child gets an address from a booking, the desk is asked who
 
   await request.getByRole('button', { name: 'قبول' }).click();
   await question.getByRole('button', { name: 'اقبل من غيره' }).click();
-  await page.getByText('تم القبول · كود الحضور').first().waitFor();
+  await request.getByText('مقبولة').waitFor();
   expect(await api.students.get(known.id)).toMatchObject({ email: null });
 });
 
@@ -302,7 +303,7 @@ test('whoever rejects what a colleague has just approved hears of it, and the ch
   await page.getByLabel('السبب').fill('مكرر');
   await button('تأكيد الرفض').click();
   await page.getByText('الطلب ده اتقبل خلاص، بواسطة').waitFor();
-  await request.waitFor({ state: 'detached' });
+  await request.getByText('مقبولة').waitFor();
   expect(await page.getByRole('dialog').count()).toBe(0);
   expect(await api.bookingRequests.get(id)).toMatchObject({ status: 'approved' });
 });
@@ -462,29 +463,40 @@ test('a lost connection is not blamed on the cancel link, and a family is never 
   await page.getByRole('heading', { name: 'رابط غير صالح' }).waitFor();
 });
 
-test('in a low window too, the codes of two families leave the next requests half of it', async () => {
+test('decided requests keep their places, with what the family needs, until the list is searched', async () => {
   const group = await make.group();
-  await query(
-    `insert into booking_requests (tenant_id, requested_group_id, subject_id, student_name, parent_phone)
-     select $1, $2, $3, name, '+2010555501' || length(name) from unnest($4::text[]) name`,
-    [ALPHA, group.id, group.subjectId, ['سارة محمود شاهين', 'زياد النجار', 'حبيبة شريف حجازي الشرقاوي']],
-  );
-  await page.setViewportSize({ width: 1100, height: 560 });
-  onTestFinished(() => page.setViewportSize({ width: 1400, height: 900 }));
+  const wish = { requestedGroupId: group.id, subjectId: group.subjectId };
+  const names = ['سارة شاهين', 'زياد النجار', 'حبيبة شريف', 'يحيى شاهين', 'لارا شاهين'];
+  for (const [i, studentName] of names.entries())
+    await make.row(schema.bookingRequests, { ...wish, studentName, parentPhone: `+20105555010${i}` });
   await open('/booking-requests');
-  const codes = page.getByText('تم القبول · كود الحضور');
-  for (const approved of [1, 2]) {
-    await button('قبول').first().click();
-    await expect.poll(() => codes.count()).toBe(approved);
-  }
-  await expect.poll(() => page.evaluate(countHiding)).toBe(0);
-  expect((await page.getByRole('main').boundingBox())?.height).toBeGreaterThan(280);
-  await button('قبول').first().click({ trial: true });
-});
+  const request = (name: string) => page.getByRole('row').filter({ hasText: name });
+  const places = () =>
+    Promise.all(names.map(async name => [name, (await request(name).boundingBox())?.y] as const));
+  const press = (name: string, action: string) => request(name).getByRole('button', { name: action }).click();
+  await request('سارة').waitFor();
+  const before = await places();
 
-/** The toasts above the page, which would hide the next requests. */
-function countHiding() {
-  const end = document.querySelector('main')?.getBoundingClientRect().bottom ?? Number.POSITIVE_INFINITY;
-  const toasts = [...document.querySelectorAll('[data-sonner-toast]')];
-  return toasts.filter(toast => toast.getBoundingClientRect().top < end).length;
-}
+  await query(`update booking_requests set status = 'cancelled' where student_name = 'زياد النجار'`);
+  await press('لارا', 'قبول');
+  await request('لارا').getByText('كود الحضور').waitFor();
+  await request('زياد').getByText('ملغاة').waitFor();
+  await press('يحيى', 'رفض');
+  await page.getByLabel('السبب').fill('اتسجل مرتين، والطلب التاني فيه الرقم الصح');
+  await button('تأكيد الرفض').click();
+  await request('يحيى').getByText('اتسجل مرتين').waitFor();
+  await press('حبيبة', 'قبول');
+  await request('حبيبة').getByText('كود الحضور').waitFor();
+  expect(await places()).toEqual(before);
+
+  await page.context().grantPermissions(['clipboard-read']);
+  await press('لارا', 'لينك الإلغاء');
+  const [{ token }] = await query(
+    `select cancel_token as token from booking_requests where student_name = 'لارا شاهين'`,
+  );
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toContain(token);
+
+  await page.getByPlaceholder('بحث...').last().fill('شاهين');
+  await request('لارا').waitFor({ state: 'detached' });
+  await request('سارة').getByRole('button', { name: 'قبول' }).waitFor();
+});

@@ -200,7 +200,7 @@ async function approveBooking() {
   await press('تأكيد الدفع');
   await submit('تأكيد الدفع');
   await press('قبول');
-  await sees('تم القبول · كود الحضور');
+  await sees('كود الحضور');
   const [{ code }] = await query(
     `select attendance_code as code from subscriptions join students on students.id = student_id where full_name = $1`,
     [MARIAM],

@@ -1,5 +1,5 @@
 import { Archive, ClipboardCheck, Play, RotateCw } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useReducer, useRef, useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -22,6 +22,7 @@ export default function AttendancePage() {
   const [chosen, setChosen] = useState<SessionWithGroup>();
   const [filter, setFilter] = useState<SessionFilter>('open');
   const [starting, setStarting] = useState(false);
+  const [timesOpened, openAnew] = useReducer((times: number) => times + 1, 0);
   const rollSearch = useRef<HTMLInputElement>(null);
 
   const slug = useOperation(api.tenants.getCurrent, [], { silent: true }).data?.slug;
@@ -53,7 +54,7 @@ export default function AttendancePage() {
   });
   const known = listed ?? (lost.data === undefined ? chosen : lost.data);
   const selected = known && !known.archivedAt ? known : undefined;
-  const openCount = open.data?.length;
+  const openCount = open.data?.filter(({ status }) => status === 'open').length;
   /** At once: behind thousands of others a class would wait for its roll. */
   function show(changed: SessionWithGroup) {
     setChosen(last => (last?.id === changed.id ? changed : last)); // another may have been chosen meanwhile
@@ -61,7 +62,7 @@ export default function AttendancePage() {
       rows.some(({ id }) => id === changed.id)
         ? rows.map(row => (row.id === changed.id ? changed : row))
         : [changed, ...rows];
-    open.setData(rows => put(rows).filter(({ status }) => status === 'open'));
+    open.setData(put);
     all.setData(put);
     return reload();
   }
@@ -80,7 +81,7 @@ export default function AttendancePage() {
               icon={RotateCw}
               title={t('attendance.refresh_title')}
               busy={sessions.busy}
-              onClick={reload}
+              onClick={() => reload().then(openAnew)}
             >
               {t('attendance.refresh_btn')}
             </Button>
@@ -108,6 +109,7 @@ export default function AttendancePage() {
           openCount={openCount}
           filter={filter}
           onFilter={setFilter}
+          timesOpened={timesOpened}
           selectedId={chosen?.id}
           selectedHasCheckins={rollCall.checkins.length > 0}
           onSelect={setChosen}
@@ -138,6 +140,7 @@ export default function AttendancePage() {
         onClose={() => setStarting(false)}
         onStarted={session => {
           setChosen(session);
+          openAnew();
           show(session);
         }}
       />

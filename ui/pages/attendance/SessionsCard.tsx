@@ -1,4 +1,5 @@
 import { Archive, Trash2 } from 'lucide-react';
+import { useState } from 'react';
 import type { SessionWithGroup } from '../../../host/handlers/attendance.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
@@ -21,7 +22,7 @@ import { EmptyList } from '../../shell/layout/EmptyList.tsx';
 import { type Load, Pending } from '../../shell/layout/Pending.tsx';
 import { methodName } from './method.ts';
 import { SessionStatus } from './SessionStatus.tsx';
-import { searchedText, useDeleteSession } from './sessions.ts';
+import { nameOf, searchedText, useDeleteSession } from './sessions.ts';
 import { POLL_SECONDS } from './useRollCall.ts';
 
 const FILTERS = ['open', 'closed', 'all'] as const;
@@ -36,6 +37,7 @@ interface SessionsCardProps {
   selectedHasCheckins: boolean;
   filter: SessionFilter;
   onFilter: (filter: SessionFilter) => void;
+  timesOpened: number;
   onSelect: (session: SessionWithGroup) => void;
 }
 
@@ -47,6 +49,7 @@ export function SessionsCard({
   selectedHasCheckins,
   filter,
   onFilter,
+  timesOpened,
   onSelect,
 }: SessionsCardProps) {
   const t = useVerticalT();
@@ -54,6 +57,7 @@ export function SessionsCard({
     searchIn: searchedText,
     filter: ({ status }) => filter === 'all' || status === filter,
     pageSize: 8,
+    inPlace: `${filter} ${timesOpened}`,
   });
   const isNoneOpen = filter === 'open' && sessions.data?.length === 0;
   const closed = useOperation(() => (isNoneOpen ? api.attendance.countClosed() : undefined), [isNoneOpen], {
@@ -101,6 +105,7 @@ export function SessionsCard({
           <SessionListItem
             key={session.id}
             session={session}
+            isGone={list.isGone(session)}
             teacher={teacherOf(session)}
             selected={session.id === selectedId}
             hasCheckins={session.id === selectedId && selectedHasCheckins}
@@ -127,6 +132,8 @@ async function isPaid({ groupId }: SessionWithGroup) {
 
 interface SessionListItemProps {
   session: SessionWithGroup;
+  /** It has left the list, and keeps its place there. */
+  isGone: boolean;
   teacher?: string;
   selected: boolean;
   /** Known of the selected session only. */
@@ -137,6 +144,7 @@ interface SessionListItemProps {
 
 function SessionListItem({
   session,
+  isGone,
   teacher,
   selected,
   hasCheckins,
@@ -144,11 +152,16 @@ function SessionListItem({
   onChanged,
 }: SessionListItemProps) {
   const t = useVerticalT();
-  const remove = useDeleteSession(onChanged);
+  const [outcome, setOutcome] = useState<'archived' | 'deleted'>();
+  const goAs = (how: typeof outcome) => () => {
+    setOutcome(how);
+    return onChanged();
+  };
+  const remove = useDeleteSession(goAs('deleted'));
   const confirm = useConfirm();
   const confirmUnpaid = () =>
     confirm({
-      title: t('attendance.sessions.archive_unpaid_title'),
+      title: t('attendance.sessions.archive_unpaid_title', { name: nameOf(session) }),
       body: t('attendance.sessions.archive_unpaid_body'),
       confirmText: t('common.archive'),
     });
@@ -159,8 +172,9 @@ function SessionListItem({
   const archive = useAction(archiveSession, {
     done: 'attendance.toast.archived',
     failed: 'attendance.toast.archive_failed',
-    after: onChanged,
+    after: goAs('archived'),
   });
+  const left = outcome ?? (isGone && session.status === 'open' ? 'gone' : undefined);
 
   return (
     <li
@@ -181,7 +195,11 @@ function SessionListItem({
           <Ltr>{formatInstant(session.startedAt, 'MMM dd, yyyy • HH:mm')}</Ltr>
         </span>
         <span className="flex flex-wrap items-center gap-x-2 text-ink-2 text-xs">
-          <SessionStatus session={session} />
+          {left ? (
+            <StatusBadge variant="neutral">{t(`attendance.sessions.${left}`)}</StatusBadge>
+          ) : (
+            <SessionStatus session={session} />
+          )}
           <span>{methodName(session.method, t).toUpperCase()}</span>
           {hasCheckins && <span>{t('attendance.sessions.has_checkins')}</span>}
         </span>
@@ -189,6 +207,7 @@ function SessionListItem({
       <IconButton
         size="sm"
         icon={Archive}
+        className={left && 'invisible'}
         label={t('common.archive')}
         busy={archive.busy}
         onClick={() => archive()}
@@ -196,7 +215,7 @@ function SessionListItem({
       <IconButton
         size="sm"
         icon={Trash2}
-        className="hover:text-danger-ink"
+        className={cx('hover:text-danger-ink', left && 'invisible')}
         label={t('common.delete')}
         title={t(
           hasCheckins ? 'attendance.sessions.delete_disabled_title' : 'attendance.sessions.delete_title',

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useUser } from '../../shell/contexts/session.tsx';
@@ -33,15 +33,26 @@ const searchIn = (request: ListedRequest) =>
     request.paymentReference,
   ].join(' ');
 
-/** Those that wait for a decision, or whose family waits for its code, are there at once. All others are fetched when somebody wants to see them. */
-async function load(pending: boolean, userId?: string) {
-  const [requests, counts, unsure] = await Promise.all([
+/**
+ * Those that wait for a decision, or whose family waits for its code, are there at once. All others are fetched when
+ * somebody wants to see them. Of the `shown` ones that are no longer pending, it reads what was decided.
+ */
+async function load(pending: boolean, userId: string | undefined, shown: ListedRequest[]) {
+  const [listed, counts, unsure] = await Promise.all([
     api.bookingRequests.list({ pending }),
     api.bookingRequests.countByStatus(),
     pending ? loadUnsure(userId) : [],
   ]);
-  return { pending, requests: [...unsure, ...requests], counts };
+  const requests = [...unsure, ...listed];
+  const left = shown.filter(({ id }) => !requests.some(request => request.id === id));
+  const decided = await Promise.all(left.map(readDecision));
+  return { pending, requests: [...requests, ...decided], counts };
 }
+
+const readDecision = async (request: ListedRequest) =>
+  request.status === 'pending'
+    ? (((await api.bookingRequests.get(request.id, { proof: false })) as ListedRequest | null) ?? request)
+    : request;
 
 export default function BookingRequestsPage() {
   const t = useVerticalT();
@@ -52,20 +63,31 @@ export default function BookingRequestsPage() {
   const [proofOf, setProofOf] = useState<ListedRequest>();
 
   const pending = filter === 'pending';
-  const loaded = useOperation(() => load(pending, user?.id), [pending, user], {
+  /** Of the same question, as it was answered last. */
+  const shown = useRef<ListedRequest[]>([]);
+  const loaded = useOperation(() => load(pending, user?.id, shown.current), [pending, user], {
     failed: 'booking_requests.toast.load_failed',
     silent: true,
     keepPrevious: true,
   });
+  shown.current = (loaded.data?.pending === pending && loaded.data.requests) || [];
   // While the others are on their way, the pending ones alone would say that there are none.
   const requests = loaded.data?.pending && !pending ? undefined : loaded.data?.requests;
   const list = useList(requests, {
     searchIn,
     filter: request => filter === 'all' || request.status === filter || (pending && isUnsure(request)),
     pageSize: 10,
+    inPlace: filter,
   });
   const { data: questions } = useOperation(loadQuestions, [], { silent: true });
-  const approval = useApproval(loaded.reload);
+  const approval = useApproval({
+    reload: loaded.reload,
+    onApproved: ({ id }) =>
+      loaded.setData(last => ({
+        ...last,
+        requests: last.requests.map(row => (row.id === id ? { ...row, status: 'approved' } : row)),
+      })),
+  });
 
   if (!loaded.data) return <Pending operation={loaded} />;
   // Gone as soon as the list says that somebody else has decided.

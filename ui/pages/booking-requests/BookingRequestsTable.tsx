@@ -4,7 +4,7 @@ import { useLanguage, useVerticalT } from '../../shell/contexts/language.tsx';
 import { useAuthz } from '../../shell/contexts/session.tsx';
 import { isolated } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
-import { Button, Ltr, Table } from '../../shell/kit/index.ts';
+import { Button, CopyButton, Ltr, Table } from '../../shell/kit/index.ts';
 import { describeAnswers, type Questions } from './answers.ts';
 import { PaymentBadge, RequestStatusBadge } from './badges.tsx';
 import { amountOf, methodOf } from './payment.ts';
@@ -66,7 +66,7 @@ const LINES = 'flex flex-col items-start whitespace-normal py-1.5 [overflow-wrap
 
 function Applicant({ request, questions }: { request: ListedRequest; questions?: Questions }) {
   const { t, language } = useLanguage();
-  const { studentPhone, parentEmail, studentGrade, studentGender, reviewNote } = request;
+  const { studentPhone, parentEmail, studentGrade, studentGender } = request;
   const about = [studentGrade, studentGender && t(`booking_requests.row.gender_${studentGender}`)].filter(
     Boolean,
   );
@@ -91,9 +91,6 @@ function Applicant({ request, questions }: { request: ListedRequest; questions?:
           {label}: <bdi>{text}</bdi>
         </p>
       ))}
-      {request.status !== 'pending' && reviewNote && (
-        <p className="hint">{t('booking_requests.row.note_prefix', { note: reviewNote })}</p>
-      )}
     </div>
   );
 }
@@ -120,15 +117,48 @@ function Payment({ request, onViewProof }: { request: ListedRequest; onViewProof
   );
 }
 
-function RequestActions({ request, ...actions }: Actions & { request: ListedRequest }) {
+/** As high with its outcome as with its buttons: a decision moves no other row. */
+const RequestActions = (props: Actions & { request: ListedRequest }) => (
+  <div className="flex h-20 flex-col items-start justify-center gap-1">
+    {props.request.status === 'pending' ? <Decisions {...props} /> : <Outcome {...props} />}
+  </div>
+);
+
+function Outcome({ request, approval: { approve, outcomeOf } }: Actions & { request: ListedRequest }) {
   const { t } = useLanguage();
-  const { approve } = actions.approval;
-  if (request.status === 'pending') return <Decisions request={request} {...actions} />;
-  if (request.status !== 'approved' || !isUnsure(request)) return '—';
+  const outcome = outcomeOf(request);
+  if (outcome)
+    return (
+      <>
+        {outcome.code && (
+          <p className="flex flex-wrap items-center gap-x-1.5 whitespace-normal text-xs">
+            {t('booking_requests.row.code')} <b className="code select-all text-ink">{outcome.code}</b>
+          </p>
+        )}
+        <CopyButton
+          silent
+          value={outcome.cancelLink}
+          label={t('booking_requests.actions.copy_cancel_link')}
+          title={t('booking_requests.actions.copy_cancel_link_title')}
+        />
+        {outcome.lacksMail && (
+          <p className="text-warning-ink text-xs" title={t('booking_requests.toast.email_failed')}>
+            {t('booking_requests.row.lacks_mail')}
+          </p>
+        )}
+      </>
+    );
+  if (request.status === 'approved' && isUnsure(request))
+    return (
+      <Button size="sm" variant="primary" busy={approve.busyWith(request)} onClick={() => approve(request)}>
+        {t('booking_requests.actions.fetch_code')}
+      </Button>
+    );
+  if (!request.reviewNote) return '—';
   return (
-    <Button size="sm" variant="primary" busy={approve.busyWith(request)} onClick={() => approve(request)}>
-      {t('booking_requests.actions.fetch_code')}
-    </Button>
+    <p className="hint line-clamp-4 whitespace-normal" dir="auto">
+      {t('booking_requests.row.note_prefix', { note: request.reviewNote })}
+    </p>
   );
 }
 
@@ -138,7 +168,7 @@ function Decisions({ request, approval, onReject, onReviewPayment }: Actions & {
   const isBlocked = approval.isBlocked(request);
   const isApproving = approval.approve.busyWith(request);
   return (
-    <div className="grid w-max grid-cols-2 gap-1.5 py-2">
+    <div className="grid w-max grid-cols-2 gap-1.5">
       {methodOf(request) === 'e_wallet' && (
         <Button size="sm" className="col-span-2" onClick={() => onReviewPayment(request)}>
           {t('booking_requests.actions.confirm_payment')}

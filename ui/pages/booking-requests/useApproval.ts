@@ -1,4 +1,4 @@
-import { toast } from 'sonner';
+import { useState } from 'react';
 import type { Student } from '../../../db/schema/index.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 import type { ApprovalAnswers } from '../../../host/lib/booking/approval.ts';
@@ -6,17 +6,13 @@ import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useCenterSettings } from '../../shell/data/centre-settings.ts';
-import { refuse, useAction, useOperation } from '../../shell/data/operations.ts';
+import { refuse, useAction, useIsShown, useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { cancelBookingUrl } from '../../shell/display/links.ts';
-import { useConfirm, useCopy } from '../../shell/kit/index.ts';
+import { useConfirm } from '../../shell/kit/index.ts';
 import { refuseIfDecided } from './decided.ts';
 import { approvalBlockedByPayment } from './payment.ts';
 import { isUnsure, markUnsure } from './unsure.ts';
-
-/** Long enough to write the code down or to hand the link on. */
-const CODE_SHOWN = { duration: 12_000 };
-const LINK_SHOWN = { duration: 15_000 };
 
 /** What a refusal says of an address that nobody has vouched for, and of the children who may be the one. */
 type Address = Record<'name' | 'email', string>;
@@ -25,12 +21,18 @@ type Said = Pick<ApprovalAnswers, 'address' | 'child'>;
 type Answer = Awaited<ReturnType<typeof api.bookingRequests.approve>>;
 export type Approval = ReturnType<typeof useApproval>;
 
-export function useApproval(reload: () => Promise<void>) {
+interface ApprovalOptions {
+  reload: () => Promise<void>;
+  onApproved: (request: ListedRequest) => void;
+}
+
+export function useApproval({ reload, onApproved }: ApprovalOptions) {
   const t = useVerticalT();
   const { settings, loading } = useCenterSettings();
   const { data: tenant } = useOperation(api.tenants.getCurrent, [], { silent: true });
-  const { copy } = useCopy({ silent: true });
   const confirm = useConfirm();
+  const isShown = useIsShown();
+  const [answers, setAnswers] = useState<Record<string, Answer>>({});
   const isBlocked = (request: ListedRequest) =>
     request.status === 'pending' && approvalBlockedByPayment(request, settings);
 
@@ -43,12 +45,23 @@ export function useApproval(reload: () => Promise<void>) {
         await refuseIfDecided(request).finally(reload);
         throw failure;
       });
-      if (!approved) return;
-      markUnsure(request, false);
-      tell(approved, request);
-      await reload();
+      if (!approved) return false;
+      // Whoever has gone elsewhere by now is offered the code on the next visit.
+      markUnsure(request, !isShown());
+      setAnswers(last => ({ ...last, [request.id]: approved }));
+      onApproved(request);
+      return approved;
     },
-    { failed: 'booking_requests.toast.approve_failed' },
+    {
+      done: ({ confirmationEmailSent }, { studentName }) => ({
+        lines: [isolated(studentName)],
+        ...(confirmationEmailSent === false
+          ? { key: 'booking_requests.toast.email_failed', tone: 'warning' }
+          : { key: 'booking_requests.toast.approved' }),
+      }),
+      failed: 'booking_requests.toast.approve_failed',
+      after: reload,
+    },
   );
 
   /** Asks what only the desk can know. Nothing comes of it when the person would rather look into it first. */
@@ -109,24 +122,18 @@ export function useApproval(reload: () => Promise<void>) {
     return isTheirs ? ({ address: 'store' } as const) : answer;
   }
 
-  /** Several families are approved one after the other, and each has a code and a link of its own. */
-  function tell(approved: Answer, { studentName }: ListedRequest) {
-    const { attendanceCode: code, confirmationEmailSent, cancelToken } = approved;
-    const named = (text: string) => `${isolated(studentName)}: ${text}`;
-    if (code) toast.success(named(t('booking_requests.toast.approved_with_code', { code })), CODE_SHOWN);
-    else toast.success(named(t('booking_requests.toast.approved')));
-    if (confirmationEmailSent === false)
-      toast.warning(named(t('booking_requests.toast.email_failed')), CODE_SHOWN);
-
-    const link = cancelBookingUrl(cancelToken, tenant?.slug ?? '');
-    toast(named(t('booking_requests.toast.cancel_link_ready')), {
-      ...LINK_SHOWN,
-      description: link,
-      descriptionClassName: 'truncate [direction:ltr]',
-      action: { label: t('common.copy'), onClick: () => copy(link) },
-    });
+  /** What the family needs, once its request has been approved here. */
+  function outcomeOf({ id }: ListedRequest) {
+    const answer = answers[id];
+    return (
+      answer && {
+        code: answer.attendanceCode,
+        lacksMail: answer.confirmationEmailSent === false,
+        cancelLink: cancelBookingUrl(answer.cancelToken, tenant?.slug ?? ''),
+      }
+    );
   }
 
   // Until the centre's settings have come or failed, this computer's copy of them decides nothing.
-  return { approve, isBlocked, isReady: !loading };
+  return { approve, outcomeOf, isBlocked, isReady: !loading };
 }

@@ -16,7 +16,7 @@ import { useGroupDeletion } from './useGroupDeletion.ts';
 export default function GroupsArchivePage() {
   const t = useVerticalT();
   const groups = useOperation(loadArchive, [], { failed: 'archive.groups.load_failed' });
-  const list = useList(groups.data, { searchIn: namesOf, pageSize: 9 });
+  const list = useList(groups.data, { searchIn: namesOf, pageSize: 9, inPlace: '' });
 
   const restore = useRestoreGroup({
     done: 'archive.groups.restored',
@@ -51,24 +51,30 @@ export default function GroupsArchivePage() {
               </p>
             }
             actions={
-              <>
-                <Button
-                  variant="ghost"
-                  icon={ArchiveRestore}
-                  busy={restore.busyWith(group)}
-                  onClick={() => restore(group)}
-                >
-                  {t('archive.restore')}
+              list.isGone(group) ? (
+                <Button variant="ghost" disabled>
+                  {t('archive.gone')}
                 </Button>
-                <Button
-                  variant="danger-quiet"
-                  icon={Trash2}
-                  busy={remove.busyWith(group)}
-                  onClick={() => remove(group)}
-                >
-                  {t('archive.delete')}
-                </Button>
-              </>
+              ) : (
+                <>
+                  <Button
+                    variant="ghost"
+                    icon={ArchiveRestore}
+                    busy={restore.busyWith(group)}
+                    onClick={() => restore(group)}
+                  >
+                    {t('archive.restore')}
+                  </Button>
+                  <Button
+                    variant="danger-quiet"
+                    icon={Trash2}
+                    busy={remove.busyWith(group)}
+                    onClick={() => remove(group)}
+                  >
+                    {t('archive.delete')}
+                  </Button>
+                </>
+              )
             }
           />
         ))}

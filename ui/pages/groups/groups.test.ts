@@ -65,7 +65,7 @@ test('a group is archived, restored and deleted', async () => {
   await card('فيزياء 2').waitFor({ state: 'detached' });
   await press('المؤرشفة');
   await press('استعادة');
-  await card('فيزياء 2').waitFor({ state: 'detached' });
+  await card('فيزياء 2').getByText('مابقاش في الأرشيف').waitFor();
   await press('رجوع للمجموعات');
   await choose(card('فيزياء 2'), 'حذف');
   await press('حذف');
@@ -86,7 +86,7 @@ test('a group whose hour was given away is restored knowingly, and then hinders 
   await press('استعادة');
   await page.getByRole('alertdialog').getByText(clash).waitFor();
   await page.getByRole('alertdialog').getByRole('button', { name: 'استعادة' }).click();
-  await card('كيمياء').waitFor({ state: 'detached' });
+  await card('كيمياء').getByText('مابقاش في الأرشيف').waitFor();
 
   await press('رجوع للمجموعات');
   await choose(card('فيزياء'), 'تعديل');

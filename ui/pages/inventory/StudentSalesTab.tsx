@@ -4,7 +4,9 @@ import { isOverdue } from '../../../common/memberships.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useDelete } from '../../shell/data/delete.ts';
+import { useInPlace } from '../../shell/data/list.ts';
 import { useOperation } from '../../shell/data/operations.ts';
+import { isolated } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 import { Button, Card, EmptyState, IconButton, Ltr, Table } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
@@ -15,8 +17,9 @@ type Sale = Awaited<ReturnType<typeof api.inventory.listForStudent>>[number];
 
 /** The one screen that sells. */
 export function StudentSalesTab({ studentId, studentName }: { studentId: string; studentName: string }) {
-  const { t } = useLanguage();
+  const { t, language } = useLanguage();
   const [selling, setSelling] = useState(false);
+  const [soldHere, setSoldHere] = useState(0);
   const loaded = useOperation(
     () =>
       Promise.all([
@@ -26,14 +29,23 @@ export function StudentSalesTab({ studentId, studentName }: { studentId: string;
     [studentId],
   );
   const [sales, held] = loaded.data ?? [];
+  const { rows, isGone } = useInPlace(sales ?? [], `${studentId} ${soldHere}`);
   // The host gives no discount on a membership that has run out, so the preview promises none.
   const tier = held?.membership && !isOverdue(held.membership) ? held.tier : undefined;
 
   const voidSale = useDelete({
     remove: ({ id }: Sale) => api.inventory.voidSale(id),
-    question: () => ({
-      title: t('inventory.student_sales.void_confirm_title'),
-      body: t('inventory.student_sales.void_confirm_body'),
+    question: ({ productName: name, productNameAr: nameAr, qty, total, soldAt }) => ({
+      title: t('inventory.student_sales.void_confirm_title', {
+        product: isolated(productDisplayName({ name, nameAr }, language)),
+      }),
+      body: [
+        <p key="sale">
+          {t('inventory.sell.qty')}: {qty} · {t('inventory.sell.total')}: {total} ·{' '}
+          <Ltr>{formatInstant(soldAt, 'MMM dd, yyyy')}</Ltr>
+        </p>,
+        <p key="loss">{t('inventory.student_sales.void_confirm_body')}</p>,
+      ],
       confirmText: t('inventory.student_sales.void'),
       cancelText: t('common.back'),
     }),
@@ -54,14 +66,19 @@ export function StudentSalesTab({ studentId, studentName }: { studentId: string;
       }
     >
       {!sales && <Pending operation={loaded} />}
-      {sales?.length === 0 && <EmptyState icon={ShoppingBag} title={t('inventory.student_sales.empty')} />}
-      {!!sales?.length && <SalesTable sales={sales} onVoid={voidSale} />}
+      {sales && rows.length === 0 && (
+        <EmptyState icon={ShoppingBag} title={t('inventory.student_sales.empty')} />
+      )}
+      {sales && rows.length > 0 && <SalesTable sales={rows} isVoided={isGone} onVoid={voidSale} />}
       {selling && (
         <SellDialog
           studentId={studentId}
           studentName={studentName}
           tier={tier}
-          onSold={loaded.reload}
+          onSold={() => {
+            setSoldHere(count => count + 1);
+            return loaded.reload();
+          }}
           onClose={() => setSelling(false)}
         />
       )}
@@ -78,8 +95,15 @@ const COLUMNS = {
   actions: 'menu',
 } as const;
 
-function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => void }) {
+interface SalesTableProps {
+  sales: Sale[];
+  isVoided: (sale: Sale) => boolean;
+  onVoid: (sale: Sale) => void;
+}
+
+function SalesTable({ sales, isVoided, onVoid }: SalesTableProps) {
   const { t, language } = useLanguage();
+  const revenue = sales.reduce((sum, sale) => sum + (isVoided(sale) ? 0 : Number(sale.total)), 0);
   return (
     <Table
       bare
@@ -111,7 +135,9 @@ function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => 
           </>
         ),
         'sell.sold_at': formatInstant(sale.soldAt, 'MMM dd, yyyy'),
-        actions: (
+        actions: isVoided(sale) ? (
+          <span className="hint">{t('inventory.student_sales.voided')}</span>
+        ) : (
           <IconButton
             icon={Undo2}
             size="sm"
@@ -124,7 +150,7 @@ function SalesTable({ sales, onVoid }: { sales: Sale[]; onVoid: (sale: Sale) => 
       <tfoot>
         <tr className="font-semibold">
           <td colSpan={3}>{t('inventory.reports.total_revenue')}</td>
-          <td className="num end">{sales.reduce((sum, { total }) => sum + Number(total), 0).toFixed(2)}</td>
+          <td className="num end">{revenue.toFixed(2)}</td>
           <td colSpan={2} className="before:hidden" />
         </tr>
       </tfoot>

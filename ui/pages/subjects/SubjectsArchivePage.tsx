@@ -23,7 +23,7 @@ async function loadArchive() {
 export default function SubjectsArchivePage() {
   const t = useVerticalT();
   const archive = useOperation(loadArchive, [], { failed: 'archive.subjects.load_failed' });
-  const { list, levelFilter } = useSubjectList(archive.data);
+  const { list, levelFilter } = useSubjectList(archive.data, { isInPlace: true });
 
   const switchOn = useAction((id: string) => api.subjects.setStatus(id, 'active'), {
     done: 'subjects.toast.enabled',
@@ -65,7 +65,9 @@ export default function SubjectsArchivePage() {
             teachers: <SubjectTeacherAvatars teachers={subject.assignedTeachers} plain />,
             groups: subject.groupsCount,
             status: <StatusBadge variant="warning">{t('common.archived')}</StatusBadge>,
-            actions: (
+            actions: list.isGone(subject) ? (
+              <span className="hint">{t('archive.gone')}</span>
+            ) : (
               <div className="flex justify-end gap-2">
                 <Button
                   size="sm"

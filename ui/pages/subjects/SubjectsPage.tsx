@@ -47,7 +47,7 @@ export default function SubjectsPage() {
     failed: 'subjects.toast.load_failed',
   });
   const { data, reload, setData } = catalogue;
-  const { list, levelFilter } = useSubjectList(data, status);
+  const { list, levelFilter } = useSubjectList(data, { status });
 
   const showSwitched = (switched: Subject) =>
     setData(last => ({
@@ -74,8 +74,10 @@ export default function SubjectsPage() {
             cellsOf={subject => ({
               teachers: <SubjectTeacherAvatars teachers={subject.assignedTeachers} />,
               groups: <SubjectGroupsBadge count={subject.groupsCount} />,
-              status: <SubjectSwitch subject={subject} onSwitched={showSwitched} />,
-              actions: <SubjectMenu subject={subject} onEdit={() => setEdited(subject)} onGone={reload} />,
+              status: list.isGone(subject) || <SubjectSwitch subject={subject} onSwitched={showSwitched} />,
+              actions: list.isGone(subject) || (
+                <SubjectMenu subject={subject} onEdit={() => setEdited(subject)} onGone={reload} />
+              ),
             })}
           />
         )}

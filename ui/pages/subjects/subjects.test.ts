@@ -38,7 +38,7 @@ test('a subject with groups cannot be switched off, and comes back from the arch
   await page.getByText('لا توجد نتائج').waitFor();
   await page.getByRole('button', { name: 'الأرشيف' }).click();
   await row('أحياء').getByRole('button', { name: 'استعادة' }).click();
-  await row('أحياء').waitFor({ state: 'detached' });
+  await row('أحياء').getByText('مابقاش في الأرشيف').waitFor();
   expect(await api.subjects.list()).toContainEqual(
     expect.objectContaining({ name: 'أحياء', status: 'inactive' }),
   );

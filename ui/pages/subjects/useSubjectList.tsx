@@ -18,7 +18,7 @@ export function levelOptions(grades: Grade[], subjects: Pick<SubjectWithRelation
 /** Search, level filter and pages, as the list and the archive have them alike. */
 export function useSubjectList(
   loaded: { subjects: SubjectWithRelations[]; grades: Grade[] } | undefined,
-  status = 'all',
+  { status = 'all', isInPlace = false } = {},
 ) {
   const { t } = useLanguage();
   const [level, setLevel] = useState('');
@@ -27,6 +27,7 @@ export function useSubjectList(
     filter: subject => (!level || subject.level === level) && (status === 'all' || subject.status === status),
     pageSize: 10,
     sought: useSought(),
+    inPlace: isInPlace || status !== 'all' ? `${level} ${status}` : undefined,
   });
   const levelFilter = (
     <SearchSelect

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import { useLocation } from 'react-router-dom';
 import { searcher } from '../../../common/search.ts';
 import { usePagination } from '../kit/lists/pager.tsx';
@@ -16,6 +16,8 @@ interface ListOptions<T> {
   pageSize?: number;
   /** The search that it begins with. */
   sought?: string;
+  /** For rows with buttons that act at once: they keep their places until this or the search changes. */
+  inPlace?: string | number;
 }
 
 /** What the header's search has found in the page's list: `useList(groups, { sought: useSought(), … })`. */
@@ -34,23 +36,47 @@ export type List<T> = ReturnType<typeof useList<T>>;
  */
 export function useList<T>(
   rows: readonly T[] = [],
-  { searchIn, filter, sort, pageSize, sought = '' }: ListOptions<T> = {},
+  { searchIn, filter, sort, pageSize, sought = '', inPlace }: ListOptions<T> = {},
 ) {
   const [value, onChange] = useState(sought);
   const holds = useMemo(() => (value.trim() ? searcher(value) : undefined), [value]);
   const matches = (row: T) => !holds || holds(...[searchIn?.(row)].flat());
 
   const sorted = useMemo(() => (sort ? rows.toSorted(sort) : rows), [rows, sort]);
-  const found = sorted.filter(row => (!filter || filter(row)) && matches(row));
+  const fitting = sorted.filter(row => (!filter || filter(row)) && matches(row));
+  const view = inPlace === undefined ? undefined : `${inPlace} ${value}`;
+  const { rows: found, isGone } = useInPlace(fitting, view, rows);
   const { page, setPage, paged, total, pageSize: size } = usePagination(found, pageSize);
   return {
     found,
     paged,
+    isGone,
     /** Search or filter hide some of its rows. */
     isNarrowed: found.length < rows.length,
     search: { value, onChange },
     pager: { currentPage: page, totalItems: total, pageSize: size, onPageChange: setPage },
   };
+}
+
+const idOf = (row: unknown) => (row as { id: string }).id;
+
+/**
+ * Rows keep their places until `view` is another, so that none slides under the hand. What no longer fits is shown as it
+ * is now, or as it was last if it has left `all` and `isGone`. What is new joins below.
+ */
+export function useInPlace<T>(fitting: T[], view: string | undefined, all: readonly T[] = fitting) {
+  const last = useRef({ view, rows: fitting });
+  if (view === undefined) return { rows: fitting, isGone: () => false };
+
+  const latest = new Map(all.map(row => [idOf(row), row]));
+  const kept = last.current.view === view ? last.current.rows : [];
+  const places = new Set(kept.map(idOf));
+  const rows = [
+    ...kept.map(row => latest.get(idOf(row)) ?? row),
+    ...fitting.filter(row => !places.has(idOf(row))),
+  ];
+  last.current = { view, rows };
+  return { rows, isGone: (row: T) => !latest.has(idOf(row)) };
 }
 
 const collator = new Intl.Collator(undefined, { numeric: true });

@@ -336,7 +336,7 @@ function useLatest<A extends unknown[], R>(action: (...args: A) => R) {
   return useCallback((...args: A) => latest.current(...args), []);
 }
 
-function useIsShown() {
+export function useIsShown() {
   const shown = useRef(false);
   useEffect(() => {
     shown.current = true;
