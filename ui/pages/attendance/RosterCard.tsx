@@ -23,11 +23,14 @@ export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
     searchIn: ({ fullName, phone, parentPhone }) => [fullName, phone, parentPhone].join(' '),
     sort: byName,
     pageSize: 100, // with a queue at the door nobody turns pages
+    inPlace: '',
   });
 
   function row(student: Attendee) {
-    const isPresent = student.standing === 'present';
-    const mark = isPresent ? markAbsent : markPresent;
+    // Somebody who has left the group is on its roll only while he is present.
+    const standing = list.isGone(student) ? 'absent' : student.standing;
+    const isPresent = standing === 'present';
+    const isBusy = markPresent.busyWith(student) || markAbsent.busyWith(student);
     return (
       <li key={student.id} className="flex items-center gap-3 border-line border-t px-4 py-1">
         <p className="flex min-w-0 flex-1 flex-wrap items-baseline gap-x-2">
@@ -39,18 +42,32 @@ export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
           </span>
         </p>
         {/* While the roll is called, those who are not here yet are the rule. */}
-        <StatusBadge variant={STANDING_TONES[student.standing]} className={isOpen ? 'dotted' : undefined}>
-          {t(`attendance.roster.${student.standing}`)}
+        <StatusBadge variant={STANDING_TONES[standing]} className={isOpen ? 'dotted' : undefined}>
+          {t(`attendance.roster.${standing}`)}
         </StatusBadge>
+        {/* Each answer has its place: a child who checks in by phone at that moment isn't marked absent. */}
         {isOpen && (
-          <IconButton
-            size="sm"
-            variant={isPresent ? 'danger-quiet' : 'soft'}
-            icon={isPresent ? X : Check}
-            label={t(isPresent ? 'attendance.roster.absent' : 'attendance.roster.present')}
-            busy={markPresent.busyWith(student) || markAbsent.busyWith(student)}
-            onClick={() => mark(student)}
-          />
+          <div className="flex gap-1">
+            <IconButton
+              size="sm"
+              variant="soft"
+              className="aria-pressed:bg-success-soft aria-pressed:text-success-ink"
+              icon={Check}
+              label={t('attendance.roster.present')}
+              aria-pressed={isPresent}
+              busy={markPresent.busyWith(student)}
+              onClick={() => isPresent || isBusy || markPresent(student)}
+            />
+            <IconButton
+              size="sm"
+              variant="danger-quiet"
+              icon={X}
+              label={t('attendance.roster.absent')}
+              aria-pressed={standing === 'absent'}
+              busy={markAbsent.busyWith(student)}
+              onClick={() => isPresent && !isBusy && markAbsent(student)}
+            />
+          </div>
         )}
       </li>
     );

@@ -230,7 +230,7 @@ test('an old roll keeps who was there, and calls nobody absent who joined the gr
   await row('تقى').getByText('انضم بعدها').waitFor();
   await page.getByText('50% نسبة الحضور').waitFor();
   await row('ملك').getByRole('button', { name: 'غائب' }).click();
-  await row('ملك').first().waitFor({ state: 'detached' });
+  await row('ملك').getByRole('button', { name: 'غائب', pressed: true }).waitFor(); // whence he can be taken back
   await row('زياد').getByText('غائب').waitFor();
   await row('تقى').getByRole('button', { name: 'حاضر' }).click();
   await row('تقى').getByText('حاضر').first().waitFor();
