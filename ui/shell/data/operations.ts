@@ -15,7 +15,6 @@ import { differ } from './changes.ts';
 import { errToMessage, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
 import { hasLostLine } from './line.ts';
 import { refreshAfter, useRefreshOnceOutdated } from './outdated.ts';
-import { watchForSlips } from './slips.ts';
 
 export { refuse } from './errors.ts';
 
@@ -246,11 +245,15 @@ export interface ActionOptions<A extends unknown[], R> {
   after?: (answer: R, ...args: A) => unknown;
 }
 
+/** However quickly the host answers, the second half of a double click is no other press. */
+const DOUBLE_CLICK_MS = 300;
+const sleep = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+
 /**
  * Something that the user does. Success and failure are told; `busy` is for the button that started it, and
  * `busyWith(row)` for the row that it was called with. `refuse` stops it with a text of the screen; an action
- * that answers `false` did not happen, and nothing is told. The call itself answers whether it happened. Until
- * its outcome has been seen, the same call right after it is a slip, and does nothing.
+ * that answers `false` did not happen, and nothing is told. The call itself answers whether it happened. What is
+ * under way isn't begun twice.
  *
  *     const archive = useAction(({ id }: Group) => api.groups.archive(id), {
  *       done: 'groups.toast.archived',
@@ -265,14 +268,15 @@ export function useAction<A extends unknown[], R>(
 ) {
   const t = useVerticalT();
   const [running, setRunning] = useState<A[]>([]);
-  const [slips] = useState(watchForSlips);
+  const underWay = useRef<unknown[]>(undefined);
   const isShown = useIsShown();
   const tellFailure = useTellFailure(wording);
 
   const run = async (...args: A) => {
     const values = args.filter(arg => !isEvent(arg)); // a button adds its own
-    if (slips.isSlip(values)) return false;
-    const end = slips.begin(values);
+    if (underWay.current && !differ(underWay.current, values)) return false;
+    underWay.current = values;
+    const pressed = sleep(DOUBLE_CLICK_MS);
     setRunning(calls => [...calls, args]);
     try {
       const answer = await act(...args);
@@ -290,7 +294,9 @@ export function useAction<A extends unknown[], R>(
       return false;
     } finally {
       setRunning(calls => calls.filter(call => call !== args));
-      end();
+      pressed.then(() => {
+        if (underWay.current === values) underWay.current = undefined;
+      });
     }
   };
 
