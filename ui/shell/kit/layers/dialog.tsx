@@ -14,6 +14,7 @@ import { useLanguage } from '../../contexts/language.tsx';
 import { IconButton } from '../button.tsx';
 import { cx } from '../cx.ts';
 import { Form } from '../fields/form.tsx';
+import { takesNoPressYet } from './just-opened.ts';
 
 /** Told of every dialog that opens, it answers how to find out whether that may close, half-filled or not. */
 export const DialogGuard = createContext(() => async () => true);
@@ -97,6 +98,7 @@ function Panel({
     <Radix.Content
       onOpenAutoFocus={focusFirstField}
       {...rest}
+      ref={takesNoPressYet}
       dir={dir}
       className={cx('dialog', className)}
       onInteractOutside={closesOnlyIf(isBeside, onInteractOutside)}

@@ -1,4 +1,5 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useCallback, useEffect, useRef } from 'react';
+import { takesNoPressYet } from './just-opened.ts';
 
 /**
  * Gives the focus back to `opener` in the moment in which its list closes. Left to itself the list does so once it has
@@ -11,8 +12,12 @@ export function useFocusBack(opener: RefObject<HTMLElement | null>, isOpen: bool
     if (wasOpen.current && !isOpen) giveBack(opener.current, list.current);
     wasOpen.current = isOpen;
   }, [opener, isOpen]);
+  const attach = useCallback((content: HTMLDivElement | null) => {
+    if (content) list.current = content;
+    takesNoPressYet(content);
+  }, []);
   return {
-    ref: list,
+    ref: attach,
     onCloseAutoFocus(event: Event) {
       event.preventDefault();
       // The press beside the list that has closed it took the focus away again. By now it may be open anew.

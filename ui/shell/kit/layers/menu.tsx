@@ -4,6 +4,7 @@ import type { ReactElement, ReactNode } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { IconButton } from '../button.tsx';
 import { cx } from '../cx.ts';
+import { takesNoPressYet } from './just-opened.ts';
 import { moveAtOnce } from './move-at-once.ts';
 
 interface MenuProps {
@@ -26,6 +27,7 @@ export function Menu({ trigger, align = 'end', onClosed, children }: MenuProps) 
       <Radix.Portal>
         {/* A menu inside a row or card that can be clicked must not click it. */}
         <Radix.Content
+          ref={takesNoPressYet}
           className="menu floating"
           align={align}
           sideOffset={4}

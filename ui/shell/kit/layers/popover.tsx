@@ -1,6 +1,7 @@
 import { Popover as RadixPopover, Tooltip as RadixTooltip } from 'radix-ui';
 import { type ReactElement, type ReactNode, useLayoutEffect, useMemo, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
+import { takesNoPressYet } from './just-opened.ts';
 
 interface PanelProps {
   /** In pixels; never wider than the window. */
@@ -74,6 +75,7 @@ function Panel({ width, flush, align = 'start', ...rest }: PlacedPanelProps) {
     <RadixPopover.Portal>
       <RadixPopover.Content
         {...rest}
+        ref={takesNoPressYet}
         dir={dir}
         className="menu popover floating"
         style={{ width, padding: flush ? 0 : undefined }}

@@ -1,0 +1,36 @@
+/** Nobody sees what has come, and means it with a press, any sooner. */
+const SEEN_MS = 250;
+
+const PRESS = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click', 'keydown'] as const;
+
+/**
+ * The `ref` of a dialog, menu or list: what has just opened takes no press for a quarter of a second, nor does another
+ * one on the button behind it close it. So the second half of a double click, or an Enter that is held, answers nothing.
+ */
+export function takesNoPressYet(layer: HTMLElement | null) {
+  if (!layer) return;
+  const all = layer.closest('.scrim') ?? layer;
+  let seenFrom = Number.POSITIVE_INFINITY;
+  requestAnimationFrame(() => {
+    seenFrom = performance.now() + SEEN_MS;
+  });
+
+  const listening = new AbortController();
+  function hold(event: Event) {
+    if (!layer?.isConnected) return listening.abort();
+    const target = event.target as Element;
+    const isOnLayer = all.contains(target);
+    if (event instanceof KeyboardEvent) {
+      const isPress = ['Enter', ' '].includes(event.key) && !target.matches('textarea, input');
+      if (!isPress) seenFrom = 0; // whoever moves through a menu or writes in a form has seen it
+      if (!isPress || !isOnLayer) return;
+    }
+    // Behind a modal list, the button that has opened it can't be reached, and the page takes its press.
+    const isOnOpener = target === document.documentElement || target.closest('[aria-expanded=true]');
+    const isEarly = event.timeStamp < seenFrom || (event as KeyboardEvent).repeat;
+    if (!isEarly || !(isOnLayer || isOnOpener)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }
+  for (const type of PRESS) window.addEventListener(type, hold, { capture: true, signal: listening.signal });
+}
