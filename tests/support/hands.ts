@@ -4,7 +4,7 @@ type Hands = Pick<Locator, 'fill' | 'click' | 'press'>;
 
 /**
  * Gives the tests of a browser a person's hands. What they fill is clicked and typed, and so finds whatever a caret, a
- * key or a listener does to it; they press everything twice, as many people do; and they answer what they have seen.
+ * key or a listener does to it; and they answer what they have seen.
  */
 export async function giveHands(browser: Browser) {
   const page = await browser.newPage();
@@ -25,15 +25,13 @@ export async function giveHands(browser: Browser) {
   };
 
   locator.click = async function (this: Locator, options) {
-    const isPressedTwice = await this.evaluate(takesDoubleClicks, undefined, options);
-    const press = isPressedTwice && options?.clickCount !== 1 ? this.dblclick : script.click;
     const heard = await this.evaluateHandle(listen, undefined, options);
-    do {
-      // The hand has gone elsewhere since the last press.
-      await this.page().mouse.move(0, 0);
-      await press.call(this, options);
-      // What has changed in this very moment takes no press yet, and people press again.
-    } while (!options?.trial && !(await heard.evaluate(({ isPressed }) => isPressed).catch(() => true)));
+    do await script.click.call(this, options);
+    while (
+      // What has just opened takes no press yet, and people press again.
+      !options?.trial &&
+      !(await heard.evaluate(({ isPressed }) => isPressed).catch(() => true))
+    );
   };
 
   locator.press = async function (this: Locator, key, options) {
@@ -59,16 +57,11 @@ function listen({ ownerDocument }: Element) {
   return heard;
 }
 
-/**
- * Whoever writes doesn't look, but nobody answers a question in the moment in which it comes, nor tries the same again
- * before having read why it has failed.
- */
+/** Nobody answers a question in the moment in which it comes. Whoever writes doesn't look. */
 function untilSeen() {
-  const field = document.activeElement as HTMLInputElement | null;
-  const isText = field?.matches('textarea, input:not([type=checkbox], [type=radio])');
-  const isWritten = isText && field?.dataset.entered !== field?.value;
-  if (isText && field) field.dataset.entered = field.value;
-  return isWritten || new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve, 350)));
+  const isText = document.activeElement?.matches('textarea, input:not([type=checkbox], [type=radio])');
+  const layer = document.querySelector('.dialog, .floating');
+  return isText || !layer || new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve, 300)));
 }
 
 /** Longer texts are pasted. */
@@ -80,9 +73,3 @@ function kindOfField(field: Element) {
   const isRetyped = field !== document.activeElement && field.matches('.search input, [data-retyped]');
   return isRetyped ? 'retyped' : 'text';
 }
-
-/** Not where the second press counts: in texts it selects a word, and of an arrow it is the next. */
-const takesDoubleClicks = (element: Element) =>
-  !element.closest(
-    'textarea, input:not([type=checkbox], [type=radio]), .pager, .month > header, .fc-toolbar',
-  );

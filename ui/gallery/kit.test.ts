@@ -21,7 +21,7 @@ test.each([
   ['the confirming button', () => button('تأكيد').click(), 'true'],
   ['the other button', () => button('إلغاء').click(), 'false'],
   ['Escape', () => page.keyboard.press('Escape'), 'false'],
-  ['a click beside it', () => page.mouse.click(5, 5), 'false'],
+  ['a click beside it', () => page.locator('.scrim').click({ position: { x: 5, y: 5 } }), 'false'],
 ])('%s answers a question', async (_way, answer, expected) => {
   await button('قائمة').click();
   await page.getByRole('menuitem', { name: 'حذف' }).click();
@@ -118,7 +118,7 @@ test('a dialog ends above a toast, and neither moves nor closes with it', async 
   onTestFinished(() => page.setViewportSize({ width: 1280, height: 720 }));
   const toast = page.locator('[data-sonner-toast]');
   const question = page.getByRole('alertdialog');
-  await button('إشعار تنبيه').click({ clickCount: 1 });
+  await button('إشعار تنبيه').click();
   await toast.waitFor();
   await page.locator('main').getByText('تأكيد', { exact: true }).click();
   const { y, height } = await place(question);
@@ -126,57 +126,6 @@ test('a dialog ends above a toast, and neither moves nor closes with it', async 
   await toast.getByRole('button').click();
   await toast.waitFor({ state: 'detached' });
   expect(await place(question)).toMatchObject({ y, height });
-});
-
-test('the second press of a double click goes only to what the first has left as it was', async () => {
-  const devtools = await page.context().newCDPSession(page);
-  const heard = await page.evaluateHandle(() => {
-    const heard: string[] = [];
-    for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click']) {
-      document.addEventListener(type, () => heard.push(type));
-    }
-    return heard;
-  });
-  async function press(target: Locator, at: number, { beside = 0, clickCount = 1 } = {}) {
-    const box = (await target.boundingBox()) ?? expect.fail('It is not there');
-    const place = { x: box.x + box.width / 2 + beside, y: box.y + box.height / 2 };
-    const button = { button: 'left', force: 0.5, clickCount, timestamp: at / 1000 } as const;
-    await page.mouse.move(place.x, place.y);
-    await devtools.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...place, ...button });
-    await devtools.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...place, ...button });
-    await page.evaluate(() => new Promise(requestAnimationFrame)); // shows what it does
-  }
-  const box = page.locator('tbody').getByRole('checkbox').last();
-  const next = button('التالي');
-  const words = page.locator('tbody bdi').last();
-  await words.scrollIntoViewIfNeeded();
-  type How = { beside?: number; clickCount?: number; isLater?: boolean };
-  const cases: [first: Locator, second: Locator, how: How, isHeard: boolean][] = [
-    [box, box, { clickCount: 2 }, false],
-    [box, box, { beside: 6 }, false],
-    [box, box, { isLater: true }, true],
-    [box, next, {}, true],
-    [next, next, { clickCount: 2 }, true],
-    [words, words, { clickCount: 2 }, true],
-  ];
-  for (const [first, second, how, isHeard] of cases) {
-    const instant = Date.now();
-    await page.mouse.move(0, 0);
-    await press(first, instant);
-    await heard.evaluate(list => list.splice(0));
-    await press(second, how.isLater ? Date.now() + 300 : instant, how);
-    expect(await heard.evaluate(list => list.length), JSON.stringify(how)).toBe(isHeard ? 5 : 0);
-  }
-  expect(await page.evaluate(() => getSelection()?.toString().trim())).toMatch(/^\S+$/);
-
-  // The dropped press did nothing: whoever goes on pressing is heard once the first has been seen.
-  await page.mouse.move(0, 0);
-  await press(box, Date.now());
-  const seen = Date.now();
-  await press(box, seen, { clickCount: 2 });
-  await heard.evaluate(list => list.splice(0));
-  await press(box, Date.now() + 300, { clickCount: 3 });
-  expect(await heard.evaluate(list => list.length)).toBe(5);
 });
 
 test('whoever presses everything twice, and not quickly, opens a menu and doesn’t close it', async () => {
@@ -256,7 +205,7 @@ test('a copy shows for 1.8 seconds after the last one, a failure as a toast', as
   await page.evaluate(() => {
     navigator.clipboard.writeText = () => Promise.reject(new Error('refused'));
   });
-  await copy.click({ clickCount: 1 });
+  await copy.click();
   await page.getByText('تعذّر النسخ').waitFor();
 });
 

@@ -9,6 +9,7 @@ import {
   Field,
   IconButton,
   Input,
+  once,
   ReorderHandle,
   Select,
   Switch,
@@ -95,7 +96,7 @@ export function FieldEditorCard({ field, autoFocus, hasNoGrades, onChange, onDel
         label={t('common.delete')}
         size="sm"
         variant="danger-quiet"
-        onClick={onDelete}
+        onClick={once(onDelete)}
       />
     </div>
   );
@@ -130,7 +131,7 @@ function OptionsEditor({
     <div className="flex flex-col gap-2">
       <div className="flex items-center justify-between">
         <span className="label">{t('form_builder.options')}</span>
-        <Button size="sm" variant="ghost" icon={Plus} onClick={add}>
+        <Button size="sm" variant="ghost" icon={Plus} onClick={once(add)}>
           {t('form_builder.add_option')}
         </Button>
       </div>
@@ -157,7 +158,7 @@ function OptionsEditor({
               size="sm"
               className="flex-none"
               disabled={options.length <= 1}
-              onClick={() => onChange(options.toSpliced(index, 1))}
+              onClick={once(() => onChange(options.toSpliced(index, 1)))}
             />
           </div>
         );

@@ -4,7 +4,7 @@ import { toast } from 'sonner';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useForm } from '../../shell/data/form.ts';
 import { useAction } from '../../shell/data/operations.ts';
-import { Banner, Button, Card, Table, useConfirm } from '../../shell/kit/index.ts';
+import { Banner, Button, Card, once, Table, useConfirm } from '../../shell/kit/index.ts';
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { addTier, changeTier, removeTier } from './editing.ts';
 import { GradeBadge } from './GradeBadge.tsx';
@@ -93,7 +93,7 @@ function LadderEditor({ ladder: saved, save, resetToDefault }: ReturnType<typeof
         </Table>
         {error && <Banner tone="danger">{error}</Banner>}
         <div className="flex flex-wrap gap-2">
-          <Button icon={Plus} className="me-auto" disabled={busy} onClick={add}>
+          <Button icon={Plus} className="me-auto" disabled={busy} onClick={once(add)}>
             {t('settings.grade_ladder.add_row')}
           </Button>
           <Button variant="ghost" icon={RotateCcw} disabled={form.busy} onClick={() => reset()}>

@@ -8,6 +8,7 @@ import {
   IconButton,
   Input,
   NumberInput,
+  once,
   Select,
 } from '../../shell/kit/index.ts';
 import { changeTier } from './editing.ts';
@@ -81,7 +82,7 @@ export function TierRow({ tier, controls, isNew, onChange, onRemove }: TierRowPr
           size="sm"
           label={t('settings.grade_ladder.remove_row')}
           disabled={!onRemove}
-          onClick={onRemove}
+          onClick={onRemove && once(onRemove)}
         />
       </td>
     </tr>

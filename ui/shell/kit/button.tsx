@@ -40,6 +40,11 @@ export function Button({
 /** Also keeps Enter in a text field from submitting the form a second time. */
 const ignoreClick = (event: MouseEvent) => event.preventDefault();
 
+/** For a button whose row goes at once: the second half of a double click would take the next one along. */
+export const once = (action: () => void) => (event: MouseEvent) => {
+  if (event.detail < 2) action();
+};
+
 interface IconButtonProps extends Omit<ButtonProps, 'children'> {
   icon: LucideIcon;
   label: string;

@@ -43,6 +43,6 @@ export * from './lists/reorder.tsx';
 export * from './lists/selection.tsx';
 export * from './lists/table.tsx';
 export * from './lists/view-switch.tsx';
-export { isWriting } from './lost-focus.ts';
 export * from './page-look.ts';
 export * from './provider.tsx';
+export { isWriting } from './writing.ts';

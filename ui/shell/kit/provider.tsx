@@ -1,21 +1,18 @@
 import { CircleAlert, CircleCheck, Info, LucideProvider, TriangleAlert, X } from 'lucide-react';
 import { Direction, Tooltip } from 'radix-ui';
 import type { ReactNode } from 'react';
-import { Toaster, useSonner } from 'sonner';
+import { Toaster, type ToastT, useSonner } from 'sonner';
 import { useLanguage } from '../contexts/language.tsx';
 import { useClicksIntoTexts } from './clicks-into-texts.ts';
 import { ConfirmProvider } from './layers/confirm.tsx';
-import { useLostFocus } from './lost-focus.ts';
-import { usePresses } from './presses/index.ts';
-import { MOST_SHOWN, staysLong, useRoomFor } from './toast-room.ts';
 import { useWholeTexts } from './whole-texts.ts';
+import { useLastWritten } from './writing.ts';
 
 /** What the controls need around them. Mounted once, inside the language's provider. */
 export function KitProvider({ children }: { children: ReactNode }) {
   const { dir } = useLanguage();
   useClicksIntoTexts();
-  useLostFocus();
-  usePresses();
+  useLastWritten();
   useWholeTexts();
   return (
     <LucideProvider className="icon">
@@ -29,16 +26,18 @@ export function KitProvider({ children }: { children: ReactNode }) {
   );
 }
 
+/** Such a toast would hide those behind it until they are gone. */
+const staysLong = ({ action, duration = 0 }: ToastT) => Boolean(action) || duration > 5000;
+
 /** Shows what `toast.success(…)` and its siblings of sonner are given. */
 function AppToaster() {
   const { t, dir, isRTL } = useLanguage();
   const { toasts } = useSonner();
-  useRoomFor(toasts);
   return (
     <Toaster
       className={toasts.some(staysLong) ? 'toasts' : undefined}
       expand={toasts.some(staysLong)}
-      visibleToasts={MOST_SHOWN}
+      visibleToasts={4}
       position="bottom-right"
       // In Arabic the sidebar stands there, with the button that folds it.
       offset={{ right: isRTL ? 'calc(var(--sidebar-w) + 16px)' : 24, bottom: 16 }}

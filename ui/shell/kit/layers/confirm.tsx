@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom';
 import { useLanguage } from '../../contexts/language.tsx';
 import { Button } from '../button.tsx';
 import { IconTile } from '../content/icon-tile.tsx';
-import { isWriting, lastWritten } from '../lost-focus.ts';
+import { isWriting, lastWritten } from '../writing.ts';
 import {
   Dialog,
   DialogBody,

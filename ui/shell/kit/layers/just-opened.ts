@@ -1,7 +1,9 @@
+import { TEXT } from '../writing.ts';
+
 /** Nobody sees what has come, and means it with a press, any sooner. */
 const SEEN_MS = 250;
 
-const PRESS = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click', 'keydown'] as const;
+const PRESS = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'keydown', 'click'] as const;
 
 /**
  * The `ref` of a dialog, menu or list: what has just opened takes no press for a quarter of a second, nor does another
@@ -12,23 +14,27 @@ export function takesNoPressYet(layer: HTMLElement | null) {
   const all = layer.closest('.scrim') ?? layer;
   let seenFrom = Number.POSITIVE_INFINITY;
   requestAnimationFrame(() => {
-    seenFrom = performance.now() + SEEN_MS;
+    seenFrom = Math.min(seenFrom, performance.now() + SEEN_MS);
   });
+  /** Whether the press that is under way began too early: what follows of it belongs to it. */
+  let isEarly: boolean | undefined;
 
   const listening = new AbortController();
   function hold(event: Event) {
     if (!layer?.isConnected) return listening.abort();
     const target = event.target as Element;
-    const isOnLayer = all.contains(target);
-    if (event instanceof KeyboardEvent) {
-      const isPress = ['Enter', ' '].includes(event.key) && !target.matches('textarea, input');
-      if (!isPress) seenFrom = 0; // whoever moves through a menu or writes in a form has seen it
-      if (!isPress || !isOnLayer) return;
+    if (event instanceof KeyboardEvent && (!['Enter', ' '].includes(event.key) || target.matches(TEXT))) {
+      seenFrom = 0; // whoever moves through a menu or writes in a form has seen it
+      return;
     }
-    // Behind a modal list, the button that has opened it can't be reached, and the page takes its press.
-    const isOnOpener = target === document.documentElement || target.closest('[aria-expanded=true]');
-    const isEarly = event.timeStamp < seenFrom || (event as KeyboardEvent).repeat;
-    if (!isEarly || !(isOnLayer || isOnOpener)) return;
+    if (event.type === 'pointerdown' || event.type === 'keydown')
+      isEarly = event.timeStamp < seenFrom || (event as KeyboardEvent).repeat;
+    const isDropped = isEarly ?? event.timeStamp < seenFrom;
+    if (event.type === 'click') isEarly = undefined;
+
+    // Behind a modal list the button that has opened it can't be reached, and the page takes its press.
+    const isOnOpener = target === document.documentElement || target.closest(`[aria-controls="${layer.id}"]`);
+    if (!isDropped || !(all.contains(target) || isOnOpener)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   }

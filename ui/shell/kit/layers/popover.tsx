@@ -1,5 +1,5 @@
 import { Popover as RadixPopover, Tooltip as RadixTooltip } from 'radix-ui';
-import { type ReactElement, type ReactNode, useLayoutEffect, useMemo, useState } from 'react';
+import { type ReactElement, type ReactNode, useMemo, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { takesNoPressYet } from './just-opened.ts';
 
@@ -45,11 +45,6 @@ export const PointPopover = (props: PointPopoverProps) => (
 function PanelAtPoint({ x, y, onClose, ...panel }: PointPopoverProps) {
   const [opener] = useState(document.activeElement as HTMLElement | null);
   const anchor = useMemo(() => ({ current: { getBoundingClientRect: () => new DOMRect(x, y) } }), [x, y]);
-  // As the control of a menu does it: the second half of a double click closes nothing.
-  useLayoutEffect(() => {
-    opener?.setAttribute('aria-expanded', 'true');
-    return () => opener?.removeAttribute('aria-expanded');
-  }, [opener]);
   function returnFocus() {
     // Not when a dialog that the panel opened has taken it meanwhile.
     if (document.activeElement === document.body) opener?.focus({ preventScroll: true });
