@@ -56,8 +56,13 @@ export function SelectedSession({ session, teacher, slug, onChanged }: SelectedS
             {t('attendance.door_screen_btn')}
           </Button>
         )}
-        <Button icon={isOpen ? Lock : LockOpen} busy={toggle.busy} onClick={() => toggle()}>
-          {t(isOpen ? 'attendance.selected.close_btn' : 'attendance.selected.reopen_btn')}
+        {!isOpen && (
+          <Button icon={LockOpen} busy={toggle.busy} onClick={() => toggle()}>
+            {t('attendance.selected.reopen_btn')}
+          </Button>
+        )}
+        <Button icon={Lock} disabled={!isOpen} busy={isOpen && toggle.busy} onClick={() => toggle()}>
+          {t('attendance.selected.close_btn')}
         </Button>
       </div>
     </Card>

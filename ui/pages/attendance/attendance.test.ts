@@ -287,7 +287,8 @@ test('whatever is chosen, closed and filtered here and at other desks, a refresh
       const text = await pressOne(listed);
       chosen = GROUPS.find(name => text.startsWith(name)) ?? chosen;
     },
-    () => pressOne(page.locator('main button:not([aria-busy=true])', { hasText: /^(إغلاق|إعادة فتح)$/ })), // closes or opens the chosen one
+    () =>
+      pressOne(page.locator('main button:enabled:not([aria-busy=true])', { hasText: /^(إغلاق|إعادة فتح)$/ })), // closes or opens the chosen one
     () => {
       const change = random.pick([
         `status = 'open'`,

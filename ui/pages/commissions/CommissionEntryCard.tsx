@@ -39,12 +39,21 @@ export function CommissionEntryCard({ entry, payment, actions, isOpen, onToggle 
             size="sm"
             className="min-w-32"
             variant={entry.paidAt ? 'outline' : 'primary'}
-            icon={entry.paidAt ? Undo2 : Check}
-            busy={actions.pay.busyWith(entry) || actions.takeBack.busyWith(entry)}
-            onClick={() => (entry.paidAt ? actions.takeBack(entry) : actions.pay(entry))}
+            icon={Check}
+            disabled={Boolean(entry.paidAt)}
+            busy={actions.pay.busyWith(entry)}
+            onClick={() => actions.pay(entry)}
           >
-            {t(entry.paidAt ? 'reports.commissions.mark_unpaid' : 'reports.commissions.mark_paid')}
+            {t(entry.paidAt ? 'reports.commissions.paid_total' : 'reports.commissions.mark_paid')}
           </Button>
+          <IconButton
+            size="sm"
+            className={entry.paidAt ? undefined : 'invisible'}
+            icon={Undo2}
+            label={t('reports.commissions.mark_unpaid')}
+            busy={actions.takeBack.busyWith(entry)}
+            onClick={() => actions.takeBack(entry)}
+          />
           <Button
             size="sm"
             variant="ghost"

@@ -1,5 +1,5 @@
 import { Archive } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { useNavigate } from 'react-router-dom';
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
@@ -70,11 +70,14 @@ export function GroupsView({ groups, hidden, onOpen, onArchived }: GroupsViewPro
     list.search.onChange(text);
   }
 
-  function open(group: GroupWithRelations) {
+  const forgetSearch = useEffectEvent(() => {
     setHasSearched(false);
     list.search.onChange('');
-    onOpen(group);
-  }
+  });
+  // Any earlier, and the second half of a double click would open the group that has come there.
+  useEffect(() => {
+    if (hidden) forgetSearch();
+  }, [hidden]);
 
   const menuOf = (group: GroupWithRelations) => (
     <GroupMenu group={group}>
@@ -115,11 +118,11 @@ export function GroupsView({ groups, hidden, onOpen, onArchived }: GroupsViewPro
           </Card>
         )
       ) : layout.value === 'list' ? (
-        <BookedGroupsTable groups={list.paged} menuOf={menuOf} onOpen={open} />
+        <BookedGroupsTable groups={list.paged} menuOf={menuOf} onOpen={onOpen} />
       ) : (
         <CardGrid>
           {list.paged.map(group => (
-            <BookedGroupCard key={group.id} group={group} menu={menuOf(group)} onOpen={() => open(group)}>
+            <BookedGroupCard key={group.id} group={group} menu={menuOf(group)} onOpen={() => onOpen(group)}>
               <Roster group={group} students={rosterOf(group.id)} onViewAll={() => setViewed(group)} />
             </BookedGroupCard>
           ))}

@@ -246,7 +246,7 @@ export interface ActionOptions<A extends unknown[], R> {
 }
 
 /** However quickly the host answers, the second half of a double click is no other press. */
-const DOUBLE_CLICK_MS = 300;
+const DOUBLE_CLICK_MS = 500;
 const sleep = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
 /**

@@ -42,7 +42,8 @@ export function CopyButton({
       className={cx(iconOnly && 'btn-icon', copied && 'copied', className)}
       onClick={event => {
         event.stopPropagation();
-        copy(value);
+        // Nor does the second half of a double click that has approved a booking, where this button stands by then.
+        if (event.detail < 2) copy(value);
       }}
     >
       {!iconOnly && text}
