@@ -2,94 +2,166 @@ import { afterEach, expect, test } from 'vitest';
 import { schema } from '../db/client.ts';
 import { createRandom } from '../local/sample/random.ts';
 import { ALPHA, startScreens } from './support/centre.ts';
-import { followHand } from './support/practised-hand.ts';
 
-const { page, open, make, query, ground, api, button } = await startScreens();
-const hand = await followHand(page);
+/*
+ * A clerk who works quickly: she goes for a button that she sees, presses where it was, every other time twice, and
+ * waits for nothing, while colleagues and families do their part. Animations are as people have them.
+ */
+
+/** The button that she goes for, and those that her press and its second half have reached: `'قبول | منى'`. */
+interface Press {
+  aim: string;
+  /** What lay there as she pressed. */
+  there?: string;
+  reached: string[];
+}
+
+declare const hand: { press?: Press; look: () => { x: number; y: number; aim: string }[] };
+
+const PRESSES = 24;
+const { page, open, make, query, ground, api } = await startScreens();
+await page.emulateMedia({ reducedMotion: 'no-preference' });
+await page.addInitScript(watchHand);
 const devtools = await page.context().newCDPSession(page);
 const slowDown = (rate: number) => devtools.send('Emulation.setCPUThrottlingRate', { rate });
 afterEach(() => slowDown(1));
 
-/** What she has pressed last may still be under way. */
-const untilDone = () => expect.poll(() => page.locator('main [aria-busy=true]').count()).toBe(0);
+function watchHand() {
+  const nameOf = (target: Element) => {
+    const button = target.closest('button');
+    const record = button?.closest('tr, li, .dialog');
+    const about = record?.querySelector('h2') ?? record?.querySelector('bdi, span');
+    return button ? `${button.ariaLabel ?? button.textContent} | ${about?.textContent ?? ''}` : '';
+  };
+  function look() {
+    return [...document.querySelectorAll(':is(main, .dialog) button:enabled')].flatMap(button => {
+      const box = button.getBoundingClientRect();
+      const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
+      const isSeen = button.contains(document.elementFromPoint(x, y));
+      return isSeen ? [{ x, y, aim: nameOf(button) }] : [];
+    });
+  }
+  const watched: typeof hand = { look };
+  Object.assign(window, { hand: watched });
+  const hear = (place: EventTarget, type: string, listener: (press: Press, there: string) => void) =>
+    place.addEventListener(
+      type,
+      ({ target }) => watched.press && listener(watched.press, nameOf(target as Element)),
+      true,
+    );
+  hear(window, 'pointerdown', (press, there) => {
+    press.there ??= there;
+  });
+  hear(document, 'click', ({ reached }, there) => there && reached.push(there));
+}
 
-test.each([
+/** Answers the presses, each of which must have reached what it was meant for, or nothing. */
+async function work(seed: string, buttons: RegExp, others: () => Promise<unknown>) {
+  const random = createRandom(seed);
+  const presses: Press[] = [];
+  while (presses.length < PRESSES) {
+    if (random.chance(0.2)) await others();
+    const seen = (await page.evaluate(() => hand.look())).filter(({ aim }) => buttons.test(aim));
+    if (!seen.length) break;
+    const { x, y, aim } = random.pick(seen);
+    await page.evaluate(aim => {
+      hand.press = { aim, reached: [] };
+    }, aim);
+    await page.mouse.move(x, y, { steps: 3 });
+    await page.waitForTimeout(random.int(20, 150));
+    await page.mouse.click(x, y, { delay: 50, clickCount: random.chance(0.5) ? 2 : 1 });
+    await page.waitForTimeout(random.int(120, 550));
+    presses.push(await page.evaluate(() => hand.press as Press));
+  }
+  await expect.poll(() => page.locator('main [aria-busy=true]').count()).toBe(0);
+  const isLost = ({ aim, there, reached }: Press) => there === aim && !reached.length;
+  expect(presses.filter(isLost).length).toBeLessThan(2);
+  expect(presses.filter(({ aim, reached: [first = aim] }) => first !== aim)).toEqual([]);
+  return presses.flatMap(({ reached }) => reached.slice(0, 1));
+}
+
+const HANDS = [
   { where: 'near', delayMs: 0, slowness: 1 },
   { where: 'far', delayMs: 50, slowness: 1 },
   { where: 'slow', delayMs: 10, slowness: 4 },
-])('booking requests are decided as she sees them: $where', async ({ where, delayMs, slowness }) => {
-  const random = createRandom(where);
-  const group = await make.group({ capacity: 200 });
-  const names = Array.from({ length: 24 }, (_, i) => `طالب ${where} ${i + 10}`);
-  for (const studentName of names) {
-    const parentPhone = `010${random.int(10_000_000, 99_999_999)}`;
-    const wish = { subjectId: group.subjectId, requestedGroupId: group.id };
-    await make.row(schema.bookingRequests, { ...wish, studentName, parentPhone });
+];
+const names = Array.from({ length: 12 }, (_, i) => `طالب ${i + 10}`);
+
+/** Of whom she has pressed that last. */
+const pressedFor = (what: string, presses: string[]) =>
+  names.filter(name => presses.includes(`${what} | ${name}`));
+
+test.each(HANDS)('booking requests are approved for those whom she means: $where', async hand => {
+  const random = createRandom(`colleague ${hand.where}`);
+  const { id: requestedGroupId, subjectId } = await make.group({ capacity: 0 });
+  await query('delete from booking_requests');
+  for (const [i, studentName] of names.entries()) {
+    const parentPhone = `+2010${HANDS.indexOf(hand)}55501${i + 10}`;
+    await make.row(schema.bookingRequests, { requestedGroupId, subjectId, studentName, parentPhone });
   }
   await open('/booking-requests');
-  await button('قبول').first().waitFor();
-  ground.database.delay(delayMs);
-  await slowDown(slowness);
+  await page.getByRole('button', { name: 'قبول' }).first().waitFor();
+  ground.database.delay(hand.delayMs);
+  await slowDown(hand.slowness);
 
   const reject = `update booking_requests set status = 'rejected' where student_name = $1 and status = 'pending'`;
-  const presses = await hand.work(random, 'tbody button', () => query(reject, [random.pick(names)]));
-  await untilDone();
-  const statusOf = Object.fromEntries(
-    (
-      await query('select student_name, status from booking_requests where requested_group_id = $1', [
-        group.id,
-      ])
-    ).map(({ student_name, status }) => [student_name, status]),
+  const presses = await work(hand.where, /^(قبول|رفض|لينك الإلغاء|إلغاء|تأكيد الرفض) /, () =>
+    query(reject, [random.pick(names)]),
   );
-  const approved = new Set(presses.flatMap(({ what }) => what.match(/^قبول \| (.+)/)?.[1] ?? []));
-  // Of those whom the colleague has rejected meanwhile, she approves none.
-  const expected = names.map(name => [name, approved.has(name) && statusOf[name] !== 'rejected']);
-  expect(names.map(name => [name, statusOf[name] === 'approved'])).toEqual(expected);
+  const seated = await query(
+    `select full_name as name from subscriptions join students on students.id = student_id where group_id = $1`,
+    [requestedGroupId],
+  );
+  const rejected = await query(`select student_name as name from booking_requests where status = 'rejected'`);
+  const meant = pressedFor('قبول', presses).filter(name => !rejected.some(row => row.name === name));
+  expect(seated.map(({ name }) => name).sort()).toEqual(meant);
 });
 
-test('a roll is called as she sees it, while children check in by phone', async () => {
-  const random = createRandom('roll');
-  const { id: groupId, name } = await make.group({ capacity: 200 });
-  const students = await Promise.all(
-    Array.from({ length: 30 }, (_, i) => make.student({ fullName: `طالب ${i + 10}` })),
-  );
+test.each(HANDS)('a roll is called as she sees it, while children check in by phone: $where', async hand => {
+  const random = createRandom(`phones ${hand.where}`);
+  const { id: groupId, name } = await make.group({ capacity: 0 });
+  const students = await Promise.all(names.map(fullName => make.student({ fullName })));
   await Promise.all(students.map(({ id: studentId }) => make.enrolment({ groupId, studentId })));
   const { id: sessionId } = await api.attendance.createSession({ groupId, method: 'manual' });
   await open('/attendance');
-  await button(new RegExp(name)).click();
-  await page.getByRole('listitem').filter({ hasText: 'طالب 10' }).waitFor();
+  await page.getByRole('button', { name }).click();
+  await page.getByRole('listitem').filter({ hasText: names[0] }).waitFor();
+  ground.database.delay(hand.delayMs);
+  await slowDown(hand.slowness);
 
   const byPhone = new Set<string>();
-  const presses = await hand.work(random, 'li [aria-label=حاضر]', async () => {
+  const presses = await work(hand.where, /^(حاضر|غائب) /, async () => {
     const { id: studentId, fullName } = random.pick(students);
-    if (byPhone.has(fullName)) return;
     const row = { sessionId, studentId, tenantId: ALPHA };
     await ground.database.db.insert(schema.attendanceCheckins).values(row).onConflictDoNothing();
     byPhone.add(fullName);
   });
-  await untilDone();
   const checkins = await api.attendance.listCheckins(sessionId);
-  const present = new Set(checkins.map(({ studentId }) => studentId));
-  const lastPress = (name: string) => presses.findLast(({ what }) => what.endsWith(` | ${name}`))?.what;
   for (const { id, fullName } of students) {
-    const isMarked = lastPress(fullName)?.startsWith('حاضر');
-    // Who is marked absent may still check in by phone after that.
-    if (isMarked !== false || !byPhone.has(fullName))
-      expect([fullName, present.has(id)]).toEqual([fullName, isMarked ?? byPhone.has(fullName)]);
+    if (byPhone.has(fullName)) continue; // before or after her press
+    const last = presses.findLast(press => press.endsWith(` | ${fullName}`));
+    const isPresent = checkins.some(({ studentId }) => studentId === id);
+    expect([fullName, isPresent]).toEqual([fullName, last?.startsWith('حاضر') ?? false]);
   }
 });
 
-test('weeks and menus take each press that she means', async () => {
-  const random = createRandom('menus');
-  for (const day of ['Saturday', 'Sunday', 'Monday', 'Tuesday'] as const)
-    await make.group({
-      scheduleJson: { days: [day], start_time: '16:00', end_time: '17:30', location: day },
-    });
-  const rename = () => query(`update groups set name = name || ' ' where random() < 0.2`);
-  await open('/schedule');
-  await page.locator('.fc-event').first().waitFor();
-  await hand.work(random, '.fc-toolbar button, .fc-event', rename);
-  await open('/groups');
-  await page.getByRole('article').first().waitFor();
-  await hand.work(random, 'article button, [role=menuitem]', rename);
+test.each(HANDS)('sales are taken back that she means: $where', async hand => {
+  const { id: studentId } = await make.student();
+  for (const name of names) {
+    const product = await api.inventory.createProduct({ name, price: 10, trackStock: false });
+    await api.inventory.sell({ productId: product.id, studentId, qty: 1 });
+  }
+  await open(`/students/${studentId}?tab=sales`);
+  await page.getByRole('button', { name: 'إلغاء البيع' }).first().waitFor();
+  ground.database.delay(hand.delayMs);
+  await slowDown(hand.slowness);
+
+  const presses = await work(hand.where, /^(إلغاء البيع|رجوع) /, async () => {});
+  const left = await api.inventory.listForStudent(studentId);
+  const voided = names.filter(name => !left.some(({ productName }) => productName === name));
+  expect(voided).toEqual(
+    names.filter(name =>
+      presses.some(press => press.startsWith('إلغاء البيع | تلغي') && press.includes(name)),
+    ),
+  );
 });

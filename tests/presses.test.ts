@@ -139,7 +139,7 @@ test('a double click on what takes a field out of a form takes out no other', as
   await remove.waitFor();
   const count = await fields.count();
   await remove.dblclick();
-  expect(await fields.count()).toBe(count - 1);
+  await expect.poll(() => fields.count()).toBe(count - 1);
 });
 
 test.each(['نادين', 'تانية ثانوي'])('a hand that moves a little as it presses on %s is heard', async text => {

@@ -13,7 +13,9 @@ await make.enrolment({ groupId, startDate: '2026-05-01' });
 
 const entry = page.getByRole('article').filter({ hasText: 'عصام' });
 const figure = (label: string) =>
-  page.getByRole('article').filter({ has: page.getByText(label, { exact: true }) });
+  page
+    .getByRole('article')
+    .filter({ has: page.getByText(label, { exact: true }), hasNot: page.getByRole('button') });
 
 async function openTab() {
   await open('/reports');
