@@ -18,7 +18,9 @@ async function teach(name: string, percent: number, monthlyFeeEgp: number, stude
 
 const card = (name: string) => page.getByRole('article').filter({ hasText: name });
 const figure = (label: string) =>
-  page.getByRole('article').filter({ has: page.getByText(label, { exact: true }) });
+  page
+    .getByRole('article')
+    .filter({ has: page.getByText(label, { exact: true }), hasNot: page.getByRole('button') });
 
 async function openTab() {
   await open('/reports');
@@ -93,7 +95,7 @@ test('one question tells that a month still runs, and which of its days are paid
   // 600 and 2114 × 15 / 31
   await page.getByText(/Jul 01, 2026 – Jul 15, 2026.*مدفوع 290 جنيه، وغير مدفوع 1,023 جنيه/).waitFor();
   await card('منى').getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
-  await question.getByText('تحدد 600 جنيه كمدفوعين؟').waitFor();
+  await question.getByText('تحدد 600 جنيه كمدفوعين').waitFor();
   await question.getByText(/Jul 31, 2026.*منى.* 290 جنيه عن .*Jul 01, 2026.*Jul 15, 2026/).waitFor();
   await page.keyboard.press('Enter'); // keeps it as it is
   await question.waitFor({ state: 'detached' });

@@ -131,7 +131,7 @@ export function useLedger({ start, end }: DateRange) {
   }
 
   /** Asks where the period still runs, or where some of its days were paid with another entry. */
-  async function confirmPaid({ id, periodEnd }: CommissionEntry, { netAmount }: Seen) {
+  async function confirmPaid({ id, periodEnd, teacherName }: CommissionEntry, { netAmount }: Seen) {
     const { payments = [], otherPayments = [] } = ledger ?? {};
     const own = payments.find(payment => payment.id === id);
     const facts = [...payments, ...otherPayments]
@@ -150,7 +150,7 @@ export function useLedger({ start, end }: DateRange) {
     if (facts.length === 0) return true;
     const amount = money(openOf({ netAmount, handedOver: own?.handedOver ?? null }));
     return confirm({
-      title: t('reports.commissions.confirm_paid_title', { amount }),
+      title: t('reports.commissions.confirm_paid_title', { amount, name: isolated(teacherName) }),
       body: facts.join(' '),
       confirmText: t('reports.commissions.mark_paid'),
       careful: true,
