@@ -73,7 +73,7 @@ async function work(seed: string, buttons: RegExp, others: () => Promise<unknown
     await page.waitForTimeout(random.int(120, 550));
     presses.push(await page.evaluate(() => hand.press as Press));
   }
-  await expect.poll(() => page.locator('main [aria-busy=true]').count()).toBe(0);
+  await expect.poll(() => page.locator('[aria-busy=true]').count()).toBe(0);
   const isLost = ({ aim, there, reached }: Press) => there === aim && !reached.length;
   expect(presses.filter(isLost).length).toBeLessThan(2);
   expect(presses.filter(({ aim, reached: [first = aim] }) => first !== aim)).toEqual([]);
