@@ -246,7 +246,7 @@ export interface ActionOptions<A extends unknown[], R> {
 }
 
 /** However quickly the host answers, the second half of a double click is no other press. */
-const DOUBLE_CLICK_MS = 500;
+const DOUBLE_CLICK_MS = 300;
 const sleep = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
 /**
@@ -277,6 +277,9 @@ export function useAction<A extends unknown[], R>(
     if (underWay.current && !differ(underWay.current, values)) return false;
     underWay.current = values;
     const pressed = sleep(DOUBLE_CLICK_MS);
+    const release = () => {
+      if (underWay.current === values) underWay.current = undefined;
+    };
     setRunning(calls => [...calls, args]);
     try {
       const answer = await act(...args);
@@ -290,13 +293,12 @@ export function useAction<A extends unknown[], R>(
       await after?.(answer, ...args);
       return true;
     } catch (error) {
+      release(); // it can be tried again at once
       tellFailure(error);
       return false;
     } finally {
       setRunning(calls => calls.filter(call => call !== args));
-      pressed.then(() => {
-        if (underWay.current === values) underWay.current = undefined;
-      });
+      pressed.then(release);
     }
   };
 
