@@ -489,7 +489,7 @@ test('decided requests keep their places, with what the family needs, until the 
   await request('حبيبة').getByText('كود الحضور').waitFor();
   expect(await places()).toEqual(before);
 
-  await page.context().grantPermissions(['clipboard-read']);
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await press('لارا', 'لينك الإلغاء');
   const [{ token }] = await query(
     `select cancel_token as token from booking_requests where student_name = 'لارا شاهين'`,
