@@ -113,22 +113,13 @@ async function readColumns(client: Client) {
 
 const INDEX = /^CREATE (UNIQUE )?INDEX/;
 
-/** By which a build knows another one. */
-const BUILDER = 'morvelo_index_build';
-
 /** Builds the indexes that an older database lacks, one by one, while the desks go on working with its tables. */
 export async function buildMissingIndexes(connectionString: string, tell = console.log) {
-  const client = new Client({ ...connectionOptions(connectionString), application_name: BUILDER });
+  const client = new Client(connectionOptions(connectionString));
   await client.connect();
   try {
-    // A second build would drop what the first has under way. A lock that told of it could be held by any centre.
-    const { rowCount } = await client.query(
-      `select from pg_stat_activity as other join pg_stat_activity as own using (datname, usename, application_name)
-       where application_name = $1 and own.pid = pg_backend_pid() and other.backend_start < own.backend_start`,
-      [BUILDER],
-    );
-    if (rowCount) throw new Error('The indexes are being built already');
-    await dropUnfinishedIndexes(client);
+    // Another program may be building one: a second build in its table can end in a deadlock, which breaks off either.
+    if (await tellUnfinishedIndexes(client, tell)) return;
     const { missing } = await compareWithSchema(connectionString);
     for (const { definition } of missing.filter(part => INDEX.test(part.definition))) {
       tell(definition);
@@ -137,24 +128,25 @@ export async function buildMissingIndexes(connectionString: string, tell = conso
         .query(definition.replace(INDEX, '$& CONCURRENTLY'))
         .catch(async error => tell(await explain(connectionString, error)));
     }
-    await dropUnfinishedIndexes(client);
+    await tellUnfinishedIndexes(client, tell);
   } finally {
     await client.end();
   }
 }
 
 /**
- * A build that was broken off, or met two equal rows, leaves an index that serves nobody and slows every save. While
- * another program builds one, it looks the same; where we may not see which one that is, none is dropped.
+ * A build that was broken off, or met two equal rows, leaves an index that serves nobody and slows every save. One that
+ * is still being built looks the same, so a person decides. Answers whether there are any.
  */
-async function dropUnfinishedIndexes(client: Client) {
+async function tellUnfinishedIndexes(client: Client, tell: typeof console.log) {
   const { rows } = await client.query(
     `select indexrelid::regclass as name from pg_index join pg_class on pg_class.oid = indrelid
-     where not indisvalid and relnamespace = current_schema()::regnamespace and relname = any ($1)
-     and indexrelid not in (select index_relid from pg_stat_progress_create_index)`,
+     where not indisvalid and relnamespace = current_schema()::regnamespace and relname = any ($1)`,
     [tables.map(table => table.name)],
   );
-  for (const { name } of rows) await client.query(`drop index concurrently ${name}`);
+  if (rows.length) tell('Unfinished indexes. Unless they are being built now, drop them and run this again:');
+  for (const { name } of rows) tell(`drop index concurrently ${name};`);
+  return rows.length > 0;
 }
 
 function without(parts: Part[], others: Part[]) {

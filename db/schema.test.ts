@@ -55,12 +55,19 @@ test('an older database gets the indexes that it lacks, also after a build that 
     .values({ ...branch, id: undefined, name: 'second' } as typeof schema.branches.$inferInsert)
     .returning();
 
+  const runAdvice = async (told: string[]) => {
+    for (const text of told.filter(text => text.startsWith('drop'))) await db.execute(sql.raw(text));
+  };
+  const before: string[] = [];
+  await buildMissingIndexes(url, text => before.push(text));
+  await runAdvice(before);
   const told: string[] = [];
-  await buildMissingIndexes(url, (text: string) => told.push(text));
+  await buildMissingIndexes(url, text => told.push(text));
   expect(told.join()).toContain(`Key (tenant_id)=(${branch?.tenantId}) is duplicated`);
   expect((await compareWithSchema(url)).missing).toMatchObject([{ table: 'branches' }]);
 
   await db.delete(schema.branches).where(eq(schema.branches.id, second?.id ?? ''));
+  await runAdvice(told);
   await buildMissingIndexes(url, () => {});
   expect(await compareWithSchema(url)).toEqual({ missing: [], unknown: [] });
 });
@@ -106,19 +113,17 @@ test('an index that another program is building stays', async () => {
   await desk.query('begin; update groups set capacity = 1'); // which the building waits for
   const built = others.query('create index concurrently idx_groups_branch on groups (branch_id)');
   const findIndex = async () => {
-    const { rows } = await db.execute(sql`select index_relid as id from pg_stat_progress_create_index`);
-    return Number(rows[0]?.id);
+    const { rows } = await db.execute(sql`select indexrelid as id from pg_index where not indisvalid`);
+    return rows[0];
   };
   const index = await vi.waitUntil(findIndex, 30_000);
-  const next = Promise.withResolvers<void>();
-  const building = buildMissingIndexes(url, () => next.resolve());
-  await next.promise; // it waits for the other
+  await buildMissingIndexes(url, () => {});
   await desk.query('commit');
   desk.release(false);
-  await Promise.all([built, building]);
+  await built;
   await others.end();
   const { rows } = await db.execute(sql`select 'idx_groups_branch'::regclass::oid as id`);
-  expect(Number(rows[0]?.id)).toBe(index);
+  expect(rows[0]).toEqual(index);
 });
 
 test('whoever deletes a row finds those that refer to it by an index, not by reading every centre’s', async () => {
