@@ -50,7 +50,7 @@ test('by keys alone, a menu is searched by a letter, and its question leads back
   await page.keyboard.press('End');
   await focusIsOn('Delete');
   await page.keyboard.type('\n');
-  await page.getByRole('alertdialog').waitFor();
+  await focusIsOn('Confirm');
   await page.keyboard.press('Escape');
   await answered('false');
   await focusIsOn('Menu');
@@ -82,10 +82,10 @@ test('a second question waits for the answer to the first', async () => {
   const ask = page.locator('main').getByText('تأكيد', { exact: true });
   await ask.dispatchEvent('click');
   await ask.dispatchEvent('click');
-  await page.getByRole('alertdialog').waitFor();
+  await focusIsOn('تأكيد');
   await page.keyboard.press('Escape');
   await answered('false');
-  await page.getByRole('alertdialog').waitFor();
+  await focusIsOn('تأكيد');
   await page.keyboard.press('Enter');
   await answered('true');
 });
