@@ -149,8 +149,11 @@ test('an expired session ends at the login, which says so', async () => {
 const comeBack = (page: Page) => page.evaluate(() => window.dispatchEvent(new Event('focus')));
 
 test('a dismissed user is shown out of the window that he left open', async () => {
-  const setActive = (isActive: boolean) =>
-    ground.database.query(`update "user" set is_active = $1 where email = 'teacher@alpha.test'`, [isActive]);
+  const setActive = async (isActive: boolean) => {
+    await ground.database.query(`update "user" set is_active = $1 where email = 'teacher@alpha.test'`, [
+      isActive,
+    ]);
+  };
   await host.signIn('teacher@alpha.test');
   const page = await openWindow(host);
   await link(page, 'الجدول').waitFor();
@@ -164,22 +167,24 @@ test('a dismissed user is shown out of the window that he left open', async () =
   expect(await host.call('auth.getSession')).toMatchObject({ user: { email: 'teacher@alpha.test' } });
 
   await setActive(false);
-  onTestFinished(() => void setActive(true));
+  onTestFinished(() => setActive(true));
   await comeBack(page);
   await button(page, 'تسجيل الدخول').waitFor();
   expect(await host.call('auth.getSession')).toEqual({ user: null });
 });
 
+async function setVertical(vertical: string) {
+  await ground.database.query(`update tenants set vertical = $1 where name = 'Alpha'`, [vertical]);
+}
+
 test("a window follows the centre's change of wording, but not over a half-filled form", async () => {
-  const setVertical = (vertical: string) =>
-    ground.database.query(`update tenants set vertical = $1 where name = 'Alpha'`, [vertical]);
   await host.signIn('owner@alpha.test');
   const page = await openWindow(host, { path: '/semesters' });
   await button(page, 'إضافة ترم').first().click();
   await page.getByRole('dialog').getByRole('textbox').first().fill('الترم الأول');
 
   await setVertical('academic');
-  onTestFinished(() => void setVertical('school'));
+  onTestFinished(() => setVertical('school'));
   await comeBack(page);
   await page.getByText('السنتر اتحوّل لوضع تاني').waitFor();
   expect(await page.locator('nav').getByText('المدرسين').isVisible()).toBe(true);
@@ -193,10 +198,8 @@ test('of a window that has not heard of the change the first save is refused, an
   await link(page, 'المدرسين').waitFor();
   await button(page, 'إضافة طالب').first().click();
   await field(page, 'الاسم بالكامل').fill('سلمى رضا');
-  await ground.database.query(`update tenants set vertical = 'academic' where name = 'Alpha'`);
-  onTestFinished(
-    () => void ground.database.query(`update tenants set vertical = 'school' where name = 'Alpha'`),
-  );
+  await setVertical('academic');
+  onTestFinished(() => setVertical('school'));
   const saved = () => ground.database.query(`select from students where full_name = 'سلمى رضا'`);
 
   await page.keyboard.press('Enter');
@@ -208,10 +211,8 @@ test('of a window that has not heard of the change the first save is refused, an
 });
 
 test("a university's families are asked for a course and a section, though nobody is signed in", async () => {
-  const setVertical = (vertical: string) =>
-    ground.database.query(`update tenants set vertical = $1 where name = 'Alpha'`, [vertical]);
   await setVertical('academic');
-  onTestFinished(() => void setVertical('school'));
+  onTestFinished(() => setVertical('school'));
   const page = await openWindow(host, { path: '/booking' });
   await page.getByText('اختر المقرّر').waitFor();
   await page.getByText('اختر الشُعبة').waitFor();
