@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { findBrowser } from '../../host/desktop/browser.ts';
 import { giveHands } from './hands.ts';
 
@@ -7,4 +8,11 @@ export async function launchBrowser() {
   const browser = await chromium.launch({ executablePath: findBrowser() });
   await giveHands(browser);
   return browser;
+}
+
+/** Where no graphics device draws it, the blur behind a dialog takes most of a test's time. */
+export async function withoutBlur(page: Page) {
+  const devtools = await page.context().newCDPSession(page);
+  const features = [{ name: 'prefers-reduced-transparency', value: 'reduce' }];
+  await devtools.send('Emulation.setEmulatedMedia', { features });
 }

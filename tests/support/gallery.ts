@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build, preview } from 'vite';
 import { afterAll } from 'vitest';
-import { launchBrowser } from './browser.ts';
+import { launchBrowser, withoutBlur } from './browser.ts';
 import { PATIENCE_MS } from './patience.ts';
 
 /** Every control of the kit, on a page that needs no host: `await open('?lang=en')` shows it anew. */
@@ -28,6 +28,7 @@ export async function startGallery() {
     reducedMotion: 'reduce',
     permissions: ['clipboard-read', 'clipboard-write'],
   });
+  await withoutBlur(page);
   page.setDefaultTimeout(PATIENCE_MS);
   return { page, open: (choices = '') => page.goto(`${server.resolvedUrls?.local[0]}gallery/${choices}`) };
 }

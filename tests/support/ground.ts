@@ -9,7 +9,7 @@ import { ALPHA, PASSWORD } from '../../local/sample/index.ts';
 import { startControlService } from '../../local/stand-ins/control.ts';
 import { startStandIns } from '../../local/stand-ins/index.ts';
 import type { Reply } from '../../local/stand-ins/listen.ts';
-import { launchBrowser } from './browser.ts';
+import { launchBrowser, withoutBlur } from './browser.ts';
 import { createBuilders } from './builders.ts';
 import { createEarlierRows } from './earlier.ts';
 import { note, notePageError } from './failures.ts';
@@ -171,6 +171,7 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
       });
       if (clockOffset) await context.clock.setSystemTime(now());
       const page = await context.newPage();
+      await withoutBlur(page);
       page.setDefaultTimeout(PATIENCE_MS);
       noteErrors(page);
       await page.goto(`${host.pageUrl}#${path}`);
