@@ -21,6 +21,17 @@ afterEach(() => pool.end());
 
 const times = <T>(count: number, work: () => Promise<T>) => Promise.all(Array.from({ length: count }, work));
 
+/** Cancels what sleeps until it has ended: on a busy machine a statement may not have begun yet. */
+async function woken<T>(asleep: Promise<T>) {
+  let isOver = false;
+  asleep.then(() => {
+    isOver = true;
+  });
+  while (!isOver)
+    await pool.query(`select pg_cancel_backend(pid) from pg_stat_activity where query like '%sleep(60)'`);
+  return asleep;
+}
+
 test('a page’s reads share two connections, and those stuck behind a slow one get another', async () => {
   pool = openPool(url);
   await times(20, () => pool.query('select 1'));
@@ -28,8 +39,7 @@ test('a page’s reads share two connections, and those stuck behind a slow one 
 
   const asleep = times(2, () => pool.query('select pg_sleep(60)').catch(error => error.code));
   await times(20, () => pool.query('select 1'));
-  await pool.query(`select pg_cancel_backend(pid) from pg_stat_activity where query like '%sleep(60)'`);
-  expect(await asleep).toEqual(['57014', '57014']);
+  expect(await woken(asleep)).toEqual(['57014', '57014']);
 });
 
 test('a transaction has its connection for itself', async () => {
@@ -52,8 +62,7 @@ test('a transaction that begins behind a slow report goes on elsewhere', async (
   await line.query('begin');
   await line.query('commit');
   line.release(false);
-  await pool.query(`select pg_cancel_backend(pid) from pg_stat_activity where query like '%sleep(60)'`);
-  expect(await report).toBe('57014');
+  expect(await woken(report)).toBe('57014');
 });
 
 test('a change waits for no slow read while another connection is free', async () => {
@@ -63,8 +72,7 @@ test('a change waits for no slow read while another connection is free', async (
   const short = times(3, () => pool.query('select pg_sleep(0.1)'));
   await pool.query('update grades set name = name');
   await short;
-  await pool.query(`select pg_cancel_backend(pid) from pg_stat_activity where query like '%sleep(60)'`);
-  expect(await report).toBe('57014');
+  expect(await woken(report)).toBe('57014');
 });
 
 test('what is read on a line that died in silence is read on a new one, and changes follow it there', async () => {
