@@ -12,7 +12,8 @@ test(
   async () => {
     const { browser, profile, morveloKey, open } = await openShellWindow(host);
     for (const path of ['/students', '/groups']) await open(path);
-    await browser.close();
+    browser.send('Browser.close').catch(() => {});
+    await browser.ended; // `close` would kill one that takes long, and with it what it has yet to write
 
     const files = readdirSync(profile, { recursive: true, withFileTypes: true }).filter(file =>
       file.isFile(),
