@@ -93,6 +93,7 @@ test('wherever a group is chosen, its branch parts it from its namesake, and one
 
   const offered = async (label: string) => {
     await page.getByRole('combobox', { name: label }).click();
+    await page.getByRole('option').first().waitFor();
     const options = await page.getByRole('option').allInnerTexts();
     await page.keyboard.press('Escape');
     const labels = options.map(text => text.replace(/[\u2066-\u2069]|\n.*| \(.*/g, ''));

@@ -76,8 +76,10 @@ test('the login tells what went wrong, and sends a reset link', async () => {
     await sees(page, message);
   }
   // The next attempt begins where the last one ended.
+  const secret = page.getByLabel('كلمة المرور', { exact: true });
+  await secret.and(page.locator(':focus:enabled')).waitFor();
   await page.keyboard.type('!');
-  expect(await page.getByLabel('كلمة المرور', { exact: true }).inputValue()).toBe('wrong!');
+  expect(await secret.inputValue()).toBe('wrong!');
 
   await signIn(page, 'owner@beta.test');
   await sees(page, 'الحساب ده تابع لمؤسسة تانية غير المثبتة على الجهاز ده.');

@@ -155,8 +155,9 @@ test(
       await browser.sendPage('Input.insertText', { text });
     };
     await show(`/exams/${exam.id}`);
-    const press = `new MouseEvent('mousedown', { bubbles: true })`;
-    await evaluate(`document.querySelectorAll('[role=tab]')[1].dispatchEvent(${press})`);
+    const questions = `document.querySelectorAll('[role=tab]')[1]`;
+    await sees(questions);
+    await evaluate(`${questions}.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))`);
     await type('[data-q-id] textarea[dir=rtl]', 'أنهي؟');
     await type('[data-q-id] input[inputmode=numeric]', '16');
 

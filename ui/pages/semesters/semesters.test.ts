@@ -61,7 +61,7 @@ test('a semester is added, corrected, archived, restored and deleted', async () 
   ground.database.pause();
   await sure.click();
   await page.keyboard.press('Escape'); // too late to call it off
-  expect(await sure.getAttribute('aria-busy')).toBe('true');
+  await sure.and(page.locator('[aria-busy=true]')).waitFor();
   ground.database.resume();
   // Behind the question the card has no role, and would seem gone already.
   await page.getByRole('alertdialog').waitFor({ state: 'detached' });
