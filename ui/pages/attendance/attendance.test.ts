@@ -120,7 +120,7 @@ test('on a slow line, check-ins from outside appear, and a late answer marks nob
   ground.database.resume();
   await page.getByText('تم تسجيل الحضور').waitFor();
   await row('نور').first().waitFor();
-  expect(await page.getByText('100% غايبين').count()).toBe(1);
+  await page.getByText('100% غايبين').waitFor();
 });
 
 test('what another desk does shows here: a check-in, a new student, the end of the session', async () => {

@@ -146,7 +146,7 @@ test('what can’t hold counts as the usual value, and keeps no page from workin
   await chooseTab('settings.tabs.payment_gates');
   await field('settings.payment_gates.e_wallet.number_label').waitFor();
   await chooseTab('settings.tabs.emails');
-  expect(await field('settings.emails.port').inputValue()).toBe('2525');
+  await expect.poll(() => field('settings.emails.port').inputValue()).toBe('2525');
 
   await chooseTab('settings.tabs.general');
   await field('settings.general.phone_min').fill('8');

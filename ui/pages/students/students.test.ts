@@ -1,8 +1,9 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { schema } from '../../../db/client.ts';
 import { createRandom } from '../../../local/sample/random.ts';
 import { ALPHA, startScreens } from '../../../tests/support/centre.ts';
 import { holdCalls, pressAny } from '../../../tests/support/held-calls.ts';
+import { PATIENCE_MS } from '../../../tests/support/patience.ts';
 
 const { ground, host, page, open, make, query, dialog, button, row, choose } = await startScreens();
 
@@ -249,9 +250,12 @@ test('whatever is done while all students are on their way, in the end the list 
   );
   await main.getByText(`الإجمالي: ${stored.length}`).waitFor();
   const found = stored.map(({ name }) => name).filter(name => name.includes(sought));
-  const pager = (await main.locator('.pager').allInnerTexts()).join();
-  const first = Number(/\d+/.exec(pager) ?? 1) - 1;
-  await expect.poll(() => names.allInnerTexts()).toEqual(found.slice(first, first + 10));
+  // The page that was turned to may no longer be there.
+  await vi.waitFor(async () => {
+    const pager = (await main.locator('.pager').allInnerTexts()).join();
+    const first = Number(/\d+/.exec(pager) ?? 1) - 1;
+    expect(await names.allInnerTexts()).toEqual(found.slice(first, first + 10));
+  }, PATIENCE_MS);
   if (ticked.size) await page.getByText(`تم تحديد ${ticked.size}`).waitFor();
 });
 
