@@ -1,16 +1,24 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { PASSWORD } from '../local/sample/index.ts';
-import { startCentre } from './support/centre.ts';
+import { startScreens } from './support/centre.ts';
 
-const { ground, host } = await startCentre({ user: null });
+const { ground, host, open, page: shared } = await startScreens({ user: null });
 await ground.database.query(
   `insert into students (tenant_id, full_name, phone) select id, 'سلمى عادل منصور', '01001234567' from tenants`,
 );
-beforeEach(() => host.call('auth.signOut'));
+beforeEach(async () => {
+  // A window left open would find its session gone and sign out whoever the next test has signed in.
+  await shared.goto(`${host.origin}/theme.js`);
+  await host.call('auth.signOut');
+});
 
-/** A window left open would find its session gone and sign out whoever the next test has signed in. */
-const openWindow: typeof ground.openWindow = async (...args) => {
+async function openWindow(path = '/') {
+  await open(path);
+  return shared;
+}
+
+const openFurtherWindow: typeof ground.openWindow = async (...args) => {
   const page = await ground.openWindow(...args);
   onTestFinished(() => page.context().close());
   return page;
@@ -29,7 +37,7 @@ async function signIn(page: Page, email: string, password = PASSWORD) {
 }
 
 test('a new user finds the way from the first start to signing out', async () => {
-  const page = await openWindow(host, { firstRun: true });
+  const page = await openFurtherWindow(host, { firstRun: true });
   await button(page, 'English').click();
   await sees(page, 'Welcome to Morvelo');
   await button(page, 'العربية').click();
@@ -66,7 +74,7 @@ test('a new user finds the way from the first start to signing out', async () =>
 });
 
 test('the login tells what went wrong, and sends a reset link', async () => {
-  const page = await openWindow(host);
+  const page = await openWindow();
   const refusals = [
     ['', PASSWORD, 'ادخل الإيميل وكلمة المرور'],
     ['owner@alpha.test', 'wrong', 'الإيميل أو كلمة المرور غير صحيحة.'],
@@ -103,7 +111,7 @@ test('the login tells what went wrong, and sends a reset link', async () => {
 
 test('a half-filled form is not lost unasked, and the search opens over it', async () => {
   await host.signIn('owner@alpha.test');
-  const page = await openWindow(host);
+  const page = await openWindow();
   const name = page.getByLabel('اسم الترم');
   const hasFocus = () => name.and(page.locator(':focus')).waitFor();
   const question = page.getByRole('alertdialog', { name: 'تخرج من غير حفظ؟' });
@@ -137,7 +145,7 @@ test('a half-filled form is not lost unasked, and the search opens over it', asy
 
 test('an expired session ends at the login, which says so', async () => {
   await host.signIn('owner@alpha.test');
-  const page = await openWindow(host);
+  const page = await openWindow();
   await link(page, 'لوحة التحكم').waitFor();
   await host.call('auth.signOut');
   await page.keyboard.press('Control+k');
@@ -157,7 +165,7 @@ test('a dismissed user is shown out of the window that he left open', async () =
     ]);
   };
   await host.signIn('teacher@alpha.test');
-  const page = await openWindow(host);
+  const page = await openWindow();
   await link(page, 'الجدول').waitFor();
 
   // A question that fails signs nobody out.
@@ -181,7 +189,7 @@ async function setVertical(vertical: string) {
 
 test("a window follows the centre's change of wording, but not over a half-filled form", async () => {
   await host.signIn('owner@alpha.test');
-  const page = await openWindow(host, { path: '/semesters' });
+  const page = await openWindow('/semesters');
   await button(page, 'إضافة ترم').first().click();
   await page.getByRole('dialog').getByRole('textbox').first().fill('الترم الأول');
 
@@ -196,7 +204,7 @@ test("a window follows the centre's change of wording, but not over a half-fille
 
 test('of a window that has not heard of the change the first save is refused, and the second made', async () => {
   await host.signIn('admin@alpha.test');
-  const page = await openWindow(host, { path: '/students' });
+  const page = await openWindow('/students');
   await link(page, 'المدرسين').waitFor();
   await button(page, 'إضافة طالب').first().click();
   await field(page, 'الاسم بالكامل').fill('سلمى رضا');
@@ -215,14 +223,14 @@ test('of a window that has not heard of the change the first save is refused, an
 test("a university's families are asked for a course and a section, though nobody is signed in", async () => {
   await setVertical('academic');
   onTestFinished(() => setVertical('school'));
-  const page = await openWindow(host, { path: '/booking' });
+  const page = await openWindow('/booking');
   await page.getByText('اختر المقرّر').waitFor();
   await page.getByText('اختر الشُعبة').waitFor();
 });
 
 test('a user sees and reaches only what his permissions allow', async () => {
   await host.signIn('teacher@alpha.test');
-  const page = await openWindow(host);
+  const page = await openWindow();
   await link(page, 'الجدول').waitFor();
   expect(await link(page, 'المستخدمين').count()).toBe(0);
 
@@ -239,7 +247,7 @@ test.each([
   ['goes at once where motion is not wanted', 'reduce', 1],
 ] as const)('the page that is left %s', async (_, reducedMotion, pagesAtOnce) => {
   await host.signIn('owner@alpha.test');
-  const page = await openWindow(host);
+  const page = await openWindow();
   await page.emulateMedia({ reducedMotion });
   const pages = page.locator('main');
   const seen = await pages.evaluateHandle(({ parentElement }) => {
@@ -257,7 +265,7 @@ test.each([
 
 test('without the database, an entry that is pressed anew says from when its page is', async () => {
   await host.signIn('owner@alpha.test');
-  const page = await openWindow(host, { path: '/groups' });
+  const page = await openWindow('/groups');
   await sees(page, 'لسه مفيش مجموعات');
   ground.database.pause(); // nobody is told that the line is dead
   onTestFinished(ground.database.resume);
@@ -273,7 +281,7 @@ test('without the database, an entry that is pressed anew says from when its pag
 
 test('a list that could not be read again after a save is read once the line is back, and the save not doubted', async () => {
   await host.signIn('owner@alpha.test');
-  const page = await openWindow(host, { path: '/academic-structure?subTab=grades' });
+  const page = await openWindow('/academic-structure?subTab=grades');
   onTestFinished(ground.database.resume);
   const grade = page.getByRole('listitem').getByText('تانية');
   await page.getByRole('main').getByRole('textbox').fill('تانية');
@@ -287,7 +295,7 @@ test('a list that could not be read again after a save is read once the line is 
 
 test('whoever is told to look whether it was saved finds the list of now, and until the line is back since when it stands', async () => {
   await host.signIn('owner@alpha.test');
-  const page = await openWindow(host, { path: '/academic-structure?subTab=grades' });
+  const page = await openWindow('/academic-structure?subTab=grades');
   onTestFinished(ground.database.resume);
   ground.database.breakAt({ at: /insert into "grades"/, loses: 'answer', forGood: true });
   await page.getByRole('main').getByRole('textbox').fill('أولى');
@@ -306,7 +314,7 @@ test('the owner of a new centre creates his account', async () => {
   );
   ground.database.cut();
   const fresh = await ground.startHost({ env: { TENANT_ID: centre.id } });
-  const page = await openWindow(fresh);
+  const page = await openFurtherWindow(fresh);
   await button(page, 'تسجيل الدخول').waitFor(); // while nobody can tell whether the centre has users
   ground.database.resume();
   await sees(page, 'سنتر النور');
@@ -334,7 +342,7 @@ test('the owner of a new centre creates his account', async () => {
 
 test('the window says when the application behind it is gone', async () => {
   const lone = await ground.startHost();
-  const page = await openWindow(lone);
+  const page = await openFurtherWindow(lone);
   await button(page, 'تسجيل الدخول').waitFor();
   await lone.stop();
   await signIn(page, 'owner@alpha.test');
