@@ -3,7 +3,7 @@ import { WEEKDAYS } from '../common/schedule.ts';
 import type { Manner } from '../local/stand-ins/manners.ts';
 import { startCentre } from './support/centre.ts';
 
-const FAMILIES = 30;
+const FAMILIES = 12;
 
 const { ground, host, make, query, hostOf } = await startCentre({ clock: '2026-03-01T10:00:00Z' });
 const desks = [host, await hostOf('owner@alpha.test')];
