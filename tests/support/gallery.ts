@@ -9,6 +9,7 @@ import { PATIENCE_MS } from './patience.ts';
 /** Every control of the kit, on a page that needs no host: `await open('?lang=en')` shows it anew. */
 export async function startGallery() {
   const folder = await mkdtemp(join(tmpdir(), 'gallery-'));
+  process.env.NODE_ENV = 'production'; // with the test runner's value the page would get React's slow half
   await build({
     logLevel: 'error',
     build: {
