@@ -6,7 +6,7 @@ export default defineConfig({
     include: ['{common,db,host,ui,local,tests}/**/*.test.{ts,tsx}'],
     globalSetup: './tests/support/global-setup.ts',
     setupFiles: './tests/support/setup.ts',
-    maxWorkers: '50%', // beside most of them work a host and a browser
+    maxWorkers: '60%', // beside most of them work a host and a browser
     silent: 'passed-only',
     expect: { poll: { timeout: PATIENCE_MS } },
     // Longer than a wait inside them, so that a failure names what was waited for.
