@@ -19,12 +19,12 @@ import { followWallClock } from './time-zone.ts';
 const root = join(import.meta.dirname, '..');
 const development = process.env.MORVELO_MODE === 'development';
 
-/** A hundred families can be told in it. */
+/** How long quitting waits for running operations, such as messages to a hundred families. */
 const LAST_OPERATIONS_MS = 120_000;
 
 let isEnding = false;
 let window: AppWindow | undefined;
-/** On macOS, while the application runs without its window. */
+/** Set on macOS while the application runs without a window. */
 let reopenWindow: (() => Promise<void>) | undefined;
 
 export async function focusWindow() {
@@ -36,7 +36,7 @@ export async function focusWindow() {
 export async function run(port: Port, { windowless }: { windowless: boolean }) {
   setSteadyClock(() => uptime() * 1000);
   whenClockIsCorrected(ms => followWallClock(ms) && desktop.followTimeZone());
-  // Many computers have an IPv6 address that leads nowhere, and on a slow line the usual 250 ms reach no address.
+  // On many computers IPv6 doesn't work, and on a slow line the usual 250 ms aren't enough to connect.
   setDefaultResultOrder('ipv4first');
   setDefaultAutoSelectFamilyAttemptTimeout(2500);
   registerAllHandlers();
@@ -46,13 +46,13 @@ export async function run(port: Port, { windowless }: { windowless: boolean }) {
     booted,
     developmentOrigin: development ? `http://localhost:${process.env.MORVELO_DEV_PORT || 5173}` : undefined,
   });
-  // The boot step waits for the network and the page for the processor: they go side by side.
+  // At the same time: the boot step waits for the network, the page for the processor.
   await Promise.all([windowless || showWindow(server, booted), booted]);
   void pruneOldActivity();
   startBackgroundWork(server);
   process.once('SIGTERM', () => quit(server));
   const news = { ready: true, origin: server.origin, url: windowless ? server.createOneTimeUrl() : null };
-  process.once('disconnect', () => quit(server)); // whoever started the host has ended
+  process.once('disconnect', () => quit(server)); // the program that started the host has ended
   if (process.connected) process.send?.(news);
 }
 
@@ -72,14 +72,14 @@ async function showWindow(server: Server, booted: Promise<void>) {
     },
     interceptKey: key => (development ? 'page' : interceptKey(key)),
     onClosed: () => quit(server),
-    onLeft() {
+    onClosedOnMac() {
       stopDesktopPushPolling();
       resetPool();
       reopenWindow = () => showWindow(server, booted);
     },
-    onWantedBack: focusWindow,
+    onReopenOnMac: focusWindow,
   });
-  // Without a window nothing could be shown, and the entries would count as seen all the same.
+  // Only with a window: without one, notifications would be marked as seen although nobody saw them.
   startDesktopPushPolling({ window, navigate: link => server.push('desktopPush.onNavigate', { link }) });
 }
 
@@ -89,7 +89,7 @@ function isInternal(url: string, origin: string) {
   return target === origin || (development && hostname === 'localhost');
 }
 
-/** The application is no web page: reloading and inspecting it by accident must not happen. */
+/** Keeps users from reloading or inspecting the page by accident. */
 function interceptKey({ key, ctrl, shift, alt }: KeyPress) {
   const name = key.toLowerCase();
   if (ctrl && shift && alt && name === 'i') return 'inspector';
@@ -99,8 +99,8 @@ function interceptKey({ key, ctrl, shift, alt }: KeyPress) {
 }
 
 /**
- * The window goes first, and with it all that the next launch needs: the lock and the port. What was asked for
- * before is still done, or half of the families would not hear of a cancelled lesson.
+ * Releases the lock and the port first, so that the application can be started again at once. Then it waits for running
+ * operations: otherwise only half of the families might hear of a cancelled lesson.
  */
 async function quit(server: Server) {
   if (isEnding) return;
@@ -116,6 +116,6 @@ async function endPool() {
   try {
     await getPool().end();
   } catch {
-    // Without a database there is nothing to end.
+    // There is no pool without a database address.
   }
 }

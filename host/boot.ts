@@ -14,7 +14,7 @@ import type { Server } from './server.ts';
 
 const BOOT_TIMEOUT_MS = 20_000;
 
-/** Prepares what the first operations need. Who was signed in is so again even while the database is away. */
+/** The session is restored at the same time, so also if the database can't be reached. */
 async function boot() {
   const restored = restoreSessionFromDisk();
   await ensureDbCredential();
@@ -34,7 +34,7 @@ async function seedPermissions() {
   }
 }
 
-/** Waits for the boot step, but never keeps the window from opening. What comes late takes effect when it comes. */
+/** Never rejects, so that the window opens anyway. After the timeout the boot step goes on in the background. */
 export async function bootWithinTimeout() {
   let timer: NodeJS.Timeout | undefined;
   const timeout = new Promise((_, reject) => {
@@ -49,7 +49,6 @@ export async function bootWithinTimeout() {
   clearTimeout(timer);
 }
 
-/** Work that goes on beside the window; none of it fails towards start-up. */
 export function startBackgroundWork(server: Server) {
   bindUpdateBroadcastTarget(state => server.push('updates.onStatus', state));
   startBackgroundChecks();

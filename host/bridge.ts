@@ -7,7 +7,7 @@ import type { Operations } from './operations.ts';
 import { type PACKING, packArguments } from './packing.ts';
 import { pack, unpack } from './wire.ts';
 
-/** What the host tells the window of its own accord. */
+/** Sent by the host without a request. */
 export type Events = {
   'desktopPush.onNavigate': { link: string };
   'updates.onStatus': UpdateState;
@@ -20,7 +20,7 @@ type Rule<G, M> = G extends keyof typeof PACKING
     : undefined
   : undefined;
 type Input<F extends Fn> = Parameters<F> extends [SessionContext, ...infer A] ? A : Parameters<F>;
-/** The fields `K` of a record as arguments; from where all the rest are optional, they may be left out. */
+/** The fields `K` of the record `R` as arguments. Optional ones at the end may be left out. */
 type Spread<R, K> = K extends readonly [infer First extends keyof R, ...infer Rest]
   ? Record<never, never> extends Pick<R, K[number] & keyof R>
     ? [R[First]?, ...Spread<R, Rest>]
@@ -39,7 +39,7 @@ type Method<F, R> = F extends Fn
   ? (R extends undefined ? Unpacked : unknown) &
       ((...args: Arguments<F, R>) => Promise<Awaited<ReturnType<F>>>)
   : never;
-/** Never fits: it only tells whoever calls a method with several arguments what that takes. */
+/** Matches no call. The compiler shows its text when a method without a packing rule gets several arguments. */
 type Unpacked = (first: unknown, second: 'several arguments need a line in host/packing.ts') => never;
 
 // A plain `in keyof`: with `& string` added, "Go to definition" no longer reaches the handler.
@@ -61,11 +61,11 @@ export interface CallFailure {
   code?: string;
   name: string;
   details?: unknown;
-  /** Names the text in `errors` that tells a person why. */
+  /** The key in `errors.json` of the text that tells the user why. */
   reason?: string;
 }
 
-/** `send` carries one request and settles with its reply. */
+/** `send` sends one request and resolves with its reply. */
 export function createBridge(send: (name: string, value: unknown) => Promise<unknown>): Api {
   const lookup = <T>(get: (key: string) => T) =>
     new Proxy({}, { get: (_, key) => (typeof key === 'string' ? get(key) : undefined) });
@@ -78,7 +78,7 @@ export function createBridge(send: (name: string, value: unknown) => Promise<unk
   ) as Api;
 }
 
-/** Gives a reply as it is, or fails with what the error reply in its place says. */
+/** Returns the reply, or throws a `CallFailure` if it is an error. */
 export function unwrap(reply: unknown): unknown {
   const error = reply as ErrorReply | null | undefined;
   if (typeof error !== 'object' || error?.__error !== true) return reply;
@@ -92,9 +92,9 @@ export function unwrap(reply: unknown): unknown {
 }
 
 export interface Connection {
-  /** Sends one request; the reply comes as the host gave it. With a `wording`, no change is made in another. */
+  /** Resolves also with an error reply. The host refuses the request if the centre no longer uses `wording`. */
   request(name: string, value: unknown, wording?: Vertical): Promise<unknown>;
-  /** Calls back for every event of that name; the result ends the subscription. */
+  /** Returns a function that ends the subscription. */
   on(event: string, callback: (payload: any) => void): () => void;
   close(): void;
 }
@@ -102,7 +102,7 @@ export interface Connection {
 const REOPEN_MS = 2000;
 
 interface Call {
-  /** Told as a failure, a change that the host may have made would be made again. */
+  /** The host may have made the change: if it were reported as failed, the user would make it twice. */
   isSent: boolean;
   resolve(reply: unknown): void;
   reject(failure: CallFailure): void;
@@ -115,9 +115,8 @@ const lostConnection = ({ isSent }: { isSent: boolean }): CallFailure => ({
 });
 
 /**
- * Opens the channel to the host. Requests may be sent at once: they wait until the channel is open. When it is
- * lost (the computer slept), the calls under way fail and are never repeated, for the host may have done them.
- * The next call opens a new one; so does a timer, because subscriptions make no calls.
+ * Requests wait until the channel is open. If it is lost (the computer slept), running calls fail and aren't repeated,
+ * because the host may have carried them out. The next call opens a new channel, or a timer for the subscriptions.
  */
 export function connect(address: string, firstKey: string): Connection {
   const pending = new Map<number, Call>();
@@ -140,7 +139,7 @@ export function connect(address: string, firstKey: string): Connection {
   function receive({ data }: MessageEvent) {
     const message = unpack(typeof data === 'string' ? data : new Uint8Array(data)) as Record<string, any>;
     const { id, reply, clockCorrection, event, payload } = message;
-    if (event === 'key') key = payload; // the first one worked only once
+    if (event === 'key') key = payload; // the first key works only once
     if (event) for (const callback of subscribers.get(event) ?? []) callback(payload);
     else {
       correctClock(clockCorrection);
@@ -163,7 +162,7 @@ export function connect(address: string, firstKey: string): Connection {
     request(name, value, wording) {
       if (ended) return Promise.reject(lostConnection({ isSent: false }));
       const id = ++lastId;
-      const message = pack({ id, name, value, wording }); // a record: in a list, an absent value would arrive as null
+      const message = pack({ id, name, value, wording }); // not a list, in which `undefined` would arrive as null
       channel ??= open();
       const socket = channel;
       return new Promise((resolve, reject) => {

@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { onceFree, readText, replaceFile } from './files.ts';
+import { readText, replaceFile, retryWhileInUse } from './files.ts';
 
 test.each([
   { code: 'EBUSY', tries: 3 },
@@ -11,7 +11,7 @@ test.each([
   const act = vi.fn(async () => {
     if (act.mock.calls.length < 3) throw Object.assign(new Error(code), { code });
   });
-  await onceFree(act).catch(error => expect(error.code).toBe(code));
+  await retryWhileInUse(act).catch(error => expect(error.code).toBe(code));
   expect(act).toHaveBeenCalledTimes(tries);
 });
 

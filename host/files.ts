@@ -2,44 +2,41 @@ import { randomUUID } from 'node:crypto';
 import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** A virus scanner looks at every new file, and Windows renames and removes nothing that someone looks at. */
-const HELD = ['EBUSY', 'EPERM', 'EACCES'];
+/** Windows refuses with these to rename or remove a file that is open elsewhere: virus scanners open every new one. */
+const IN_USE = ['EBUSY', 'EPERM', 'EACCES'];
 const WAITS_MS = [100, 200, 400, 800, 1600, 3200];
 
-const isHeld = (error: unknown) => HELD.includes((error as NodeJS.ErrnoException).code ?? '');
+const isInUse = (error: unknown) => IN_USE.includes((error as NodeJS.ErrnoException).code ?? '');
 
-/** Does what a held file refuses once it is let go, or fails after seconds. */
-export async function onceFree<T>(act: () => Promise<T>): Promise<T> {
+/** Tries again for six seconds while another program has the file open. */
+export async function retryWhileInUse<T>(act: () => Promise<T>): Promise<T> {
   for (const time of WAITS_MS) {
     try {
       return await act();
     } catch (error) {
-      if (!isHeld(error)) throw error;
+      if (!isInUse(error)) throw error;
       await wait(time);
     }
   }
   return act();
 }
 
-/** The same for what cannot wait beside other work: a tenth of the time, in which the process stands still. */
-function onceFreeSync(act: () => void) {
+/** Tries for a tenth of that time, because it blocks the process. */
+function retryWhileInUseSync(act: () => void) {
   for (const time of WAITS_MS) {
     try {
       return act();
     } catch (error) {
-      if (!isHeld(error)) throw error;
+      if (!isInUse(error)) throw error;
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, time / 10);
     }
   }
   act();
 }
 
-/*
- * The application's own small files. They are read and written synchronously: it takes no noticeable time,
- * and nothing else in this process can come between reading and replacing one.
- */
+/* Small files are read and written synchronously, so that no other code runs between reading and replacing one. */
 
-/** Empty for a file that isn't there, and for one that a power cut has left full of zeros. */
+/** Empty for a missing file, and for one that a power cut has filled with zeros. */
 export function readText(path: string) {
   try {
     return readFileSync(path, 'utf8').replaceAll('\0', '').trim();
@@ -48,14 +45,14 @@ export function readText(path: string) {
   }
 }
 
-export const removeFile = (path: string) => onceFreeSync(() => rmSync(path, { force: true }));
+export const removeFile = (path: string) => retryWhileInUseSync(() => rmSync(path, { force: true }));
 
-/** Leaves either the old file or the whole new one, also when the computer goes off meanwhile. */
+/** Leaves either the old or the complete new file, also after a power cut. */
 export function replaceFile(path: string, content: string | Uint8Array, mode?: number) {
   const temporary = `${path}.${randomUUID()}.tmp`;
   try {
     writeFileSync(temporary, content, { flush: true, mode });
-    onceFreeSync(() => renameSync(temporary, path));
+    retryWhileInUseSync(() => renameSync(temporary, path));
   } catch (error) {
     removeFile(temporary);
     throw error;

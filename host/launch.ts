@@ -1,14 +1,14 @@
-/** The environment of the launch, before the settings file and the application add to it. */
+/** Copied before the settings file adds to it. */
 export const LAUNCH_ENVIRONMENT = { ...process.env };
 
 /**
- * Started with this argument, a version only shows that it runs on this computer. The version before it asks for that,
- * so every later one must understand it.
+ * With this argument the application only loads and ends. The installed version tries each update like this, so the
+ * argument must never change.
  */
 export const TRIAL = '--trial';
 export const isTrial = process.argv.includes(TRIAL);
 
-/** Followed by the number of the version that has failed, in whose place this one was started. */
+/** `--instead-of=2.1.0`: this version was started because 2.1.0 failed. */
 const INSTEAD_OF = '--instead-of=';
 export const insteadOf = (version: string) => INSTEAD_OF + version;
 export const failedVersion = process.argv
@@ -16,10 +16,10 @@ export const failedVersion = process.argv
   ?.slice(INSTEAD_OF.length);
 
 /**
- * The exit code of a start that failed for something that the computer lacks: a browser, disk space, rights. Every
- * other code but 0 says that the version failed. Node.js has no such code of its own.
+ * The exit code if the computer lacks something: a browser, disk space, access rights. Any other code except 0 means
+ * that this version is faulty. Node.js itself never ends with 75.
  */
-export const COMPUTER_LACKS = 75;
+export const REQUIREMENT_MISSING = 75;
 
-/** The program of a version, seen from its folder. */
+/** In the version's folder. */
 export const PROGRAM = 'host/main.mjs';

@@ -1,13 +1,12 @@
 import { dirname } from 'node:path';
 import { isTrial } from './launch.ts';
-import { yieldIfFailed } from './update/succession.ts';
+import { startPreviousIfFailed } from './update/versions.ts';
 
-/*
- * These lines load nothing of the application itself, so that the version before opens also when that fails to load.
- */
+/* The application is imported last, so that the previous version is started even if this one can't be loaded. */
 
 const isPackaged = process.env.UPDATE_PUBLIC_KEY !== undefined; // only packaging sets it
-if (isPackaged && !isTrial) process.once('exit', code => yieldIfFailed(dirname(import.meta.dirname), code));
+if (isPackaged && !isTrial)
+  process.once('exit', code => startPreviousIfFailed(dirname(import.meta.dirname), code));
 
-// Awaited: should nothing be left to do before the window is open, Node.js ends with a code of its own.
+// Awaited, so that Node.js ends with an error code if it runs out of work before the window is open.
 await (await import('./start.ts')).start();

@@ -36,10 +36,7 @@ import type { tenantOperations } from './handlers/tenants.ts';
 import type { updateOperations } from './handlers/updates.ts';
 import type { userOperations } from './handlers/users.ts';
 
-/**
- * Every operation of the host: one line for each group of the bridge, in alphabetical order. The types of `api`
- * follow from the handlers. A group that two modules answer is `typeof one & typeof other`.
- */
+/** All operations of the host, by group in alphabetical order. The types of `api` follow from them. */
 export type Operations = {
   activity: typeof activityOperations;
   attendance: typeof attendanceOperations;

@@ -3,9 +3,9 @@ import type { AsShown } from './lib/rows.ts';
 
 /**
  * How a method's arguments become the one value of its request:
- * - a list of names packs them into one record, and those that the handler can do without may be left out;
- * - `{}` is sent in place of an absent argument;
- * - a function takes the arguments and gives the value.
+ * - a list of names makes a record of them;
+ * - `{}` is sent if there is no argument;
+ * - a function returns the value.
  */
 export type Rule = readonly string[] | Record<string, never> | ((...args: never[]) => unknown);
 
@@ -87,7 +87,7 @@ export const PACKING = {
 const ruleOf = (group: string, method: string) =>
   (PACKING as Record<string, Record<string, Rule>>)[group]?.[method];
 
-/** Whether packing makes the value of that operation a record, whatever the arguments. */
+/** Whether the value of this operation's requests is always a record. */
 export function takesRecord(operation: string) {
   const [group = '', method = ''] = operation.split('.');
   return typeof ruleOf(group, method) === 'object';

@@ -2,18 +2,18 @@ import type { RequestListener, Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { readText, replaceFile } from './files.ts';
 
-// An import would also load the module's WebSocket client, for which the browser's start would wait 40 ms.
+// An import would also load the module's WebSocket client, which delays the start by 40 ms.
 const { createServer } = process.getBuiltinModule('node:http');
 
 const BLANK_PAGE = '/blank';
-const NO_ICON = '<link rel="icon" href="data:,">'; // or the browser asks for one
+const NO_ICON = '<link rel="icon" href="data:,">'; // otherwise the browser requests one
 
 export type Port = Awaited<ReturnType<typeof openPort>>;
 
 /**
- * The loopback port of this installation, open before the application is loaded, so that the browser can start on
- * it. `file` remembers its number: a page at another address would have lost its local storage. Where another program
- * has taken that port, the next one is remembered too, and the first is used again once it is free.
+ * Opens the port before the application is loaded, so that the browser can start with a page of it. The number is kept
+ * in `file`, because the page would lose its local storage at another address. If another program uses the port, a
+ * second one is added to the file, and the first is used again once it is free.
  */
 export async function openPort(file: string) {
   const application = Promise.withResolvers<RequestListener>();

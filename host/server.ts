@@ -30,27 +30,27 @@ const TYPES: Record<string, string> = {
 interface ServerOptions {
   /** The folder of the built screens. */
   screens: string;
-  /** The page may load before it, but its calls wait for it. */
+  /** Calls wait for it, the page doesn't. */
   booted: Promise<void>;
-  /** Where the development server serves the screens instead. */
+  /** Of the development server, if that serves the screens. */
   developmentOrigin?: string;
 }
 
 export interface Server {
   origin: string;
   pageUrl: string;
-  /** The secret that admits the window; it works as long as the host runs. */
+  /** The secret with which the window connects, valid until the host ends. */
   windowKey: string;
-  /** The page's address for a browser that someone opens by hand, with a secret that works once. */
+  /** The page's address for any browser, with a secret that works once. */
   createOneTimeUrl(): string;
   push<E extends keyof Events>(event: E, payload: Events[E]): void;
-  /** Lets go of the port and the windows, once what they had sent has come in. */
+  /** Resolves when everything that the windows had sent has arrived. */
   close(): Promise<void>;
 }
 
 /**
- * Serves the screens to the application's window and carries its requests. Every program and every web page on
- * this computer can reach the port, so a channel opens only for a page of our own origin that knows the secret.
+ * Every program and web page on this computer can reach the port, so only a page of our own origin that knows the
+ * secret can connect.
  */
 export function startServer(port: Port, { screens, booted, developmentOrigin }: ServerOptions): Server {
   const { http, origin } = port;
@@ -59,7 +59,7 @@ export function startServer(port: Port, { screens, booted, developmentOrigin }: 
   let oneTimeKey: string | null = null;
   const windows = new Set<WebSocket>();
 
-  const separator = listSeparator(); // on Windows another program answers: beside the browser's start
+  const separator = listSeparator(); // awaited later: on Windows it starts another program
   port.serve((request, response) => {
     if (request.headers.host !== host) return void response.writeHead(421).end();
     serveFile(screens, separator, request, response).catch(() => response.writeHead(500).end());
@@ -71,7 +71,7 @@ export function startServer(port: Port, { screens, booted, developmentOrigin }: 
   });
 
   http.on('upgrade', (request, socket, head) => {
-    socket.on('error', () => socket.destroy()); // unheard, a stranger's reset would end the host
+    socket.on('error', () => socket.destroy()); // without a listener, a connection reset would end the host
     const key = request.headers['sec-websocket-protocol']?.split(',')[1]?.trim() ?? '';
     const ours =
       request.headers.host === host && [origin, developmentOrigin].includes(request.headers.origin);
@@ -82,14 +82,14 @@ export function startServer(port: Port, { screens, booted, developmentOrigin }: 
       channel.on('close', () => windows.delete(channel));
       channel.on('error', () => channel.terminate());
       channel.on('message', (data: Buffer, isBinary) => {
-        // Whoever sends what is no request is not our page.
+        // Our page sends only valid requests, so any other sender is disconnected.
         booted
           .then(() => receive(channel, isBinary ? data : data.toString()))
           .catch(() => channel.terminate());
       });
       if (!once) return;
       oneTimeKey = null;
-      channel.send(pack({ event: 'key', payload: windowKey })); // the page keeps it for its own reloads
+      channel.send(pack({ event: 'key', payload: windowKey })); // for when the page is reloaded
     });
   });
 
@@ -138,7 +138,7 @@ async function receive(channel: WebSocket, message: string | Uint8Array) {
   try {
     send(reply);
   } catch (error) {
-    send(serializeError(error)); // a handler gave what is no plain data
+    send(serializeError(error)); // the handler returned something that can't be sent
   }
 }
 
@@ -158,7 +158,7 @@ async function serveFile(
   response.writeHead(200, {
     'Content-Type': type,
     'X-Content-Type-Options': 'nosniff',
-    // Built files carry a hash in their name; the page that names them does not.
+    // Built files have a hash in their names, the page doesn't.
     'Cache-Control': path.startsWith(`${sep}assets`) ? 'max-age=31536000, immutable' : 'no-cache',
     ...(isPage && { 'Content-Security-Policy': contentSecurityPolicy(request.headers.host ?? '') }),
   });
@@ -170,7 +170,7 @@ function contentSecurityPolicy(host: string) {
   return [
     "default-src 'self'",
     `connect-src 'self' ws://${host}`,
-    `img-src 'self' data: blob: https: ${files}`, // a family's proof of payment may lie anywhere
+    `img-src 'self' data: blob: https: ${files}`, // a proof of payment can be on any server
     "font-src 'self' data:", // the calendar's icons and the smallest font of formulas are inlined
     "style-src 'self' 'unsafe-inline'",
     "frame-ancestors 'none'",

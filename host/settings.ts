@@ -1,4 +1,4 @@
-/** The addresses that an installation works with unless its settings file or environment says otherwise. */
+/** Used unless the settings file or the environment has another value. */
 const DEFAULT_SETTINGS = {
   CONTROL_SERVICE_URL: 'https://control.morvelo.example',
   PUBLIC_APP_BASE_URL: 'https://app.morvelo.example',
@@ -18,15 +18,15 @@ const DEFAULT_SETTINGS = {
 
 type AddressSetting = keyof typeof DEFAULT_SETTINGS;
 
-/** An address as it stands in this moment, without trailing slashes. */
+/** Without trailing slashes. */
 export function addressSetting(name: AddressSetting): string {
   return (process.env[name]?.trim() || DEFAULT_SETTINGS[name]).replace(/\/+$/, '');
 }
 
-/** What the host hands to the screens with their page. */
+/** Sent to the screens in the head of their page. */
 export type ScreenSettings = Record<AddressSetting | 'LIST_SEPARATOR', string>;
 
-/** With what this computer's spreadsheets expect between the cells of a CSV file. */
+/** `listSeparator`: what spreadsheet programs on this computer expect between the cells of a CSV file. */
 export function screenSettings(listSeparator = ','): ScreenSettings {
   const names = Object.keys(DEFAULT_SETTINGS) as AddressSetting[];
   const addresses = names.map(name => [name, addressSetting(name)]);

@@ -4,7 +4,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { COMPUTER_LACKS } from './launch.ts';
+import { REQUIREMENT_MISSING } from './launch.ts';
 
 test.runIf(process.platform === 'linux').each([
   { lack: 'browser', user: '', texts: ['مفيش متصفح على الجهاز', 'no browser on this computer'] },
@@ -23,7 +23,7 @@ test.runIf(process.platform === 'linux').each([
       MORVELO_USER_DATA: join(folder, user),
     },
   });
-  expect(await once(host, 'exit')).toEqual([COMPUTER_LACKS, null]);
+  expect(await once(host, 'exit')).toEqual([REQUIREMENT_MISSING, null]);
 
   const file = join(folder, 'start-failure.txt');
   const message = readFileSync(shown, 'utf8');

@@ -6,14 +6,13 @@ import { keyOfCode } from '../common/refusal-codes.ts';
 import { isTextKey, type Language, type TextKey, translate } from '../common/texts.ts';
 import manifest from '../package.json' with { type: 'json' };
 import { showMessage } from './desktop/system.ts';
-import { COMPUTER_LACKS } from './launch.ts';
+import { REQUIREMENT_MISSING } from './launch.ts';
 import { desktop } from './lib/installation/desktop.ts';
-import { versionBefore } from './update/succession.ts';
+import { previousVersion } from './update/versions.ts';
 
 /**
- * Whoever opens the application by its icon sees no console: without a message, a failure would look as if nothing had
- * happened. Answers the exit code, which says whether the computer or this version is at fault. Where another version
- * opens in place of this one, that one tells.
+ * Shows why the start failed, because a user who clicks the icon sees no console. If the previous version is started
+ * instead, that one shows a message. Returns the exit code.
  */
 export async function endFailedStart(error: NodeJS.ErrnoException, { windowless }: { windowless: boolean }) {
   const details = `${now().toISOString()}, version ${manifest.version}\n${error.stack}\n`;
@@ -26,30 +25,30 @@ export async function endFailedStart(error: NodeJS.ErrnoException, { windowless 
       writeFileSync(file, details);
       break;
     } catch (refusal) {
-      cause = refusal as Error; // without its own files nothing works, the browser included
+      cause = refusal as Error; // the likely cause: the browser can't write its files either
     }
   }
-  await desktop?.close(); // the next attempt need not wait until the message is closed
-  const key = textOf(cause);
-  const isLack = isTextKey(key);
-  const reason = (language: Language) => (isLack ? translate(language, key) : cause.message);
-  const isTold = !isLack && versionBefore(dirname(process.execPath));
-  if (!windowless && !isTold)
-    await tell('errors.start_failed', language => ({ reason: reason(language), file }));
-  return isLack ? COMPUTER_LACKS : 1;
+  await desktop?.close(); // so that the application can be started again while the message is open
+  const key = textKeyOf(cause);
+  const isRequirementMissing = isTextKey(key);
+  const reason = (language: Language) => (isRequirementMissing ? translate(language, key) : cause.message);
+  const isShownByPrevious = !isRequirementMissing && previousVersion(dirname(process.execPath));
+  if (!windowless && !isShownByPrevious)
+    await showInBothLanguages('errors.start_failed', language => ({ reason: reason(language), file }));
+  return isRequirementMissing ? REQUIREMENT_MISSING : 1;
 }
 
-/** What the computer lacks has a text, which says what to do about it. */
-function textOf({ code, syscall }: NodeJS.ErrnoException) {
+/** Names an existing text only if the computer lacks something. */
+function textKeyOf({ code, syscall }: NodeJS.ErrnoException) {
   const isClosed = syscall === 'mkdir' || ['EACCES', 'EPERM', 'EROFS'].includes(code ?? '');
   return isClosed && code !== 'ENOSPC' ? 'errors.folder_closed' : keyOfCode(String(code));
 }
 
-/** In both languages: which one the user reads, only the screens know. */
-export function tell(key: TextKey, params?: (language: Language) => Record<string, string>) {
+/** In both languages, because only the screens know which one the user has chosen. */
+export function showInBothLanguages(key: TextKey, params?: (language: Language) => Record<string, string>) {
   const [arabic = '', english] = (['ar', 'en'] as const).map(language =>
     translate(language, key, params?.(language)),
   );
-  // Windows would order the words of an Arabic line as those of an English one.
+  // Without this mark, Windows puts the words of an Arabic line in order from left to right.
   return showMessage(manifest.productName, `${arabic.replace(/^/gm, '\u202b')}\n\n${english}`);
 }

@@ -12,13 +12,13 @@ import { openPort } from './port.ts';
 
 const root = join(import.meta.dirname, '..');
 
-// Mail, messages and polls go on beside the window: one that fails unheard must not end the day's work.
-// The trace only: an error's other fields can carry passwords, tokens and rows.
+// Without this listener, an error in background work such as mail would end the application.
+// Only the stack is logged: an error's other fields can contain passwords, tokens and rows.
 process.on('unhandledRejection', error =>
   console.error('[unhandled]', error instanceof Error ? error.stack : 'failed without an error'),
 );
 
-/** Settles once the window is open. */
+/** Resolves once the window is open. */
 export async function start() {
   try {
     await openApplication();
@@ -30,7 +30,7 @@ export async function start() {
   }
 }
 
-/** The browser takes longest to start: it is on its way before the rest of the application is loaded. */
+/** Starts the browser before loading the rest of the application, because the browser takes longest. */
 async function openApplication() {
   const application = () => import('./application.ts');
   if (isTrial) {
@@ -59,27 +59,27 @@ async function openApplication() {
   if (!windowless) desktop.warmUp(port.blankPage);
   const { run } = await application();
   await run(port, { windowless });
-  if (!windowless) void tellNews(desktop);
+  if (!windowless) void showStartMessages(desktop);
 }
 
-async function tellNews(desktop: Desktop) {
-  const tell = async (key: TextKey, params: Record<string, string> = {}) =>
-    (await import('./start-messages.ts')).tell(key, () => params);
-  if (failedVersion) await tell('errors.version_failed', { version: failedVersion });
-  if (lacksRuntime()) await tell('errors.no_runtime');
-  if (await desktop.isBrowserOutdated()) await tell('errors.browser_outdated');
+async function showStartMessages(desktop: Desktop) {
+  const show = async (key: TextKey, params: Record<string, string> = {}) =>
+    (await import('./start-messages.ts')).showInBothLanguages(key, () => params);
+  if (failedVersion) await show('errors.version_failed', { version: failedVersion });
+  if (lacksRuntime()) await show('errors.no_runtime');
+  if (await desktop.isBrowserOutdated()) await show('errors.browser_outdated');
 }
 
-/** Tests and a computer without a display have no window: they open the page in a browser of their own. */
+/** In tests and without a display, the page is opened in a separate browser. */
 function isWindowless() {
   return process.env.MORVELO_WINDOW === 'none' || !hasDisplay();
 }
 
-/** Values that the environment already holds win over the file. */
+/** Doesn't replace values that the environment already has. */
 function loadSettingsFile(candidates: Set<string>) {
   const file = [...candidates].find(existsSync);
   if (!file) return console.warn('[env] no .env file found in:', [...candidates].join(', '));
-  const text = readFileSync(file, 'utf8').replace(/^\uFEFF/, ''); // Windows' own editor can put this mark before it
+  const text = readFileSync(file, 'utf8').replace(/^\uFEFF/, ''); // the byte order mark that some editors add
   for (const [name, value] of Object.entries(parseEnv(text))) process.env[name] ??= value;
   console.log('[env] loaded from', file);
 }

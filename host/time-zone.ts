@@ -4,13 +4,13 @@ const CENTRE_ZONE = 'Africa/Cairo';
 const systemZone = Intl.DateTimeFormat().resolvedOptions().timeZone;
 const systemSetting = process.env.TZ;
 
-/** By how much people are wrong who set a clock by hand. No two zones are so close. */
+/** How far off a clock may be that was set by hand. No two time zones are that close. */
 const BY_HAND_MS = 10 * 60_000;
 
 /**
- * Many a computer still stands in the time zone that it was sold with, and shows the right hour because someone set
- * its clock to it. The true time, told in that zone, would be the hour of another continent. So where the distance
- * between the zones is what the clock is wrong by, this process goes by the centre's. Says whether that is new.
+ * Some computers have the wrong time zone, and somebody set their clock so that it shows the right hour. After the
+ * clock's correction, the application would show another continent's hour. So if the clock is wrong by the difference
+ * between the two zones, this process uses the centre's. Returns whether the zone has changed.
  */
 export function followWallClock(correctionMs: number) {
   const zone = isSetByHand(correctionMs, systemZone) ? CENTRE_ZONE : systemSetting;
@@ -26,7 +26,7 @@ export function isSetByHand(correctionMs: number, zone: string) {
   return distance !== 0 && Math.abs(distance + correctionMs) < BY_HAND_MS;
 }
 
-/** What a zone's clocks are ahead of UTC. */
+/** Milliseconds ahead of UTC. */
 function offsetOf(timeZone: string, time: number) {
   const second = Math.floor(time / 1000) * 1000;
   return Date.parse(`${new Date(second).toLocaleString('sv', { timeZone })}Z`) - second;

@@ -1,8 +1,8 @@
-/**
- * How plain data travels between window and host: JSON, in which instants and byte arrays keep their kind.
- * JSON has no place for either, so they become marked texts; the bytes themselves follow the JSON as they are.
- * A record that many rows share, such as their group, is sent once, and from then on its number.
- * A long list of like records is sent as a table, with the names of the fields once: they are half of its size.
+/*
+ * The format of the messages between window and host is JSON with some additions:
+ * - dates and byte arrays become marked texts, and the bytes follow the JSON;
+ * - a record that occurs again, such as the group of several rows, is replaced by its number;
+ * - a long list of records with the same fields becomes a table with their names once, which halves its size.
  */
 const MARK = '\u0001';
 const TABLE = `${MARK}t`;
@@ -60,7 +60,7 @@ function mark(root: unknown, blobs: Uint8Array[]): unknown {
   return walk(root);
 }
 
-/** The fields of a long list's records, if each has just these. In a table an undefined one would arrive as null. */
+/** Undefined unless all records have the same fields. In a table, an undefined value would arrive as null. */
 function commonFields(list: unknown[]) {
   if (list.length < LONG_LIST || !list.every(isPlainRecord)) return undefined;
   const fields = Object.keys(list[0] as Row);
@@ -71,7 +71,7 @@ function commonFields(list: unknown[]) {
 
 const isPlainRecord = (value: unknown): value is Row => value?.constructor === Object;
 
-/** A `Map`, a `Set`, an `ArrayBuffer` and their like would arrive as empty records. */
+/** A `Map`, `Set` or `ArrayBuffer` would arrive as an empty record. */
 function refuseUnlessRecord(value: object) {
   const kind = Object.prototype.toString.call(value);
   if (kind !== '[object Object]')
@@ -80,7 +80,7 @@ function refuseUnlessRecord(value: object) {
 
 function unmark(json: string, bytes: Uint8Array): unknown {
   const value = JSON.parse(json);
-  // Most messages hold no marked text: then there is nothing to walk through.
+  // Most messages contain no marked text.
   if (!json.includes('\\u0001')) return value;
   const records: unknown[] = [];
   let offset = 0;

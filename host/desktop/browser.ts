@@ -10,11 +10,11 @@ import { environmentForOthers } from './system.ts';
 
 const isLinux = process.platform === 'linux';
 
-/** The first version that shows every page as it should be: Chrome's number, which the others share. */
-const LEAST_VERSION = 126;
-/** Some never answer, and a cold one on a slow disk takes its time. */
+/** Older versions don't show every page correctly. Edge and Chromium have the same numbers as Chrome. */
+const MIN_VERSION = 126;
+/** Long enough for the first start from a slow disk. Some browsers never answer. */
 const ANSWER_MS = 60_000;
-/** What a browser writes when a policy forbids our way to it. It then shows an empty window, and never answers. */
+/** Written by a browser whose policy forbids remote debugging. It then never answers. */
 const FORBIDDEN = 'remote debugging is disallowed';
 
 export type Browser = Awaited<ReturnType<typeof startBrowser>>;
@@ -26,8 +26,8 @@ interface BrowserOptions {
 }
 
 /**
- * Starts a browser with one blank app window that nobody sees yet: the one that did last time, else the first that
- * answers and is new enough. An old one still shows most pages, so it will do where there is no other.
+ * Starts a browser with a hidden blank window: the one that worked last time, else the first that answers and is new
+ * enough. If all are too old, the first of them is used, since it still shows most pages.
  */
 export async function startBrowser(options: BrowserOptions) {
   writePreferences(options.profile);
@@ -48,7 +48,7 @@ export async function startBrowser(options: BrowserOptions) {
   throw failures[0];
 }
 
-/** With an update pending, Chrome ends to start itself in its new version, which knows nothing of us. */
+/** Tries twice: if an update is pending, Chrome ends and starts its new version without our connection. */
 function launchPatiently(executable: string, options: BrowserOptions) {
   return launch(executable, options).catch(error => {
     if (error.code === 'BROWSER_SILENT') throw error;
@@ -94,7 +94,7 @@ async function launch(executable: string, { name, profile, blankPage = 'data:tex
     /** Calls the page in the window. */
     sendPage: <Result>(method: string, params?: object) => pipe.send<Result>(method, params, sessionId),
     async close() {
-      pipe.send('Browser.close').catch(() => {}); // ending is what was asked for
+      pipe.send('Browser.close').catch(() => {}); // it fails when the browser ends
       const kill = setTimeout(() => child.kill('SIGKILL'), 3_000);
       await ended;
       clearTimeout(kill);
@@ -112,7 +112,7 @@ async function takePage(pipe: Pipe) {
     targetId,
     flatten: true,
   });
-  const isOutdated = Number(/Chrome\/(\d+)/.exec(userAgent)?.[1]) < LEAST_VERSION;
+  const isOutdated = Number(/Chrome\/(\d+)/.exec(userAgent)?.[1]) < MIN_VERSION;
   return { isOutdated, targetId, window, sessionId };
 }
 
@@ -133,9 +133,9 @@ async function findWindow(pipe: Pipe, targetId: string) {
 
   return {
     setBounds,
-    /** The window starts parked outside the screen. On Linux window managers pull it back, so it waits minimised. */
+    /** The window starts outside the screen. On Linux it is minimised, since window managers move it back. */
     hide: () => setBounds(isLinux ? { windowState: 'minimized' } : { width: 1400, height: 900 }),
-    /** Brings a minimised window back, for which the window manager takes its time. */
+    /** Waits until the window manager has done it. */
     async restore() {
       if (!(await isMinimized())) return;
       await setBounds({ windowState: 'normal' });
@@ -163,7 +163,7 @@ function requireBrowsers(profile: string) {
   );
 }
 
-/** The code leads to a text for whoever tried to open the application. */
+/** The code names the text in `errors.json` that the user is shown. */
 const startError = (code: string, message: string) => Object.assign(new Error(message), { code });
 
 const choiceFile = (profile: string) => join(profile, 'chosen-browser');
@@ -172,7 +172,7 @@ function readChoice(profile: string) {
   try {
     return readFileSync(choiceFile(profile), 'utf8');
   } catch {
-    return undefined; // the first one did
+    return undefined;
   }
 }
 
@@ -180,18 +180,17 @@ function keepChoice(profile: string, executable: string) {
   try {
     writeFileSync(choiceFile(profile), executable);
   } catch {
-    // Then the next start looks for it again.
+    // The next start tries the browsers again.
   }
 }
 
 export const findBrowser = () => findBrowsers()[0];
 
-/** The browser that the setting names, else all that are installed. */
 function findBrowsers() {
   const { MORVELO_BROWSER } = process.env;
   if (MORVELO_BROWSER) return [MORVELO_BROWSER];
   const found = installations().filter(isExecutable);
-  const programs = found.map(file => realpathSync(file)); // one can have several names
+  const programs = found.map(file => realpathSync(file)); // several names can lead to one browser
   return found.filter((_, index) => programs.indexOf(programs[index] as string) === index);
 }
 

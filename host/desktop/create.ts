@@ -15,7 +15,7 @@ interface DesktopOptions {
   icon: string;
   packaged: boolean;
   resources: string;
-  /** Where the system's convention doesn't suit. */
+  /** Instead of the system's usual folder. */
   userData?: string;
 }
 
@@ -34,7 +34,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
   }
 
   async function endBrowser() {
-    const running = await starting?.catch(() => undefined); // it may never have started
+    const running = await starting?.catch(() => undefined); // it may have failed to start
     starting = undefined;
     await running?.close();
   }
@@ -52,21 +52,21 @@ export function createDesktop(options: DesktopOptions): Desktop {
       return releaseLock !== null;
     },
     warmUp(blankPage) {
-      browser(blankPage).catch(() => {}); // whoever opens the window hears of it
+      browser(blankPage).catch(() => {}); // `openWindow` reports it
     },
     async openWindow(windowOptions) {
-      if (window) await endBrowser(); // it makes one such window, when it starts
+      if (window) await endBrowser(); // a browser makes its hidden window only when it starts
       const current = browser();
       window = await openWindow(await current, {
         ...windowOptions,
-        // Else it was we who ended it.
+        // Not when `endBrowser` has ended it.
         onClosed: () => starting === current && windowOptions.onClosed(),
       });
       return window;
     },
     isBrowserOutdated: async () => Boolean((await starting)?.isOutdated),
     followTimeZone() {
-      starting?.then(followTimeZone).catch(() => {}); // a browser that starts later asks for it itself
+      starting?.then(followTimeZone).catch(() => {}); // `openWindow` sets it in a browser that starts later
     },
     openExternal: openInBrowser,
     showNotification(notice) {
@@ -76,7 +76,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
     isScreenLocked: () => window?.isScreenLocked() ?? false,
 
     async close() {
-      // Unlike the browser's end, this lets the page send what was typed last.
+      // The window is closed first, so that the page can still send what was typed last.
       await Promise.race([window?.close().catch(() => {}), wait(2000)]);
       await endBrowser();
       releaseLock?.();

@@ -4,7 +4,7 @@ import type { Encryption } from './index.ts';
 
 const CIPHER = 'aes-256-gcm';
 const KEY_LIFETIME_MS = 365 * 24 * 60 * 60 * 1000;
-/** A locked key store asks its user for a password, who may not be there. */
+/** A locked key store waits until the user has typed its password. */
 const PATIENCE_MS = 5_000;
 const BACKENDS: Record<string, string> = {
   linux: 'Secret Service',
@@ -19,14 +19,14 @@ interface Key {
 }
 
 /**
- * Encrypts with a random key that the system's key store keeps for this user and this user-data folder.
- * A value is its key's id (4 bytes), the nonce (12), the tag (16) and the encrypted text.
+ * The random key is kept in the system's key store, for this user and this user-data folder. An encrypted value has the
+ * key's id (4 bytes), the nonce (12), the tag (16) and the text.
  */
 export function createEncryption(name: string, userData: string): Encryption {
   let loaded: Promise<Key[]> | undefined;
   let tooLate: Promise<never> | undefined;
 
-  /** Newest first. The key store is asked once; what it answers too late serves the calls after that. */
+  /** Newest first. The key store is asked only once: an answer after the timeout is used by later calls. */
   function keys() {
     loaded ??= loadKeys(name, userData);
     tooLate ??= endOfPatience();
@@ -66,10 +66,10 @@ export function createEncryption(name: string, userData: string): Encryption {
   };
 }
 
-/** A key serves for a year; the one before it still decrypts. */
+/** The key is replaced every year. The previous one is kept for decrypting. */
 async function loadKeys(name: string, userData: string): Promise<Key[]> {
   const { AsyncEntry } = await import('@napi-rs/keyring');
-  // On Linux the library would fall back to the kernel's keyring, which forgets at every restart.
+  // Otherwise the library may use the kernel's keyring on Linux, which is emptied at every restart.
   const entry = new AsyncEntry(name, userData, { linux: { store: 'secret-service' } });
   const kept: Key[] = JSON.parse((await entry.getPassword()) ?? '[]');
   if (kept[0] && Date.now() - kept[0].created < KEY_LIFETIME_MS) return kept;

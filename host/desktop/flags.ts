@@ -8,17 +8,17 @@ const UNWANTED_FEATURES = [
   'OptimizationHints',
   'MediaRouter',
   'NetworkTimeServiceQuerying',
-  // The window never goes to another site: a renderer kept in reserve for one would only take memory.
+  // Keeps a process ready for another site, which the window never opens.
   'SpareRendererForSitePerProcess',
-  // With it the screens' modules are parsed anew at every start, although their compiled code is in the cache.
+  // Keeps the browser from using its cache of compiled code for the screens' modules.
   'BackgroundResourceFetch',
 ];
 const FLAGS = [
   '--remote-debugging-pipe',
   '--window-position=-32000,0',
   '--window-size=1,1',
-  '--disable-backgrounding-occluded-windows', // a parked window paints too
-  // No bubbles, no questions, and no traffic of the browser's own.
+  '--disable-backgrounding-occluded-windows', // the hidden window must be drawn too
+  // No hints or questions from the browser, and no requests of its own.
   '--no-first-run',
   '--no-default-browser-check',
   '--no-pings',
@@ -33,36 +33,33 @@ const FLAGS = [
   '--disable-search-engine-choice-screen',
   '--disable-sync',
   `--disable-features=${UNWANTED_FEATURES.join()}`,
-  // Its questions for a Google account and for newer parts cannot be turned off: they reach nobody.
+  // Requests for a Google account and for component updates can't be turned off, so they get a dead address.
   `--gaia-config-contents=${JSON.stringify({ urls: { gaia_url: { url: NOBODY } } })}`,
   `--component-updater=url-source=${NOBODY}`,
-  // It stores no passwords, so it need not ask for the system's key store.
+  // The browser stores no passwords, so it needn't ask the user to unlock the system's key store.
   '--password-store=basic',
   '--use-mock-keychain',
 ];
-/**
- * There the browser would load a driver in software, only to find it too slow and draw by itself. With no driver
- * that could crash, drawing needs no process of its own, nor the one that starts it.
- */
+/** Starts faster: no software driver is loaded, and no separate process for drawing is started. */
 const WITHOUT_GRAPHICS_DEVICE = ['--disable-gpu', '--in-process-gpu', '--no-unsandboxed-zygote'];
-/** With these, a browser that doesn't like how it was started doesn't start itself anew and lose the pipe to us. */
+/** Otherwise the browser may restart itself, for example without administrator rights, and we lose the pipe to it. */
 const ON_WINDOWS = ['--edge-skip-compat-layer-relaunch', '--do-not-de-elevate'];
 
 export function browserFlags(name: string) {
   const flags = [...FLAGS, `--class=${name.toLowerCase().replaceAll(' ', '-')}`];
   if (!hasDisplay()) flags.push('--headless');
-  // Wayland lets no program restore or raise its own window; its X server does.
+  // Under Wayland a program can't restore or raise its window, except through the X server.
   else if (process.platform === 'linux' && process.env.DISPLAY) flags.push('--ozone-platform=x11');
   if (process.platform === 'win32') flags.push(...ON_WINDOWS);
-  // One process less to start. On macOS that process is a sandbox, and stays.
+  // Saves a process. On macOS that one is needed as a sandbox.
   if (process.platform !== 'darwin') flags.push('--enable-features=NetworkServiceInProcess2');
   if (process.platform === 'linux' && !existsSync('/dev/dri')) flags.push(...WITHOUT_GRAPHICS_DEVICE);
-  // The browser's sandbox refuses to work for root; `--test-type` keeps the warning about it out of the window.
+  // The browser's sandbox doesn't work as root. `--test-type` hides the warning about that.
   if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
   return flags;
 }
 
-/** What no flag can say, written before the browser writes its own. */
+/** Settings for which there are no flags. They can only be written before the browser's first start. */
 export function writePreferences(profile: string) {
   const folder = join(profile, 'Default');
   mkdirSync(folder, { recursive: true });
@@ -77,6 +74,6 @@ export function writePreferences(profile: string) {
   try {
     writeFileSync(join(folder, 'Preferences'), JSON.stringify(preferences), { flag: 'wx' });
   } catch {
-    // The profile is in use since an earlier start.
+    // The browser has written its own.
   }
 }

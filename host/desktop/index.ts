@@ -1,60 +1,58 @@
-/**
- * What an operating system and a window give a desktop application. The rest of the program
- * sees only these types; `createDesktop` fills them with an app window of a browser that is
- * on the machine, driven over the browser's debugging pipe.
+/*
+ * The rest of the program uses only these types. `createDesktop` implements them with an installed browser, which is
+ * controlled over its debugging pipe.
  */
-
 export interface Desktop {
   readonly name: string;
   readonly version: string;
-  /** A packaged build, or the source tree. */
+  /** False when run from the source tree. */
   readonly packaged: boolean;
-  /** The per-user folder of the application's own files; it exists. */
+  /** The folder with the application's files for this user of the computer. */
   readonly userData: string;
-  /** Where a packaged build keeps its settings file, icon and other resource files. */
+  /** Contains the settings file. In a packaged build, its parent is the installation's folder. */
   readonly resources: string;
   readonly encryption: Encryption;
 
-  /** False when another copy runs with this user-data folder; that copy is told of the launch. */
+  /** False if the application already runs with this user-data folder: then `onSecondLaunch` is called there. */
   acquireSingleInstanceLock(onSecondLaunch: () => void): Promise<boolean>;
   /**
-   * Starts the browser without showing anything, so that the window can open at once later. `blankPage` has the
-   * origin of the window's page, which then takes over its process instead of waiting for another.
+   * Starts the browser without showing anything, so that the window opens faster later. `blankPage` must have the
+   * origin of the window's page, so that both use the same process.
    */
   warmUp(blankPage: string): void;
   openWindow(options: WindowOptions): Promise<AppWindow>;
-  /** To be called when `process.env.TZ` has changed: the page goes by it too. */
+  /** Gives the page the time zone in `process.env.TZ`; to be called when that has changed. */
   followTimeZone(): void;
-  /** The window is open, but its browser is too old to show every page as it should be. */
+  /** Whether the browser is too old to show every page correctly. */
   isBrowserOutdated(): Promise<boolean>;
-  /** Opens an http or https address in the user's default browser; rejects when it could not. */
+  /** Opens an http or https address in the user's default browser. */
   openExternal(url: string): Promise<void>;
   showNotification(notice: { title: string; body: string; onClick?: () => void }): void;
-  /** Seconds since the user last touched mouse or keyboard, anywhere in the system; 0 within the first minute. */
+  /** Seconds since the user last used mouse or keyboard in any program; 0 during the first minute. */
   idleSeconds(): number;
   isScreenLocked(): boolean;
-  /** Ends the browser and gives the lock back. */
+  /** Ends the browser and releases the lock. */
   close(): Promise<void>;
 }
 
 export interface WindowOptions {
   url: string;
-  /** What the page finds in its `window`. Unlike its address, the browser writes none of it to the disk. */
+  /** Set in the page's `window`. For secrets: unlike the address, they aren't written to the browser's history. */
   globals?: Record<string, string>;
   width: number;
   height: number;
-  /** Until then the page loads unseen. */
+  /** The window stays hidden until then. */
   showAfter?: Promise<void>;
-  /** Asked for every navigation of the window; what it refuses is cancelled and handed to `onBlocked`. */
+  /** If false, the window doesn't open the address, and `onBlocked` is called. */
   isInternal(url: string): boolean;
   onBlocked(url: string): void;
-  /** Asked once for every key and combination, when the window opens; the page never sees what it keeps. */
+  /** Called for every key combination when the window opens, not when a key is pressed. */
   interceptKey(key: KeyPress): 'page' | 'swallow' | 'inspector';
-  /** The application is to end with its window. */
+  /** The application must end now. */
   onClosed(): void;
-  /** On macOS it goes on without one, until its user quits it or wants the window back: then open it again. */
-  onLeft(): void;
-  onWantedBack(): void;
+  /** On macOS the application keeps running without a window, until the user quits or reopens it. */
+  onClosedOnMac(): void;
+  onReopenOnMac(): void;
   inspector?: boolean;
 }
 
@@ -67,18 +65,18 @@ export interface KeyPress {
 }
 
 export interface AppWindow {
-  /** Restores the window when it is minimised, shows it and gives it the focus. */
+  /** Also restores a minimised window. */
   focus(): Promise<void>;
   hasFocus(): boolean;
   close(): Promise<void>;
 }
 
-/** The operating system's per-user encryption of small strings. */
+/** Encrypts short texts for this user of the computer. */
 export interface Encryption {
   isAvailable(): Promise<boolean>;
-  /** The key store in use, where the system tells; null without one. */
+  /** The name of the system's key store; null if it can't be used. */
   backend(): Promise<string | null>;
   encrypt(text: string): Promise<Uint8Array>;
-  /** `reencrypt` tells that the key was rotated and the value should be written anew. */
+  /** `reencrypt`: the key has been replaced, and the value should be encrypted with the new one. */
   decrypt(bytes: Uint8Array): Promise<{ text: string; reencrypt: boolean }>;
 }

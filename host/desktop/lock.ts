@@ -4,7 +4,7 @@ import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 
-const HELD = 5; // SQLite's own code
+const SQLITE_BUSY = 5;
 
 export async function acquireLock(userData: string, onSecondLaunch: () => void) {
   const lock = openLock(join(userData, 'instance.lock'));
@@ -14,7 +14,7 @@ export async function acquireLock(userData: string, onSecondLaunch: () => void) 
   }
 
   const address = noticeAddress(userData);
-  if (process.platform !== 'win32') rmSync(address, { force: true }); // a crashed holder left it behind
+  if (process.platform !== 'win32') rmSync(address, { force: true }); // left behind by a crash
   const notices = createServer(connection => {
     connection.on('error', () => {}).end();
     onSecondLaunch();
@@ -28,7 +28,7 @@ export async function acquireLock(userData: string, onSecondLaunch: () => void) 
   };
 }
 
-/** Null while another copy has it. */
+/** Null if the application already runs. */
 function openLock(file: string, isRepaired = false) {
   const lock = new DatabaseSync(file);
   try {
@@ -38,27 +38,24 @@ function openLock(file: string, isRepaired = false) {
   } catch (error) {
     lock.close();
     if (isRepaired) throw error;
-    // Emptied and not removed: a copy that starts at the same moment may hold it by now.
+    // The file is damaged. It isn't removed, because a copy that starts at the same moment may have locked it.
     truncateSync(file);
     return openLock(file, true);
   }
 }
 
-/**
- * Locks an empty file until it is closed; false while another process has it. The operating system gives the lock back
- * however its holder ends, and of several that reach for it at once exactly one gets it.
- */
+/** False if another process has the lock. The operating system releases it even if that process crashes. */
 function lockFile(file: DatabaseSync) {
   try {
-    file.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE'); // a journal would take space on a full disk
+    file.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE'); // a journal file couldn't be written to a full disk
     return true;
   } catch (error) {
-    if ((error as { errcode?: number }).errcode === HELD) return false;
+    if ((error as { errcode?: number }).errcode === SQLITE_BUSY) return false;
     throw error;
   }
 }
 
-/** While the holder is still starting there is nobody to tell. */
+/** Does nothing while the other copy is still starting. */
 function notifyHolder(userData: string) {
   return new Promise<void>(resolve => {
     const connection = connect(noticeAddress(userData));

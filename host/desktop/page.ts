@@ -1,16 +1,16 @@
 import type { KeyPress } from './index.ts';
 
-/** What the page's side of the shell tells the host. */
+/** Sent by `guardPage` to the host. */
 export type PageReport =
   | { drawn: boolean; screen: Area }
   | { focused: boolean }
   | { locked: boolean; idleSince: number | null }
   | { refused: string }
   | { clicked: number }
-  | { asked: true }
+  | { closeRequested: true }
   | { inspector: true };
 
-/** The part of the screen that windows can take. */
+/** The screen without taskbar and the like. */
 export interface Area {
   left: number;
   top: number;
@@ -19,7 +19,7 @@ export interface Area {
 }
 
 interface KeyRule extends KeyPress {
-  /** `quiet`: the page gets the key, the browser doesn't. */
+  /** `quiet`: for the page, but not for the browser. */
   verdict: 'quiet' | 'swallow' | 'inspector';
 }
 
@@ -30,16 +30,13 @@ declare const IdleDetector: new () => EventTarget & {
   start(options: { threshold: number }): Promise<void>;
 };
 
-/**
- * Runs in the page before the page's own scripts. It is handed over as text, so it uses nothing from outside
- * itself but the binding to the host.
- */
+/** Runs in the page before its own scripts. It is sent there as text, so it can't use anything defined outside. */
 export function guardPage(keyRules: KeyRule[]) {
-  const IDLE_AFTER_MS = 60_000; // the least that the detector takes
+  const IDLE_AFTER_MS = 60_000; // the detector's minimum
   const tell = (report: PageReport) => tellDesktop(JSON.stringify(report));
 
   function interceptKey(event: KeyboardEvent) {
-    // Ctrl+R is Ctrl+ق on an Arabic keyboard; the browser goes by the key's place, and so do we.
+    // On an Arabic keyboard Ctrl+R arrives as Ctrl+ق, but the browser still reloads.
     const latin = event.key > '~' && /^Key([A-Z])$/.exec(event.code)?.[1];
     const key = (latin || event.key).toLowerCase();
     const rule = keyRules.find(
@@ -57,11 +54,11 @@ export function guardPage(keyRules: KeyRule[]) {
   }
   for (const type of ['keydown', 'keypress', 'keyup'] as const) addEventListener(type, interceptKey, true);
 
-  // The browser's own menu has no place in the application; a menu of the page has opened by now.
+  // Only hides the browser's menu: the page's own menus open before.
   addEventListener('contextmenu', event => event.preventDefault());
 
-  // The browser would write the address of the link under the pointer into the window's corner. So that link has
-  // none, until a key or a click that the page leaves to the browser needs it.
+  // The browser shows the address of the link under the pointer in a corner of the window. To prevent that, the link
+  // loses its address until a key or a click needs it.
   let restoreAddress = () => {};
   addEventListener('mouseover', ({ target }) => {
     const link = (target as Element).closest<HTMLAnchorElement>('a[href^="#"], a[href][download]');
@@ -80,8 +77,8 @@ export function guardPage(keyRules: KeyRule[]) {
     tell({ refused: new URL(url ?? '', document.baseURI).href });
     return null;
   };
-  // The browser lets no page close a window that it hasn't opened.
-  window.close = () => tell({ asked: true });
+  // The browser doesn't let a page close a window that no page has opened.
+  window.close = () => tell({ closeRequested: true });
   function refuseNewWindow(event: MouseEvent) {
     const link = event.composedPath().find(node => node instanceof HTMLAnchorElement);
     const opensWindow =
@@ -93,7 +90,7 @@ export function guardPage(keyRules: KeyRule[]) {
   addEventListener('click', refuseNewWindow);
   addEventListener('auxclick', refuseNewWindow);
 
-  // A file dropped beside its place would be opened in the page's stead.
+  // Otherwise a file that is dropped outside a drop area replaces the page.
   addEventListener('dragover', event => {
     if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return;
     event.preventDefault();
@@ -102,7 +99,7 @@ export function guardPage(keyRules: KeyRule[]) {
 
   if (window !== top) return;
 
-  // The host looks at every http address itself; the others load without asking it.
+  // `checkNavigation` in the host only sees http addresses.
   navigation.addEventListener('navigate', event => {
     if (event.downloadRequest !== null || /^https?:/.test(event.destination.url)) return;
     event.preventDefault();
@@ -122,7 +119,7 @@ export function guardPage(keyRules: KeyRule[]) {
     tell({ drawn, screen: { left, top, width, height } });
   }
   addEventListener('DOMContentLoaded', () => {
-    if (!document.body.hasChildNodes()) return; // the blank page that the browser began with, if it came late
+    if (!document.body.hasChildNodes()) return; // the blank page with which the browser started
     tellReady(false);
     requestIdleCallback(() => tellReady(true));
   });
@@ -138,10 +135,10 @@ export function guardPage(keyRules: KeyRule[]) {
       idleSince: system.userState === 'idle' ? Date.now() - IDLE_AFTER_MS : null,
     }),
   );
-  system.start({ threshold: IDLE_AFTER_MS }).catch(() => {}); // then the user counts as active
+  system.start({ threshold: IDLE_AFTER_MS }).catch(() => {}); // the user then counts as active
 }
 
-/** Runs in the page, like the guard. */
+/** Runs in the page, like `guardPage`. */
 export function showNotice({
   id,
   title,
@@ -167,7 +164,7 @@ const MODIFIERS = Array.from({ length: 16 }, (_, bits) => ({
   meta: (bits & 8) > 0,
 }));
 
-/** A key event cannot wait for the host's word, so the host is asked for every key beforehand. */
+/** The rules are made in advance, because a key event can't wait for an answer from the host. */
 export function keyRules(interceptKey: (key: KeyPress) => 'page' | 'swallow' | 'inspector'): KeyRule[] {
   const presses = KEYS.flatMap(key => MODIFIERS.map(modifiers => ({ key, ...modifiers })));
   return presses.flatMap(press => {
@@ -177,10 +174,7 @@ export function keyRules(interceptKey: (key: KeyPress) => 'page' | 'swallow' | '
   });
 }
 
-/**
- * Saving or printing the page, new windows and tabs, downloads, caret browsing, the browser's task manager; and
- * closing the window by a slip beside the letters that one writes with.
- */
+/** The browser's own shortcuts: printing, new tabs, downloads, and Ctrl+W, which is easily hit by accident. */
 function isForBrowser({ key, ctrl, shift, meta }: KeyPress) {
   if ((ctrl || meta) && 'jnopst'.includes(key)) return true;
   if (ctrl && ['w', 'q', 'F4'].includes(key)) return true;

@@ -5,7 +5,7 @@ const ENDED = 'the browser that shows the window has ended';
 
 export type Pipe = ReturnType<typeof connectPipe>;
 
-/** Speaks the browser's debugging protocol: JSON texts, each ended by a zero byte. */
+/** The browser's debugging protocol: JSON texts, each followed by a zero byte. */
 export function connectPipe(output: Writable, input: Readable) {
   const calls = new Map<number, PromiseWithResolvers<unknown>>();
   const events = new EventEmitter();
@@ -22,7 +22,7 @@ export function connectPipe(output: Writable, input: Readable) {
     for (const call of calls.values()) call.reject(new Error(ENDED));
     calls.clear();
   });
-  output.on('error', () => {}); // the browser has ended; `close` tells those who wait
+  output.on('error', () => {}); // the browser has ended: `close` rejects the open calls
 
   function receive({ id, method, params, result, error }: Message) {
     if (id === undefined) return events.emit(method, params);
@@ -33,7 +33,7 @@ export function connectPipe(output: Writable, input: Readable) {
   }
 
   return {
-    /** Calls the browser or, with a session, one of its pages. */
+    /** With a `sessionId` the call goes to a page, else to the browser itself. */
     send<Result>(method: string, params: object = {}, sessionId?: string) {
       const call = Promise.withResolvers<unknown>();
       if (input.destroyed) call.reject(new Error(ENDED));

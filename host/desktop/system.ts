@@ -14,15 +14,15 @@ export function userDataFolder(name: string) {
 
 const SECRETS = ['DATABASE_URL', 'INTEGRATION_TOKEN_KEY', 'MORVELO_WINDOW_KEY'];
 
-/** What a program that we start may inherit: it hands its environment on to whatever it starts in turn. */
+/** The environment for programs that we start, without our secrets. */
 export function environmentForOthers() {
   return Object.fromEntries(Object.entries(process.env).filter(([name]) => !SECRETS.includes(name)));
 }
 
-/** Without a shell in between, and only for what can be nothing but an address. */
+/** Starts no shell, which could run parts of the address as a command. */
 export async function openInBrowser(url: string) {
   if (!URL.canParse(url) || !/^https?:\/\//i.test(url)) throw new Error('only http/https URLs are allowed');
-  // Nothing in it can end the argument, and some openers lose what isn't ASCII.
+  // A quotation mark or a blank could end the argument, and some openers lose characters that aren't ASCII.
   const address = url.toWellFormed().replace(/[^\x21-\x7e]|"/gu, encodeURIComponent);
   const [command, ...options] = OPENERS[process.platform] ?? ['xdg-open'];
   const opener = spawn(command as string, [...options, address], {
@@ -32,7 +32,7 @@ export async function openInBrowser(url: string) {
   });
   opener.unref();
 
-  // Some openers stay as long as the browser that they started.
+  // Some openers run until the browser is closed.
   const signal = AbortSignal.timeout(3_000);
   const [code] = await once(opener, 'exit', { signal }).catch(error => {
     if (signal.aborted) return [0];
@@ -46,7 +46,7 @@ const OPENERS: Record<string, string[]> = {
   darwin: ['open'],
 };
 
-/** Shows a message outside of any window of ours, and waits until it is closed. */
+/** Shows a message box of the system, and waits until it is closed. */
 export async function showMessage(title: string, text: string) {
   for (const [command = '', ...args] of messageBoxes(title, text)) {
     const box = spawn(command, args, {
@@ -60,7 +60,7 @@ export async function showMessage(title: string, text: string) {
 
 function messageBoxes(title: string, text: string) {
   if (process.platform === 'win32') {
-    // The text would have to be quoted for two programs, but not in the environment. 4112: an error, above all windows.
+    // Texts in the environment need no quoting. 4112: an error icon, in front of all windows.
     const popup =
       '(New-Object -ComObject WScript.Shell).Popup($env:MESSAGE_TEXT, 0, $env:MESSAGE_TITLE, 4112)';
     return [['powershell.exe', '-NoProfile', '-WindowStyle', 'Hidden', '-Command', popup]];
@@ -76,7 +76,7 @@ function messageBoxes(title: string, text: string) {
   ];
 }
 
-/** A new Windows comes without the C++ runtime that the key store is built on. */
+/** The key store's library needs the C++ runtime, which a new Windows doesn't have. */
 export function lacksRuntime() {
   const { SystemRoot = 'C:/Windows' } = process.env;
   return process.platform === 'win32' && !existsSync(join(SystemRoot, 'System32/vcruntime140.dll'));
@@ -88,7 +88,7 @@ export function hasDisplay() {
 
 const REGION = 'HKCU\\Control Panel\\International';
 
-/** Excel parts the cells of a CSV file by the sign that Windows has for lists: in Arabic mostly a semicolon. */
+/** Excel separates the cells of a CSV file by the list separator of Windows, in Arabic mostly a semicolon. */
 export async function listSeparator() {
   if (process.platform !== 'win32') return ',';
   const options = { env: environmentForOthers(), windowsHide: true };
@@ -96,5 +96,5 @@ export async function listSeparator() {
   return readListSeparator(await query.then(({ stdout }) => stdout).catch(() => ''));
 }
 
-/** A sign that could stand in a number or a word parts nothing. */
+/** A comma if Windows has a character set that could be part of a number or a word. */
 export const readListSeparator = (answer: string) => /sList\s+REG_SZ\s+([,;|])\s*$/m.exec(answer)?.[1] ?? ',';

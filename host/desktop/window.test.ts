@@ -56,8 +56,8 @@ const options = (): WindowOptions => ({
   onBlocked: blocked,
   interceptKey: ({ key, ctrl }) => (key === 'F5' || (ctrl && key === 'r') ? 'swallow' : 'page'),
   onClosed: closed.resolve,
-  onLeft() {},
-  onWantedBack() {},
+  onClosedOnMac() {},
+  onReopenOnMac() {},
 });
 
 async function evaluate(expression: string) {
@@ -195,8 +195,8 @@ test('on macOS the application goes on without its window, until it is wanted ba
   const told: string[] = [];
   const window = await openWindow(browser, {
     ...options(),
-    onLeft: () => told.push('left'),
-    onWantedBack: () => told.push('wanted back'),
+    onClosedOnMac: () => told.push('left'),
+    onReopenOnMac: () => told.push('wanted back'),
     onClosed: () => told.push('closed'),
   });
   expect(window.hasFocus()).toBe(true); // although nothing has changed since it was shown

@@ -13,12 +13,12 @@ const PERMISSIONS = [
   'local-network',
 ];
 
-/** A minimised window may draw nothing: once the page's modules have run, it is shown after this time anyway. */
+/** A minimised window may never report that it is drawn, so it is shown this long after the page has loaded. */
 const PATIENCE_MS = 500;
 
 export type ShellWindow = Awaited<ReturnType<typeof openWindow>>;
 
-/** Loads the page into the browser's hidden window and shows it, maximised, when the page is ready. */
+/** Shows the window when the page has loaded. */
 export async function openWindow(browser: Browser, options: WindowOptions) {
   const { send, sendPage, targetId } = browser;
   const page = { focused: false, locked: false, idleSince: null as number | null };
@@ -31,15 +31,15 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     else if ('refused' in report) refuse(report.refused);
     else if ('clicked' in report) clicks[report.clicked]?.();
     else if ('inspector' in report) attempt(openInspector());
-    else if ('asked' in report) attempt(close());
+    else if ('closeRequested' in report) attempt(close());
     else Object.assign(page, report);
   });
-  vetoNavigation(browser, options);
-  vetoWindows(browser);
-  letPageAsk(browser, () => isEnding);
+  checkNavigation(browser, options);
+  closeNewWindows(browser);
+  letPageAskBeforeClosing(browser, () => isEnding);
   browser.on('Inspector.targetCrashed', () => attempt(sendPage('Page.reload')));
   const closed = hasClosed(browser);
-  if (process.platform === 'darwin') outliveWindow(browser, closed, options);
+  if (process.platform === 'darwin') keepRunningOnMac(browser, closed, options);
   else closed.then(options.onClosed);
 
   try {
@@ -47,31 +47,31 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     await sendPage('Page.navigate', { url: options.url });
     const [screen] = await Promise.all([ready.promise, options.showAfter]);
     await show(browser, centre(screen, options));
-    // The page tells of changes only, and took itself for focused while it was hidden.
+    // The page only reports changes, and counted as focused while it was hidden.
     const focus = await sendPage<Evaluated<boolean>>('Runtime.evaluate', {
       expression: 'document.hasFocus()',
     });
     page.focused = focus.result.value;
   } catch (error) {
-    // When a window is closed while it loads, calls to it fail shortly before `closed` settles: that is no failure.
+    // If the user closes the window while it loads, calls fail shortly before `closed` resolves. That is no error.
     if (await Promise.race([closed.then(() => true), wait(1000, false)])) return new Promise<never>(() => {});
     throw error;
   }
   if (options.inspector) attempt(openInspector());
 
-  /** The application's own address in a second window is of no use to anyone. */
+  /** The application's own pages aren't opened in another browser. */
   function refuse(url: string) {
     if (!options.isInternal(url)) options.onBlocked(url);
   }
 
-  /** Without a question: whoever calls this has asked, or can't wait for an answer. */
+  /** Closes without asking about unsaved input. */
   async function close() {
     isEnding = true;
     await sendPage('Page.close');
     await closed;
   }
 
-  /** Beside the page: by itself it would be as small as the hidden window was. */
+  /** Sets the size, because new windows are as small as the hidden one was. */
   async function openInspector() {
     const inspector = (await send('Target.openDevTools', { targetId })) as { targetId: string };
     const window = await browser.findWindow(inspector.targetId);
@@ -97,7 +97,7 @@ function listen(browser: Browser, receive: (report: PageReport) => void) {
   browser.on<{ payload: string }>('Runtime.bindingCalled', ({ payload }) => receive(JSON.parse(payload)));
 }
 
-function vetoNavigation({ on, sendPage, targetId }: Browser, { isInternal, onBlocked }: WindowOptions) {
+function checkNavigation({ on, sendPage, targetId }: Browser, { isInternal, onBlocked }: WindowOptions) {
   on<PausedRequest>('Fetch.requestPaused', ({ requestId, request, frameId }) => {
     if (frameId !== targetId || isInternal(request.url)) {
       return attempt(sendPage('Fetch.continueRequest', { requestId }));
@@ -107,18 +107,18 @@ function vetoNavigation({ on, sendPage, targetId }: Browser, { isInternal, onBlo
   });
 }
 
-/** The page refuses new windows itself; this is for those that the browser opens of its own accord. */
-function vetoWindows({ on, send }: Browser) {
+/** `guardPage` prevents new windows from links and scripts, but the browser can open some itself. */
+function closeNewWindows({ on, send }: Browser) {
   on<Target>('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
     if (type === 'page') attempt(send('Target.closeTarget', { targetId }));
   });
 }
 
 /**
- * Who closes the window over something unsaved would be asked by the browser, in its own words and language. The page
- * does it better: it hears `closing`, and calls `window.close()` if that is meant.
+ * If the user closes the window with unsaved input, the browser would ask in its own words and language. Instead the
+ * page gets a `closing` event, asks by itself, and calls `window.close()`.
  */
-function letPageAsk({ on, sendPage }: Browser, isEnding: () => boolean) {
+function letPageAskBeforeClosing({ on, sendPage }: Browser, isEnding: () => boolean) {
   on<{ type: string }>('Page.javascriptDialogOpening', async ({ type }) => {
     if (type !== 'beforeunload') return;
     const accept = isEnding();
@@ -136,18 +136,18 @@ function hasClosed({ on, ended, targetId }: Browser) {
   });
 }
 
-/** There the browser stays without its window too, and a click on its icon opens another. */
-async function outliveWindow(browser: Browser, closed: Promise<void>, options: WindowOptions) {
+/** On macOS the browser keeps running without a window, and a click on its icon opens a new one. */
+async function keepRunningOnMac(browser: Browser, closed: Promise<void>, options: WindowOptions) {
   const { on, ended } = browser;
   ended.then(options.onClosed);
   await closed;
-  options.onLeft();
+  options.onClosedOnMac();
   on<Target>('Target.targetCreated', ({ targetInfo: { type } }) => {
-    if (type === 'page') options.onWantedBack();
+    if (type === 'page') options.onReopenOnMac();
   });
 }
 
-/** The page tells and reads times as the host does, whose time zone may not be the system's. */
+/** The host's time zone can differ from the system's. */
 export const followTimeZone = ({ sendPage }: Browser) =>
   attempt(sendPage('Emulation.setTimezoneOverride', { timezoneId: process.env.TZ ?? '' }));
 
@@ -157,7 +157,7 @@ async function prepare(browser: Browser, { url, globals = {}, interceptKey }: Wi
   await Promise.all([
     followTimeZone(browser),
     ...PERMISSIONS.map(name =>
-      // A browser that doesn't know a permission doesn't ask for it either.
+      // Fails for permissions that an older browser doesn't know, and doesn't need.
       attempt(send('Browser.setPermission', { permission: { name }, setting: 'granted', origin })),
     ),
     sendPage('Page.enable'),
@@ -170,7 +170,7 @@ async function prepare(browser: Browser, { url, globals = {}, interceptKey }: Wi
       source: `if (origin === ${JSON.stringify(origin)}) Object.assign(window, ${JSON.stringify(globals)})`,
     }),
     sendPage('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
-    // A page that counts as hidden would put off its work.
+    // Otherwise the browser delays the work of the hidden page.
     sendPage('Emulation.setFocusEmulationEnabled', { enabled: true }),
   ]);
 }
@@ -180,10 +180,10 @@ async function show(browser: Browser, bounds: Area) {
   await window.restore();
   await attempt(window.setBounds(bounds));
   await attempt(window.setBounds({ windowState: 'maximized' }));
-  // Together: the page is busy drawing, and would keep each of them waiting.
+  // Sent together, because the page is busy drawing and answers late.
   await Promise.all([
     sendPage('Emulation.setFocusEmulationEnabled', { enabled: false }),
-    sendPage('Page.resetNavigationHistory'), // nobody goes back to the blank page
+    sendPage('Page.resetNavigationHistory'), // so that the user can't go back to the blank page
     sendPage('Page.bringToFront'),
   ]);
 }
@@ -193,7 +193,7 @@ async function raise({ sendPage, window }: Browser) {
   await sendPage('Page.bringToFront');
 }
 
-/** Where the window stands when it isn't maximised. */
+/** The window's place when it isn't maximised. */
 function centre(screen: Area, size: { width: number; height: number }): Area {
   const width = Math.min(size.width, screen.width);
   const height = Math.min(size.height, screen.height);
@@ -205,7 +205,7 @@ function centre(screen: Area, size: { width: number; height: number }): Area {
   };
 }
 
-/** For calls that may fail: a system can refuse them, and page or browser can be gone by the time they arrive. */
+/** For calls that may fail: the system can refuse them, or the page or browser may have been closed. */
 async function attempt(call: Promise<unknown>) {
   await call.catch(() => {});
 }

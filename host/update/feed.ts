@@ -2,28 +2,28 @@ import { type KeyLike, sign, verify } from 'node:crypto';
 
 export interface Release {
   version: string;
-  /** When it was packaged, as an ISO instant. */
+  /** When it was packaged. */
   date: string;
-  /** As `PLATFORM` names it. */
+  /** See `PLATFORM`. */
   platform: string;
-  /** The archive's address, relative to the feed's. */
+  /** The archive's name in the feed's folder. */
   file: string;
   size: number;
   /** In hex digits. */
   sha512: string;
-  /** The columns that it works with, by table. Only the newest of a platform tells them. */
+  /** The database columns that this version needs. Only given for the newest version of each platform. */
   columns?: Columns;
 }
 
+/** By table. */
 export type Columns = Record<string, string[]>;
 
-/** What an installation can take: the releases for its system and its processor. */
+/** Only releases for the same operating system and processor can be installed. */
 export const PLATFORM = `${process.platform}-${process.arch}`;
 
-/** The name of the list in the feed's folder. */
 export const RELEASE_LIST = 'releases.json';
 
-/** The list travels as text inside its envelope, so that exactly the signed bytes are checked. */
+/** The list is sent as text within JSON, so that the signature is checked against exactly the signed bytes. */
 export function signReleaseList(releases: Release[], privateKey: KeyLike): string {
   const signed = JSON.stringify(releases);
   const signature = sign(null, Buffer.from(signed), privateKey).toString('base64');
@@ -36,17 +36,17 @@ export function readReleaseList(envelope: string, publicKey: KeyLike): Release[]
     if (verify(null, Buffer.from(signed), publicKey, Buffer.from(signature, 'base64')))
       return JSON.parse(signed);
   } catch {
-    // Some networks answer every request with a page of their own.
+    // Not JSON: some networks answer every request with their login page.
   }
   throw new UpdateError('UPDATE_LIST_REFUSED', 'The list of releases does not carry the right signature');
 }
 
-/** Versions are three numbers with dots between; positive when `a` is the newer one. */
+/** Positive if `a` is newer. */
 export function compareVersions(a: string, b: string): number {
   return a.localeCompare(b, 'en', { numeric: true });
 }
 
-/** A reason of our own; the screens have a text for each code. */
+/** The screens have a text for each code. */
 export class UpdateError extends Error {
   readonly code: string;
   constructor(code: string, message: string, options?: ErrorOptions) {

@@ -8,7 +8,7 @@ import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { promisify } from 'node:util';
 import { createZstdDecompress } from 'node:zlib';
-import { onceFree, readText, removeFile, replaceFile } from '../files.ts';
+import { readText, removeFile, replaceFile, retryWhileInUse } from '../files.ts';
 import { LAUNCH_ENVIRONMENT, PROGRAM, TRIAL } from '../launch.ts';
 import {
   type Columns,
@@ -19,23 +19,20 @@ import {
   readReleaseList,
   UpdateError,
 } from './feed.ts';
-import { hasFailed, makeCurrent, noteFailed, readCurrent, startVersion } from './succession.ts';
+import { hasFailed, makeCurrent, noteFailed, readCurrent, startVersion } from './versions.ts';
 
 interface UpdaterOptions {
-  /**
-   * The installation's folder, which belongs to one user of the computer. It holds the installed versions side by side
-   * in `versions`, and the file `current` with the number of the one that the launcher starts.
-   */
+  /** The folder with the versions in `versions`, and the file `current` that names the one to start. */
   installation: string;
-  /** The running version. */
+  /** The one that is running. */
   version: string;
   /** Address of the folder with the releases. */
   feed: string;
-  /** What the list of releases must be signed with, in PEM form. */
+  /** Checks the signature of the list of releases; in PEM format. */
   publicKey: string;
-  /** Names those of the columns that the database lacks; rejects when it is out of reach. */
+  /** Returns the columns that the database lacks; rejects if it can't be reached. */
   findMissing(columns: Columns): Promise<string[]>;
-  /** Ends the application as its user would. */
+  /** Ends the application as if the user had closed it. */
   quit(): void;
 }
 
@@ -48,7 +45,7 @@ export interface Progress {
 
 interface UpdaterEvents {
   checking: [];
-  /** By the feed, whatever comes of it. */
+  /** The feed has sent a valid list of releases. */
   answered: [];
   available: [Release];
   'not-available': [];
@@ -57,22 +54,20 @@ interface UpdaterEvents {
   error: [Error];
 }
 
-/** In the streams' own small pieces, each of which waits its turn, a busy computer takes three times as long. */
+/** With the streams' usual small buffers, a busy computer takes three times as long. */
 const PIECE = 1024 * 1024;
 
-/** In a row. Who can't work opens the application again and again. */
+/** After so many starts in a row without a database, an update is installed unchecked: see `#findMissing`. */
 const UNANSWERED_STARTS = 5;
 
-/** A virus scanner can hold the first start of a program for half a minute, and a slow computer needs its time. */
+/** Long, because virus scanners can delay a program's first start by half a minute. */
 const TRIAL_MS = 180_000;
 
 /**
- * Keeps an installation current from a folder of signed releases. A new version lies beside the running one until it is
- * whole and has been tried; only then does the file `current` name it, from which the next start opens it.
- * What fails is told by the event `error`, with a code for its reason; no method rejects.
+ * Installs updates from a folder of signed releases. A new version is unpacked beside the running one, and tried before
+ * the file `current` names it. No method rejects: failures are reported by the event `error`.
  */
 export class Updater extends EventEmitter<UpdaterEvents> {
-  /** Download what a check finds. */
   autoDownload = true;
 
   readonly #options: UpdaterOptions;
@@ -85,13 +80,13 @@ export class Updater extends EventEmitter<UpdaterEvents> {
   constructor(options: UpdaterOptions) {
     super();
     this.#options = options;
-    // Not before: the next version needs our lock and our port.
+    // Only at the end, because the next version needs our lock and our port.
     process.once('exit', () => {
       if (this.#restart) startVersion(options.installation, readCurrent(options.installation).current);
     });
   }
 
-  /** Settles when the feed has answered; an automatic download then goes on by itself. */
+  /** Doesn't wait for an automatic download. */
   async check() {
     this.emit('checking');
     this.#offered = null;
@@ -105,7 +100,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     if (this.autoDownload) void this.download();
   }
 
-  /** Downloads the offered version; a second call joins the download under way. */
+  /** Only one download runs at a time: a second call waits for it too. */
   download(): Promise<void> {
     this.#downloading ??= this.#download()
       .catch(error => this.#fail(error))
@@ -122,7 +117,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     this.#options.quit();
   }
 
-  /** What has no code of ours comes from the disk. */
+  /** Any error without a code of ours comes from the disk. */
   #fail(error: Error) {
     const reason =
       error instanceof UpdateError
@@ -145,7 +140,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
       .sort((a, b) => compareVersions(b.version, a.version));
     if (!newest || compareVersions(newest.version, version) <= 0) return null;
 
-    // Without this, an old list with its good signature could offer a version whose faults are known.
+    // Otherwise somebody could send an old list, whose signature is valid, to install a version with known flaws.
     const seenFile = join(installation, 'newest-seen');
     const change = compareVersions(newest.version, readText(seenFile));
     if (change < 0)
@@ -156,14 +151,17 @@ export class Updater extends EventEmitter<UpdaterEvents> {
   }
 
   async #assertWelcome({ version, columns = {} }: Release) {
-    // Whoever asks for it by hand gets it: the reason may be gone.
+    // If the user asks for the update himself, it is tried again: the reason may be gone.
     if (this.autoDownload && hasFailed(this.#options.installation, version)) throw unfit();
     const missing = await this.#findMissing(columns);
     if (missing.length > 0)
       throw new UpdateError('UPDATE_TABLES_BEHIND', `The database lacks ${missing.join(', ')}`);
   }
 
-  /** Without a connection nothing is decided, until it may well be this version that can't connect. */
+  /**
+   * Without a database, the update waits. After several such starts it is installed unchecked, because the installed
+   * version itself may be unable to connect.
+   */
   async #findMissing(columns: Columns) {
     const countFile = join(this.#options.installation, 'unanswered');
     try {
@@ -213,11 +211,12 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     makeCurrent(installation, version, running);
   }
 
-  /** Goes on where an earlier download broke off. */
+  /** Continues an interrupted download. */
   async #fetchArchive(release: Release, archive: string) {
     const kept = existsSync(archive) ? statSync(archive).size : 0;
     if (kept < release.size) await this.#fetchRest(release, archive, kept);
-    if (kept && !(await isIntact(archive, release))) await this.#fetchRest(release, archive, 0); // a power cut leaves zeros
+    // A power cut can have damaged the part that was kept.
+    if (kept && !(await isIntact(archive, release))) await this.#fetchRest(release, archive, 0);
     if (await isIntact(archive, release)) return;
     await rm(archive, { maxRetries: 10 });
     throw new UpdateError('UPDATE_DAMAGED', 'The downloaded update is damaged or was tampered with');
@@ -227,7 +226,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     try {
       const headers = kept ? { Range: `bytes=${kept}-` } : undefined;
       const response = await get(`${this.#options.feed}/${file}`, { headers });
-      const start = response.status === 206 ? kept : 0; // not every server can go on
+      const start = response.status === 206 ? kept : 0; // 200: the server sends the whole file again
       let transferred = start;
       const report = this.#progressReport(size, start);
       const watch = async function* (chunks: AsyncIterable<Uint8Array>) {
@@ -235,7 +234,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
           transferred += chunk.length;
           report(transferred);
           yield chunk;
-          if (transferred > size) break; // the hash will not hold, and the rest could be endless
+          if (transferred > size) break; // the file is wrong, and could be endless
         }
       };
       const target = createWriteStream(archive, { flags: start ? 'a' : 'w', highWaterMark: PIECE });
@@ -247,7 +246,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     }
   }
 
-  /** Tells the progress once for every percent. */
+  /** Reports each percent once. */
   #progressReport(total: number, start: number) {
     const started = performance.now();
     let told = -1;
@@ -272,10 +271,10 @@ async function get(url: string, options?: RequestInit) {
   return { status, body };
 }
 
-/** Runs a version once by itself: one that needs a newer system, say, never becomes the current one. */
+/** Fails if the version doesn't run on this computer, for example because it needs a newer system. */
 function tryVersion(folder: string) {
   const node = join(folder, basename(process.execPath));
-  return onceFree(() =>
+  return retryWhileInUse(() =>
     promisify(execFile)(node, [join(folder, PROGRAM), TRIAL], {
       env: LAUNCH_ENVIRONMENT,
       timeout: TRIAL_MS,
@@ -296,7 +295,7 @@ async function isIntact(archive: string, { sha512 }: Release) {
 
 async function unpack(archive: string, version: string, folder: string) {
   const { unpackTar } = await import('modern-tar/fs');
-  // The archive holds a whole installation, of which the launcher and the resources stay as they are.
+  // The archive contains a whole installation. Only the version's own folder is unpacked.
   const content = unpackTar(folder, {
     map: header => ({ ...header, name: header.name.split(`/versions/${version}/`)[1] ?? '' }),
   });
@@ -307,8 +306,8 @@ async function unpack(archive: string, version: string, folder: string) {
   );
   for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
     if (!entry.isFile()) continue;
-    // A power cut after the switch would otherwise leave empty files.
-    await using file = await onceFree(() => open(join(entry.parentPath, entry.name), 'r+'));
+    // Written to the disk now, because a power cut could otherwise leave empty files.
+    await using file = await retryWhileInUse(() => open(join(entry.parentPath, entry.name), 'r+'));
     await file.sync();
   }
 }

@@ -26,8 +26,8 @@ export async function openShellWindow(host: Host) {
     onBlocked() {},
     interceptKey: () => 'page',
     onClosed,
-    onLeft: onClosed,
-    onWantedBack() {},
+    onClosedOnMac: onClosed,
+    onReopenOnMac() {},
   });
 
   async function evaluate(expression: string) {

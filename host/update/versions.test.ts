@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { PATIENCE_MS } from '../../tests/support/patience.ts';
-import { COMPUTER_LACKS } from '../launch.ts';
-import { makeCurrent } from './succession.ts';
+import { REQUIREMENT_MISSING } from '../launch.ts';
+import { makeCurrent } from './versions.ts';
 
 const OLD = '1.9.0';
 const NEW = '1.10.0';
@@ -17,8 +17,8 @@ function install(installation: string, version: string, program: string) {
   writeFileSync(join(folder, basename(process.execPath)), node, { mode: 0o755 });
   writeFileSync(
     join(folder, 'host/main.mjs'),
-    `import { yieldIfFailed } from '${import.meta.dirname}/succession.ts';
-    process.once('exit', code => yieldIfFailed('${folder}', code));
+    `import { startPreviousIfFailed } from '${import.meta.dirname}/versions.ts';
+    process.once('exit', code => startPreviousIfFailed('${folder}', code));
     ${program}`,
   );
   return folder;
@@ -26,7 +26,7 @@ function install(installation: string, version: string, program: string) {
 
 test.each([
   ['whose window is closed', 'process.exit(0)', false],
-  ['that finds no browser', `process.exit(${COMPUTER_LACKS})`, false],
+  ['that finds no browser', `process.exit(${REQUIREMENT_MISSING})`, false],
   ['that fails to start', 'process.exit(1)', true],
   ['that breaks off while it runs', 'setTimeout(() => nothing.there, 100)', true],
   ['that has nothing to do before its window is open', 'await new Promise(() => {})', true],
