@@ -24,22 +24,19 @@ import manifest from '../package.json' with { type: 'json' };
 import { readReleaseKey } from './key.ts';
 
 const root = join(import.meta.dirname, '..');
-const manifestFile = normalizePath(join(root, 'package.json')); // as the build names it
+const manifestFile = normalizePath(join(root, 'package.json')); // with slashes, as the build names files
 const { name, productName } = manifest;
 
 interface Packaging {
   version: string;
   output: string;
-  /** Signs the list of releases; the build trusts its public half. */
+  /** The private key for the list of releases. Its public key is built into the application. */
   key: KeyObject;
-  /** From 1, quick, to 19, small. */
+  /** From 1 (fast) to 19 (small). */
   compression?: number;
 }
 
-/**
- * Makes a self-contained application for this machine's own platform and answers its folder: the launcher, the
- * resources, and the versions beside the file that names the current one. Updates bring further versions.
- */
+/** Builds the application for this computer's operating system and processor. Returns its folder. */
 export async function buildApplication({ version, output, key }: Packaging) {
   const isMac = process.platform === 'darwin';
   const application = join(output, isMac ? `${productName}.app` : name);
@@ -52,7 +49,7 @@ export async function buildApplication({ version, output, key }: Packaging) {
   return application;
 }
 
-/** Packs the application and puts it on the release feed, a folder that any web server can serve. */
+/** Returns the folder with the releases, which any web server can serve. */
 export async function publishRelease(application: string, packaging: Packaging) {
   const { version, output, key, compression = 19 } = packaging;
   const feed = join(output, 'releases');
@@ -72,7 +69,7 @@ export async function publishRelease(application: string, packaging: Packaging) 
   return feed;
 }
 
-/** A version holds its own Node.js, the host in a few files, the built screens, and the packages that are no JavaScript. */
+/** Contains Node.js, the host, the screens, and the packages with native code, which can't be bundled. */
 async function buildVersion(folder: string, version: string, key: KeyObject) {
   const publicKey = createPublicKey(key).export({ type: 'spki', format: 'pem' });
   await Promise.all([
@@ -109,14 +106,14 @@ async function buildVersion(folder: string, version: string, key: KeyObject) {
   await collectLicenses(folder);
 }
 
-/** Its symbols, of use to nobody there, are a seventh of it. Only on Linux does it carry them without being signed. */
+/** Without its symbols Node.js is a seventh smaller. Only on Linux they can be removed without breaking a signature. */
 async function copyNode(folder: string) {
   const program = join(folder, basename(process.execPath));
   await cp(process.execPath, program);
   if (process.platform === 'linux' && ensureProgram('strip', 'binutils')) execFileSync('strip', [program]);
 }
 
-/** Node.js's own lies in this folder, as not every system's package of it has one. */
+/** The licence of Node.js is kept in this project, because not every system installs it. */
 async function collectLicenses(folder: string) {
   const licenses = join(folder, 'licenses');
   await cp(join(import.meta.dirname, 'licenses'), licenses, { recursive: true });
@@ -128,19 +125,19 @@ async function collectLicenses(folder: string) {
 }
 
 /**
- * The list goes on from the one that is published, or from a copy of it: each system is packaged on a computer of its
- * own, which knows nothing of the others' releases, and the last list to be uploaded counts for all.
+ * New releases are added to the published list, or to a copy of it. Each system's releases are packaged on another
+ * computer, and the list that is uploaded last replaces the others.
  */
 export async function takePublishedList(source: string, { output, key }: Packaging) {
   const list = /^https?:/.test(source) ? await fetchList(source) : await readFile(source, 'utf8');
   if (!list) return;
-  readReleaseList(list, createPublicKey(key)); // fails for another's
+  readReleaseList(list, createPublicKey(key)); // fails if another key has signed it
   const feed = join(output, 'releases');
   await mkdir(feed, { recursive: true });
   await writeFile(join(feed, RELEASE_LIST), list);
 }
 
-/** Nothing before the first release. */
+/** Null before the first release. */
 async function fetchList(url: string) {
   const response = await fetch(url).catch(cause => {
     throw new Error(`The published list of releases cannot be reached at ${url}`, { cause });
@@ -150,7 +147,7 @@ async function fetchList(url: string) {
   return response.text();
 }
 
-/** An installation takes what is newer than itself. Whoever forgot that would publish a release for nobody. */
+/** Installations only take newer versions, so nobody would get a release with an old number. */
 async function assertNewer({ version, output, key }: Packaging) {
   const releases = await readPublished(join(output, 'releases', RELEASE_LIST), key);
   const last = releases.find(
@@ -162,7 +159,7 @@ async function assertNewer({ version, output, key }: Packaging) {
   );
 }
 
-/** What the application works with. The web applications' own tables are none of its business. */
+/** Without the tables that only the web applications use. */
 function usedColumns() {
   const tables = tablesWithRights.filter(({ rights }) => rights).map(({ table }) => getTableConfig(table));
   return Object.fromEntries(
@@ -177,7 +174,7 @@ async function readPublished(listFile: string, key: KeyObject) {
 
 async function listRelease(listFile: string, release: Release, key: KeyObject) {
   const published = await readPublished(listFile, key);
-  // Nobody takes an older one any more: its columns would only make the list long.
+  // Only the newest version of a system is installed, so the others' columns aren't needed.
   const others = published.map(({ columns, ...other }) =>
     other.platform === release.platform ? other : { ...other, columns },
   );

@@ -4,11 +4,11 @@ import { dirname, join } from 'node:path';
 import { userDataFolder } from '../host/desktop/system.ts';
 import manifest from '../package.json' with { type: 'json' };
 
-/** Outside the project, which is fetched anew now and then. */
+/** Outside the project, so that it isn't lost when the project is cloned again. */
 const keyFile = () =>
   process.env.RELEASE_KEY_FILE ?? join(userDataFolder(`${manifest.productName} Releases`), 'signing-key.pem');
 
-/** The key that signs releases: installations take updates from its owner only. */
+/** Installations only take updates that are signed with this key. */
 export function readReleaseKey() {
   const file = keyFile();
   if (existsSync(file)) return createPrivateKey(readFileSync(file, 'utf8'));
@@ -17,7 +17,7 @@ export function readReleaseKey() {
   );
 }
 
-/** Never replaces one. */
+/** Never replaces an existing key. */
 export function makeReleaseKey() {
   const file = keyFile();
   if (existsSync(file)) return file;
