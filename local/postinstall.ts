@@ -1,8 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 
 /*
- * drizzle-orm names 447 entry points, and Node.js reads that list anew for each of its files: a second or more at
- * every start of the host and of every test file. We need a few of them.
+ * drizzle-orm has 447 entry points, and Node.js reads their list again for each of its files. That takes more than a
+ * second at every start, so the ones that we don't use are removed.
  */
 const ENTRY_POINTS = ['.', './casing', './node-postgres', './pg-core'];
 

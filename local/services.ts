@@ -10,16 +10,16 @@ import { startPostgres } from './machine/postgres.ts';
 import type { Size } from './sample/context.ts';
 import { ALPHA, createSample } from './sample/index.ts';
 import { startControlService } from './stand-ins/control.ts';
+import type { Fault } from './stand-ins/faults.ts';
 import { startStandIns } from './stand-ins/index.ts';
-import type { Manner } from './stand-ins/manners.ts';
 
 interface DatabaseOptions {
-  /** With new tables and a new sample, whatever was there. */
+  /** Deletes everything first. */
   anew?: boolean;
   size?: Size;
 }
 
-/** The shared database of this machine, filled with the sample centres the first time. */
+/** An empty database gets the sample centres. */
 export async function startDatabase(data: string, { anew, size }: DatabaseOptions = {}) {
   const server = await startPostgres({ dataDir: join(data, 'postgres') });
   if (anew) await asOneTransaction(server.url, client => client.query(EMPTIED));
@@ -37,10 +37,10 @@ export async function startDatabase(data: string, { anew, size }: DatabaseOption
 
 const EMPTIED = 'drop schema public cascade; create schema public; grant usage on schema public to public';
 
-/** On another version's tables the application would start, and fail at some click or other. */
+/** With another version's tables the application would start, but fail later. */
 async function assertOurTables({ url, stop }: Awaited<ReturnType<typeof startPostgres>>, data: string) {
   const { missing, unknown } = await compareWithSchema(url);
-  // Without an index it is slower, no more.
+  // Missing indexes don't matter.
   const others = [...missing, ...unknown].filter(({ definition }) => !definition.startsWith('CREATE INDEX'));
   const tables = new Set(others.map(({ table }) => table));
   if (!tables.size) return;
@@ -54,12 +54,12 @@ This makes them anew, with a new sample in place of all that it holds:
   process.exit(1);
 }
 
-/** Everything that the application finds outside of itself, with the settings that lead it there. */
-export async function startServices(data: string, manner?: Manner) {
+/** Starts the database and the outside services. Returns the host's settings for them. */
+export async function startServices(data: string, fault?: Fault) {
   const database = await startDatabase(data);
-  const standIns = await startStandIns({ folder: data, manner, print: text => console.log(`\n${text}`) });
+  const standIns = await startStandIns({ folder: data, fault, print: text => console.log(`\n${text}`) });
   const { storage, mail } = standIns.services;
-  await leadSampleTo(standIns, database.url);
+  await pointSampleAt(standIns, database.url);
   const control = await startControlService({
     databaseUrl: database.url,
     storage,
@@ -77,8 +77,8 @@ export async function startServices(data: string, manner?: Manner) {
   };
 }
 
-/** The mail server has another port at every start. Whatever else was chosen in the settings since stays. */
-async function leadSampleTo(standIns: Awaited<ReturnType<typeof startStandIns>>, databaseUrl: string) {
+/** The mail server's port changes at every start. Other settings that the developer has changed are kept. */
+async function pointSampleAt(standIns: Awaited<ReturnType<typeof startStandIns>>, databaseUrl: string) {
   const pool = openPool(databaseUrl);
   const db = new Handle(pool);
   const { tenantId, value } = schema.centerSettings;

@@ -3,27 +3,27 @@ import { join, relative, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { hasDisplay } from '../host/desktop/system.ts';
 import { ensureBrowser } from './machine/browser.ts';
-import { DATA, inTurn } from './machine/data.ts';
+import { DATA, oneAtATime } from './machine/data.ts';
 import { buildScreens } from './machine/screens.ts';
 import { ALPHA, NEW_CENTRE, PASSWORD } from './sample/index.ts';
 import { startServices } from './services.ts';
-import { MANNERS } from './stand-ins/manners.ts';
+import { FAULTS } from './stand-ins/faults.ts';
 
 const { values } = parseArgs({
   options: { 'new-centre': { type: 'boolean' }, data: { type: 'string' }, services: { type: 'string' } },
 });
-const manner = MANNERS.find(known => known === values.services);
-if (values.services && !manner) throw new Error(`--services takes one of: ${MANNERS.join(', ')}`);
+const fault = FAULTS.find(known => known === values.services);
+if (values.services && !fault) throw new Error(`--services takes one of: ${FAULTS.join(', ')}`);
 const forNewCentre = values['new-centre'];
-// Each has a database of its own, which ends with it: both can be open at once.
+// With its own folder, the new centre can be open at the same time as the sample centre.
 const data = resolve(values.data ?? (forNewCentre ? join(DATA, 'new-centre') : DATA));
 const userData = join(data, 'user');
 
-// A signal to npm ends only the shell between us: we follow, in order if everything runs already.
+// A signal to npm only ends the shell that started us, so we end when that shell does.
 const shell = process.ppid;
 setInterval(() => shellRuns() || process.emit('SIGTERM') || process.exit(), 500).unref();
 
-/** Elsewhere a process whose parent has ended gets another; on Windows it keeps the number. */
+/** When the shell ends, `process.ppid` changes, except on Windows. */
 function shellRuns() {
   try {
     process.kill(shell, 0);
@@ -34,9 +34,9 @@ function shellRuns() {
 }
 
 if (hasDisplay()) ensureBrowser();
-const services = await inTurn(async () => {
-  await buildScreens(); // not meanwhile: where the database is refused, the build would be cut off
-  return startServices(data, manner);
+const services = await oneAtATime(async () => {
+  await buildScreens(); // first, because `startServices` can end this process
+  return startServices(data, fault);
 });
 
 const host = spawn(process.execPath, ['host/main.ts'], {
@@ -64,7 +64,7 @@ function signInHint() {
   return `Sign in as owner@alpha.test, admin@, moderator@, teacher@ or staff@alpha.test, with the password ${PASSWORD}`;
 }
 
-// The application ends in order, and everything else after it.
+// The application ends first, then the services that it uses.
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => host.kill(signal));
 host.on('exit', async code => {
   if (code === 0 && !isRunning) console.log('Morvelo Pro runs already.');

@@ -12,7 +12,7 @@ import { ALPHA } from './sample/index.ts';
 export interface StudioOptions {
   centre?: Size | 'empty';
   wording?: Vertical;
-  /** Who is signed in; null: nobody. */
+  /** Null: nobody is signed in. */
   user?: string | null;
 }
 
@@ -24,7 +24,7 @@ export interface View extends Omit<WindowOptions, 'path'> {
 const QUIET_MS = 500;
 const LONGEST_WAIT_MS = 15_000;
 
-/** A centre to take pictures of, with a database, ports and folders of its own that end with the work. */
+/** Starts a separate centre for screenshots, and removes it when `work` is done. */
 export async function inStudio(options: StudioOptions, work: (studio: Studio) => Promise<void>) {
   const ground = await startGround({ ownLogins: true });
   try {
@@ -46,7 +46,8 @@ async function setUp(
   }
   await ground.database.query('update tenants set vertical = $1', [wording]);
   const host = await ground.startHost({ env: { TENANT_ID: ALPHA } });
-  await host.signIn(user || 'owner@alpha.test'); // by which this installation gets to the database
+  // Also needed without a user: the first sign-in gives the installation access to the database.
+  await host.signIn(user || 'owner@alpha.test');
   if (!user) await host.api.auth.signOut();
   takeNotes();
 
@@ -60,7 +61,7 @@ async function setUp(
       await untilStill(page);
       return page;
     },
-    /** Prints the file's name, after whatever the host and the page have complained of. */
+    /** Prints the file's name, after any errors of the host and the page. */
     async shoot(page: Page, file: string) {
       await untilStill(page);
       await mkdir(dirname(file), { recursive: true });
@@ -70,7 +71,7 @@ async function setUp(
   };
 }
 
-/** Until nothing is loading and the page has stopped changing, or has shown that it never will. */
+/** Waits until nothing is loading and the page no longer changes, but not forever. */
 async function untilStill(page: Page) {
   let before = '';
   for (let waited = 0; waited < LONGEST_WAIT_MS; waited += QUIET_MS) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { WEEKDAYS } from '../common/schedule.ts';
-import type { Manner } from '../local/stand-ins/manners.ts';
+import type { Fault } from '../local/stand-ins/faults.ts';
 import { startCentre } from './support/centre.ts';
 
 const FAMILIES = 12;
@@ -33,18 +33,18 @@ async function cancelOn(...hosts: typeof desks) {
   return { mails: mails.length, chats: chats.length };
 }
 
-test.each<[string, { limit?: number; manner?: Manner; chats?: number }]>([
+test.each<[string, { limit?: number; fault?: Fault; chats?: number }]>([
   ['take two connections at a time', {}],
   ['take one connection at a time', { limit: 1 }],
-  ['refuse some messages for now', { manner: 'refuses' }],
+  ['refuse some messages for now', { fault: 'refuses' }],
   // Whether the gateway had taken the message nobody knows: it isn't sent again.
-  ['drop the line at some messages', { manner: 'resets', chats: FAMILIES * (5 / 6) }],
-  ['take some messages without an answer', { manner: 'hangs' }],
+  ['drop the line at some messages', { fault: 'resets', chats: FAMILIES * (5 / 6) }],
+  ['take some messages without an answer', { fault: 'hangs' }],
 ])('all families hear of each lesson once when the services %s', async (_, trouble) => {
-  const { limit, manner = null, chats = FAMILIES } = trouble;
+  const { limit, fault = null, chats = FAMILIES } = trouble;
   for (const service of [mail, whatsApp]) {
     service.limit(limit);
-    service.behave(manner);
+    service.behave(fault);
   }
   expect(await cancelOn(host)).toEqual({ mails: FAMILIES, chats });
   expect(await cancelOn(...desks)).toEqual({ mails: 2 * FAMILIES, chats: 2 * chats });

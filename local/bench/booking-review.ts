@@ -3,7 +3,7 @@ import { type Measure, middle, startNearHost } from './measure.ts';
 
 const REQUESTS = 3000;
 
-/** The review page of a busy centre, where every tenth request carries a photo of 3 MB. */
+/** Every tenth request has a photo of 3 MB. */
 export const bookingReview: Measure = async ground => {
   await ground.database.query(
     `insert into booking_requests (tenant_id, student_name, parent_phone, payment_method, payment_proof_url)

@@ -24,7 +24,7 @@ export const calendarMonth: Measure = async ground => {
   return { figures, lines: [line] };
 };
 
-/** From the click to the frame after the one that has the lessons; then the overrides are given time to come. */
+/** From the click until the lessons are drawn. Then it waits for the overrides to load. */
 async function timeToView(page: Page, view: string) {
   const taken = await page.evaluate(async view => {
     const start = performance.now();

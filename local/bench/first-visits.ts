@@ -5,7 +5,7 @@ import { fillThreeYears } from './third-year.ts';
 const ROUNDS = 3;
 const SLOWED_BY = 4;
 
-/** The great lists, and what the first row of each has that somebody can use. */
+/** The pages with the most data, and the first thing in each that can be clicked. */
 const FIRST_ROWS = {
   '/': '.dashboard-list a',
   '/students': 'tbody a',
@@ -15,10 +15,7 @@ const FIRST_ROWS = {
   '/schedule': '.lesson-event',
 };
 
-/**
- * The first visit after a start to each of the great lists: a centre in its third year with an old computer, on a
- * line of 8 Mbit/s with the database 50 ms away.
- */
+/** A centre in its third year, with an old computer, a line of 8 Mbit/s and the database 50 ms away. */
 export const firstVisits: Measure = async ground => {
   await fillThreeYears(ground);
   await ground.database.query(
@@ -54,7 +51,7 @@ async function slowDown(page: Page) {
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWED_BY });
 }
 
-/** Until the frame after the one that has the row: by then it takes a click. */
+/** Until the frame after the one with the row, because only then it can be clicked. */
 async function timeVisit({ path, firstRow }: { path: string; firstRow: string }) {
   const start = performance.now();
   location.hash = path;

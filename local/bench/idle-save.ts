@@ -1,10 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type Measure, time } from './measure.ts';
 
-/** As at the desk: the database is far away, and the form took a while to fill in. */
+/** The user took 15 seconds to fill in the form, so the connection was idle. */
 export const idleSave: Measure = async ground => {
   const host = await ground.startHost();
-  await host.signIn('admin@alpha.test'); // an owner's rights need no look-up
+  await host.signIn('admin@alpha.test'); // unlike an owner's, an admin's permissions are looked up
   const save = () =>
     host.api.semesters.create({ name: 'صيف', startDate: '2027-07-01', endDate: '2027-08-31' });
   await save();

@@ -2,7 +2,7 @@ import { type Measure, time } from './measure.ts';
 
 const ROWS = 2000;
 
-/** A centre moves in. Every hundredth row is bad: by turns without a name, and the row above it again. */
+/** Every hundredth row is refused: it has no name, or repeats the row above. */
 export const importStudents: Measure = async ground => {
   const host = await ground.startHost();
   await host.signIn('admin@alpha.test');

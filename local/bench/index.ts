@@ -15,7 +15,7 @@ import { settle } from './settle.ts';
 import { thirdYear } from './third-year.ts';
 import { trips } from './trips.ts';
 
-/** `npm run bench`: what people wait for. `-- idleSave` picks measures, `-- --json` prints only the figures. */
+/** `npm run bench` runs all; `-- idleSave` only the named ones. `-- --json` prints only the figures. */
 const MEASURES: Record<string, Measure> = {
   launch,
   longList,

@@ -24,7 +24,7 @@ export const launch: Measure = async ground => {
   return { figures, lines };
 };
 
-/** The real window, as on every morning: the user is signed in, and has chosen language and theme long ago. */
+/** The real window, in which the user has signed in and chosen language and theme before. */
 async function measureStart(host: Host) {
   const profile = join(host.userData, 'browser');
   const earlier = await chromium.launchPersistentContext(profile, { executablePath: findBrowser() });
@@ -54,7 +54,8 @@ async function measureStart(host: Host) {
 
 async function measureFarStart({ database }: Ground, host: Host) {
   await host.stop();
-  await host.restart({ env: { MORVELO_WINDOW: 'none', DATABASE_URL: '' } }); // from now on through the relay
+  // Without DATABASE_URL the host connects through the relay, whose address it gets from the control service.
+  await host.restart({ env: { MORVELO_WINDOW: 'none', DATABASE_URL: '' } });
   await host.signIn('owner@alpha.test');
   database.delay(50);
   const starts: number[] = [];
@@ -66,7 +67,7 @@ async function measureFarStart({ database }: Ground, host: Host) {
   return middle(starts);
 }
 
-/** What a process and all that it started take, memory that they share counted once. */
+/** In MB, with all processes that it started. Shared memory is counted once. */
 async function memoryOf(root: number): Promise<number> {
   const read = (pid: number | string, file: string) =>
     readFile(`/proc/${pid}/${file}`, 'utf8').catch(() => '');

@@ -1,16 +1,16 @@
 import type { Ground } from '../../tests/support/ground.ts';
 
-/** Gets a ground of its own; answers its figures, and the lines that tell them beside their aims. */
+/** Returns the figures, and the lines that show them beside their aims. */
 export type Measure = (ground: Ground) => Promise<{ figures: Record<string, number>; lines: string[] }>;
 
-/** The owner's host. It reaches the database as its peers here do: without the relay in between. */
+/** Signed in as the owner, and connected to the database without the relay, which would slow it down. */
 export async function startNearHost(ground: Ground, env: Record<string, string> = {}) {
   const host = await ground.startHost({ env: { DATABASE_URL: ground.database.url, ...env } });
   await host.signIn('owner@alpha.test');
   return host;
 }
 
-/** After as many rounds that don't count: code is slow until it has been compiled. */
+/** Runs `work` as many times before, without counting: code is slow until it is compiled. */
 export async function median(times: number, work: () => Promise<unknown>) {
   const taken: number[] = [];
   for (let i = 0; i < times * 2; i++) taken.push(await time(work));

@@ -5,7 +5,7 @@ import { middle } from './measure.ts';
 
 const ROUNDS = 3;
 
-/** How long each page takes to show all that it loads, and to answer a key in its search. */
+/** How long each page takes to load completely, and to show the result of a keystroke in its search. */
 export async function measurePages(ground: Ground, host: Host, paths: string[], search = 'محمد ') {
   const page = await ground.openWindow(host, { path: '/profile' });
   await watchCalls(page);
@@ -27,11 +27,11 @@ export async function measurePages(ground: Ground, host: Host, paths: string[], 
   return results;
 }
 
-/** From a key in the page's search, if it has one, to the frame that shows the result. */
+/** Undefined if the page has no search. */
 async function measureKeystroke(page: Page, path: string, keys: string) {
   const search = page.locator('main input[type=search]').first();
   if (!(await search.isVisible())) return undefined;
-  // A page may load more for its search: the keys that count meet all of it.
+  // A page may load more rows once it is searched. They must be there before the measured keystrokes.
   await search.fill('x');
   await visit(page, path);
   await search.fill('');

@@ -4,10 +4,10 @@ import { routeOf, samplePaths } from '../sample/paths.ts';
 import { type Measure, startNearHost } from './measure.ts';
 import { measurePages } from './page-times.ts';
 
-/** Every page of the large centre, with the database next door and 50 ms away. */
+/** With the database on this machine, and 50 ms away. */
 export const pages: Measure = async ground => {
   await fillCentre(ground.database.db, ALPHA, 'large');
-  await ground.database.query('analyze'); // as a database in use has long done by itself
+  await ground.database.query('analyze'); // a database in use does this by itself
   const paths = Object.values(await samplePaths(ground.database.query)).flat();
 
   const near = await measurePages(ground, await startNearHost(ground), paths);

@@ -5,7 +5,7 @@ import { type Measure, middle } from './measure.ts';
 
 const PATHS = ['/students', '/attendance', '/booking-requests'];
 
-/** The longest lists of a large centre, on a line as many centres have: 8 Mbit/s, and the database 50 ms away. */
+/** On a line that many centres have: 8 Mbit/s, and the database 50 ms away. */
 export const repeatVisits: Measure = async ground => {
   await fillCentre(ground.database.db, ALPHA, 'large');
   await ground.database.query('analyze');

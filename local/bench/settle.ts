@@ -4,7 +4,7 @@ import { SIZES } from '../sample/context.ts';
 import { ALPHA } from '../sample/index.ts';
 import { type Measure, time } from './measure.ts';
 
-/** The end of a month in a large centre, all of whose teachers work on commission. */
+/** A month in a large centre whose teachers all work on commission. */
 export const settle: Measure = async ground => {
   await fillCentre(ground.database.db, ALPHA, 'large');
   await ground.database.query(

@@ -8,7 +8,7 @@ import { type Measure, middle, time } from './measure.ts';
 
 const ROUNDS = 3;
 
-/** What the desk waits for in a centre's third year, on a line of 8 Mbit/s with the database 50 ms away. */
+/** On a line of 8 Mbit/s, with the database 50 ms away. */
 export const thirdYear: Measure = async ground => {
   await fillThreeYears(ground);
   return measureWaits(ground);
@@ -80,7 +80,7 @@ async function timeRollCall(page: Page, group: string, student: string) {
   });
 }
 
-/** 15,000 students, 600 groups, 11,400 roll calls, 60,000 sales and 40,000 booking requests. */
+/** As many rows as a large centre has in its third year, among them 60,000 sales. */
 export async function fillThreeYears({ database: { db, query } }: Ground) {
   await fillCentre(db, ALPHA, 'large');
   const upTo = (table: string, count: number) =>

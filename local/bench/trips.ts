@@ -5,11 +5,11 @@ const NEAR_MS = 100;
 const FAR_MS = 300;
 const ROUNDS = 3;
 
-/** What a save at the desk costs on a distant database, told in round trips: those are the same on any line. */
+/** How many round trips to the database a save takes. */
 export const trips: Measure = async ground => {
   const { make, database } = ground;
   const host = await ground.startHost();
-  await host.signIn('admin@alpha.test'); // an owner's rights need no look-up
+  await host.signIn('admin@alpha.test'); // unlike an owner's, an admin's permissions are looked up
   await ground.pointAtStandIns();
   const { api } = host;
 
@@ -81,9 +81,9 @@ export const trips: Measure = async ground => {
         taken.push(await time(save));
         database.delay(0);
       }
-      return Math.min(...taken); // whatever else the machine does only adds to it
+      return Math.min(...taken); // other work of the machine only makes it slower
     }
-    // What the save itself takes, and a mail server that greets late, is the same on both lines.
+    // The difference between two delays leaves out everything that isn't a round trip.
     const [near, far] = [await measure(NEAR_MS), await measure(FAR_MS)];
     figures[name] = Number(((far - near) / (FAR_MS - NEAR_MS)).toFixed(1));
     lines.push(`${name.padEnd(24)}${figures[name]} (aim ${aim})`);

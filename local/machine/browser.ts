@@ -1,7 +1,7 @@
 import { findBrowser } from '../../host/desktop/browser.ts';
 import { installPackage } from './debian.ts';
 
-/** Sees to the browser that shows the window, without which there is nothing to do. */
+/** Installs a browser if there is none. */
 export function ensureBrowser() {
   if (!findBrowser()) installPackage('chromium');
   if (findBrowser()) return;

@@ -3,16 +3,16 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** What stays on this machine between runs. */
+/** Kept between runs, and not committed. */
 export const DATA = join(import.meta.dirname, '../../.data');
 
 const SQLITE_BUSY = 5;
 
-/** Of several programs that prepare this machine at once, the others wait. The lock falls with its holder. */
-export async function inTurn<T>(prepare: () => Promise<T>) {
+/** If several processes call this at once, each waits for the one before. The lock is released also if one crashes. */
+export async function oneAtATime<T>(prepare: () => Promise<T>) {
   mkdirSync(DATA, { recursive: true, mode: 0o700 });
   const lock = new DatabaseSync(join(DATA, 'prepare.lock'));
-  while (!take(lock)) await wait(50);
+  while (!tryLock(lock)) await wait(50);
   try {
     return await prepare();
   } finally {
@@ -20,7 +20,7 @@ export async function inTurn<T>(prepare: () => Promise<T>) {
   }
 }
 
-function take(lock: DatabaseSync) {
+function tryLock(lock: DatabaseSync) {
   try {
     lock.exec('BEGIN EXCLUSIVE');
     return true;

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { hasDisplay } from '../../host/desktop/system.ts';
 import { ensureProgram } from './debian.ts';
 
-/** The settings that lead a window to this machine's display, or to one that nobody sees where there is none. */
+/** Returns the environment for programs with windows. Without a display, it starts a virtual one. */
 export async function startDisplay(): Promise<{ settings: Record<string, string>; stop(): void }> {
   if (hasDisplay()) return { settings: presentDisplay(), stop() {} };
   ensureProgram('Xvfb', 'xvfb');

@@ -14,8 +14,8 @@ const NOBODY = 65534;
 const run = promisify(execFile);
 
 /**
- * PostgreSQL refuses to run as root. Root hands it to an account without rights, which keeps only the one to
- * reach its files: the project may lie in a folder that is closed to other accounts.
+ * PostgreSQL refuses to run as root, so root starts it as `nobody`. It keeps the right to read all files, because the
+ * project can be in a folder that is closed to other accounts.
  */
 const UNPRIVILEGED =
   process.getuid?.() === 0
@@ -31,16 +31,16 @@ const UNPRIVILEGED =
       ]
     : [];
 
-/** Becomes the server, and leaves a watcher behind that ends it when this process is gone, however it went. */
+/** Starts the server, and a shell that ends it when this process ends or crashes. */
 const WITH_WATCHER = ['sh', '-c', 'exec 3<&0; { read -r _ <&3; kill -INT $$; } & exec "$0" "$@"'];
 
 interface PostgresOptions {
   dataDir: string;
-  /** Trades safety against a power cut for speed. */
+  /** Faster, but a power cut can destroy the data. */
   disposable?: boolean;
 }
 
-/** Starts a PostgreSQL server of its own on the loopback address; the folder keeps its data and password. */
+/** `dataDir` keeps the data and the password. If a server already runs on it, that one is used. */
 export async function startPostgres({ dataDir, disposable = false }: PostgresOptions) {
   const { postgres, initdb, pg_ctl } = await binaries();
   const cluster = join(dataDir, 'cluster');
@@ -54,7 +54,7 @@ export async function startPostgres({ dataDir, disposable = false }: PostgresOpt
   const running = await findRunning(cluster, address);
   if (running) return { url: running, stop: async () => {} };
 
-  // The port can be taken before the server has it, and the processes of a killed server take a moment to go.
+  // Another program can take the port first, and the processes of a killed server need a moment to end.
   for (let triesLeft = 40; ; triesLeft--) {
     const port = await freePort();
     try {
@@ -68,7 +68,7 @@ export async function startPostgres({ dataDir, disposable = false }: PostgresOpt
   }
 }
 
-/** Settles once the server accepts connections, and answers when it has ended. */
+/** Resolves once the server accepts connections. */
 async function launch(postgres: string, cluster: string, port: number, disposable: boolean) {
   const settings = {
     port,
@@ -86,7 +86,7 @@ async function launch(postgres: string, cluster: string, port: number, disposabl
   const server = spawn(command, args, {
     stdio: ['pipe', 'ignore', 'pipe'],
     env: { ...process.env, LC_ALL: 'C' },
-    detached: !onWindows, // an interrupt from the keyboard reaches us first, and we end in order
+    detached: !onWindows, // Ctrl+C must only reach this process, which then stops the server
   });
   const exited = new Promise(resolve => server.once('exit', resolve));
 
@@ -105,20 +105,20 @@ async function launch(postgres: string, cluster: string, port: number, disposabl
   return { exited };
 }
 
-/** A signal would do but on Windows, where it kills. */
+/** With `pg_ctl`, because on Windows a signal would kill the server. */
 async function stop(pgCtl: string, cluster: string, { exited }: { exited: Promise<unknown> }) {
   const [command = '', ...args] = [...UNPRIVILEGED, pgCtl, 'stop', '-D', cluster, '-m', 'fast', '--no-wait'];
-  await run(command, args).catch(() => {}); // it can have ended before
+  await run(command, args).catch(() => {}); // it may have ended already
   await exited;
 }
 
-/** On Windows PostgreSQL answers with a number, with nothing, or with what leads astray. */
+/** On Windows PostgreSQL's own messages are missing or misleading. */
 function explained(error: unknown, dataDir: string) {
   const reason = onWindows && reasonOnWindows(error as Error, dataDir);
   return reason ? new Error(reason, { cause: error }) : error;
 }
 
-/** How a program ends there that touches memory it may not, as with a runtime older than its own. */
+/** The exit code of Windows for a crashed program, for example if the C++ runtime is too old. */
 const ACCESS_VIOLATION = 0xc0000005;
 
 export function reasonOnWindows({ message, code }: Error & { code?: unknown }, dataDir: string) {
@@ -139,7 +139,7 @@ const passwordFile = (dataDir: string) => join(dataDir, 'password');
 
 const readPassword = (dataDir: string) => readFile(passwordFile(dataDir), 'utf8').catch(() => null);
 
-/** The password file is written last: without it, what an interrupted run left is thrown away. */
+/** The password file is written last. If it is missing, an interrupted run's files are deleted. */
 async function createCluster(initdb: string, dataDir: string) {
   const cluster = join(dataDir, 'cluster');
   const draft = join(dataDir, 'password.new');
@@ -166,8 +166,8 @@ async function createCluster(initdb: string, dataDir: string) {
 }
 
 /**
- * The address of a server that already runs on the cluster. One that was killed leaves its lock file; another
- * process may have its number by now, so only a server that answers counts.
+ * The address of a server that already runs on the cluster. The lock file alone isn't enough, since a killed server
+ * leaves it behind.
  */
 async function findRunning(cluster: string, address: (port: string) => string): Promise<string | null> {
   const lock = join(cluster, 'postmaster.pid');

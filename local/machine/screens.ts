@@ -14,15 +14,15 @@ const SOURCES = [
   'package-lock.json',
 ];
 
-/** Builds the screens unless what was built is newer than all it is made of. */
+/** Does nothing if no source file has changed since the last build. */
 export async function buildScreens() {
   const built = await changedAt('dist/ui/index.html').catch(() => 0);
   const sources = await Promise.all(SOURCES.map(newestChange));
   if (Math.max(...sources) < built) return;
   const { build } = await import('vite');
   const { NODE_ENV = '' } = process.env;
-  process.env.NODE_ENV = 'production'; // with a test runner's value the screens would get React's slow half
-  // Pages that are open keep the files that they have yet to load.
+  process.env.NODE_ENV = 'production'; // a test runner's value would build React's slow development version
+  // Old files are kept, because open pages may still load them.
   await build({
     configFile: join(ROOT, 'vite.config.ts'),
     root: join(ROOT, 'ui'),

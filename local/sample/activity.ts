@@ -2,7 +2,7 @@ import { addDays } from '../../common/day.ts';
 import { schema } from '../../db/client.ts';
 import { instantOn, type Sample } from './context.ts';
 
-/** The last fortnight as the log remembers it: who came to work, and whom they booked, which rolls they called. */
+/** Two weeks of sign-ins, registrations, bookings and roll calls. */
 export async function addActivity({ add, rows, staff, today }: Sample) {
   const desk = staff.filter(({ role, isActive }) => isActive && role !== 'teacher');
   const by = (turn: number) => {

@@ -11,7 +11,7 @@ const USUAL_TURNOUT = 0.86;
 const STILL_OPEN = 2;
 const MINUTE_MS = 60_000;
 
-/** Every lesson of the last month had its roll call, and as many of the earlier ones as the size allows. */
+/** Every lesson of the last month has a roll call. For earlier lessons it depends on the sample's size. */
 export async function addAttendance(sample: Sample) {
   const { add, rows, random, sizes, today } = sample;
   const lessons = rows(schema.groups).flatMap(group => heldLessons(sample, group));
@@ -33,7 +33,7 @@ export async function addAttendance(sample: Sample) {
       startedAt,
       createdAt: startedAt,
       ...(i >= STILL_OPEN && { status: 'closed' as const, closedAt: endsAt }),
-      // Few: an archived session earns its teacher nothing.
+      // Only a few, because teachers aren't paid for archived sessions.
       archivedAt: i % 40 === 39 ? endsAt : null,
     })),
   );
@@ -43,7 +43,7 @@ export async function addAttendance(sample: Sample) {
   );
 }
 
-/** Those that have begun and had students, but for the cancelled and the moved. */
+/** Lessons that have begun and have students, without cancelled and moved ones. */
 function heldLessons({ rows, today }: Sample, group: Group) {
   const { startDate, endDate } = rows(schema.semesters).find(({ id }) => id === group.semesterId) as Semester;
   const enrolments = rows(schema.subscriptions).filter(

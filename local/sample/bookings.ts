@@ -13,7 +13,7 @@ type Request = NewRow<typeof schema.bookingRequests>;
 const SCHOOL = { id: 'field_school', type: 'text', label: 'School', labelAr: 'المدرسة', required: false };
 const SCHOOLS = ['مدرسة النصر', 'الأورمان الثانوية', 'طلائع المستقبل'];
 const REASONS = ['التحويل موصلش', 'الميعاد مش مناسب لولي الأمر', 'الطلب متكرر'];
-/** Of every ten requests. */
+/** Of ten requests in turn. */
 const STATUSES = [
   'pending',
   'approved',
@@ -27,7 +27,7 @@ const STATUSES = [
   'approved',
 ] as const;
 
-/** The centre's form, what families have sent through it, and prepaid codes in every state. */
+/** The booking form, booking requests, and booking codes in every state. */
 export async function addBookings(sample: Sample) {
   const { add, rows, random, sizes } = sample;
   const open = rows(schema.groups).filter(({ status }) => status === 'active');
@@ -132,7 +132,7 @@ function addCodes(sample: Sample, open: Group[], requests: Request[]) {
   return add(schema.bookingCodes, [...used, ...unused]);
 }
 
-/** Takes transfers too, and asks for the school. */
+/** The default form, with transfers and a question for the school. */
 function addForm({ add }: Sample) {
   const paymentSettings = {
     bookingCodeEnabled: true,

@@ -4,7 +4,7 @@ import type { Gender } from '../../db/schema/academic.ts';
 import { instantOn, type NewRow, type Sample } from './context.ts';
 import { drawFamily, drawFirstName, drawGender, drawPhone } from './people.ts';
 
-/** The subjects of each grade level. */
+/** Subjects by grade level. */
 const OFFER = {
   'الصف الثالث الإعدادي': ['العلوم', 'الدراسات الاجتماعية', 'الجبر والهندسة'],
   'الصف الأول الثانوي': ['اللغة العربية', 'اللغة الفرنسية', 'التاريخ'],
@@ -12,7 +12,7 @@ const OFFER = {
   'الصف الثالث الثانوي': ['الفيزياء', 'الكيمياء', 'التفاضل والتكامل'],
 };
 
-/** One for each subject, in their order. The second is the one who can sign in. */
+/** One for each subject, in the same order. Only the second can sign in. */
 const TEACHERS: [name: string, login: string, gender: Gender, title: string][] = [
   ['عصام عبد الحميد', 'essam', 'male', 'Mr.'],
   ['هبة مصطفى', 'teacher', 'female', 'Ms.'],
@@ -67,7 +67,7 @@ export async function addCatalogue(sample: Sample) {
   );
 }
 
-/** What the centre has given up. Added after the groups, which draw on every teacher and subject that they find. */
+/** Added after the groups, because those use every teacher and subject that exists. */
 export async function addCatalogueArchive({ add, today }: Sample) {
   const createdAt = instantOn(addDays(today, -400));
   await add(schema.subjects, [
@@ -100,8 +100,8 @@ function teacher({ random }: Sample, i: number) {
 }
 
 /**
- * Those that have begun since last school year, without a gap: there are lessons on whatever day the sample is
- * made. The one under way and the one before it are not archived yet.
+ * The semesters of this school year and the last, as far as they have begun. There are no gaps between them, so that
+ * the sample has lessons on any day. The current one and the one before aren't archived.
  */
 function semestersAround(today: string): NewRow<typeof schema.semesters>[] {
   const thisYear = Number(today.slice(0, 4)) - (today.slice(5) < '09' ? 1 : 0);

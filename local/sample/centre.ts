@@ -17,12 +17,11 @@ import { addShop } from './shop.ts';
 import { addStaff } from './staff.ts';
 import { addStudents } from './students.ts';
 
-/** Each domain's share, after those whose rows it needs. */
+/** In this order, because later ones use the rows of earlier ones. */
 const SHARES: ((sample: Sample) => Promise<void>)[] = [
   addBranches,
   addStaff,
   addCatalogue,
-  // People and where they meet
   addGroups,
   addCatalogueArchive,
   addStudents,
@@ -33,17 +32,15 @@ const SHARES: ((sample: Sample) => Promise<void>)[] = [
   addExams,
   addNotifications,
   addTickets,
-  // What they did
   addActivity,
-  // What it earned
   addMemberships,
   addShop,
   addCommissions,
 ];
 
-/** Gives an empty centre a believable year, up to today. */
+/** Fills an empty centre with the data of a year, up to today. */
 export async function fillCentre(db: Database, tenantId: string, size: Size = 'ordinary') {
   const context = await createContext(db, tenantId, size);
-  // Draws of its own for each, so that a change to one share leaves the others as they were.
+  // Each has its own random numbers, so that a change to one doesn't change the others.
   for (const share of SHARES) await share({ ...context, random: createRandom(share.name) });
 }

@@ -6,7 +6,7 @@ import { instantOn, type NewRow, type Sample } from './context.ts';
 
 const { teacherCommissionAudit: audit, teacherCommissionEntries: entries } = schema;
 
-/** Every past month was settled on the day after it and paid soon after; of the last, some still wait. */
+/** Every month was settled on the day after it and then paid, except for some entries of the last month. */
 export async function addCommissions({ add, db, random, staff, tenantId, today }: Sample) {
   const userId = staff.find(({ role }) => role === 'super_admin')?.id;
   for (let monthsAgo = 11; monthsAgo >= 1; monthsAgo--) {

@@ -31,10 +31,9 @@ export type Size = keyof typeof SIZES;
 export type Sample = Awaited<ReturnType<typeof createContext>>;
 export type NewRow<T extends PgTable> = Omit<T['$inferInsert'], 'tenantId'>;
 
-/** A statement takes at most 65,535 values. */
+/** PostgreSQL accepts at most 65,535 values in a statement. */
 const ROWS_AT_ONCE = 1000;
 
-/** What every domain's share of the sample is made with. */
 export async function createContext(db: Database, tenantId: string, size: Size) {
   const made = new Map<PgTable, unknown[]>();
   const rows = <T extends PgTable>(table: T) => (made.get(table) ?? []) as T['$inferSelect'][];
@@ -50,7 +49,7 @@ export async function createContext(db: Database, tenantId: string, size: Size) 
       .from(schema.user)
       .where(eq(schema.user.tenantId, tenantId))
       .orderBy(schema.user.email),
-    /** What has been added to that table so far. */
+    /** The rows that were added to this table so far. */
     rows,
     async add<T extends PgTable>(table: T, values: NewRow<T>[]) {
       const stored: unknown[] = [];
@@ -69,6 +68,6 @@ export async function createContext(db: Database, tenantId: string, size: Size) 
   };
 }
 
-/** That day and time on this computer's clock, or now if it is yet to come. */
+/** In this computer's time zone; the current time if the instant is in the future. */
 export const instantOn = (day: string, time = '12:00') =>
   new Date(Math.min(new Date(`${day}T${time}`).getTime(), Date.now()));

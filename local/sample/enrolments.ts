@@ -10,7 +10,7 @@ const TRANSFER_REASONS = ['الميعاد بيتعارض مع المدرسة', '
 
 type Enrolment = NewRow<typeof schema.subscriptions>;
 
-/** Most are active; some wait, some were given up or moved to another group, and those of past semesters ended. */
+/** Most are active. Some are pending, cancelled or transferred, and those of past semesters have ended. */
 export async function addEnrolments(sample: Sample) {
   const { add, rows, random, sizes, today } = sample;
   const { semesterOf, findGroup } = seating(sample);
@@ -19,7 +19,7 @@ export async function addEnrolments(sample: Sample) {
 
   function enrol(student: Student, group: Group, startDate: string, values?: Partial<Enrolment>) {
     const id = randomUUID();
-    // Many who are there on the first day booked in the weeks before it.
+    // Many students who start on the first day booked in the weeks before.
     const isEarly = startDate === semesterOf(group).startDate && enrolments.length % 3 > 0;
     const bookedOn = addDays(startDate, isEarly ? -(enrolments.length % 47) : 0);
     const bookedAt = +instantOn(bookedOn, '20:00') - (5 + ((enrolments.length * 37) % 480)) * 60_000;
@@ -52,7 +52,7 @@ export async function addEnrolments(sample: Sample) {
     return next && enrol(student, next, left, { transferredFromSubscriptionId: ended });
   }
 
-  // Round by round, so that nearly everybody has a group before anybody has three.
+  // In rounds, so that nearly every student gets a group before any gets three.
   for (const student of [1, 2, 3, 4, 5].flatMap(() => random.shuffle(rows(schema.students)))) {
     const group = enrolments.length < sizes.enrolments && findGroup(student);
     if (group) join(student, group);
@@ -62,7 +62,7 @@ export async function addEnrolments(sample: Sample) {
 
 const cameOn = (student: Student) => toDay(student.createdAt.getTime());
 
-/** Gives out seats: of the student's grade and gender, and in a semester one for each subject and hour. */
+/** Finds groups with a free seat for the student's grade and gender, without two of one subject or at the same time. */
 function seating({ rows, random }: Sample) {
   const semesters = new Map(rows(schema.semesters).map(semester => [semester.id, semester]));
   const semesterOf = (group: Group) => semesters.get(group.semesterId ?? '') as Semester;

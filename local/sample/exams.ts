@@ -5,7 +5,7 @@ import type { Exam, ExamQuestion } from '../../db/schema/index.ts';
 import type { NewRow, Sample } from './context.ts';
 import { BANKS } from './questions.ts';
 
-/** Taken in turn: what an exam is, and how many days ago it opened. */
+/** The exams take these in turn. `daysAgo`: when the exam opened. */
 const PLANS = [
   { status: 'published', examType: 'monthly', titleAr: 'امتحان الشهر', title: 'Monthly exam', daysAgo: 4 },
   { status: 'closed', examType: 'review', titleAr: 'مراجعة الباب الأول', title: null, daysAgo: 30 },
@@ -72,7 +72,7 @@ export async function addExams(sample: Sample) {
   }
 }
 
-/** As the exam portal leaves it. The essays of an exam that is still open wait for their teacher. */
+/** As the exam portal stores it. The essays of open exams aren't marked yet. */
 function drawAttempt(
   { random }: Sample,
   exam: Exam,

@@ -13,7 +13,7 @@ const DAYS: [name: string, days: Weekday[], hours: number[]][] = [
   ['جمعة', ['Friday'], [10, 15]],
 ];
 
-/** No two overlap. */
+/** Without overlaps. */
 const SLOTS = DAYS.flatMap(([name, days, hours]) =>
   hours.map(hour => ({
     name: `${name} ${hour % 12}`,
@@ -23,7 +23,7 @@ const SLOTS = DAYS.flatMap(([name, days, hours]) =>
   })),
 );
 
-/** Three of four meet this semester, the others did in the two before it. No teacher or room is in two places. */
+/** Three quarters are in this semester, the others in the two before. No teacher or room is used twice at a time. */
 export async function addGroups({ add, rows, random, sizes, today }: Sample) {
   const begun = rows(schema.semesters).filter(({ startDate }) => startDate <= today);
   const links = rows(schema.subjectTeachers);
@@ -57,7 +57,7 @@ export async function addGroups({ add, rows, random, sizes, today }: Sample) {
   await add(schema.groups, groups);
 }
 
-/** A hybrid group meets in its room on the first of its days, and online on the second. */
+/** A hybrid group meets in its room on its first day, and online on its second. */
 function delivery(
   deliveryMode: DeliveryMode,
   schedule: GroupSchedule,

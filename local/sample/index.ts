@@ -14,13 +14,13 @@ const ROLES = {
   staff: 'staff',
 } as const;
 
-/** The centre that is open for trying things out. */
+/** The centre that `npm start` opens. */
 export const ALPHA = 'a1a1a1a1-0000-4000-8000-000000000001';
 
-/** Its neighbour in the shared database, who must see nothing of it. */
+/** Another centre in the same database, to check that neither sees the other's data. */
 export const BETA = 'b2b2b2b2-0000-4000-8000-000000000002';
 
-/** A centre that has yet to create its first user. */
+/** A centre without users. */
 export const NEW_CENTRE = {
   id: 'c3c3c3c3-0000-4000-8000-000000000003',
   name: 'سنتر النور',
@@ -28,7 +28,7 @@ export const NEW_CENTRE = {
   ownerEmail: 'owner@el-nour.test',
 };
 
-/** Two centres, each with one staff user for each role: owner@alpha.test, admin@alpha.test and so on. */
+/** Each has one user for each role: owner@alpha.test, admin@alpha.test and so on. */
 const CENTRES = [
   {
     id: ALPHA,
@@ -61,7 +61,7 @@ export async function createCentres(db: Database) {
   }
 }
 
-/** What a machine starts with: both centres, one of them at work, and one without users. */
+/** Only the centre Alpha has data. */
 export async function createSample(db: Database, size?: Size) {
   await createCentres(db);
   await db.insert(schema.tenants).values(NEW_CENTRE);

@@ -7,7 +7,7 @@ type Override = NewRow<typeof schema.lessonScheduleOverrides>;
 
 const REASONS = ['المدرس عنده ظرف طارئ', 'امتحانات الشهر في المدارس', 'صيانة في القاعة', null];
 
-/** In the weeks around today a few lessons are cancelled or moved, and some online ones have a link of their own. */
+/** In the weeks around today, a few lessons are cancelled or moved, and some online ones have their own link. */
 export async function addLessonChanges({ add, rows, random, staff, today }: Sample) {
   const days = Array.from({ length: 29 }, (_, i) => addDays(today, i - 14));
   const lessons = rows(schema.groups)

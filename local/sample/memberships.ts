@@ -48,7 +48,7 @@ const TIERS: NewRow<typeof schema.membershipTiers>[] = [
   },
 ];
 
-/** Some bought a term, and of those some have let it run out; a few were chosen. The shop's share promotes others. */
+/** Bought memberships, some of which have expired, and a few that were given. `addShop` adds those by spending. */
 export async function addMemberships(sample: Sample) {
   const { add, rows, random, today, staff } = sample;
   const [gold, top] = (await add(schema.membershipTiers, TIERS)) as [MembershipTier, MembershipTier];

@@ -7,11 +7,11 @@ import { instantOn, type Sample } from './context.ts';
 const NOTICES = 30;
 const UNREAD = 4;
 
-/** The bell of those who manage the centre tells of some of its latest enrolments. */
+/** Notifications about the latest enrolments, for the users who manage the centre. */
 export async function addNotifications({ add, rows, staff }: Sample) {
   const latest = rows(schema.subscriptions)
     .toSorted((a, b) => Number(b.createdAt) - Number(a.createdAt))
-    .filter((_, i) => i % 4 === 0) // a student's enrolments come together
+    .filter((_, i) => i % 4 === 0) // several in a row belong to the same student
     .slice(0, NOTICES);
   const i18nKey = 'notifications.events.subscription_created';
   const notices = latest.map(({ studentId, groupId, createdAt }, i) => {
@@ -64,7 +64,7 @@ const TICKETS = [
   },
 ] as const;
 
-/** What the owner has asked the maker's support desk. */
+/** The owner's questions to the maker's support desk. */
 export async function addTickets({ add, db, staff, today }: Sample) {
   const submitterEmail = staff.find(({ role }) => role === 'super_admin')?.email;
   if (!submitterEmail) return;

@@ -2,7 +2,7 @@ import { ALPHA } from './index.ts';
 
 type Query = (sql: string, params: unknown[]) => Promise<{ id: string }[]>;
 
-/** The address of every page. One that shows a single record is given the sample's fullest. */
+/** The address of every page. For a page with one record, it is the record with the most related rows. */
 export async function samplePaths(query: Query) {
   const mostUsed = async (column: string, rows: string) => {
     const [row] = await query(
@@ -57,5 +57,5 @@ export async function samplePaths(query: Query) {
   };
 }
 
-/** A path as the route table has it, so that it reads the same in every run. */
+/** Replaces the id by `:id`, so that the path is the same in every run. */
 export const routeOf = (path: string) => path.replace(/\/[\w-]{20,}$/, '/:id');

@@ -42,7 +42,7 @@ export const drawGender = (random: Random) => random.pick<Gender>(['male', 'fema
 
 export const drawFirstName = (random: Random, gender: Gender) => random.pick(FIRST_NAMES[gender]);
 
-/** `name` is the father's and the family's, which follow a child's own. */
+/** `name` is the father's and the family's name, which follow the student's first name. */
 export function drawFamily(random: Random) {
   const [latin, family] = random.pick(FAMILIES);
   const phone = drawPhone(random);

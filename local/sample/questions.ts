@@ -31,7 +31,6 @@ const fill = (tag: string, text: string, correctAnswer: string, ...acceptableAns
 const essay = (tag: string, text: string, correctAnswer: string) =>
   question(tag, text, { questionType: 'essay', correctAnswer, marks: 5 });
 
-/** By the name of the subject. */
 export const BANKS = [
   {
     subject: 'الفيزياء',

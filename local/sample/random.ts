@@ -2,7 +2,7 @@ import { addDays, daysBetween } from '../../common/day.ts';
 
 export type Random = ReturnType<typeof createRandom>;
 
-/** The same draws for the same seed, so that everybody looks at the same centre. */
+/** The same numbers for the same seed, so that all developers see the same centre. */
 export function createRandom(seed: string) {
   let state = [...seed].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) >>> 0, 7);
   function next() {
@@ -27,7 +27,7 @@ export function createRandom(seed: string) {
   };
 }
 
-/** Draws until a value comes that has not come before. */
+/** Never returns the same value twice. */
 export function withoutRepeats(draw: () => string) {
   const drawn = new Set<string>();
   return () => {

@@ -3,7 +3,7 @@ import type { Random } from './random.ts';
 
 const [WIDTH, HEIGHT] = [360, 560];
 
-/** A PNG that passes for the photo of a receipt: a dark head and lines of print, on grainy paper. */
+/** A PNG that looks like the photo of a receipt. */
 export function drawReceipt(random: Random) {
   const lineEnds = Array.from({ length: HEIGHT / 40 }, () => random.int(140, WIDTH - 40));
   const isInk = (x: number, y: number) =>

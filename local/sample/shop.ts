@@ -5,7 +5,7 @@ import type { Product, ProductSale } from '../../db/schema/index.ts';
 import { checkAndApplyAutoPromotion } from '../../host/lib/memberships/promotion.ts';
 import { instantOn, type NewRow, type Sample } from './context.ts';
 
-/** Without a stock, none is kept. */
+/** If `stock` is missing, the product's stock isn't tracked. */
 const PRODUCTS: [name: string | null, nameAr: string, sku: string | null, price: number, stock?: number][] = [
   ['Physics notes, term 1', 'مذكرة الفيزياء، الترم الأول', 'PHY-T1', 120, 46],
   ['Chemistry notes, term 1', 'مذكرة الكيمياء، الترم الأول', 'CHM-T1', 110, 31],
@@ -20,7 +20,7 @@ const PRODUCTS: [name: string | null, nameAr: string, sku: string | null, price:
   ['Mock exam fee', 'رسوم امتحان تجريبي', null, 50],
 ];
 
-/** A year of sales, at the discounts that their buyers had at the time, and a ledger that adds up to the stock. */
+/** A year of sales, with the discounts of that time, and stock movements that add up to the current stock. */
 export async function addShop(sample: Sample) {
   const { add, today } = sample;
   const opened = instantOn(addDays(today, -366));

@@ -2,10 +2,10 @@ import { schema } from '../../db/client.ts';
 import { createAccount } from '../stand-ins/accounts.ts';
 import type { Sample } from './context.ts';
 
-/** Of everyone in the sample. */
+/** Of all users in the sample. */
 export const PASSWORD = 'Passw0rd!';
 
-/** Two more at the desk: one who works at the second branch only, and one who has left. */
+/** Two more users: one for the second branch only, and one whose account is disabled. */
 export async function addStaff({ db, tenantId, rows }: Sample) {
   const second = rows(schema.branches).find(({ isDefault }) => !isDefault);
   for (const account of [

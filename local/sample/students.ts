@@ -5,13 +5,13 @@ import { drawFamily, drawFirstName, drawGender, drawPhone } from './people.ts';
 
 const NOTES = ['التواصل مع ولي الأمر بعد الساعة 5', 'الأفضل القعدة في أول صف', 'المستوى اتحسن جدًا الشهر ده'];
 
-/** They came over the last year. Some are siblings, and some have no phone of their own or no address. */
+/** Registered during the last year. Some are siblings, and some have no phone or no email address. */
 export async function addStudents({ add, rows, random, sizes, today }: Sample) {
   let family = drawFamily(random);
   const students = Array.from({ length: sizes.students }, (_, i) => {
     const isSibling = i % 14 === 1;
     if (!isSibling) family = drawFamily(random);
-    // A sister to a brother: so the two never share a name.
+    // Siblings are a brother and a sister, so that they never have the same first name.
     const gender = i % 14 === 0 ? 'male' : isSibling ? 'female' : drawGender(random);
     const phone = random.chance(0.9) ? `+2${drawPhone(random)}` : null;
     const parentPhone = `+2${family.phone}`;

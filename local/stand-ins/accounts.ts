@@ -7,7 +7,6 @@ import type { User } from '../../db/schema/auth.ts';
 const { account, user } = schema;
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 
-/** A staff user who signs in with a password. */
 export async function createAccount(
   db: Database,
   { password, ...values }: Omit<typeof user.$inferInsert, 'id'> & { password: string },

@@ -1,5 +1,3 @@
-/* What the control service's calls are made of. */
-
 export type Body = Record<string, string>;
 export type Calls = Record<string, (body: Body) => Promise<object | undefined>>;
 

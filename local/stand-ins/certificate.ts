@@ -1,9 +1,6 @@
 import { generateKeyPairSync, randomBytes, sign, X509Certificate } from 'node:crypto';
 
-/**
- * A self-signed certificate for 127.0.0.1, whose key never leaves this process. Node.js reads certificates but
- * writes none, and not every machine has openssl: so the few fields that one needs are put together here.
- */
+/** Self-signed, for 127.0.0.1. Built by hand: Node.js can't create certificates, and openssl may be missing. */
 export function createCertificate() {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
   const algorithm = sequence(oid(ECDSA_WITH_SHA256));

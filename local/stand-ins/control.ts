@@ -18,27 +18,27 @@ const { attendanceSessions, inboxNotifications, session, tenants, user } = schem
 
 const SESSION_DAYS = 30;
 
-/** Calls for a centre that need nobody's session: each has a condition of its own. */
+/** These need no session: each checks something else. */
 const OPEN_CALLS = ['app-create-first-admin', 'attendance-session-code'];
 
 interface ControlOptions {
-  /** The shared database, as its owner. */
+  /** With the rights of the database's owner. */
   databaseUrl: string;
-  /** Where installations reach it, if that is elsewhere. */
+  /** The port for installations, if they use another one. */
   databasePort?: number;
-  /** Each centre gets a login of its own, instead of the one that all share. */
+  /** Each centre gets its own database login, instead of a shared one. */
   ownLogins?: boolean;
   storage: Storage;
   mailUrl: string;
-  /** From which the service derives the keys and tokens that stay the same between runs. */
+  /** Keys and tokens are derived from it, so that they stay the same between runs. */
   secret: string;
-  /** The time that the service tells and reckons with, if it is not this machine's. */
+  /** The service's clock; without it, this machine's. */
   now?(): Promise<Date>;
-  /** Sees every request first, and may answer in the service's place. */
+  /** Gets every request first. If it returns a reply, the service doesn't answer itself. */
   intercept?(name: string, body: Body): Promise<Reply | undefined>;
 }
 
-/** The maker's web service on this machine: staff accounts and sessions, credentials, uploads, push inbox, tickets. */
+/** Stands in for the maker's web service: accounts, sessions, credentials, uploads, notifications and tickets. */
 export async function startControlService(options: ControlOptions) {
   const pool = openPool(options.databaseUrl);
   const db = new Handle(pool);
@@ -73,7 +73,7 @@ export async function startControlService(options: ControlOptions) {
     return perform(body);
   }
 
-  /** A centre without users gets its login by its id, or its first administrator could never be made. */
+  /** A centre without users gets its database login without a session, to create its first administrator. */
   async function mayAskFor(tenantId: string, name: string, token: string) {
     const found = await findSession(db, token);
     if (found?.user.isActive && found.user.tenantId === tenantId) return true;
@@ -93,7 +93,7 @@ export async function startControlService(options: ControlOptions) {
   };
 }
 
-/** The calls that stand for a person: they carry an address and password, or the token of a session. */
+/** Each of these calls identifies the user by itself, with a password or a session's token. */
 function accountCalls(db: Database, { mailUrl }: ControlOptions): Calls {
   const mailer = createTransport(mailUrl);
 
@@ -138,14 +138,14 @@ function accountCalls(db: Database, { mailUrl }: ControlOptions): Calls {
           text: `https://app.morvelo.example/reset-password?token=${randomBytes(24).toString('base64url')}`,
         });
       }
-      // Only a centre that invites its teacher learns whether there was somebody to write to.
+      // Only a centre that invites its teacher is told whether the address has an account.
       if (!tenantId) return {};
       return found ? { mailed: true } : { mailed: false, reason: 'no_account' };
     },
   };
 }
 
-/** The calls that an installation makes for its centre. */
+/** These calls are made for a centre. */
 function installationCalls(db: Database, options: ControlOptions): Calls {
   const { databaseUrl, databasePort, ownLogins, storage, secret, now = async () => new Date() } = options;
   const derive = (...parts: string[]) => createHmac('sha256', secret).update(parts.join(':')).digest('hex');

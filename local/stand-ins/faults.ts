@@ -1,25 +1,25 @@
-/** What a real service does to a message now and then: it refuses it for now, drops the line, or takes it in silence. */
-export const MANNERS = ['refuses', 'resets', 'hangs'] as const;
-export type Manner = (typeof MANNERS)[number];
+/** Mail servers and gateways sometimes refuse a message for now, drop the connection, or never answer. */
+export const FAULTS = ['refuses', 'resets', 'hangs'] as const;
+export type Fault = (typeof FAULTS)[number];
 
-/** One message in so many: enough for a round of families to meet it several times. */
-const ONE_IN = 6;
+/** One in six messages fails, beginning with the first. */
+const FAULT_EVERY = 6;
 
-/** How many connections or calls a service serves side by side. */
+/** How many connections or calls a service accepts at a time. */
 export const USUAL_LIMIT = 2;
 
-/** After so long a router forgets a line on which nothing is said. */
-export const FORGOTTEN_AFTER_MS = 1000;
+/** Routers drop connections that are idle for long. */
+export const IDLE_TIMEOUT_MS = 1000;
 
-export function createManners(manner: Manner | null = null) {
+export function createFaults(fault: Fault | null = null) {
   let count = 0;
   return {
-    /** With null it treats every message well again. */
-    behave(next: Manner | null) {
-      manner = next;
+    /** With null no message fails. */
+    behave(next: Fault | null) {
+      fault = next;
       count = 0;
     },
-    /** What becomes of the next message, beginning with the first. */
-    next: () => (count++ % ONE_IN === 0 ? manner : null),
+    /** The next message's fault, if any. */
+    next: () => (count++ % FAULT_EVERY === 0 ? fault : null),
   };
 }

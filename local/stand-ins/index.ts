@@ -1,45 +1,44 @@
 import { join } from 'node:path';
 import { sql } from 'drizzle-orm';
 import { type Database, schema } from '../../db/client.ts';
+import type { Fault } from './faults.ts';
 import { startMail } from './mail.ts';
-import type { Manner } from './manners.ts';
 import { startMicrosoft, startZoom } from './meetings.ts';
 import { startStorage } from './storage.ts';
 import { startWhatsApp } from './whatsapp.ts';
 
-export interface Place {
-  /** Where a stand-in may keep files. */
+export interface StandInOptions {
   folder: string;
-  /** Tells the developer what has arrived. */
+  /** Called for every message that arrives. */
   print?(text: string): void;
-  /** How mail server and WhatsApp gateway treat some messages. */
-  manner?: Manner;
+  /** Makes the mail server and the WhatsApp gateway fail for some messages. */
+  fault?: Fault;
 }
 
 interface StandIn {
-  /** The host's settings that lead to it. */
+  /** The host's settings with its address. */
   settings: Record<string, string>;
-  /** The fields of a centre's settings that do, by the key of their record. */
+  /** The same for a centre's settings, by the key of their record. */
   records?: Record<string, Record<string, unknown>>;
   stop(): void;
 }
 
-/** The outside services, for `npm start` and the tests alike. A further one is a further line here. */
-export async function startStandIns(place: Place) {
-  const storage = await startStorage(join(place.folder, 'storage'));
+/** Replaces the outside services, for `npm start` and for tests. */
+export async function startStandIns(options: StandInOptions) {
+  const storage = await startStorage(join(options.folder, 'storage'));
   const services = {
     storage: { ...storage, settings: { R2_PUBLIC_URL: storage.url } },
-    mail: await startMail(place),
-    zoom: await startZoom(place),
-    microsoft: await startMicrosoft(place),
-    whatsApp: await startWhatsApp(place),
+    mail: await startMail(options),
+    zoom: await startZoom(options),
+    microsoft: await startMicrosoft(options),
+    whatsApp: await startWhatsApp(options),
   };
   const all: StandIn[] = Object.values(services);
 
   return {
     services,
     settings: Object.fromEntries(all.flatMap(({ settings }) => Object.entries(settings))),
-    /** Other fields of the records stay; with `keepChosen`, every field that a record has. */
+    /** Writes the addresses to the centre's settings. With `keepChosen`, only to fields that aren't set yet. */
     async pointCentre(db: Database, tenantId: string, { keepChosen = false } = {}) {
       const table = schema.centerSettings;
       const merged = keepChosen

@@ -2,9 +2,9 @@ import { once } from 'node:events';
 import { createServer, Server as HttpServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo, Server } from 'node:net';
 
-/** Puts a server on a free port of the loopback address. */
+/** Returns the port. */
 export async function listen(server: Server) {
-  // On a busy machine an idle connection would be dropped just as the next request arrives on it.
+  // Otherwise a busy machine sometimes drops an idle connection just when the next request arrives.
   if (server instanceof HttpServer) server.keepAliveTimeout = 0;
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');
@@ -13,13 +13,13 @@ export async function listen(server: Server) {
 
 export interface Reply {
   status?: number;
-  /** Sent as JSON; a text is sent as it stands. */
+  /** Sent as JSON, except for a text. */
   body?: unknown;
-  /** When it was sent, by the service's clock; without it, by this machine's. */
+  /** The `Date` header; this machine's time if missing. */
   date?: Date;
 }
 
-/** A web service on the loopback address. A request that cannot be read is answered with 400. */
+/** Replies with 400 if `answer` rejects. */
 export async function serveJson(answer: (request: IncomingMessage) => Promise<Reply>) {
   const server = createServer(async (request, response) => {
     const reply: Reply = await answer(request).catch(() => ({ status: 400 }));

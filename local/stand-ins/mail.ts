@@ -3,9 +3,9 @@ import type { Socket } from 'node:net';
 import { join } from 'node:path';
 import { SMTPServer } from 'smtp-server';
 import { createCertificate } from './certificate.ts';
-import type { Place } from './index.ts';
+import { createFaults, IDLE_TIMEOUT_MS, USUAL_LIMIT } from './faults.ts';
+import type { StandInOptions } from './index.ts';
 import { listen } from './listen.ts';
-import { createManners, FORGOTTEN_AFTER_MS, USUAL_LIMIT } from './manners.ts';
 
 export interface Message {
   from: string;
@@ -17,15 +17,15 @@ export interface Message {
   secure: boolean;
 }
 
-/** Every login, every recipient, or one address. */
+/** All logins, all recipients, or one address. */
 type Refused = 'login' | 'recipients' | `${string}@${string}`;
 
-/** A mail server that accepts every login and keeps what it gets instead of delivering it. */
-export async function startMail({ folder, print, manner }: Place) {
+/** Accepts every login, and keeps the messages instead of delivering them. */
+export async function startMail({ folder, print, fault }: StandInOptions) {
   const messages: Message[] = [];
-  const manners = createManners(manner);
+  const faults = createFaults(fault);
   const hanging = new Set<string>();
-  /** By the port at their other end. */
+  /** By the client's port. */
   const lines = new Map<number | undefined, Socket>();
   let refused: Refused | null = null;
   const certificate = createCertificate();
@@ -44,7 +44,7 @@ export async function startMail({ folder, print, manner }: Place) {
     onRcptTo({ address }, session, done) {
       const isRefused = refused === 'recipients' || refused === address;
       if (isRefused) return done(new Error('Mailbox unavailable'));
-      switch (manners.next()) {
+      switch (faults.next()) {
         case 'refuses':
           return done(Object.assign(new Error('Too many messages, try again later'), { responseCode: 450 }));
         case 'resets':
@@ -62,29 +62,29 @@ export async function startMail({ folder, print, manner }: Place) {
       messages.push({ from: from?.text ?? '', to, subject, text, html: html || '', secure });
       print?.(`Mail to ${to}: ${subject}\n${text}`);
       if (hanging.delete(session.id)) {
-        setTimeout(() => lines.get(session.remotePort)?.destroy(), FORGOTTEN_AFTER_MS);
+        setTimeout(() => lines.get(session.remotePort)?.destroy(), IDLE_TIMEOUT_MS);
       } else done();
     },
   });
-  smtp.on('error', () => {}); // a client that hangs up is no matter of ours
+  smtp.on('error', () => {}); // clients may drop the connection
   smtp.server.on('connection', (line: Socket) => lines.set(line.remotePort, line));
   const port = await listen(smtp.server);
 
   return {
-    /** For the other stand-ins, which were running before there was a certificate to trust. */
+    /** Without TLS, because the other stand-ins don't trust the certificate. */
     url: `smtp://127.0.0.1:${port}?ignoreTLS=true`,
     port,
     messages,
-    /** With null it accepts everything again. */
+    /** With null it accepts everything. */
     refuse(what: Refused | null) {
       refused = what;
     },
-    behave: manners.behave,
-    /** So many connections at a time; another is told to come back. */
+    behave: faults.behave,
+    /** Refuses further connections for now. */
     limit(connections = USUAL_LIMIT) {
       smtp.options.maxClients = connections;
     },
-    // The host checks certificates as always: it is only given one more to trust.
+    // The host checks certificates as usual, and trusts this one too.
     settings: { NODE_EXTRA_CA_CERTS: certificateFile },
     records: {
       default: {

@@ -1,21 +1,21 @@
 import { randomInt, randomUUID } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
 import { json, text } from 'node:stream/consumers';
-import type { Place } from './index.ts';
+import type { StandInOptions } from './index.ts';
 import { type Reply, serveJson } from './listen.ts';
 
-/* Zoom and Microsoft. They know every account, and refuse calls that aren't made as their documentation says. */
+/* Zoom and Microsoft accept every account, but refuse calls that don't follow their documentation. */
 
-/** The one client secret that both refuse. */
+/** The only client secret that both refuse. */
 export const WRONG_SECRET = 'wrong';
-/** An account whose app signs in, but may create neither meetings nor subscriptions. */
+/** An account that can sign in, but may create neither meetings nor subscriptions. */
 export const WITHOUT_CONSENT = 'no-consent';
 
 const MAX_SUBSCRIPTION_MS = 4230 * 60_000;
 
 const refuse = (status: number, message: string): Reply => ({ status, body: { message } });
 
-/** A token names its account, and so still works after `npm start` has begun anew. */
+/** The token contains the account, so that it still works after a restart of `npm start`. */
 function issueToken(account: string | null | undefined, clientId?: string, secret?: string): Reply {
   if (!account || !clientId || !secret) return refuse(400, 'invalid_request');
   if (secret === WRONG_SECRET) return refuse(401, `invalid_client: ${secret}`);
@@ -40,12 +40,12 @@ const readJson = async <T>(request: IncomingMessage) =>
 
 type Answerer = Reply | ((call: string) => Reply | undefined | Promise<Reply | undefined>);
 
-/** Lets a test answer in the service's place, or hold its answer back. */
+/** Lets a test replace or delay the service's answers. */
 function substitute() {
   let answerer: Answerer | null = null;
   return {
     ask: async (call: string) => (typeof answerer === 'function' ? answerer(call) : answerer),
-    /** With null the service answers as usual again. */
+    /** With null the service answers itself. */
     answer(reply: Answerer | null) {
       answerer = reply;
     },
@@ -59,7 +59,7 @@ interface MeetingRequest {
   settings: Record<string, boolean>;
 }
 
-export async function startZoom({ print }: Place) {
+export async function startZoom({ print }: StandInOptions) {
   const meetings: (Partial<MeetingRequest> & { account: string; token: string })[] = [];
   const { ask, answer } = substitute();
 
@@ -99,8 +99,8 @@ type SubscriptionRequest = Record<
   string
 >;
 
-export async function startMicrosoft({ print }: Place) {
-  /** Those in force, by id. */
+export async function startMicrosoft({ print }: StandInOptions) {
+  /** By id. */
   const subscriptions = new Map<string, Partial<SubscriptionRequest> & { account: string }>();
   const { ask, answer } = substitute();
 

@@ -15,7 +15,7 @@ const UPLOAD_WINDOW_MS = 5 * 60_000;
 
 export type Storage = Awaited<ReturnType<typeof startStorage>>;
 
-/** Public object storage: anyone may read, and whoever has an address made by `presign` may write that object. */
+/** Everybody can read all objects. Writing needs an address from `presign`. */
 export async function startStorage(folder: string) {
   const secret = randomBytes(32);
   const objects = await readObjects(folder);
@@ -79,7 +79,7 @@ export async function startStorage(folder: string) {
   };
 }
 
-/** Each object is one file: its content type, a line break, its bytes. */
+/** Each file contains the object's content type, a line break, and its bytes. */
 async function readObjects(folder: string): Promise<StoredObject[]> {
   await mkdir(folder, { recursive: true });
   return Promise.all(

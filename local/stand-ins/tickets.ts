@@ -13,7 +13,7 @@ const DESK_SAYS = {
   closed: { ar: 'التذكرة اتقفلت بناءً على طلبك.', en: 'The ticket was closed at your request.' },
 };
 
-/** The maker's support desk, where somebody answers every message at once. */
+/** The maker's support desk. Every message is answered at once. */
 export function ticketCalls(db: Database): Calls {
   const ofSubmitter = ({ tenantId = '', submitterEmail = '' }: Body) =>
     and(eq(tickets.tenantId, tenantId), eq(tickets.submitterEmail, submitterEmail));

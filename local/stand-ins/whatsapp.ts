@@ -1,9 +1,9 @@
 import type { IncomingMessage } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Place } from './index.ts';
+import { createFaults, IDLE_TIMEOUT_MS, USUAL_LIMIT } from './faults.ts';
+import type { StandInOptions } from './index.ts';
 import { type Reply, serveJson } from './listen.ts';
-import { createManners, FORGOTTEN_AFTER_MS, USUAL_LIMIT } from './manners.ts';
 
 interface ChatMessage {
   instanceId: string;
@@ -13,16 +13,16 @@ interface ChatMessage {
   priority: string;
 }
 
-/** At the least: calls that come side by side must meet. */
+/** Long enough for simultaneous calls to overlap, so that the limit applies. */
 const SERVED_IN_MS = 20;
 const TOO_MANY: Reply = { status: 429, body: { error: 'Too many requests' } };
 
 type Answerer = Reply | ((message: ChatMessage) => Reply | undefined | Promise<Reply | undefined>);
 
-/** A WhatsApp gateway that accepts every instance and token, and keeps what it gets instead of delivering it. */
-export async function startWhatsApp({ print, manner }: Place) {
+/** Accepts every instance and token, and keeps the messages instead of delivering them. */
+export async function startWhatsApp({ print, fault }: StandInOptions) {
   const messages: ChatMessage[] = [];
-  const manners = createManners(manner);
+  const faults = createFaults(fault);
   let answerer: Answerer | null = null;
   let limit = USUAL_LIMIT;
   let calls = 0;
@@ -40,9 +40,9 @@ export async function startWhatsApp({ print, manner }: Place) {
   async function take(request: IncomingMessage): Promise<Reply> {
     const instance = /^\/([^/]+)\/messages\/chat$/.exec(request.url ?? '')?.[1];
     if (request.method !== 'POST' || !instance) return { status: 404, body: { error: 'No such call' } };
-    const manner = manners.next();
-    if (manner === 'refuses') return TOO_MANY;
-    if (manner === 'resets') {
+    const fault = faults.next();
+    if (fault === 'refuses') return TOO_MANY;
+    if (fault === 'resets') {
       request.socket.resetAndDestroy();
       return {};
     }
@@ -56,8 +56,8 @@ export async function startWhatsApp({ print, manner }: Place) {
     if (reply) return reply;
     print?.(`WhatsApp to ${to}:\n${body}`);
     const id = messages.push(message);
-    if (manner === 'hangs') {
-      await sleep(FORGOTTEN_AFTER_MS);
+    if (fault === 'hangs') {
+      await sleep(IDLE_TIMEOUT_MS);
       request.socket.destroy();
     }
     return { body: { sent: 'true', message: 'ok', id } };
@@ -67,14 +67,14 @@ export async function startWhatsApp({ print, manner }: Place) {
 
   return {
     url,
-    /** Those that it accepted. */
+    /** Only the accepted ones. */
     messages,
-    /** Answers in the gateway's place; with null it answers as usual again. */
+    /** Replaces the gateway's answers. With null it answers itself. */
     answer(reply: Answerer | null) {
       answerer = reply;
     },
-    behave: manners.behave,
-    /** So many calls at a time; another is told to come back. */
+    behave: faults.behave,
+    /** Refuses further simultaneous calls for now. */
     limit(side = USUAL_LIMIT) {
       limit = side;
     },

@@ -1,12 +1,12 @@
 import { ensureBrowser } from '../../local/machine/browser.ts';
-import { inTurn } from '../../local/machine/data.ts';
+import { oneAtATime } from '../../local/machine/data.ts';
 import { buildScreens } from '../../local/machine/screens.ts';
 import { startTemplateServer } from './template.ts';
 
 /** What grounds stand on: a browser, the screens as they are now, and a database server. */
 export async function prepareGrounds() {
   ensureBrowser();
-  const [server] = await Promise.all([startTemplateServer(), inTurn(buildScreens)]);
+  const [server] = await Promise.all([startTemplateServer(), oneAtATime(buildScreens)]);
   return server;
 }
 
