@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { findBrowser } from '../../host/desktop/browser.ts';
 import { giveHands } from './hands.ts';
 
-/** The browser that the application's own window uses, without a window, and with a person's hands. */
+/** The browser that the application itself would use, but without a window. See `giveHands`. */
 export async function launchBrowser() {
   const { chromium } = await import('playwright-core'); // most test files open no window
   const browser = await chromium.launch({ executablePath: findBrowser() });

@@ -8,9 +8,8 @@ type Values<T extends PgTable> = Partial<T['$inferInsert']>;
 export type Builders = ReturnType<typeof createBuilders>;
 
 /**
- * Rows put straight into the tables, in the centre Alpha unless `tenantId` names another. A test gives only what
- * matters to it; the rest is valid and differs from row to row. What a row refers to is made along with it, unless
- * the test gives an id, or null.
+ * Writes rows directly to the tables, for the centre Alpha unless `tenantId` is given. Values that a test leaves out are
+ * valid, and different in each row. The rows to which a row refers are made too, unless their id is given, or null.
  */
 export function createBuilders(db: Database, now: () => number) {
   let count = 0;
@@ -37,11 +36,10 @@ export function createBuilders(db: Database, now: () => number) {
   const subject = (values: Values<typeof schema.subjects> = {}) =>
     row(schema.subjects, { name: `مادة ${++count}`, ...values });
 
-  /** Under way by the ground's clock. */
+  /** The current one, by the time that `setClock` has set. */
   const semester = (values: Values<typeof schema.semesters> = {}) =>
     row(schema.semesters, { name: `فصل ${++count}`, startDate: day(-90), endDate: day(90), ...values });
 
-  /** Twenty seats, on Saturdays and Tuesdays from 16:00 to 17:30, in a room of its own. */
   async function group(values: Values<typeof schema.groups> = {}) {
     const { tenantId = ALPHA } = values;
     const number = ++count;
@@ -85,10 +83,9 @@ export function createBuilders(db: Database, now: () => number) {
     });
   }
 
-  /** Active since thirty days. */
   async function enrolment(values: Values<typeof schema.subscriptions> = {}) {
     const { tenantId = ALPHA } = values;
-    // Codes have no 0 and no 1.
+    // Codes contain neither 0 nor 1.
     const digits = (++count).toString(8).replace(/\d/g, digit => String(Number(digit) + 2));
     return row(schema.subscriptions, {
       startDate: day(-30),

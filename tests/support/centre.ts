@@ -5,9 +5,9 @@ import { type GroundOptions, startGround, storedChoices, type WindowOptions } fr
 export { ALPHA, BETA } from '../../local/sample/index.ts';
 
 interface CentreOptions extends GroundOptions {
-  /** Who is signed in: the owner of Alpha, another address, or nobody. */
+  /** The email address of the signed-in user; null: nobody is signed in. */
   user?: string | null;
-  /** The instant from which time goes on. */
+  /** The time at the beginning; it goes on from there. */
   clock?: string;
 }
 
@@ -15,7 +15,7 @@ interface CentreOptions extends GroundOptions {
 export async function startCentre({ user = 'owner@alpha.test', clock, ...options }: CentreOptions = {}) {
   const ground = await startGround({ ownLogins: true, ...options });
   afterAll(() => ground.stop());
-  // What one test did to the outside world is undone, even if it failed halfway. Rows and clock stay.
+  // Undoes what a test did to the outside services, also if it failed. Rows and clock aren't reset.
   afterEach(() => {
     ground.database.resume();
     ground.database.delay(0);
@@ -29,7 +29,7 @@ export async function startCentre({ user = 'owner@alpha.test', clock, ...options
     ground.microsoft.answer(null);
   });
 
-  /** A further computer. Its login sees every centre, so that only the operations keep them apart. */
+  /** Another computer. Its database login sees every centre, so that only the operations can keep them apart. */
   async function hostOf(email: string) {
     const other = await ground.startHost({ env: { DATABASE_URL: ground.database.url } });
     await other.signIn(email);
@@ -42,14 +42,14 @@ export async function startCentre({ user = 'owner@alpha.test', clock, ...options
   return { ground, host, api: host.api, make: ground.make, query: ground.database.query, hostOf };
 }
 
-/** The same with a window: `const { page, open } = await startScreens();`. One page serves the whole file. */
+/** The same with a page: `const { page, open } = await startScreens();`. All tests of a file share the page. */
 export async function startScreens(options?: CentreOptions) {
   const centre = await startCentre(options);
   const page = await centre.ground.openWindow(centre.host);
 
-  /** Loads the screens anew, so that no test finds the lists, toasts, dialogs or stored choices of the last. */
+  /** Loads the page again, so that nothing is left of the last test. */
   async function open(path: string, choices: Pick<WindowOptions, 'language' | 'theme'> = {}) {
-    // A file of the same origin that runs nothing: the last page could still write to the storage.
+    // A file of the same origin without scripts, because the last page could still write to the storage.
     await page.goto(`${centre.host.origin}/theme.js`);
     await page.evaluate(stored => {
       localStorage.clear();

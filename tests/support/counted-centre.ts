@@ -3,7 +3,7 @@ import { BETA } from '../../local/sample/index.ts';
 import type { Ground } from './ground.ts';
 
 /**
- * A centre small enough to count by hand. Its enrolments were made in 2026, on the days in brackets.
+ * Small enough to count by hand. The enrolments were made in 2026, on the days in brackets (month-day).
  *
  *     group     subject  teacher       semester  branch  seats  enrolments
  *     Physics A Physics  Amr           Spring    Dokki   2      Ali (3-5), Bassem (3-6), Dina (3-7)
@@ -98,7 +98,7 @@ export async function makeCountedCentre(make: Ground['make']) {
     });
   }
 
-  // Another centre's rows, which no figure may include.
+  // Another centre's rows, which must not be counted.
   await make.enrolment({ tenantId: BETA, createdAt: at('03-09') });
   await make.row(schema.bookingRequests, {
     tenantId: BETA,

@@ -4,7 +4,7 @@ import { copyTemplate } from './template.ts';
 
 export type TestDatabase = Awaited<ReturnType<typeof startDatabase>>;
 
-/** A database of its own, for tests that need no host: tables, logins and the two centres. */
+/** For tests without a host. The database has the tables, the logins and the two centres. */
 export async function startDatabase() {
   const { url, drop } = await copyTemplate(process.env.TEST_POSTGRES_URL ?? '');
   const pool = openPool(url);

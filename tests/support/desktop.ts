@@ -5,7 +5,7 @@ import { onTestFinished } from 'vitest';
 import type { Desktop } from '../../host/desktop/index.ts';
 import { setDesktop } from '../../host/lib/installation/desktop.ts';
 
-/** What a single module sees of the system: a folder of its own, and a key store whose key can rotate or fail. */
+/** Replaces `desktop` for tests of a single module. Through `keys`, the key can be replaced or made unavailable. */
 export function useTestDesktop() {
   const userData = mkdtempSync(join(tmpdir(), 'morvelo-desktop-'));
   onTestFinished(() => rmSync(userData, { recursive: true }));

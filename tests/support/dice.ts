@@ -2,34 +2,35 @@ import { isDeepStrictEqual } from 'node:util';
 import { expect } from 'vitest';
 import type { Random } from '../../local/sample/random.ts';
 
-/** Something that a person does, and what the test's small model says of it. */
+/** An action of a user. */
 export interface Step<Model> {
   name: string;
   take: () => Promise<unknown>;
-  /** Changes the model as the step changes the centre, with what `take` answered; false: it must be refused. */
+  /** Does the same to the model. `answer` is the result of `take`. Returns false if the action must be refused. */
   reckon: (model: Model, answer: any) => unknown;
 }
 
-/** Draws the next step of this kind at that desk; nothing when there is nothing to do. */
+/** Makes a random step of one kind, for one of the two desks. Undefined if none is possible now. */
 export type Draw<Model, Desk> = (model: Model, desk: Desk) => Step<Model> | undefined;
 
 interface Game<Model, Desk> {
   random: Random;
   desks: [Desk, Desk];
-  /** What people do, each with how often they do it. */
+  /** The kinds of steps. Those with a greater weight occur more often. */
   dice: [weight: number, draw: Draw<Model, Desk>][];
   steps: number;
-  /** What the application shows, and what it should show. */
+  /** What the application shows. */
   look: (model: Model, desk: Desk) => Promise<unknown>;
+  /** What it should show. */
   tell: (model: Model) => unknown;
 }
 
-/** Refused for what the other desk did at that very moment: people press again, and then it goes by the rules. */
+/** Errors if the other desk changed the same thing at the same time. Users then try again, and so does the test. */
 const CLASHES = ['23503', '23505', 'STUDENT_IDENTITY_TAKEN', 'STOCK_TAKEN', 'STOCK_CHANGED'];
 
 /**
- * Does at random what people do, and after each step compares what the application shows with the model. Now and then
- * both desks act at once: then it must come out as if one had come after the other.
+ * Takes random steps, and compares the application with the model after each. Sometimes both desks act at the same
+ * time: then the result must be the same as if one had acted after the other, in either order.
  */
 export async function play<Model, Desk>(model: Model, game: Game<Model, Desk>) {
   const { random, desks, dice, steps, look, tell } = game;

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Locator } from 'playwright-core';
 
-/** Presses a button and answers the CSV file that it offers. */
+/** Presses the button and returns the downloaded file. */
 export async function downloadedCsv(button: Locator) {
   const [download] = await Promise.all([button.page().waitForEvent('download'), button.click()]);
   const text = await readFile(await download.path(), 'utf8');

@@ -8,8 +8,8 @@ import type { Builders } from './builders.ts';
 type Values<T extends PgTable> = Partial<T['$inferInsert']> & { tenantId?: string };
 
 /**
- * What a page or an operation still breaks on, so that the small centre goes without it. Whoever mends one takes its
- * line away: from then on the guards hold it.
+ * Rows that still break a page or an operation, so `earlierCentre` leaves them out. When you have fixed one, remove its
+ * line: then the tests of all pages and operations use it too.
  */
 const TO_MEND = {
   attemptWithoutAnswers: 'its essays can’t be marked, nor its answers seen',
@@ -19,28 +19,28 @@ type EarlierCentre<Earlier extends Record<string, () => unknown>> = {
   [Name in Exclude<keyof Earlier, keyof typeof TO_MEND>]: Awaited<ReturnType<Earlier[Name]>>;
 };
 
-/** A builder with values of its own, in whose place a test can still give others. */
+/** Adds values to a builder. A test can still replace them. */
 const left =
   <V, Row>(build: (values: V) => Promise<Row>, values: NoInfer<V>) =>
   (own?: V) =>
     build({ ...values, ...own });
 
 /**
- * What earlier versions and other programs left in the tables, and no page writes today. A test takes one of them,
- * `make.earlier.groupSwitchedOff({ capacity: 8 })`, or a small centre of them all, `make.earlierCentre()`.
+ * Rows as earlier versions and other programs have stored them, but no page stores them today. A test makes one with
+ * `make.earlier.groupSwitchedOff({ capacity: 8 })`, or one of each with `make.earlierCentre()`.
  */
 export function createEarlierRows(db: Database, make: Builders, now: () => number) {
   const { row, student, enrolment } = make;
   const lastYear = new Date(now() - 365 * DAY_MS);
 
   const earlier = {
-    /** The form's "غير نشط" stored no date, and nor does the booking of a last seat. */
+    /** The group form's "غير نشط" stored no date. Neither does a booking of the last seat. */
     groupSwitchedOff: left(group, { status: 'inactive' }),
-    /** The form's "نشط" left an archived group its stamp. */
+    /** The group form's "نشط" didn't remove the date on which the group was archived. */
     groupStillStamped: left(group, { archivedAt: lastYear }),
-    /** The form took any text for a link. */
+    /** The form accepted any text as a link. */
     groupWithBareLink: left(group, { deliveryMode: 'online', meetingUrl: 'meet.google.com/abc-defg-hij' }),
-    /** Other programs write the days in any letters, and may leave out the end. */
+    /** Other programs write the days in capitals or small letters, and may leave out the end. */
     groupOnOddDays: left(group, {
       scheduleJson: {
         days: ['SUNDAY', 'weekend'] as never[],
@@ -50,40 +50,40 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
       },
     }),
 
-    /** The first version and other programs' imports left both columns empty. */
+    /** The first version and other programs' imports didn't fill these columns. */
     studentWithoutNormalizedPhones: left(student, { phoneNormalized: null, parentPhoneNormalized: null }),
-    /** Another program's import took a row of phones for a student. */
+    /** Another program imported a row that had only phone numbers. */
     studentWithoutName: left(student, { fullName: '' }),
     /** A cancellation stored no date. */
     enrolmentWithoutEnd: left(enrolment, { status: 'cancelled' }),
-    /** Other programs' word for an active one. */
+    /** Other programs write `confirmed` for `active`. */
     enrolmentConfirmed: left(enrolment, { status: 'confirmed' as 'active' }),
 
-    /** A group's new hours left the changes of its lessons behind. */
+    /** When a group got new hours, the changes of its old lessons weren't deleted. */
     overrideOfFormerHours: left(cancellation, { originalStartTime: '09:00' }),
-    /** What families were told by WhatsApp stood in no log. */
+    /** Messages by WhatsApp weren't logged. */
     overrideToldByWhatsApp: left(cancellation, { notificationSentAt: lastYear }),
-    /** The trail of other programs can miss a payment. */
+    /** Other programs don't always log a payment. */
     commissionPaidWithoutTrail: left(commission, { computedAmount: '450', paidAt: lastYear }),
-    /** Other programs note no sum with a payment, here of 200, and count the entry anew when they settle again. */
+    /** Other programs log no amount with a payment (here 200), and calculate the entry again at the next settlement. */
     commissionCountedAnew: left(recount, { computedAmount: '0', paidAt: lastYear }),
 
-    /** Other programs know more types. */
+    /** Other programs have more types. */
     bankQuestionOfUnknownType: left(bankQuestion, { questionType: 'matching' as 'essay' }),
-    /** Other programs store a paper without answers so. */
+    /** Other programs store JSON's null for a paper without answers. */
     attemptWithoutAnswers: left(attempt, { answers: sql`'null'::jsonb` as never }),
 
-    /** Other programs sell without a look at the stock. */
+    /** Other programs sell without checking the stock. */
     productBelowZero: left(product, { currentStock: -3 }),
-    /** Other programs write the title and body alone. */
+    /** Other programs store only title and body. */
     notificationWithoutParams: left(notification, { i18nKey: 'notifications.events.subscription_created' }),
-    /** Other programs write the record as they like. */
+    /** Other programs store values of other types. */
     settingsOfOtherKinds: left(settings, {
       value: { phoneMinLength: null, phoneMaxLength: 0, eWalletNumber: null, smtpPort: '2525', currency: 7 },
     }),
   };
 
-  /** With a student, who took no last seat. */
+  /** With one student, so that the group isn't full. */
   async function group(values: Values<typeof schema.groups>) {
     const made = await make.group(values);
     await enrolment({ tenantId: made.tenantId, groupId: made.id });
@@ -161,7 +161,7 @@ export function createEarlierRows(db: Database, make: Builders, now: () => numbe
     });
   }
 
-  /** Over those that the centre has. */
+  /** Replaces single values of the centre's settings. */
   async function settings({ tenantId = ALPHA, value }: Values<typeof schema.centerSettings>) {
     const table = schema.centerSettings;
     const merged = { value: sql`${table.value} || excluded.value` };

@@ -1,4 +1,4 @@
-/** What a ground noted about its hosts and pages since the last test; shown when a test fails. */
+/** Output of hosts and pages since the last test, shown when a test fails. */
 const notes: string[] = [];
 
 export const note = (text: string) => void notes.push(text);
@@ -9,5 +9,5 @@ const pageErrors: string[] = [];
 
 export const notePageError = (error: Error) => void pageErrors.push(error.stack || error.message);
 
-/** Errors that no page expected. They fail the test that met them, unless it takes them itself. */
+/** Uncaught errors in pages. They make the test fail, unless it has called this itself. */
 export const takePageErrors = () => pageErrors.splice(0);

@@ -4,7 +4,7 @@ import { type Database, schema } from '../../db/client.ts';
 
 export type Row = Record<string, unknown>;
 
-/** Gives a new centre one row in every table, each linked to the centre's others wherever it can be. */
+/** Makes one row in every table, linked to the others by all its foreign keys. */
 export async function fillTables(db: Database) {
   const rows = new Map<PgTable, Row>();
   for (const table of Object.values(schema)) await fill(table);

@@ -6,7 +6,7 @@ import { afterAll } from 'vitest';
 import { launchBrowser, withoutBlur } from './browser.ts';
 import { PATIENCE_MS } from './patience.ts';
 
-/** Every control of the kit, on a page that needs no host: `await open('?lang=en')` shows it anew. */
+/** A page with every control of the kit, which needs no host: `await open('?lang=en')` loads it again. */
 export async function startGallery() {
   const folder = await mkdtemp(join(tmpdir(), 'gallery-'));
   process.env.NODE_ENV = 'production'; // with the test runner's value the page would get React's slow half

@@ -28,20 +28,20 @@ type Answerer = Answer | ((body: any) => Answer | Promise<Answer>);
 export interface WindowOptions {
   language?: 'ar' | 'en';
   theme?: 'light' | 'dark';
-  /** As on a new installation: nothing was chosen yet. */
+  /** As on a new installation, before language and theme are chosen. */
   firstRun?: boolean;
-  /** The page to begin at: `/semesters`. */
+  /** The first page, such as `/semesters`. */
   path?: string;
 }
 
 export interface GroundOptions {
-  /** The hosts reach their own centre's rows only, and only what a centre's login may do. */
+  /** Each centre has its own database login, which can only reach its own rows. */
   ownLogins?: boolean;
-  /** Of hosts and windows: `Africa/Cairo`. Without it, this machine's. */
+  /** For hosts and pages, such as `Africa/Cairo`; without it, this machine's. */
   timeZone?: string;
 }
 
-/** A world of its own for one test file: database, outside services, and any number of hosts and windows. */
+/** A separate database and separate outside services, with any number of hosts and pages. */
 export async function startGround({ ownLogins, timeZone = process.env.TZ }: GroundOptions = {}) {
   const folder = await mkdtemp(join(tmpdir(), 'morvelo-ground-'));
   const sharedServer = process.env.TEST_POSTGRES_URL;
@@ -71,13 +71,13 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
       const answer = answers.get(name);
       const reply = typeof answer === 'function' ? await answer(body) : answer;
       if (reply?.delayMs) await sleep(reply.delayMs);
-      return reply && ('status' in reply || 'body' in reply) ? reply : undefined; // late, but as usual
+      return reply && ('status' in reply || 'body' in reply) ? reply : undefined; // only delayed
     },
   });
 
   const hosts: Host[] = [];
   let clockOffset = 0;
-  /** Until then the control service is silent: a host would take its time for the difference to a wrong clock. */
+  /** The control service waits for this. Otherwise hosts with the old time would correct their clock by its answers. */
   let clocksSet: Promise<unknown> = Promise.resolve();
   let browser: Promise<Browser> | undefined;
   const now = () => Date.now() + clockOffset;
@@ -85,19 +85,19 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
 
   return {
     database: {
-      /** As its owner, who sees every centre. */
+      /** With the rights of the database's owner, who sees every centre. */
       url: database.url,
       db,
       async query<Row = any>(sql: string, params?: unknown[]): Promise<Row[]> {
         return (await pool.query(sql, params)).rows;
       },
-      /** Statements that wait for another's lock: where two people collide, a test goes on once one does. */
+      /** How many statements wait for a lock. Tests of simultaneous changes wait until there is one. */
       async countWaiting() {
         const waiting = `select from pg_stat_activity
           where datname = current_database() and wait_event_type = 'Lock'`;
         return (await pool.query(waiting)).rowCount;
       },
-      /** The hosts' line to the database: it is slow, it hangs, it breaks, it works again. */
+      /** These change the hosts' connection to the database: see `startRelay`. */
       delay: relay.delay,
       throttle: relay.throttle,
       carried: relay.carried,
@@ -109,12 +109,12 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
     control: {
       url: control.url,
       requests,
-      /** Answers a call in the service's place; with null it answers as usual again. */
+      /** Replaces the service's answer to a call. With null it answers itself. */
       answer(name: string, reply: Answerer | null) {
         if (reply) answers.set(name, reply);
         else answers.delete(name);
       },
-      /** The database as the desk of that user reaches it. */
+      /** With the rights that this user's computer has. */
       async databaseUrlOf(email: string) {
         const ask = async (name: string, body: object, token = '') => {
           const headers = { 'X-Session-Token': token };
@@ -127,7 +127,7 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
       },
     },
     ...standIns.services,
-    /** Switches the centre's mail and WhatsApp on, and leads them to `mail` and `whatsApp`. */
+    /** Turns on the centre's mail and WhatsApp, with the addresses of `mail` and `whatsApp`. */
     pointAtStandIns: (tenantId = ALPHA) => standIns.pointCentre(db, tenantId),
     make: { ...make, ...createEarlierRows(db, make, now) },
 
@@ -138,7 +138,7 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
         ...standIns.settings,
         ...(timeZone && { TZ: timeZone }),
         TEST_CLOCK_OFFSET: String(clockOffset),
-        // Empty, so that a settings file of the developer's own changes nothing here.
+        // Empty, so that the developer's own settings file isn't used.
         DATABASE_URL: '',
         ...env,
       });
@@ -146,7 +146,7 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
       return host;
     },
 
-    /** Time goes on from that instant in every host and window, though not in the database; null: the real time. */
+    /** Sets the clock of all hosts and pages, but not of the database. Null: the real time. */
     async setClock(instant: Date | string | null) {
       clockOffset = instant === null ? 0 : new Date(instant).getTime() - Date.now();
       clocksSet = Promise.all(hosts.map(host => host.setClockOffset(clockOffset)));
@@ -191,7 +191,7 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
   };
 }
 
-/** The local storage of an installation whose first run is over. */
+/** The page's local storage after the first run. */
 export const storedChoices = ({ language = 'ar', theme = 'light' }: WindowOptions) => ({
   morvelo_setup_complete: '1',
   morvelo_lang: language,

@@ -3,8 +3,8 @@ import type { Browser, Keyboard, Locator, Page } from 'playwright-core';
 type Hands = Pick<Locator, 'fill' | 'click' | 'press'>;
 
 /**
- * Gives the tests of a browser a person's hands. What they fill is clicked and typed, and so finds whatever a caret, a
- * key or a listener does to it; and they answer what they have seen.
+ * Makes Playwright work like a person: `fill` clicks the field and types, and Enter and the space bar are only pressed
+ * after the user had time to see a dialog or menu.
  */
 export async function giveHands(browser: Browser) {
   const page = await browser.newPage();
@@ -28,7 +28,7 @@ export async function giveHands(browser: Browser) {
     const heard = await this.evaluateHandle(listen, undefined, options);
     do await script.click.call(this, options);
     while (
-      // What has just opened takes no press yet, and people press again.
+      // Something that has just opened ignores presses, so users press again.
       !options?.trial &&
       !(await heard.evaluate(({ isPressed }) => isPressed).catch(() => true))
     );
@@ -57,7 +57,7 @@ function listen({ ownerDocument }: Element) {
   return heard;
 }
 
-/** Nobody answers a question in the moment in which it comes. Whoever writes doesn't look. */
+/** In a text field Enter is pressed at once. In a dialog or menu the user first reads what it says. */
 function untilSeen() {
   const isText = document.activeElement?.matches('textarea, input:not([type=checkbox], [type=radio])');
   const layer = document.querySelector('.dialog, .floating');
@@ -67,7 +67,10 @@ function untilSeen() {
 /** Longer texts are pasted. */
 const LONGEST_TYPED = 200;
 
-/** Over a number, a time or a search people just type; what they are writing, and another text, they select first. */
+/**
+ * `retyped`: the field selects its text when it gets the focus, so users just type. `text`: they select the old text
+ * first. `picked`: nothing is typed.
+ */
 function kindOfField(field: Element) {
   if (!field.matches('textarea, input:not([type=file], [type=color], [type=range])')) return 'picked';
   const isRetyped = field !== document.activeElement && field.matches('.search input, [data-retyped]');

@@ -1,9 +1,8 @@
 import type { Locator, Page } from 'playwright-core';
 
 /**
- * A slow line between window and host, for one operation: its questions wait, and then their answers, until the test
- * lets them go on. It holds from the next time that the page is loaded. A file's last tests use it: from then on, all
- * calls of the page go by way of the test.
+ * Holds back the requests and replies of one operation until the test releases them, as on a slow line. It begins when
+ * the page is loaded again, and can't be removed from the page: so only the last tests of a file should use it.
  */
 export async function holdCalls(page: Page, name: string) {
   const held: (() => void)[] = [];
@@ -25,7 +24,7 @@ export async function holdCalls(page: Page, name: string) {
   });
   return {
     held,
-    /** One goes on by a step, to the host or back. They may overtake each other. */
+    /** Releases one request or reply. Any order is possible. */
     letGo: (place = 0) => held.splice(place, 1)[0]?.(),
     end() {
       isHolding = false;
@@ -34,7 +33,7 @@ export async function holdCalls(page: Page, name: string) {
   };
 }
 
-/** Presses one of those that are there in this moment, for an answer may take it away in the next. Tells which. */
+/** Finds and presses a button in one step, because a reply could remove it in between. Returns its name. */
 export const pressAny = (buttons: Locator, draw: number) =>
   buttons.evaluateAll((all: HTMLElement[], draw) => {
     const button = all[draw % all.length];

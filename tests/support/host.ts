@@ -13,15 +13,15 @@ export type Host = Awaited<ReturnType<typeof startHost>>;
 
 type Answer<N> = N extends OperationName ? Awaited<ReturnType<Handler<N>>> : any;
 
-/** The settings that give a host a clock and a key store of its own, the latter in that folder, and no window. */
+/** Settings for a host without a window, whose clock and key store belong to the test. */
 export const ownSystem = (folder: string) => ({
-  NODE_OPTIONS: `--import ${new URL('preload.ts', import.meta.url)}`, // as an address: its path may hold a space
+  NODE_OPTIONS: `--import ${new URL('preload.ts', import.meta.url)}`, // as a URL, because the path may contain a blank
   TEST_CLOCK_OFFSET: '0',
   TEST_KEY_STORE: join(folder, 'test-keys.json'),
   MORVELO_WINDOW: 'none',
 });
 
-/** Reaches a host as the page at that address does. */
+/** Connects to a host as the page does. */
 export function connectTo(pageUrl: string) {
   const { host, searchParams } = new URL(pageUrl);
   const connection = connect(`ws://${host}`, searchParams.get('key') ?? '');
@@ -31,7 +31,7 @@ export function connectTo(pageUrl: string) {
   };
 }
 
-/** The real host in a process of its own, without a window, called over the page's own channel. */
+/** Starts the real host in its own process, without a window. */
 export async function startHost(userData: string, settings: Environment) {
   const key = randomBytes(16).toString('hex');
   let environment: Environment = {
@@ -61,11 +61,11 @@ export async function startHost(userData: string, settings: Environment) {
     get origin() {
       return running.origin;
     },
-    /** The page's address, with the secret that admits it. */
+    /** With the secret that lets the page connect. */
     get pageUrl() {
       return running.pageUrl;
     },
-    /** One request, as the page's bridge sends it. */
+    /** Sends one request, as the page does. */
     call,
     /** The same with the page's own methods: `host.api.groups.create(input)`. */
     api: createBridge(call),
@@ -89,7 +89,7 @@ async function launch(env: Environment, key: string, onOutput: (text: string) =>
     env: {
       PATH: process.env.PATH,
       HOME: process.env.HOME,
-      NODE_COMPILE_CACHE: 'node_modules/.cache/node', // half the work of starting
+      NODE_COMPILE_CACHE: 'node_modules/.cache/node', // halves the time to start
       ...env,
     },
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],

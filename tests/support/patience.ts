@@ -1,2 +1,2 @@
-/** For each thing that a test waits for: only what never comes may fail it, not a machine that is busy. */
+/** How long tests wait for something. Long, so that they don't fail because the machine is busy. */
 export const PATIENCE_MS = 30_000;

@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { controlsOf } from './controls.ts';
 
-/** The controls, and what else a person needs who goes from page to page without loading the window anew. */
+/** For tests that go from page to page without loading the window again. */
 export function personAt(page: Page) {
   const main = page.getByRole('main');
   const controls = controlsOf(page);
@@ -14,7 +14,7 @@ export function personAt(page: Page) {
     card: (text: string) => page.getByRole('article').filter({ hasText: text }),
     entry: (text: string) => main.getByRole('listitem').filter({ hasText: text }),
 
-    /** Follows a link of the sidebar until the last page, which may have buttons of the same names, has gone. */
+    /** Waits until the last page has gone, because it may have buttons with the same names. */
     async goTo(name: string, tab?: string) {
       const link = page.getByRole('navigation').getByRole('link', { name, exact: true });
       await link.click();
@@ -22,9 +22,9 @@ export function personAt(page: Page) {
       if (tab) await showTab(tab);
     },
     showTab,
-    /** An empty page offers its main action twice. */
+    /** The first, because an empty page has two buttons for its main action. */
     press: (name: string) => button(name).first().click(),
-    /** Presses the dialog's button that ends it. */
+    /** Presses a button of the dialog, and waits until the dialog is closed. */
     async submit(name: string) {
       await dialog.getByRole('button', { name, exact: true }).last().click();
       await dialog.waitFor({ state: 'detached' });
@@ -38,9 +38,9 @@ export function personAt(page: Page) {
       page.setInputFiles('[type=file]', { name, mimeType, buffer }),
 
     sees: (text: string, within: Locator | Page = page) => within.getByText(text).first().waitFor(),
-    /** Fails for an image whose file doesn't come. */
+    /** Fails if the image can't be loaded. */
     untilDrawn: (image: Locator) => image.evaluate(element => (element as HTMLImageElement).decode()),
-    /** Each card of the page as one line. */
+    /** The text of each card, in one line. */
     figures: async () =>
       (await page.getByRole('article').allInnerTexts()).map(text => text.replace(/\s+/g, ' ')),
   };

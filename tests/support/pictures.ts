@@ -6,7 +6,7 @@ import { expect, onTestFinished } from 'vitest';
 
 const HEIC = Buffer.from('\0\0\0\x18ftypheic\0\0\0\0mif1heic', 'latin1');
 
-/** Says that the camera was held upright: whoever shows the picture turns it by a quarter. */
+/** EXIF data for a photo that was taken in portrait format: it must be shown turned by 90 degrees. */
 const UPRIGHT = Buffer.from(
   'ffe10022457869660000 49492a0008000000 0100 1201 0300 01000000 06000000 00000000'.replaceAll(' ', ''),
   'hex',
@@ -22,14 +22,13 @@ const REFUSED = {
 
 interface PictureField {
   picker: Locator;
-  /** Where the picked picture is shown. */
   preview: Locator;
-  /** Where the reason of a refusal stands until `takeBack`. */
+  /** The element that shows why a file was refused. */
   refusal: Locator;
   takeBack: () => Promise<unknown>;
 }
 
-/** What people pick for pictures, from the disk: the browser tells their types by their names. */
+/** Picks files from the disk, because browsers determine a file's type by its name. */
 export async function tryPictures(page: Page, { picker, preview, refusal, takeBack }: PictureField) {
   const folder = await mkdtemp(join(tmpdir(), 'morvelo-pictures-'));
   onTestFinished(() => rm(folder, { recursive: true }));

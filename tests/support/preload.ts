@@ -3,10 +3,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { registerHooks, syncBuiltinESMExports } from 'node:module';
 import os from 'node:os';
 
-/*
- * Loaded into a host that a test starts, before the host's own code. It brings what a test sets and an operating
- * system otherwise gives: the clock, the user's key store, and a poor line.
- */
+/* Loaded into a test's host before its own code. Replaces the system's clock, key store and network. */
 
 const SystemDate = Date;
 let offset = Number(process.env.TEST_CLOCK_OFFSET);
@@ -20,7 +17,7 @@ globalThis.Date = class extends SystemDate {
   }
 } as DateConstructor;
 
-// Time itself goes on from there: nobody has set the computer's clock.
+// Otherwise the host would think that the user has set the computer's clock.
 const systemUptime = os.uptime;
 os.uptime = () => systemUptime() + offset / 1000;
 syncBuiltinESMExports();
@@ -30,12 +27,12 @@ process.on('message', ({ clockOffset }: { clockOffset: number }) => {
   process.send?.({ clockOffset });
 });
 
-// A run that is broken off leaves no host behind.
+// Otherwise the host would keep running after an interrupted test run.
 process.on('disconnect', () => process.exit());
 
 const keyStore = process.env.TEST_KEY_STORE ?? '';
 
-/** The part of `@napi-rs/keyring` that the host uses, over a file with one test's keys. */
+/** Replaces the class of `@napi-rs/keyring`. The keys are kept in a file. */
 class AsyncEntry {
   readonly #name: string;
   constructor(service: string, username: string) {
@@ -62,10 +59,7 @@ registerHooks({
     specifier === '@napi-rs/keyring' ? { url: KEYRING, shortCircuit: true } : next(specifier, context),
 });
 
-/*
- * `far.test` is this machine at the end of a slow line, with two further addresses that are dead: whoever connects to
- * them never hears anything.
- */
+/* `far.test` is this machine behind a slow line. It has two more addresses, which never answer. */
 const FAR: LookupAddress[] = [
   { address: '2001:db8::1', family: 6 },
   { address: '127.0.0.77', family: 4 },

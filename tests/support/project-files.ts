@@ -1,5 +1,5 @@
 import { globSync } from 'node:fs';
 import { sep } from 'node:path';
 
-/** The project's files that match, named with slashes on every system. */
+/** With slashes in the paths on every system. */
 export const projectFiles = (pattern: string) => globSync(pattern).map(file => file.replaceAll(sep, '/'));

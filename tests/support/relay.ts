@@ -3,15 +3,15 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { listen } from '../../local/stand-ins/listen.ts';
 
 interface Trap {
-  /** The next message to the database that holds this. */
+  /** Breaks the connection at the next message to the database that matches this. */
   at: RegExp;
-  /** The message arrives and the line breaks; or it is lost, and only the host learns that the line has broken. */
+  /** `answer`: only the answer is lost. `message`: the database gets nothing, and its side stays connected. */
   loses: 'answer' | 'message';
-  /** The database stays out of reach afterwards. */
+  /** The database can't be reached afterwards. */
   forGood?: boolean;
 }
 
-/** Stands between the hosts and the database, so that a test can make the line slow, hang or break. */
+/** Connects hosts to the database, so that a test can slow down, interrupt or break the connection. */
 export async function startRelay(port: number) {
   const sockets = new Set<Socket>();
   let state: 'open' | 'paused' | 'cut' = 'open';
@@ -43,7 +43,7 @@ export async function startRelay(port: number) {
     return true;
   }
 
-  /** Every connection breaks, and new ones are refused. */
+  /** Breaks all connections, and refuses new ones. */
   function cut() {
     state = 'cut';
     for (const socket of sockets) socket.resetAndDestroy();
@@ -52,7 +52,7 @@ export async function startRelay(port: number) {
   function join(from: Socket, to: Socket, intercept?: (message: Buffer) => boolean) {
     sockets.add(from);
     let underWay = Promise.resolve();
-    /** Everything takes its own time on the line, which all connections share, and nothing overtakes. */
+    /** All connections share the line's speed. Messages of one connection arrive in order. */
     function send(arrive: () => void, bytes = 0) {
       carried += bytes;
       const now = performance.now();
@@ -72,32 +72,32 @@ export async function startRelay(port: number) {
 
   return {
     port: await listen(server),
-    /** As far away as a real centre's database is; 0: next door again. */
+    /** 0: no delay. */
     delay(roundTripMs: number) {
       oneWayMs = roundTripMs / 2;
     },
-    /** As a centre's line to the internet; Infinity: as this machine's own. */
+    /** Infinity: no limit. */
     throttle(megabitsPerSecond: number) {
       bytesPerMs = megabitsPerSecond * 125;
     },
-    /** How many bytes have crossed the line so far, both ways. */
+    /** The number of bytes sent so far, in both directions. */
     carried: () => carried,
-    /** Nothing gets through any more, and nobody is told. */
+    /** Nothing arrives any more, but the connections stay open. */
     pause() {
       state = 'paused';
       for (const socket of sockets) socket.pause();
     },
-    /** A router has forgotten the connections that are there: they fall silent for good. New ones work. */
+    /** Like `pause`, but only for existing connections, as if a router had dropped them. */
     forget() {
       for (const socket of sockets) socket.pause();
     },
-    /** After a night's sleep: each of them breaks once something is sent on it. New ones work. */
+    /** Existing connections break when something is sent, as after the computer has slept. New ones work. */
     expire() {
       for (const socket of sockets)
         socket.removeAllListeners('data').once('data', () => socket.resetAndDestroy());
     },
     cut,
-    /** One connection breaks at a certain statement. */
+    /** Breaks one connection at a certain statement. */
     breakAt(next: Trap) {
       trap = next;
       return { wasSprung: () => trap !== next };

@@ -7,7 +7,7 @@ import { openWindow } from '../../host/desktop/window.ts';
 import type { Host } from './host.ts';
 import { PATIENCE_MS } from './patience.ts';
 
-/** The application's own window instead of a test's page: for what the desktop shell has to do with the screens. */
+/** Opens the application's own window, for tests of how it works together with the screens. */
 export async function openShellWindow(host: Host) {
   vi.stubEnv('DISPLAY', '').stubEnv('WAYLAND_DISPLAY', '');
   const profile = await mkdtemp(join(tmpdir(), 'morvelo-profile-'));
@@ -39,7 +39,7 @@ export async function openShellWindow(host: Host) {
   }
   async function open(path: string) {
     await evaluate(`localStorage.setItem('morvelo_setup_complete', 'written')`);
-    await evaluate(`location.href = '#${path}'; location.reload()`); // as the window does after a sign-in
+    await evaluate(`location.href = '#${path}'; location.reload()`); // as after a sign-in
     await expect
       .poll(() => evaluate(`document.querySelector('main h1') && location.hash`), { timeout: PATIENCE_MS })
       .toBe(`#${path}`);

@@ -12,7 +12,7 @@ import { createCentres } from '../../local/sample/index.ts';
 
 const TEMPLATE = 'template_ground';
 
-/** A database server for one test run, with a finished database that every ground copies. */
+/** The server has a template with tables and centres, because copying that is faster than creating the tables. */
 export async function startTemplateServer() {
   const dataDir = await mkdtemp(join(tmpdir(), 'morvelo-postgres-'));
   const server = await startPostgres({ dataDir, disposable: true });

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 
 interface Calls {
   open: number;
-  /** For how long at least one was open, up to the last reply. */
+  /** The total time during which at least one call was open. */
   ms: number;
 }
 
@@ -12,7 +12,7 @@ declare global {
   }
 }
 
-/** Lets `visit` see the page's calls to the host. The page is loaded anew for it. */
+/** Counts the page's calls to the host for `visit`. Loads the page again. */
 export async function watchCalls(page: Page) {
   await page.addInitScript(() => {
     const calls = { open: 0, ms: 0 };
@@ -35,10 +35,10 @@ export async function watchCalls(page: Page) {
   await page.reload();
 }
 
-/** Goes to a path, and answers once no call is open and nothing says that it is loading. */
+/** Resolves when no call is open and nothing shows that it is loading. */
 export function visit(page: Page, path: string) {
   return page.evaluate(async hash => {
-    const QUIET_FRAMES = 15; // one answer may lead to the next question
+    const QUIET_FRAMES = 15; // one reply can lead to the next call
     const left = location.hash === `#${hash}` ? null : document.querySelector('main');
     const isAtWork = () =>
       left?.isConnected ||
@@ -53,7 +53,7 @@ export function visit(page: Page, path: string) {
     for (let quiet = 0; quiet < QUIET_FRAMES; ) {
       await frame();
       quiet = isAtWork() ? 0 : quiet + 1;
-      if (quiet === 2) drawn = performance.now(); // the first quiet frame has been painted by now
+      if (quiet === 2) drawn = performance.now(); // by now the first quiet frame is on the screen
     }
     return { pageMs: Math.round(drawn - start), callsMs: Math.round(window.calls.ms - callsBefore) };
   }, path);
