@@ -55,7 +55,7 @@ export type Handler<N extends OperationName> = N extends `${infer G extends keyo
     : never
   : never;
 
-/** What a failed call rejects with. */
+/** Failed calls reject with this. */
 export interface CallFailure {
   message: string;
   code?: string;
@@ -116,7 +116,7 @@ const lostConnection = ({ isSent }: { isSent: boolean }): CallFailure => ({
 
 /**
  * Requests wait until the channel is open. If it is lost (the computer slept), running calls fail and aren't repeated,
- * because the host may have carried them out. The next call opens a new channel, or a timer for the subscriptions.
+ * because the host may have carried them out. A new channel is opened by the next call, or by a timer.
  */
 export function connect(address: string, firstKey: string): Connection {
   const pending = new Map<number, Call>();

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** Windows refuses with these to rename or remove a file that is open elsewhere: virus scanners open every new one. */
+/** Windows reports these for a file that another program has open, as virus scanners do with every new file. */
 const IN_USE = ['EBUSY', 'EPERM', 'EACCES'];
 const WAITS_MS = [100, 200, 400, 800, 1600, 3200];
 

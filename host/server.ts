@@ -30,7 +30,7 @@ const TYPES: Record<string, string> = {
 interface ServerOptions {
   /** The folder of the built screens. */
   screens: string;
-  /** Calls wait for it, the page doesn't. */
+  /** Calls are only answered after this. The page is served before. */
   booted: Promise<void>;
   /** Of the development server, if that serves the screens. */
   developmentOrigin?: string;
@@ -59,7 +59,7 @@ export function startServer(port: Port, { screens, booted, developmentOrigin }: 
   let oneTimeKey: string | null = null;
   const windows = new Set<WebSocket>();
 
-  const separator = listSeparator(); // awaited later: on Windows it starts another program
+  const separator = listSeparator(); // not awaited yet, because on Windows it starts another program
   port.serve((request, response) => {
     if (request.headers.host !== host) return void response.writeHead(421).end();
     serveFile(screens, separator, request, response).catch(() => response.writeHead(500).end());

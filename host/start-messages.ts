@@ -38,7 +38,7 @@ export async function endFailedStart(error: NodeJS.ErrnoException, { windowless 
   return isRequirementMissing ? REQUIREMENT_MISSING : 1;
 }
 
-/** Names an existing text only if the computer lacks something. */
+/** There is a text with this key only if the computer lacks something, such as a browser. */
 function textKeyOf({ code, syscall }: NodeJS.ErrnoException) {
   const isClosed = syscall === 'mkdir' || ['EACCES', 'EPERM', 'EROFS'].includes(code ?? '');
   return isClosed && code !== 'ENOSPC' ? 'errors.folder_closed' : keyOfCode(String(code));

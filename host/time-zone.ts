@@ -10,7 +10,7 @@ const BY_HAND_MS = 10 * 60_000;
 /**
  * Some computers have the wrong time zone, and somebody set their clock so that it shows the right hour. After the
  * clock's correction, the application would show another continent's hour. So if the clock is wrong by the difference
- * between the two zones, this process uses the centre's. Returns whether the zone has changed.
+ * between the two zones, this process uses the centre's time zone. Returns whether that is a change.
  */
 export function followWallClock(correctionMs: number) {
   const zone = isSetByHand(correctionMs, systemZone) ? CENTRE_ZONE : systemSetting;

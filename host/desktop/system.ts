@@ -96,5 +96,5 @@ export async function listSeparator() {
   return readListSeparator(await query.then(({ stdout }) => stdout).catch(() => ''));
 }
 
-/** A comma if Windows has a character set that could be part of a number or a word. */
+/** A comma if the list separator of Windows could be part of a number or a word. */
 export const readListSeparator = (answer: string) => /sList\s+REG_SZ\s+([,;|])\s*$/m.exec(answer)?.[1] ?? ',';

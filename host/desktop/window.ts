@@ -116,7 +116,7 @@ function closeNewWindows({ on, send }: Browser) {
 
 /**
  * If the user closes the window with unsaved input, the browser would ask in its own words and language. Instead the
- * page gets a `closing` event, asks by itself, and calls `window.close()`.
+ * page gets a `closing` event, asks the user, and calls `window.close()`.
  */
 function letPageAskBeforeClosing({ on, sendPage }: Browser, isEnding: () => boolean) {
   on<{ type: string }>('Page.javascriptDialogOpening', async ({ type }) => {

@@ -25,7 +25,7 @@ export function previousVersion(folder: string) {
   return current === basename(folder) ? previous : '';
 }
 
-/** Called when the version in `folder` ends. If it was at fault, the previous one is started, also in future. */
+/** Called when the version in `folder` ends. If it was at fault, the previous one is started, now and at later starts. */
 export function startPreviousIfFailed(folder: string, code: number) {
   const previous = previousVersion(folder);
   if (code === 0 || code === REQUIREMENT_MISSING || !previous) return;

@@ -51,7 +51,7 @@ async function slowDown(page: Page) {
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWED_BY });
 }
 
-/** Until the frame after the one with the row, because only then it can be clicked. */
+/** Until the frame after the one with the row, because it can't be clicked before. */
 async function timeVisit({ path, firstRow }: { path: string; firstRow: string }) {
   const start = performance.now();
   location.hash = path;

@@ -13,7 +13,7 @@ type Request = NewRow<typeof schema.bookingRequests>;
 const SCHOOL = { id: 'field_school', type: 'text', label: 'School', labelAr: 'المدرسة', required: false };
 const SCHOOLS = ['مدرسة النصر', 'الأورمان الثانوية', 'طلائع المستقبل'];
 const REASONS = ['التحويل موصلش', 'الميعاد مش مناسب لولي الأمر', 'الطلب متكرر'];
-/** Of ten requests in turn. */
+/** The requests take these in turn. */
 const STATUSES = [
   'pending',
   'approved',
