@@ -106,7 +106,7 @@ async function buildVersion(folder: string, version: string, key: KeyObject) {
   await collectLicenses(folder);
 }
 
-/** Without its symbols Node.js is a seventh smaller. Removing them breaks the signature that it has on other systems. */
+/** Without its symbols Node.js is a seventh smaller. Elsewhere it is signed, and removing them breaks the signature. */
 async function copyNode(folder: string) {
   const program = join(folder, basename(process.execPath));
   await cp(process.execPath, program);

@@ -25,7 +25,7 @@ export function previousVersion(folder: string) {
   return current === basename(folder) ? previous : '';
 }
 
-/** Called when the version in `folder` ends. If it was at fault, the previous one is started, now and at later starts. */
+/** Called when the version in `folder` ends. If it was at fault, the previous one is started, now and from then on. */
 export function startPreviousIfFailed(folder: string, code: number) {
   const previous = previousVersion(folder);
   if (code === 0 || code === REQUIREMENT_MISSING || !previous) return;
