@@ -102,7 +102,7 @@ export function CommissionsTab() {
 
       {isReversed(period) && <Banner tone="warning">{t('reports.commissions.invalid_range')}</Banner>}
       {hasFailed && <Pending operation={{ error, loading, reload }} />}
-      {ledger && <SettledEarly {...ledger} onSettle={form.submit} />}
+      {ledger && !isUnknown && <SettledEarly {...ledger} onSettle={form.submit} />}
       {ledger && <OtherPeriods payments={ledger.otherPayments} onChoose={form.set} />}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
       <OutsideTheTerm entries={entries} />

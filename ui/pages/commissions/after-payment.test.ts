@@ -132,7 +132,13 @@ test('a month that was settled on its last evening says so afterwards, until it 
 
   await ground.setClock('2026-11-01T10:00Z');
   await openTab();
-  await page.getByText(/الفترة دي اتحسبت يوم .*Oct 31, 2026.*قبل ما تخلص/).waitFor();
+  const early = page.getByText(/الفترة دي اتحسبت يوم .*Oct 31, 2026.*قبل ما تخلص/);
+  await early.waitFor();
+  ground.database.pause();
+  await button('الشهر ده').click();
+  await early.waitFor({ state: 'detached' }); // its button would settle November
+  ground.database.resume();
+  await button('الشهر اللي فات').click();
   await button('احتسب تاني').click();
   await question.getByRole('button', { name: 'احتساب' }).click();
   await page.getByText('قبل ما تخلص').waitFor({ state: 'detached' });
