@@ -57,8 +57,8 @@ export async function computeEntries(db: Database, ctx: Caller, { periodStart, p
 
 /**
  * The teacher whom a group counts for, by its id: who had it when the period was settled on its last day or later, and
- * not who has it now. Was he paid for it before the month's end, and it was then handed on, both entries name it. The
- * one that isn't paid yet comes last, and counts.
+ * not who has it now. Two entries name a group that was handed on after its first teacher had been paid early. Then the
+ * one that isn't paid yet counts: it comes last.
  */
 function findKeepers(stored: TeacherCommissionEntry[]) {
   const atTheEnd = stored.filter(({ settledAt, periodEnd }) => localDay(settledAt) >= periodEnd);

@@ -96,7 +96,7 @@ const hasUnsettledDays = async (teacher: Teacher) =>
 
 type Keeps = (entry: CommissionEntry) => boolean;
 
-/** What isn't paid yet takes the new terms when it is settled again: as a rule, a period that wasn't over yet. */
+/** Unpaid, it takes the new terms when it is settled again, which is needed only if its period wasn't over yet. */
 const keepsTerms: Keeps = ({ paidAt, periodEnd, settledAt }) => !!paidAt || periodEnd < localDay(settledAt);
 const keepsGroups: Keeps = ({ periodEnd, settledAt }) => periodEnd <= localDay(settledAt);
 

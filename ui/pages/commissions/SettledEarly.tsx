@@ -8,7 +8,7 @@ import type { Ledger } from './useLedger.ts';
 /** Once the period is over: it was settled before that, and lacks what has come since. */
 export function SettledEarly({ period, entries, onSettle }: Ledger & { onSettle: () => unknown }) {
   const { t } = useLanguage();
-  // Who has no commission any more isn't settled again: the latest entry tells.
+  // The latest: the entry of a teacher who no longer has a commission keeps its old date.
   const day = entries
     .map(({ settledAt }) => localDay(settledAt))
     .sort()
