@@ -6,7 +6,7 @@ import { type ActivityAction, recordActivity } from '../lib/activity.ts';
 import { requirePermission } from '../lib/identity/permissions.ts';
 import type { SessionContext } from '../lib/identity/session.ts';
 import { requireTenant } from '../lib/identity/tenant.ts';
-import { findMisled, findStillExpected, type Lesson } from '../lib/lessons/belief.ts';
+import { findMisled, findStillExpected, type Lesson } from '../lib/lessons/expectations.ts';
 import { type MeetingFields, setMeetingFields } from '../lib/lessons/meeting.ts';
 import { findReach, type LessonEvent, loadAudience, stampTold, tellFamilies } from '../lib/lessons/notice.ts';
 import {

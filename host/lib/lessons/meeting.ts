@@ -7,13 +7,13 @@ import { type CheckedSlot, lockLesson } from './slot.ts';
 
 const { lessonScheduleOverrides: overrides, meetingUrlHistory } = schema;
 
-/** A field that is absent stays as it is; one that is null or empty goes back to the group's. */
+/** A missing field stays unchanged. Null or an empty text takes the group's value again. */
 export interface MeetingFields {
   meetingUrlOverride?: string | null;
   leadTimeOverrideMinutes?: number | null;
 }
 
-/** Answers the lesson's row, or null where it has none and needs none. */
+/** Returns the lesson's override, or null if it has none and needs none. */
 export async function setMeetingFields(
   db: Database,
   ctx: SessionContext,

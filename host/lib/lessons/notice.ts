@@ -10,7 +10,7 @@ import { readManner, sendNotification } from '../notifications/service.ts';
 import { dialledNumber } from '../notifications/whatsapp-gateway.ts';
 import { refused } from '../reasons.ts';
 import { together } from '../together.ts';
-import { loadBeliefs, REFERENCE_TYPE } from './belief.ts';
+import { loadExpectations, REFERENCE_TYPE } from './expectations.ts';
 import { type CheckedSlot, loadGroupForOverride } from './slot.ts';
 
 const { lessonScheduleOverrides: overrides } = schema;
@@ -18,15 +18,15 @@ const { lessonScheduleOverrides: overrides } = schema;
 const EVENTS = ['lesson_cancelled', 'lesson_rescheduled'] as const;
 export type LessonEvent = (typeof EVENTS)[number];
 
-/** Read before the lesson is changed: a failure after it would leave the change standing and nobody told. */
+/** Call it before the lesson is changed: if it failed afterwards, no family would be told. */
 export async function loadAudience(db: Database, slot: CheckedSlot, notify?: boolean) {
   const [{ group, families }, centerName, manner] = await Promise.all([
-    loadBeliefs(db, slot),
+    loadExpectations(db, slot),
     loadCenterName(db, slot.tenantId),
     readManner(db, slot.tenantId),
   ]);
-  const recipients = families.map(({ heard, maybeHeard, isUnreached, joinedAt, ...recipient }) => {
-    const { slot: told, toldBy } = maybeHeard.at(-1) ?? heard;
+  const recipients = families.map(({ expected, alsoPossible, wasNeverReached, joinedAt, ...recipient }) => {
+    const { slot: told, toldBy } = alsoPossible.at(-1) ?? expected;
     return told && toldBy ? { ...recipient, told: { toldDate: told.date, toldTime: told.time } } : recipient;
   });
   return {
@@ -35,7 +35,7 @@ export async function loadAudience(db: Database, slot: CheckedSlot, notify?: boo
   };
 }
 
-/** By which of the centre's channels a change of the group's lessons is told, and to how many students that gets. */
+/** For a message about a lesson's change: its channels, and how many of the group's students it would reach. */
 export async function findReach(
   db: Database,
   { tenantId, groupId, event }: { tenantId: string; groupId: string; event: LessonEvent },
@@ -56,7 +56,7 @@ export async function findReach(
   return { by, students: families.length, reached: reached.length } as const;
 }
 
-/** Never fails: the change stands whatever becomes of its notices. */
+/** Never throws: the change is stored already. */
 export async function tellFamilies(
   db: Database,
   override: Override,
@@ -77,7 +77,7 @@ export async function tellFamilies(
   });
 }
 
-/** Other programs see by it that families were told. Never fails either. */
+/** For other programs, which read from it that families were told. Never throws. */
 export const stampTold = (db: Database, override: Override) =>
   db
     .update(overrides)

@@ -8,8 +8,8 @@ import type { Group } from '../../../db/schema/index.ts';
 const { lessonScheduleOverrides: overrides } = schema;
 
 /**
- * A change is tied to its lesson by the day and the hour. When a group's hours change, the changes of its lessons go
- * along, those of the past too: a cancelled lesson would be back on the calendar otherwise.
+ * An override belongs to the lesson with its day and start time. When the group's hours change, its overrides get the
+ * new times, also those of the past: otherwise cancelled lessons would be back on the calendar.
  */
 export async function retimeOverrides(transaction: Database, before: Group, group: Group) {
   const ofGroup = and(eq(overrides.tenantId, group.tenantId), eq(overrides.groupId, group.id));
@@ -21,7 +21,7 @@ export async function retimeOverrides(transaction: Database, before: Group, grou
     .for('update');
   const retimed = [...Map.groupBy(stored, ({ originalDate }) => originalDate)].flatMap(([day, changes]) => {
     const lesson = lessonOn(group, day);
-    // On a day that the group didn't meet, the last change still waits for it to meet again.
+    // If the group had no lesson on that weekday before, the day's last override counts.
     const startTime = lessonOn(before, day)?.startTime ?? changes.at(-1)?.originalStartTime ?? '';
     const change = changeOf({ startTime }, changes);
     if (!lesson || !change || change.originalStartTime === lesson.startTime) return [];
@@ -35,10 +35,10 @@ export async function retimeOverrides(transaction: Database, before: Group, grou
       .set({ ...values, updatedAt: now() })
       .where(and(ofGroup, inArray(overrides.id, ids)));
   for (const { id, inTheWay } of retimed) {
-    // Left from still earlier hours, it has held for no lesson since.
+    // It is left from still earlier hours and belongs to no lesson, but the unique index allows only one.
     if (inTheWay) await set([inTheWay.id], { supersedesId: id });
   }
-  // A group has many past lessons, but no more than seven hours.
+  // One statement for each weekday, not for each of many past lessons.
   for (const alike of Map.groupBy(retimed, ({ lesson }) => lesson.weekday).values()) {
     const [{ lesson }] = alike as [(typeof alike)[number]];
     const ids = alike.map(({ id }) => id);

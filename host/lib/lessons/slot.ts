@@ -10,7 +10,7 @@ import { together } from '../together.ts';
 
 const { groups, lessonScheduleOverrides: overrides, semesters } = schema;
 
-/** Lessons have no rows. One is named by its group and by where the weekly schedule puts it. */
+/** Lessons have no table. They are identified by their group and their time in the weekly schedule. */
 export interface LessonSlot {
   groupId: string;
   originalDate: string;
@@ -44,8 +44,8 @@ export function assertHHmm(value: unknown, field: string) {
 }
 
 /**
- * The lesson as the calendar names it now: the group's hours may have changed since somebody looked. They stay so until
- * the transaction ends.
+ * Returns the lesson with its present time, since the group's hours may have changed since the screen was loaded. Locks
+ * the group until the transaction ends.
  */
 export async function lockLesson(
   transaction: Database,

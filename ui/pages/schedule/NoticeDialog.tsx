@@ -2,7 +2,7 @@ import { CalendarClock, CalendarX } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import type { Occurrence } from '../../../common/occurrences.ts';
 import type { LessonScheduleOverride as Override } from '../../../db/schema/index.ts';
-import type { LessonNews, Misled } from '../../../host/lib/lessons/belief.ts';
+import type { LessonNews, Misled } from '../../../host/lib/lessons/expectations.ts';
 import type { SendResult } from '../../../host/lib/notifications/notice.ts';
 import { useVerticalT, type VerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';

@@ -1,5 +1,5 @@
 import { type Occurrence, scheduledSlot } from '../../../common/occurrences.ts';
-import type { LessonNews, Misled } from '../../../host/lib/lessons/belief.ts';
+import type { LessonNews, Misled } from '../../../host/lib/lessons/expectations.ts';
 import type { VerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';

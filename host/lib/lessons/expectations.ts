@@ -9,17 +9,17 @@ import { addressesOf } from '../notifications/reached.ts';
 import { type CheckedSlot, loadGroupForOverride } from './slot.ts';
 
 /*
- * A family goes by the last message about a lesson that has reached one of its present addresses, else by the weekly
- * schedule. Whoever is told something else than the calendar says is to be called. So is, once a lesson was changed,
- * whoever no message about it has reached. Nothing of it is stored: it is worked out whenever somebody asks.
+ * A family expects a lesson at the time given by the last message that reached it, or else by the weekly schedule.
+ * Staff should call the families whose time is wrong, and those that no message has reached since the lesson was
+ * changed. This is worked out from the log whenever a screen asks.
  */
 
 const { emailLog, lessonScheduleOverrides: overrides } = schema;
 
-/** Under which the log has the messages about a lesson's change. */
+/** The `referenceType` of messages about a changed lesson in the log. */
 export const REFERENCE_TYPE = 'lesson_override';
 
-/** The group's lesson of that day by the weekly schedule, wherever it went. */
+/** A lesson is identified by its day in the weekly schedule, even if it was moved. */
 export type Lesson = Pick<CheckedSlot, 'tenantId' | 'groupId' | 'originalDate'>;
 
 interface Slot {
@@ -27,37 +27,41 @@ interface Slot {
   time: string;
 }
 
-/** When the lesson takes place, if at all, by a message or by the weekly schedule. */
-interface Belief {
+/** Without a `slot`, the family expects no lesson. */
+interface Expectation {
   slot?: Slot;
-  /** None for the weekly schedule. */
+  /** The change that the family was told of; missing if it goes by the weekly schedule. */
   toldBy?: Override;
 }
 
-/** A family that is to be called. */
+/** A family that staff should call. */
 export interface Misled {
   name: string;
   told: Slot | 'cancelled' | 'nothing';
-  /** `unanswered`: nobody knows whether the last message has reached them. */
+  /** `unanswered`: it isn't known whether the last message arrived. */
   by: 'message' | 'unanswered';
 }
 
 export type LessonNews = Awaited<ReturnType<typeof findMisled>>;
 
-/** Whom to call about a lesson, as long as the day that they believe in or the true one is still to come. */
+/** The families to call about a lesson. None are listed once both the expected day and the actual one are over. */
 export async function findMisled(db: Database, lesson: Lesson) {
-  const { isWrong, isOver, truth, changes, families } = await loadBeliefs(db, lesson);
-  const misled = families.flatMap(({ name, heard, maybeHeard, isUnreached }): Misled[] => {
-    const possible = [heard, ...maybeHeard];
+  const { isWrong, isOver, actual, changes, families } = await loadExpectations(db, lesson);
+  const misled = families.flatMap(({ name, expected, alsoPossible, wasNeverReached }): Misled[] => {
+    const possible = [expected, ...alsoPossible];
     const wrong = possible.filter(isWrong);
-    const [belief] = wrong.length ? wrong.slice(-1) : isUnreached && !isOver(heard) ? [heard] : [];
-    if (!belief) return [];
-    const isSure = !maybeHeard.length || wrong.length === possible.length;
-    const told = belief.toldBy ? (belief.slot ?? 'cancelled') : 'nothing';
+    const [expectation] = wrong.length
+      ? wrong.slice(-1)
+      : wasNeverReached && !isOver(expected)
+        ? [expected]
+        : [];
+    if (!expectation) return [];
+    const isSure = !alsoPossible.length || wrong.length === possible.length;
+    const told = expectation.toldBy ? (expectation.slot ?? 'cancelled') : 'nothing';
     return [{ name, told, by: isSure ? 'message' : 'unanswered' }];
   });
   return {
-    takesPlace: truth ?? null,
+    takesPlace: actual ?? null,
     lastChange: changes.at(-1)?.id ?? null,
     students: families.length,
     misled,
@@ -65,8 +69,8 @@ export async function findMisled(db: Database, lesson: Lesson) {
 }
 
 /**
- * The undone moves to a coming day of the range at which families still expect the lesson. Only there the calendar can
- * lead to them where the group no longer meets on the day that the lesson had left.
+ * Moves that were undone while some family still expects the lesson on the new day. The calendar shows these families
+ * on that day, since the group may no longer meet on the lesson's original one.
  */
 export async function findStillExpected(db: Database, tenantId: string, from: string, to: string) {
   const undone = await db
@@ -83,15 +87,15 @@ export async function findStillExpected(db: Database, tenantId: string, from: st
     )
     .orderBy(asc(overrides.cancelledAt));
   const lessons = Map.groupBy(undone, ({ groupId, originalDate }) => `${groupId} ${originalDate}`);
-  const beliefs = [...lessons.values()].map(async ([lesson]) => {
-    const { families, isWrong } = await loadBeliefs(db, lesson as Override);
-    return families.flatMap(({ heard, maybeHeard }) => [heard, ...maybeHeard]).filter(isWrong);
+  const wrongOnes = [...lessons.values()].map(async ([lesson]) => {
+    const { families, isWrong } = await loadExpectations(db, lesson as Override);
+    return families.flatMap(({ expected, alsoPossible }) => [expected, ...alsoPossible]).filter(isWrong);
   });
-  const believed = new Set((await Promise.all(beliefs)).flat().map(({ toldBy }) => toldBy?.id));
-  return undone.filter(({ id }) => believed.has(id));
+  const stillExpected = new Set((await Promise.all(wrongOnes)).flat().map(({ toldBy }) => toldBy?.id));
+  return undone.filter(({ id }) => stillExpected.has(id));
 }
 
-export async function loadBeliefs(db: Database, lesson: Lesson) {
+export async function loadExpectations(db: Database, lesson: Lesson) {
   const { tenantId, groupId, originalDate } = lesson;
   const [group, changes, recipients] = await Promise.all([
     loadGroupForOverride(db, tenantId, groupId),
@@ -116,9 +120,9 @@ export async function loadBeliefs(db: Database, lesson: Lesson) {
     );
     return held && { date: held.originalDate, time: held.originalStartTime };
   }
-  const schedule: Belief = { slot: slotBy([]) };
+  const schedule: Expectation = { slot: slotBy([]) };
 
-  function beliefIn(change: Override): Belief {
+  function expectedAfter(change: Override): Expectation {
     const { action, newDate, newStartTime } = change;
     if (action === 'cancelled') return { toldBy: change };
     if (action !== 'rescheduled') return schedule;
@@ -131,17 +135,18 @@ export async function loadBeliefs(db: Database, lesson: Lesson) {
     const lastChange = own[last]?.change;
     return {
       ...family,
-      heard: lastChange ? beliefIn(lastChange) : schedule,
-      maybeHeard: own.slice(last + 1).map(({ change }) => beliefIn(change)),
-      /** Whoever joins later is told at the desk how things stand. */
-      isUnreached: !lastChange && changes.some(({ cancelledAt }) => cancelledAt > family.joinedAt),
+      expected: lastChange ? expectedAfter(lastChange) : schedule,
+      alsoPossible: own.slice(last + 1).map(({ change }) => expectedAfter(change)),
+      /** Only for changes since the student joined: at the desk he was told the time that was right then. */
+      wasNeverReached: !lastChange && changes.some(({ cancelledAt }) => cancelledAt > family.joinedAt),
     };
   });
-  const truth = slotBy(changes.filter(({ supersedesId }) => !supersedesId));
-  const isOver = ({ slot }: Belief) => ![slot, truth].some(day => day && day.date >= today());
-  const isWrong = (belief: Belief) =>
-    (belief.slot?.date !== truth?.date || belief.slot?.time !== truth?.time) && !isOver(belief);
-  return { group, changes, families, truth, isWrong, isOver };
+  const actual = slotBy(changes.filter(({ supersedesId }) => !supersedesId));
+  const isOver = ({ slot }: Expectation) => ![slot, actual].some(day => day && day.date >= today());
+  const isWrong = (expectation: Expectation) =>
+    (expectation.slot?.date !== actual?.date || expectation.slot?.time !== actual?.time) &&
+    !isOver(expectation);
+  return { group, changes, families, actual, isWrong, isOver };
 }
 
 interface Message {
@@ -149,12 +154,12 @@ interface Message {
   at: Date;
   to: string;
   isSent: boolean;
-  /** Neither sent nor without an answer. */
+  /** It surely didn't arrive. A message without an answer may have. */
   isRefused?: boolean;
   reaches: (family: Family) => boolean;
 }
 
-/** In the order in which they arrived. */
+/** The oldest first. */
 async function loadMessages(db: Database, changes: Override[]): Promise<Message[]> {
   const [first] = changes;
   if (!first) return [];
@@ -165,7 +170,7 @@ async function loadMessages(db: Database, changes: Override[]): Promise<Message[
     .where(
       and(
         eq(emailLog.tenantId, first.tenantId),
-        gte(emailLog.sentAt, first.createdAt), // the log is long, and has no index for the others
+        gte(emailLog.sentAt, first.createdAt), // the log is long, and its references have no index
         eq(emailLog.referenceType, REFERENCE_TYPE),
         inArray(emailLog.referenceId, ids),
       ),
@@ -184,7 +189,7 @@ async function loadMessages(db: Database, changes: Override[]): Promise<Message[
         }));
       const { notificationSentAt: at } = change;
       if (!at || logged.some(({ isSent }) => isSent)) return logged;
-      // Earlier versions logged no WhatsApp messages, but stamped the change.
+      // Earlier versions didn't log WhatsApp messages, and only set `notificationSentAt`.
       return [
         ...logged,
         { change, at, to: '', isSent: true, reaches: ({ joinedAt }: Family) => joinedAt < at },
