@@ -51,7 +51,7 @@ export async function announceSwitch(
     recipients,
     payload: { event: 'group_switched_online', groupName, centerName, deliveryMode, meetingProvider },
     reference: { type: 'group', id },
-    findGround: async () =>
+    findCause: async () =>
       db
         .select({ id: groups.id })
         .from(groups)
@@ -125,7 +125,7 @@ export async function sendMeetingLink(
     reference: { type: REFERENCE_TYPE, id },
     logSubject: access,
     // Stops if another desk has started to send it again.
-    findGround: async () =>
+    findCause: async () =>
       db
         .select({ id: reminders.id })
         .from(reminders)

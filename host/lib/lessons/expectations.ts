@@ -50,14 +50,10 @@ export async function findMisled(db: Database, lesson: Lesson) {
   const misled = families.flatMap(({ name, expected, alsoPossible, wasNeverReached }): Misled[] => {
     const possible = [expected, ...alsoPossible];
     const wrong = possible.filter(isWrong);
-    const [expectation] = wrong.length
-      ? wrong.slice(-1)
-      : wasNeverReached && !isOver(expected)
-        ? [expected]
-        : [];
-    if (!expectation) return [];
+    const [last] = wrong.length ? wrong.slice(-1) : wasNeverReached && !isOver(expected) ? [expected] : [];
+    if (!last) return [];
     const isSure = !alsoPossible.length || wrong.length === possible.length;
-    const told = expectation.toldBy ? (expectation.slot ?? 'cancelled') : 'nothing';
+    const told = last.toldBy ? (last.slot ?? 'cancelled') : 'nothing';
     return [{ name, told, by: isSure ? 'message' : 'unanswered' }];
   });
   return {
@@ -143,9 +139,8 @@ export async function loadExpectations(db: Database, lesson: Lesson) {
   });
   const actual = slotBy(changes.filter(({ supersedesId }) => !supersedesId));
   const isOver = ({ slot }: Expectation) => ![slot, actual].some(day => day && day.date >= today());
-  const isWrong = (expectation: Expectation) =>
-    (expectation.slot?.date !== actual?.date || expectation.slot?.time !== actual?.time) &&
-    !isOver(expectation);
+  const isWrong = (one: Expectation) =>
+    (one.slot?.date !== actual?.date || one.slot?.time !== actual?.time) && !isOver(one);
   return { group, changes, families, actual, isWrong, isOver };
 }
 

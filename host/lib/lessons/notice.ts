@@ -6,7 +6,7 @@ import type { LessonScheduleOverride as Override } from '../../../db/schema/inde
 import { readSettings } from '../centre-settings.ts';
 import { loadCenterName, loadEnrolledRecipients } from '../notifications/audience.ts';
 import type { ChannelNotice, SendResult } from '../notifications/notice.ts';
-import { readManner, sendNotification } from '../notifications/service.ts';
+import { readNoticeSettings, sendNotification } from '../notifications/service.ts';
 import { dialledNumber } from '../notifications/whatsapp-gateway.ts';
 import { refused } from '../reasons.ts';
 import { together } from '../together.ts';
@@ -20,10 +20,10 @@ export type LessonEvent = (typeof EVENTS)[number];
 
 /** Call it before the lesson is changed: if it failed afterwards, no family would be told. */
 export async function loadAudience(db: Database, slot: CheckedSlot, notify?: boolean) {
-  const [{ group, families }, centerName, manner] = await Promise.all([
+  const [{ group, families }, centerName, settings] = await Promise.all([
     loadExpectations(db, slot),
     loadCenterName(db, slot.tenantId),
-    readManner(db, slot.tenantId),
+    readNoticeSettings(db, slot.tenantId),
   ]);
   const recipients = families.map(({ expected, alsoPossible, wasNeverReached, joinedAt, ...recipient }) => {
     const { slot: told, toldBy } = alsoPossible.at(-1) ?? expected;
@@ -31,7 +31,7 @@ export async function loadAudience(db: Database, slot: CheckedSlot, notify?: boo
   });
   return {
     names: { groupName: group.name, centerName },
-    audience: { manner, recipients: notify === false ? [] : recipients },
+    audience: { settings, recipients: notify === false ? [] : recipients },
   };
 }
 
@@ -69,7 +69,7 @@ export async function tellFamilies(
     ...audience,
     payload,
     reference: { type: REFERENCE_TYPE, id: override.id },
-    findGround: async () =>
+    findCause: async () =>
       db
         .select({ id: overrides.id })
         .from(overrides)

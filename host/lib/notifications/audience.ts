@@ -3,13 +3,10 @@ import { type Database, schema } from '../../../db/client.ts';
 import { seatedIn } from '../enrolment/seats.ts';
 import { MAKER_NAME } from '../mail/brand.ts';
 
-/* To whom a group's notices go, and in whose name. */
-
 const { students, subscriptions, tenants } = schema;
 
 export type Family = Awaited<ReturnType<typeof loadEnrolledRecipients>>[number];
 
-/** The families of the group's active students. */
 export async function loadEnrolledRecipients(db: Database, tenantId: string, groupId: string) {
   const enrolled = await db
     .select({

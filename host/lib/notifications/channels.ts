@@ -11,9 +11,8 @@ export interface Delivery {
   recipient: NotificationRecipient;
   payload: ChannelNotice;
   reference: Reference | null;
-  /** For the log, in place of the mail's. */
+  /** Logged in place of the mail's subject. */
   logSubject?: string;
-  /** The centre's gateway account, read once for all its families. */
   whatsApp: SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>;
   round: Round;
 }
@@ -43,7 +42,7 @@ export const UltraMsgChannel = channel('whatsapp', async delivery => {
   const { provider, instanceId, token, events } = whatsApp;
   const switches: Record<string, unknown> = events ?? {};
   if (switches[payload.event] === false) return 'skipped';
-  // Another provider's token is not the gateway's to see.
+  // Another provider's token must not be sent to this gateway.
   if (provider && provider !== 'ultramsg') throw new Error(`Unsupported provider: ${provider}`);
   if (!instanceId || !token) throw new Error('Instance ID and token are required');
 
@@ -55,7 +54,7 @@ export const UltraMsgChannel = channel('whatsapp', async delivery => {
   return 'sent';
 });
 
-/** A channel reports what went wrong in its result; it never raises. */
+/** `send` never throws: its result tells what went wrong. */
 function channel(
   kind: ChannelResult['channel'],
   attempt: (delivery: Delivery) => Promise<'sent' | 'skipped'>,

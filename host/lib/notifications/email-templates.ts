@@ -14,7 +14,7 @@ import { lines, mailWording, paragraphs, type Wording } from '../mail/wording.ts
 import type { Notice } from './notice.ts';
 import { formatDate, modeName, providerName, toldBefore, unknownEvent } from './notice-values.ts';
 
-/** What one event says between the greeting and the closing. */
+/** A mail without greeting and closing. */
 interface Letter {
   subject: string;
   title: string;
@@ -27,7 +27,7 @@ export function renderEmail(notice: Notice, recipientName: string, locale = 'ar'
   const words = mailWording(locale, notice._vertical);
   const { subject, title, preheader, text, html } = letterOf(notice, words);
   const { centerName } = notice;
-  // Whoever reads the old address may be anybody.
+  // The old address may be a stranger's: the greeting has no name.
   const greeting = notice.event === 'parent_email_changed' ? 'email_changed.greeting' : 'greeting';
   const bodyHtml = lines(
     paragraph(words.html(greeting, { recipientName: words.isolate(recipientName) })),

@@ -3,18 +3,18 @@ import { getDb, schema } from '../../../db/client.ts';
 import type { StaffRole } from '../../../db/schema/auth.ts';
 
 /*
- * Writes to the staff's bell. None of it ever fails. Call it after the commit: the rows are written outside the
- * transaction and would survive a rollback.
+ * Notifications under the bell of the staff. Nothing here throws. Call it after the commit: the rows are written
+ * outside the transaction, so a rollback wouldn't remove them.
  */
 
 const { notifications, user } = schema;
 
-/** Who hears of bookings and enrolments. */
+/** Those who are notified of bookings and enrolments. */
 export const MANAGING_ROLES: StaffRole[] = ['admin', 'super_admin', 'moderator'];
 
 interface NotificationPayload {
   type: 'booking_request' | 'user_created';
-  /** Title and body are English; they are shown where `i18nKey` finds no text. */
+  /** In English, like `body`. Shown if `i18nKey` has no text. */
   title: string;
   body?: string;
   i18nKey?: `notifications.events.${string}`;

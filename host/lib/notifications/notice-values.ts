@@ -2,7 +2,7 @@ import { WEEKDAYS, weekdayKey } from '../../../common/schedule.ts';
 import type { Wording } from '../mail/wording.ts';
 import type { Notice } from './notice.ts';
 
-/** "Friday, 7/3/2025". What is no YYYY-MM-DD stays as it is. */
+/** "Friday, 7/3/2025". A text that isn't YYYY-MM-DD is returned unchanged. */
 export function formatDate(day: string, { locale, language, text }: Wording) {
   const [year, month, date] = String(day ?? '')
     .split('-')
@@ -15,7 +15,7 @@ export function formatDate(day: string, { locale, language, text }: Wording) {
 
 type LessonChange = Notice<'lesson_cancelled' | 'lesson_rescheduled'>;
 
-/** When families expect the lesson by an earlier message, if a change takes that back. */
+/** The time that an earlier message gave, unless it is still right. */
 export function toldBefore(notice: LessonChange, words: Wording) {
   const { toldDate, toldTime } = notice;
   if (!toldDate || !toldTime) return;
@@ -30,6 +30,6 @@ export const providerName = (provider?: string | null) => PROVIDER_NAMES[provide
 export const modeName = (mode: string, { text }: Wording) =>
   text(mode === 'hybrid' ? 'online.mode.hybrid' : 'online.mode.online');
 
-/** Takes no notice that the compiler knows: one that has no template yet doesn't compile. */
+/** The parameter's type makes the compiler report events that have no template. */
 export const unknownEvent = (notice: never) =>
   new Error(`Unknown notification event: ${(notice as { event: string }).event}`);

@@ -1,4 +1,4 @@
-/* What a centre tells a family. Days are YYYY-MM-DD, times HH:mm. */
+/* Messages to families. Days are YYYY-MM-DD, times HH:mm. */
 
 export interface NotificationRecipient {
   studentId?: string;
@@ -10,7 +10,7 @@ export interface NotificationRecipient {
   told?: ToldSlot;
 }
 
-/** When a lesson would be by the last message about it that a family has had, if that isn't its scheduled time. */
+/** When the family expects the lesson, if a message gave another time than the schedule. */
 interface ToldSlot {
   toldDate?: string;
   toldTime?: string;
@@ -47,25 +47,25 @@ export type Notice<Event extends keyof Events = keyof Events> = {
   [E in Event]: { event: E; centerName: string; _vertical?: string } & Events[E];
 }[Event];
 
-/** A changed address is told to that address alone, by e-mail. */
+/** A change of address is only told to the old address, by e-mail. */
 export type ChannelNotice = Notice<Exclude<keyof Events, 'parent_email_changed'>>;
 
 export interface ChannelResult {
   channel: 'email' | 'whatsapp';
   /**
    * `skipped`: the recipient has no such address, or the centre doesn't send this event that way.
-   * `dropped`: what it tells was undone before its turn came.
+   * `dropped`: the change was undone before this message was sent.
    */
   status: 'sent' | 'failed' | 'skipped' | 'dropped';
   recipient: NotificationRecipient;
   error?: string;
-  /** It failed, but may have arrived: only the service's answer is missing. */
+  /** It may have arrived all the same: only the service's answer is missing. */
   isUnanswered?: boolean;
 }
 
 export interface SendResult {
   results: ChannelResult[];
   anySent: boolean;
-  /** The change was undone while its families were being told: the others were not. */
+  /** The change was undone while messages were being sent, so the remaining families weren't told. */
   wasUndone?: true;
 }

@@ -8,17 +8,17 @@ const { emailLog } = schema;
 
 type Addressed = Pick<NotificationRecipient, 'email' | 'phone'>;
 
-/** As the log has them. */
+/** As they are written in the log. */
 export const addressesOf = ({ email, phone }: Addressed) =>
   [email?.trim(), dialledNumber(phone ?? '')].filter((address): address is string => Boolean(address));
 
-/** Those of the recipients whom no message about the record reached, or whose last one doesn't hold by its subject. */
+/** The recipients whom no message about the record reached, or whose last one is out of date by its subject. */
 export async function findUnreached(
   db: Database,
   tenantId: string,
   { type, id }: Reference,
   recipients: NotificationRecipient[],
-  holds: (subject: string | null) => boolean,
+  isCurrent: (subject: string | null) => boolean,
 ) {
   const sent = await db
     .select({ address: emailLog.toAddress, subject: emailLog.subject })
@@ -35,6 +35,6 @@ export async function findUnreached(
   return recipients.filter(recipient => {
     const addresses = addressesOf(recipient);
     const last = sent.findLast(({ address }) => addresses.includes(address));
-    return !last || !holds(last.subject);
+    return !last || !isCurrent(last.subject);
   });
 }

@@ -10,20 +10,19 @@ import type { ChannelNotice, NotificationRecipient, SendResult } from './notice.
 
 interface Request {
   tenantId: string | null;
-  /** For whoever can read it beside something else: each round trip to the database is waited for. */
-  manner?: Manner;
+  /** Callers can load them along with other data, which saves a round trip to the database. */
+  settings?: NoticeSettings;
   recipients?: NotificationRecipient[];
   payload: ChannelNotice;
   reference?: Reference | null;
   logSubject?: string;
-  /** Finds the row that the notice rests on, as long as it holds: once it's undone, nobody else is told. */
-  findGround?: () => Promise<unknown[]>;
+  /** Finds the row that caused the notice. Once it finds none, the remaining families aren't told. */
+  findCause?: () => Promise<unknown[]>;
 }
 
-type Manner = Awaited<ReturnType<typeof readManner>>;
+type NoticeSettings = Awaited<ReturnType<typeof readNoticeSettings>>;
 
-/** By which channels the centre tells its families, and in which wording. */
-export async function readManner(db: Database, tenantId: string | null) {
+export async function readNoticeSettings(db: Database, tenantId: string | null) {
   const [whatsApp, vertical] = await Promise.all([
     readSettings(db, tenantId, WHATSAPP_SETTINGS_KEY).catch(() => ({ enabled: false })),
     readVertical(tenantId, db).catch(() => undefined),
@@ -32,21 +31,21 @@ export async function readManner(db: Database, tenantId: string | null) {
 }
 
 /**
- * Tells families of an event, by e-mail and, where the centre has switched it on, by WhatsApp. Never fails: every
- * attempt is in the result. Call it after the commit.
+ * Sends a notice by e-mail and, if the centre has switched it on, by WhatsApp. Never throws: the result lists every
+ * attempt. Call it after the commit.
  */
 export async function sendNotification({
   tenantId,
-  manner,
+  settings,
   recipients = [],
   payload,
   reference = null,
   logSubject,
-  findGround = async () => [reference],
+  findCause = async () => [reference],
 }: Request): Promise<SendResult> {
-  const { whatsApp, vertical } = manner ?? (await readManner(getDb(), tenantId));
+  const { whatsApp, vertical } = settings ?? (await readNoticeSettings(getDb(), tenantId));
   const channels = whatsApp.enabled ? [EmailChannel, UltraMsgChannel] : [EmailChannel];
-  const round = roundAbout(findGround);
+  const round = startRound(findCause);
   const notice = {
     tenantId,
     payload: { ...payload, _vertical: vertical || 'school' },
@@ -55,7 +54,7 @@ export async function sendNotification({
     whatsApp,
     round,
   };
-  // Side by side: WhatsApp has to arrive while a mail server keeps everybody waiting.
+  // All at once, so that WhatsApp messages don't wait for a slow mail server.
   const attempts = recipients.flatMap(recipient =>
     channels.map(channel => channel.send({ ...notice, recipient })),
   );
@@ -65,13 +64,13 @@ export async function sendNotification({
   return { results, anySent, ...(results.length < outcomes.length && { wasUndone: true }) };
 }
 
-function roundAbout(findGround: () => Promise<unknown[]>): Round {
+function startRound(findCause: () => Promise<unknown[]>): Round {
   let wasUndone = false;
   return {
     startedAt: performance.now(),
     async holds() {
-      // A database that is away is no reason to leave families untold.
-      wasUndone ||= (await withPatience(findGround().catch(() => undefined)))?.length === 0;
+      // If the database can't be reached, the families are told.
+      wasUndone ||= (await withPatience(findCause().catch(() => undefined)))?.length === 0;
       return !wasUndone;
     },
   };

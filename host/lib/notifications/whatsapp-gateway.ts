@@ -6,7 +6,7 @@ import { exchange, parseJson, withoutSecrets } from '../outside.ts';
 
 const TIMEOUT_MS = 15_000;
 
-/** As the gateway dials: without its country code, 010… is a stranger's number. Null for what is no valid phone. */
+/** With the country code: without it, 010… would be a stranger's number for the gateway. Null if it isn't valid. */
 export function dialledNumber(phone: string) {
   const number = normalizePhone(phone);
   return number && digitsOnly(number);
@@ -18,14 +18,14 @@ interface GatewayAccount {
 }
 
 interface ChatMessage {
-  /** A `dialledNumber`. */
+  /** From `dialledNumber`. */
   to: string;
   body: string;
 }
 
 const outbox = new Outbox();
 
-/** Hands one message to the UltraMsg gateway. A refusal raises too, as a `GatewayRefusal`. */
+/** Throws a `GatewayRefusal` if the gateway refuses the message. */
 export const sendChatMessage = (account: GatewayAccount, message: ChatMessage, round?: Round) =>
   outbox.carry(
     async () => ({ ...account, key: account.instanceId + account.token }),
@@ -49,7 +49,7 @@ async function post({ instanceId, token }: GatewayAccount, { to, body }: ChatMes
   if (ok && (reply.sent === true || reply.sent === 'true')) {
     return { id: (reply.id ?? null) as string | number | null };
   }
-  // The gateway names wrong fields in a list of records, and may quote the token that it refuses.
+  // The reason can be a list of wrong fields, and can quote the token.
   const detail = withoutSecrets(typeof reason === 'string' ? reason : JSON.stringify(reason), [token]);
   const isBusy = status === 429 || status === 503;
   throw Object.assign(new GatewayRefusal(detail), { isBusy, isUntaken: isBusy });

@@ -2,7 +2,7 @@ import { lines, mailWording, paragraphs, type Wording } from '../mail/wording.ts
 import type { ChannelNotice, Notice } from './notice.ts';
 import { formatDate, modeName, toldBefore, unknownEvent } from './notice-values.ts';
 
-/** WhatsApp shows words between asterisks in bold, and strikes through those between tildes. */
+/** WhatsApp shows *words* in bold and ~words~ struck through. */
 export function renderWhatsApp(notice: ChannelNotice, recipientName: string, locale = 'ar') {
   const words = mailWording(locale, notice._vertical);
   return paragraphs(
