@@ -1,8 +1,8 @@
 import { BRAND_BLUE_DARK, TEXT_MUTED, TEXT_PRIMARY } from './brand.ts';
 
 /*
- * What a mail's body is made of. Styles are inline, because mail clients drop style sheets. An argument whose name
- * ends in Html goes in as it is; every other one is escaped.
+ * Styles are inline, because mail clients drop style sheets. Arguments whose name ends in Html are inserted as they
+ * are, all others are escaped.
  */
 
 const ENTITIES: Record<string, string> = {
@@ -17,7 +17,7 @@ export const escape = (value: unknown) =>
   String(value ?? '').replace(/[&<>"']/g, sign => ENTITIES[sign] ?? sign);
 export const escapeAttr = escape;
 
-/** Gives a name, a date or a time its own direction, whatever the text around it has. */
+/** Keeps a name, date or time readable in a text of the other direction. */
 export const bdi = (text: unknown) => `<bdi dir="auto" style="unicode-bidi:isolate;">${escape(text)}</bdi>`;
 
 export const arabicTime = (time: unknown) =>
@@ -48,7 +48,7 @@ export const paragraph = (bodyHtml: string) => `<p style="margin:0 0 14px;">${bo
 export const note = (bodyHtml: string) =>
   `<p style="margin:0 0 14px;font-size:13px;color:${TEXT_MUTED};">${bodyHtml}</p>`;
 
-/** Something to copy letter by letter: an address, a password. */
+/** For addresses and passwords, which are copied letter by letter. */
 export const chip = (text: string) =>
   `<code dir="ltr" style="display:inline-block;padding:2px 8px;border-radius:6px;${GREY}font-family:${MONOSPACE};font-size:13px;text-align:left;word-break:break-all;">${escape(text)}</code>`;
 

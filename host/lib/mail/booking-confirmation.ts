@@ -13,7 +13,7 @@ import { type MailContent, wrapEmail } from './layout.ts';
 import { sendMail } from './send.ts';
 import { lines, mailWording, type Wording } from './wording.ts';
 
-/** For how long a family may cancel a confirmed booking by itself. */
+/** How long a family can cancel a confirmed booking itself. */
 export const CANCEL_WINDOW_HOURS = 24;
 
 const DETAILS = ['studentName', 'subjectName', 'groupName'] as const;

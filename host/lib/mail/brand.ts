@@ -1,7 +1,7 @@
-/* Families get mails from the control service too, in the same brand: these values change there first. */
+/* The control service sends mails to families in the same brand: change these values there first. */
 
 export const PRODUCT_NAME = 'Morvelo Pro';
-/** Who a mail is from when the centre has no name. */
+/** The sender's name if the centre has none. */
 export const MAKER_NAME = 'Morvelo';
 
 export const BRAND_BLUE_LIGHT = '#487FFF';

@@ -15,34 +15,33 @@ const REASONS: Record<string, Reason> = {
   ETLS: 'mail_security_differs',
 };
 
-/** Troubles with the line, and not with the message. */
-const OF_THE_LINE = ['EDNS', 'ETIMEDOUT', 'ECONNECTION', 'ESOCKET', 'ETLS', 'EPROTOCOL'];
+const CONNECTION_ERRORS = ['EDNS', 'ETIMEDOUT', 'ECONNECTION', 'ESOCKET', 'ETLS', 'EPROTOCOL'];
 
 /**
- * The mail client's error, with what it means to a person and to the next message, and without the centre's password.
- * A message that was handed over whole may be on its way, whatever became of the answer.
+ * Adds what the screens and the outbox need to the mail client's error, and removes the centre's password. A message
+ * that was handed over completely may arrive even if the server's answer is lost.
  */
 export function mailFailure(error: MailError, settings: SettingsRecord, isHandedOver: boolean) {
   const { code = '', originalCode = '', responseCode = 0 } = error;
-  const isForNow = responseCode >= 400 && responseCode < 500;
-  const ofHandshake = reasonOfHandshake(originalCode);
+  const isTemporary = responseCode >= 400 && responseCode < 500;
+  const tlsReason = reasonOfTls(originalCode);
   const flags: FailureFlags = {
-    isOutage: Boolean(ofHandshake) || (responseCode >= 500 && (code === 'EAUTH' || code === 'ETLS')),
-    isBusy: isForNow,
-    isUntaken: isForNow || (!isHandedOver && OF_THE_LINE.includes(code)),
+    isOutage: Boolean(tlsReason) || (responseCode >= 500 && (code === 'EAUTH' || code === 'ETLS')),
+    isBusy: isTemporary,
+    isUntaken: isTemporary || (!isHandedOver && CONNECTION_ERRORS.includes(code)),
     isUnanswered: isHandedOver && !responseCode,
     isTimeout: code === 'ETIMEDOUT',
   };
-  const reason = ofHandshake ?? (isForNow ? undefined : REASONS[code]);
+  const reason = tlsReason ?? (isTemporary ? undefined : REASONS[code]);
   return Object.assign(new Error(withoutPassword(error.message, settings)), { code, reason, ...flags });
 }
 
-function reasonOfHandshake(code: string): Reason | undefined {
+function reasonOfTls(code: string): Reason | undefined {
   if (/CERT|SIGNATURE/.test(code)) return 'mail_certificate';
   return /SSL|TLS|EPROTO/.test(code) ? 'mail_security_differs' : undefined;
 }
 
-/** Some servers quote the login in their refusal, as it was typed or as it went over the line. */
+/** Some servers quote the login in their refusal, as text or in base64. */
 function withoutPassword(message: string, { smtpUsername, smtpPassword = '' }: SettingsRecord) {
   const spellings = [base64(`\0${smtpUsername}\0${smtpPassword}`), base64(smtpPassword), smtpPassword];
   return withoutSecrets(message, spellings);

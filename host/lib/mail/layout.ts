@@ -25,20 +25,20 @@ interface Layout {
   locale?: string | null;
   centerName?: string | null;
   title: string;
-  /** What mail clients show beside the subject; the message itself doesn't. */
+  /** The preview beside the subject in mail clients; hidden in the message itself. */
   preheader: string;
   bodyHtml: string;
 }
 
 const TABLE = 'role="presentation" cellspacing="0" cellpadding="0" border="0"';
 
-/** The branded document around a mail's body. */
+/** The whole HTML document, with header and footer. */
 export function wrapEmail({ locale, centerName, title, preheader, bodyHtml }: Layout) {
   const words = mailWording(locale);
   const centre = centerName || PRODUCT_NAME;
   const [dir, align] = words.isArabic ? ['rtl', 'right'] : ['ltr', 'left'];
 
-  // Several webmail clients drop the direction of the document, so title and body carry their own.
+  // Several webmail clients drop the document's direction, so title and body have their own.
   return `<!doctype html>
 <html lang="${words.language}" dir="${dir}">
 <head>

@@ -8,7 +8,7 @@ import type { MailContent } from './layout.ts';
 import { getTransporter, type MailServer, mailTenantId, type WatchedMail } from './transport.ts';
 
 const ERROR_LENGTH = 1000;
-/** Begins the log's error of a message that may have arrived: only the service's answer is missing. */
+/** Begins the logged error of a message that may have arrived: only the service's answer is missing. */
 export const UNANSWERED = 'No answer: ';
 const LOG_AGAIN_MS = 2000;
 
@@ -20,11 +20,11 @@ export interface Reference {
 
 interface Mail extends MailContent {
   to: string;
-  /** The sending centre, where the caller knows it. */
+  /** The sending centre; by default the current one. */
   tenantId?: string | null;
-  /** Under which the attempt is logged; without one it isn't. */
+  /** The kind of the log entry. Without it nothing is logged. */
   logKind?: string;
-  /** For the log, in place of a subject that holds a secret. */
+  /** Logged in place of a subject that contains a secret. */
   logSubject?: string;
   reference?: Reference | null;
   round?: Round;
@@ -32,7 +32,7 @@ interface Mail extends MailContent {
 
 const outbox = new Outbox();
 
-/** Sends one message through the centre's mail server. Every failure is raised, after it was logged. */
+/** Logs the attempt, and throws if the message can't be sent. */
 export async function sendMail(mail: Mail) {
   const { to, logKind: kind, logSubject: subject = mail.subject, reference, round } = mail;
   const { tenantId = mailTenantId() } = mail;
@@ -74,7 +74,6 @@ interface LogEntry {
   reference?: Reference | null;
 }
 
-/** Sends a message, and logs what became of it. */
 export async function logged<T>(entry: Omit<LogEntry, 'status' | 'error'>, send: () => Promise<T>) {
   try {
     const report = await send();
@@ -86,7 +85,7 @@ export async function logged<T>(entry: Omit<LogEntry, 'status' | 'error'>, send:
   }
 }
 
-/** Never fails: a mail that went out counts as sent, logged or not. */
+/** Never throws: a message that was sent counts as sent even if it can't be logged. */
 export async function logMail({
   tenantId = mailTenantId(),
   kind,
@@ -108,12 +107,12 @@ export async function logMail({
     referenceType: reference?.type,
     referenceId: reference?.id,
   };
-  await withPatience(store(row, performance.now())); // the next family waits for it
+  await withPatience(store(row, performance.now())); // the next message waits for this
 }
 
-/** Whom the log doesn't know would be told again: what the database was away for is added once it's back. */
+/** Tries again until the database can be reached: without the entry, a family would be told again. */
 async function store(row: typeof schema.emailLog.$inferInsert, endedAt: number) {
-  // By the database's clock, which all desks share: what a family heard last is told by it.
+  // The database's clock is the same for all desks: the order of their messages decides what a family was told last.
   const sentAt = sql`now() - ${performance.now() - endedAt}::float8 * interval '1 millisecond'`;
   try {
     await getDb()

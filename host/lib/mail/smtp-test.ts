@@ -3,7 +3,7 @@ import { chip, infoPanel, note, paragraph } from './blocks.ts';
 import { PRODUCT_NAME } from './brand.ts';
 import { type MailContent, wrapEmail } from './layout.ts';
 
-/** Goes to whoever sets the mail server up, always in English. */
+/** Always in English: it goes to the person who sets up the mail server. */
 export function renderSmtpTest(to: string, centerName?: string | null): MailContent {
   const sentAt = now().toISOString();
   const details = `<b>Connection details</b>

@@ -9,14 +9,14 @@ import { refused } from '../reasons.ts';
 
 let client: { key: string; transporter: Transporter } | undefined;
 
-/** Whose mail it is. The signed-in user comes first: after a start without the database no centre is bound yet. */
+/** The signed-in user's centre: after a start without the database, the installation has none yet. */
 export const mailTenantId = () => tenantIdFor(getCurrentSession());
 
 const loadSmtpSettings = (tenantId: string | null) => readSettings(getDb(), tenantId);
 
 let last: { tenantId: string | null; settings: SettingsRecord } | undefined;
 
-/** As they are in this moment. While the database is away those of the last mail do: the other families wait. */
+/** If the database doesn't answer soon, the settings of the last mail are used, since other messages are waiting. */
 async function currentSettings(tenantId: string | null) {
   const reading = loadSmtpSettings(tenantId).then(settings => {
     last = { tenantId, settings };
@@ -26,7 +26,7 @@ async function currentSettings(tenantId: string | null) {
   return (await withPatience(reading.catch(() => undefined))) ?? known;
 }
 
-/** The client of the centre's own mail server, with its settings. Its key changes with the server or the login. */
+/** `key` changes with the server or the login. */
 export async function getTransporter(tenantId = mailTenantId()) {
   const settings = await currentSettings(tenantId);
   const refusal = whyUnusable(settings);
@@ -81,7 +81,7 @@ export function connectionOptions({
 }
 
 export interface WatchedMail extends SendMailOptions {
-  /** The whole message has gone out: whether the server has it is certain only by its answer. */
+  /** Called when the whole message has been sent. Only the server's answer tells whether it has arrived. */
   onHandedOver: () => void;
 }
 

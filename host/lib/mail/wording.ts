@@ -10,12 +10,12 @@ import { bdi, escape } from './blocks.ts';
 
 type MailKey = TextKey extends infer Key ? (Key extends `mail.${infer Name}` ? Name : never) : never;
 
-/** In the texts of `mail`, words between double asterisks are bold in HTML and unmarked elsewhere. */
+/** In the texts of `mail`, **words** are bold in HTML. Plain text has no asterisks. */
 const BOLD = /\*\*(.+?)\*\*/g;
 
 export type Wording = ReturnType<typeof mailWording>;
 
-/** The texts of `mail` for one reader: Arabic for `ar`, English for every other locale. */
+/** Arabic for `ar`, English for every other locale. */
 export function mailWording(locale: string | null | undefined, vertical?: string) {
   const isArabic = locale === 'ar';
   const language: Language = isArabic ? 'ar' : 'en';
@@ -28,10 +28,9 @@ export function mailWording(locale: string | null | undefined, vertical?: string
     language,
     isArabic,
     text: (key: MailKey, params?: TextParams) => interpolate(find(key).replace(BOLD, '$1'), params),
-    /** The parameters are HTML already. */
     html: (key: MailKey, paramsHtml?: TextParams) =>
       interpolate(escape(find(key)).replace(BOLD, '<strong>$1</strong>'), paramsHtml),
-    /** A value as HTML that keeps its order in the reader's direction. */
+    /** Escapes a value, and keeps Arabic text around it from reordering it. */
     isolate,
     strong: (value: string) => `<strong>${isolate(value)}</strong>`,
   };
@@ -39,6 +38,6 @@ export function mailWording(locale: string | null | undefined, vertical?: string
 
 type Part = string | false | null | undefined;
 
-/** Plain text; what is absent leaves no gap. */
+/** Missing parts leave no gap. */
 export const lines = (...parts: Part[]) => parts.filter(Boolean).join('\n');
 export const paragraphs = (...parts: Part[]) => parts.filter(Boolean).join('\n\n');
