@@ -12,15 +12,15 @@ import {
   assignOne,
   type BulkAssignment,
 } from '../lib/memberships/assignment.ts';
+import { endMemberships } from '../lib/memberships/changes.ts';
 import { cut, requireId, sanitizeTierInput, type TierInput } from '../lib/memberships/input.ts';
-import { endMemberships } from '../lib/memberships/ledger.ts';
 import {
   activeMemberships,
-  lastingMemberships,
   listEligibleStudents,
   listHeldTiers,
   listHistory,
   listMembers,
+  unexpiredMemberships,
 } from '../lib/memberships/members.ts';
 import { readReceipt, summarizeRevenue, sumPaid } from '../lib/memberships/payments.ts';
 import { assertTierUnique, liveTiers, tiers } from '../lib/memberships/tiers.ts';
@@ -32,7 +32,7 @@ const { membershipTiers, studentMemberships, students } = schema;
 
 export const tierOperations = {
   async summary(ctx: SessionContext, only?: AsShown) {
-    const members = only?.asShown ? lastingMemberships(ctx) : activeMemberships(ctx);
+    const members = only?.asShown ? unexpiredMemberships(ctx) : activeMemberships(ctx);
     const [tierCount, activeMembers] = await Promise.all([
       getDb().$count(membershipTiers, liveTiers(ctx)),
       getDb().$count(studentMemberships, members),

@@ -2,7 +2,7 @@ import { addDays } from '../../common/day.ts';
 import { PAYMENT_METHODS } from '../../common/memberships.ts';
 import { schema } from '../../db/client.ts';
 import type { MembershipTier, StudentMembership } from '../../db/schema/index.ts';
-import { EXPIRY_REASON } from '../../host/lib/memberships/ledger.ts';
+import { EXPIRY_REASON } from '../../host/lib/memberships/changes.ts';
 import { instantOn, type NewRow, type Sample } from './context.ts';
 
 const TIERS: NewRow<typeof schema.membershipTiers>[] = [

@@ -11,10 +11,7 @@ import { createRecurringMeeting } from './zoom.ts';
 
 const { groups } = schema;
 
-/**
- * Gives a new Zoom group that has no meeting yet one of the centre's own account. Never fails: the group stays
- * without a link then, and the answer says why.
- */
+/** Creates a Zoom meeting for a new group that needs one. Never throws: returns why there is none. */
 export async function createMeetingIfDue(
   db: Database,
   group: Group,
@@ -34,7 +31,7 @@ export async function createMeetingIfDue(
       topic: group.name,
       password: group.meetingPassword,
     });
-    await giveMeeting(db, group, userId, {
+    await storeMeeting(db, group, userId, {
       meetingId: meeting.id,
       meetingUrl: meeting.joinUrl,
       meetingPassword: meeting.password ?? group.meetingPassword,
@@ -43,12 +40,12 @@ export async function createMeetingIfDue(
     const lastError = describeFailure(error);
     console.error('[groups:create] auto-create meeting failed:', lastError);
     if (connection) await changeConnection(db, connection, { lastError }).catch(() => {});
-    return whyNone(error);
+    return reasonOf(error);
   }
 }
 
-/** Zoom can be slow, and a colleague quicker: what the group has been given meanwhile stays. */
-async function giveMeeting(
+/** Keeps a link that a colleague has entered while Zoom was answering. */
+async function storeMeeting(
   db: Database,
   group: Group,
   userId: string,
@@ -74,7 +71,7 @@ async function giveMeeting(
   );
 }
 
-function whyNone(error: unknown): Reason {
+function reasonOf(error: unknown): Reason {
   const { name, code, status, reason } = error as ProviderError;
   if (reason) return reason;
   if (name === 'NetworkError') return 'zoom_silent';

@@ -5,7 +5,7 @@ import type { MeetingProvider } from '../../../db/schema/academic.ts';
 import { decryptToken, encryptToken } from './integration-tokens.ts';
 import { type Credentials, ProviderError } from './provider.ts';
 
-/* A centre's connection to a meeting provider: one row for each of the two. */
+/* A centre has one row for Zoom and one for Teams. */
 
 const { meetingIntegrations: connections } = schema;
 const TOKEN_LIFETIME_SECONDS = 3500;
@@ -24,8 +24,7 @@ export async function findConnection(db: Database, key: ConnectionKey): Promise<
 }
 
 /**
- * Changes a connection unless somebody has replaced or ended it since it was read, and answers whether it did: each
- * has an encrypted secret of its own.
+ * Returns false if the connection was replaced or ended since it was read. Then its encrypted secret is another one.
  */
 export async function changeConnection(db: Database, connection: Connection, changes: Partial<Connection>) {
   const isTheSame = sql`${connections.clientSecretEnc} is not distinct from ${connection.clientSecretEnc}`;
@@ -37,8 +36,8 @@ export async function changeConnection(db: Database, connection: Connection, cha
   return changed.length > 0;
 }
 
-/** Whatever was obtained with earlier credentials belongs to another account, perhaps. */
-const NOTHING_OBTAINED = {
+/** Tokens and subscriptions of earlier credentials may belong to another account. */
+const NO_TOKENS = {
   accessTokenEnc: null,
   refreshTokenEnc: null,
   accessTokenExpiresAt: null,
@@ -53,7 +52,7 @@ export async function saveConnection(
   webhookSecret: string,
 ) {
   const values = {
-    ...NOTHING_OBTAINED,
+    ...NO_TOKENS,
     accountId,
     clientId,
     clientSecretEnc: encryptToken(clientSecret),
@@ -69,14 +68,14 @@ export async function saveConnection(
   return connection as Connection;
 }
 
-/** The ids stay, so that connecting again needs only the secrets. */
+/** Keeps the ids, so that only the secrets are needed to connect again. */
 export const disconnect = (db: Database, key: ConnectionKey) =>
   db
     .update(connections)
-    .set({ ...NOTHING_OBTAINED, clientSecretEnc: null, webhookSecretEnc: null, status: 'disconnected' })
+    .set({ ...NO_TOKENS, clientSecretEnc: null, webhookSecretEnc: null, status: 'disconnected' })
     .where(theRow(key));
 
-/** A failure as the connection's card shows it. */
+/** The text for the connection's card. */
 export function describeFailure(error: unknown) {
   const code = error instanceof ProviderError ? `${error.code}: ` : '';
   return `${code}${(error as Error).message}`.slice(0, ERROR_LENGTH);
@@ -87,7 +86,7 @@ interface TokenSource {
   notConnected(): Error;
 }
 
-/** Makes a call with an access token, which is forgotten if that fails: it may lack a right that is granted by then. */
+/** Forgets the token if the call fails: it may lack a right that the centre grants afterwards. */
 export async function withAccessToken<T>(
   db: Database,
   connection: Connection,
@@ -105,7 +104,7 @@ export async function withAccessToken<T>(
   }
 }
 
-/** The kept token while it lasts; else a new one, which is kept. */
+/** Reuses the stored token until it expires. */
 async function validAccessToken(db: Database, connection: Connection, source: TokenSource) {
   const { accountId, clientId, clientSecretEnc, accessTokenExpiresAt } = connection;
   const kept = decryptToken(connection.accessTokenEnc);

@@ -39,7 +39,7 @@ export function decryptToken(wire?: string | null) {
   return Buffer.concat([decipher.update(ciphertext), decipher.final()]).toString('utf8');
 }
 
-/** The same for the same secret on all the centre's computers, and of no use to whoever lacks the key. */
+/** The same on all the centre's computers. Without the key, nobody can guess the secret from it. */
 export const fingerprint = (secret: string) => createHmac('sha256', readKey()).update(secret).digest('hex');
 
 export function tryDecryptToken(wire?: string | null) {

@@ -1,16 +1,16 @@
 import { exchange, withoutSecrets } from '../outside.ts';
 import type { Reason } from '../reasons.ts';
 
-/* What talking to Zoom and talking to Microsoft have in common. */
+/* Shared by the Zoom and the Teams client. */
 
 const TIMEOUT_MS = 15_000;
 const EXCERPT_LENGTH = 400;
 
-/** A provider's refusal, with the status of its reply where there was one. */
+/** `status` is that of the provider's reply, if there was one. */
 export class ProviderError<Code extends string = string> extends Error {
   readonly code: Code;
   readonly status: number | undefined;
-  /** Tells the one refusal that is nobody's fault, and passes. */
+  /** Only set if the provider is busy, which nobody at the centre can change. */
   readonly reason: Reason | undefined;
   constructor(code: Code, message: string, status = 0) {
     super(message);
@@ -27,13 +27,13 @@ export interface Credentials {
 }
 
 interface Call extends RequestInit {
-  /** Kept out of a refusal that quotes the request. */
+  /** Removed from error messages, which quote the provider's reply. */
   secrets: string[];
-  /** Makes the error of a reply outside 2xx; `reason` is `(status): excerpt`. */
+  /** Makes the error for a reply outside 2xx. `reason` reads `(status): excerpt`. */
   refusal(reason: string, status: number): Error;
 }
 
-/** What the provider's reply holds; none of it is certain to be there. */
+/** Any field of the reply may be missing. */
 export async function askProvider<Reply>(url: string, { secrets, refusal, ...request }: Call) {
   const { ok, status, text } = await exchange(url, request, TIMEOUT_MS);
   if (ok) return (JSON.parse(text || 'null') ?? {}) as Partial<Reply>;

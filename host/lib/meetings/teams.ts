@@ -5,19 +5,19 @@ import { addressSetting } from '../../settings.ts';
 import { type Connection, withAccessToken } from './connection.ts';
 import { askProvider, type Credentials, ProviderError, postWithToken } from './provider.ts';
 
-/** A name, not an address that is called. */
+/** Only a name: no request goes to this address. */
 const GRAPH_SCOPE = 'https://graph.microsoft.com/.default';
-/** The longest that Graph allows for call records. The control service renews the subscription. */
+/** The longest time that Graph allows for call records. The control service renews the subscription. */
 const SUBSCRIPTION_MAX_MINUTES = 4230;
 
 class TeamsApiError extends ProviderError<
   'TEAMS_AUTH_FAILED' | 'TEAMS_NOT_CONNECTED' | 'TEAMS_SUBSCRIPTION_FAILED'
 > {}
 
-/** Graph repeats it in every notification, and by that the control service knows them to be genuine. */
+/** Graph sends it with every notification, so that the control service recognises genuine ones. */
 export const generateClientState = () => randomBytes(32).toString('hex');
 
-/** A new access token, which proves the credentials. The account is the centre's Microsoft tenant. */
+/** Checks the credentials by requesting an access token. `accountId` is the centre's Microsoft tenant. */
 export async function probeCredentials({ accountId, clientId, clientSecret }: Credentials) {
   const url = `${addressSetting('MICROSOFT_LOGIN_URL')}/${encodeURIComponent(accountId)}/oauth2/v2.0/token`;
   const form = {
@@ -75,7 +75,7 @@ export async function createCallRecordSubscription(
   return { id, expirationDateTime };
 }
 
-/** Never fails: a subscription that stays behind expires within three days. */
+/** Never throws: a subscription that isn't deleted expires within three days. */
 export async function deleteSubscription(db: Database, connection: Connection, subscriptionId: string) {
   try {
     await withAccessToken(db, connection, TOKEN_SOURCE, token =>

@@ -8,7 +8,7 @@ const TOPIC_LENGTH = 200;
 
 class ZoomApiError extends ProviderError<'ZOOM_AUTH_FAILED' | 'ZOOM_NOT_CONNECTED' | 'ZOOM_CREATE_FAILED'> {}
 
-/** A new access token, which proves the credentials. */
+/** Checks the credentials by requesting an access token. */
 export async function probeCredentials({ accountId, clientId, clientSecret }: Credentials) {
   const query = `grant_type=account_credentials&account_id=${encodeURIComponent(accountId)}`;
   const login = Buffer.from(`${clientId}:${clientSecret}`).toString('base64');

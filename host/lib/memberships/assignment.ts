@@ -11,8 +11,8 @@ import { requireTenant } from '../identity/tenant.ts';
 import { codedError, refused } from '../reasons.ts';
 import { ofTenant, ownedRows } from '../rows.ts';
 import { together } from '../together.ts';
+import { actionOf, activeIn, expireMemberships, lockStudents, placeOnTier, type Terms } from './changes.ts';
 import { cut, type PaymentInput, readPayment, requireId } from './input.ts';
-import { actionOf, activeIn, expireMemberships, holdStudents, placeOnTier, type Terms } from './ledger.ts';
 import { tiers } from './tiers.ts';
 
 const { studentMemberships, students } = schema;
@@ -54,8 +54,8 @@ export async function assignOne(db: Database, ctx: SessionContext, input: Assign
   const reason = isPaid ? describePayment(terms) : (terms.notes ?? null);
 
   return db.transaction(async transaction => {
-    const { there, held } = await lockHeld(transaction, tier.tenantId, [student.id], tier);
-    if (!there.has(student.id)) throw studentNotFound();
+    const { existing, held } = await lockMemberships(transaction, tier.tenantId, [student.id], tier);
+    if (!existing.has(student.id)) throw studentNotFound();
     const from = held.get(student.id);
     if (from?.tierId === tier.id) return { membership: from, action: 'noop' as const };
     const move = { studentId: student.id, from };
@@ -67,7 +67,7 @@ export async function assignOne(db: Database, ctx: SessionContext, input: Assign
   });
 }
 
-/** Records no payments, whatever the tier. */
+/** Records no payments, not even for tiers that are bought. */
 export async function assignMany(db: Database, ctx: SessionContext, input: BulkAssignment) {
   const tenantId = requireTenant(ctx);
   const tierId = requireId(input.tierId, 'tierId');
@@ -77,15 +77,15 @@ export async function assignMany(db: Database, ctx: SessionContext, input: BulkA
   const terms = usualTerms(ctx, tier, input);
 
   return db.transaction(async transaction => {
-    const { there, held } = await lockHeld(transaction, tenantId, [...own], tier);
-    const moves = [...there]
+    const { existing, held } = await lockMemberships(transaction, tenantId, [...own], tier);
+    const moves = [...existing]
       .map(studentId => ({ studentId, from: held.get(studentId) }))
       .filter(({ from }) => from?.tierId !== tier.id);
     await placeOnTier(transaction, moves, terms, terms.notes ? `bulk-assign: ${terms.notes}` : 'bulk-assign');
     return {
       assigned: moves.length,
       switched: moves.filter(({ from }) => from).length,
-      alreadyOnTier: there.size - moves.length,
+      alreadyOnTier: existing.size - moves.length,
       skippedCrossTenant: listed.filter(id => !own.has(id.toLowerCase())).length,
     };
   });
@@ -97,7 +97,7 @@ async function findOpenTier(db: Database, ctx: SessionContext, id: string) {
   return tier;
 }
 
-/** Compared as texts, so that what is no id at all is passed over like a stranger's. */
+/** Compared as texts, so that an invalid id is skipped like another centre's. */
 async function findOwnStudents(db: Database, ctx: SessionContext, ids: string[]) {
   const found = await db
     .select({ id: students.id })
@@ -119,11 +119,11 @@ function usualTerms(
   tier: MembershipTier,
   { notes, expiresAt }: Pick<Assignment, 'notes' | 'expiresAt'>,
 ): Terms {
-  const itsDays = tier.durationDays ? new Date(+now() + tier.durationDays * DAY_MS) : null;
+  const usualExpiry = tier.durationDays ? new Date(+now() + tier.durationDays * DAY_MS) : null;
   return {
     tenantId: tier.tenantId,
     tierId: tier.id,
-    expiresAt: expiresAt ? new Date(expiresAt) : itsDays,
+    expiresAt: expiresAt ? new Date(expiresAt) : usualExpiry,
     assignedByUserId: ctx.user.id,
     notes: cut(notes, NOTES_LENGTH),
   };
@@ -133,17 +133,17 @@ const describePayment = ({ paidAmountEgp, paymentMethod, paymentReference, notes
   [`${paidAmountEgp} EGP`, paymentMethod ?? '?', paymentReference, notes].filter(Boolean).join(' · ');
 
 /**
- * Which of the students are still there, and their memberships by student. One that has run out on the wanted tier is
- * ended: this is its renewal.
+ * Locks the students that still exist and their active memberships. An expired membership of the wanted tier is ended,
+ * so that the new one renews it.
  */
-async function lockHeld(
+async function lockMemberships(
   transaction: Database,
   tenantId: string,
   studentIds: string[],
   wanted: MembershipTier,
 ) {
-  const [there, active] = await together(
-    () => holdStudents(transaction, tenantId, studentIds),
+  const [existing, active] = await together(
+    () => lockStudents(transaction, tenantId, studentIds),
     () =>
       transaction
         .select()
@@ -156,5 +156,5 @@ async function lockHeld(
   const renewing = active.filter(row => row.tierId === wanted.id && isOverdue(row)).map(row => row.studentId);
   if (renewing.length > 0) await expireMemberships(transaction, tenantId, renewing);
   for (const studentId of renewing) held.delete(studentId);
-  return { there: new Set(there.map(({ id }) => id)), held };
+  return { existing: new Set(existing.map(({ id }) => id)), held };
 }

@@ -6,7 +6,7 @@ import { countSeated } from '../enrolment/seats.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { referredBy } from '../rows.ts';
 import { getActiveMembership } from './active.ts';
-import { lastingMemberships } from './members.ts';
+import { unexpiredMemberships } from './members.ts';
 
 const { groups, membershipTiers, studentMemberships } = schema;
 
@@ -19,8 +19,8 @@ type Reason =
   | 'CROSS_TENANT';
 
 /**
- * Whether a family's booking gets a seat; a tier with priority booking has extra seats in a full group. It reserves
- * nothing: ask it while the group is locked (after `lockGroup`, or in the `admit` of `takeSeat`).
+ * Whether a family's booking gets a seat. A tier with priority booking has extra seats in a full group. Reserves
+ * nothing: call it while the group is locked, after `lockGroups` or in the `admit` of `takeSeat`.
  */
 export async function checkBookingCapacity(
   db: Database,
@@ -44,14 +44,14 @@ export async function checkBookingCapacity(
   return verdict(hasExtraSeat ? 'PRIORITY_BOOKING' : 'GROUP_FULL_EVEN_FOR_PRIORITY', group, tier);
 }
 
-/** How many seats above a group's capacity the best of the centre's memberships brings. */
+/** The most extra seats that a membership of any student brings. */
 export function mostExtraSeats(db: Database, ctx: Caller) {
   const { priorityBooking, priorityBookingExtraSeats: extra } = membershipTiers;
   const most = db
     .select({ most: max(extra) })
     .from(studentMemberships)
     .innerJoin(membershipTiers, referredBy(ctx, membershipTiers, studentMemberships.tierId))
-    .where(and(lastingMemberships(ctx), priorityBooking));
+    .where(and(unexpiredMemberships(ctx), priorityBooking));
   return sql`coalesce((${most}), 0)`;
 }
 

@@ -18,7 +18,7 @@ export interface PaymentInput {
   paidAt?: Date | string | null;
 }
 
-/** Rounded, halves upward. An empty text and null are 0; what doesn't read as a number is undefined. */
+/** Rounds a number. An empty text and null are 0; anything that is no number is undefined. */
 function whole(value: unknown) {
   const isReadable = value === null || typeof value === 'number' || typeof value === 'string';
   return isReadable && Number.isFinite(Number(value)) ? Math.round(Number(value)) : undefined;
@@ -27,7 +27,7 @@ function whole(value: unknown) {
 const count = (value: unknown) => Math.max(0, whole(value) ?? 0);
 const percent = (value: unknown) => Math.min(100, count(value));
 const countOrNull = (value: unknown) => (whole(value) === undefined ? null : count(value));
-/** Left blank, a price, duration or threshold is none, which is not 0. */
+/** For prices, durations and thresholds: an empty field means none, which is not 0. */
 const optionalCount = (value: unknown) => (value === null || value === '' ? null : countOrNull(value));
 
 const oneOf = <T extends string>(choices: readonly T[], value: unknown) =>
@@ -42,7 +42,7 @@ export function requireId(value: unknown, name: string) {
   return id;
 }
 
-/** A tier keeps nothing of the other ways into it: no price unless it is bought, no thresholds unless it is earned. */
+/** Only a tier that is bought has a price and a duration, and only an automatic one has thresholds. */
 export function sanitizeTierInput(input: TierInput): TierSettings {
   const name = asText(input.name).trim();
   if (!name) throw refused('name_required', 'Tier name is required');

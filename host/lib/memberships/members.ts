@@ -8,17 +8,14 @@ import { type AsShown, ofTenant, referredBy } from '../rows.ts';
 import { foundIn } from '../search.ts';
 import { shownStudents } from '../students/shown.ts';
 
-/* Who is on which tier, and how they came there. */
-
 const { membershipAudit, membershipTiers, studentMemberships, students } = schema;
 const HISTORY_LENGTH = 200;
 
-/** As stored: some may have run out, and no rule has ended them yet. */
+/** Some may have expired without having been ended. */
 export const activeMemberships = (ctx: Caller) =>
   and(ofTenant(ctx, studentMemberships), eq(studentMemberships.status, 'active'));
 
-/** Those whose benefits count now. */
-export const lastingMemberships = (ctx: Caller) =>
+export const unexpiredMemberships = (ctx: Caller) =>
   and(
     activeMemberships(ctx),
     or(isNull(studentMemberships.expiresAt), gte(studentMemberships.expiresAt, now())),
@@ -39,7 +36,6 @@ export const listMembers = (db: Database, ctx: Caller, tierId: string) =>
     .where(and(activeMemberships(ctx), eq(studentMemberships.tierId, tierId)))
     .orderBy(students.fullName);
 
-/** Of these students, who holds a tier now, and what was paid for it. */
 export function listHeldTiers(db: Database, ctx: Caller, studentIds: string[]) {
   const { id, name, nameAr, color } = membershipTiers;
   const { studentId, paidAmountEgp, expiresAt } = studentMemberships;
@@ -47,7 +43,7 @@ export function listHeldTiers(db: Database, ctx: Caller, studentIds: string[]) {
     .select({ studentId, paidAmountEgp, expiresAt, tier: { id, name, nameAr, color } })
     .from(studentMemberships)
     .innerJoin(membershipTiers, referredBy(ctx, membershipTiers, studentMemberships.tierId))
-    .where(and(lastingMemberships(ctx), sql`${studentId} = any(${sql.param(studentIds)}::uuid[])`));
+    .where(and(unexpiredMemberships(ctx), sql`${studentId} = any(${sql.param(studentIds)}::uuid[])`));
 }
 
 export async function listEligibleStudents(
@@ -56,7 +52,7 @@ export async function listEligibleStudents(
   { tierId, search, asShown }: { tierId: string; search: string } & AsShown,
 ) {
   const { id, name, nameAr, color } = membershipTiers;
-  const held = asShown ? lastingMemberships(ctx) : activeMemberships(ctx); // who has run out can renew
+  const held = asShown ? unexpiredMemberships(ctx) : activeMemberships(ctx); // expired ones can be renewed
   const offered = await db
     .select({ ...STUDENT, currentTier: { id, name, nameAr, color } })
     .from(students)

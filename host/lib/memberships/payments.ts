@@ -5,7 +5,7 @@ import { assertTenantOwns, type Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
 import { type TimeSpan, within } from '../time-span.ts';
 
-/* A payment counts, and has its receipt, whatever has become of the membership since. */
+/* Payments count and have receipts, even if the membership has ended since. */
 
 const { membershipTiers, studentMemberships, students, tenants } = schema;
 const itsTier = eq(membershipTiers.id, studentMemberships.tierId);
@@ -37,7 +37,7 @@ export async function summarizeRevenue(db: Database, ctx: Caller, span: TimeSpan
   };
 }
 
-/** What a student has paid for memberships in all, which goes with him when he is deleted. */
+/** Shown before a student is deleted, since these payments are deleted with him. */
 export async function sumPaid(db: Database, ctx: Caller, studentId: string) {
   const [paid] = await db
     .select({ pounds: sum(studentMemberships.paidAmountEgp).mapWith(Number) })

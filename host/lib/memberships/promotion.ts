@@ -2,7 +2,7 @@ import { and, between, count, desc, eq, or, sql } from 'drizzle-orm';
 import { type Database, schema } from '../../../db/client.ts';
 import type { MembershipTier } from '../../../db/schema/index.ts';
 import { readActiveMembership, unlessOverdue } from './active.ts';
-import { placeOnTier } from './ledger.ts';
+import { placeOnTier } from './changes.ts';
 
 const { attendanceCheckins, membershipTiers, productSales } = schema;
 
@@ -10,8 +10,8 @@ type Promotion =
   { promoted: false } | { promoted: true; fromTier: MembershipTier | null; toTier: MembershipTier };
 
 /**
- * Moves a student up to the best automatic tier that spending or attendance has earned; a membership that staff
- * gave or that was bought stays. Call it after the check-in or sale is committed, and only log its failure.
+ * Moves a student up to the best automatic tier that he has earned. A membership that was bought or given by staff
+ * stays. Call it after the check-in or sale is committed, and only log its failure.
  */
 export async function checkAndApplyAutoPromotion(
   db: Database,
@@ -41,8 +41,8 @@ export async function checkAndApplyAutoPromotion(
 }
 
 /**
- * The best tier that the student's spending in the shop, for all time and in whole pounds, or his check-ins have
- * earned. Either threshold suffices; one of 0 is none. One statement, because every sale and check-in waits for it.
+ * A tier is earned by purchases in the shop, for all time and in whole pounds, or by check-ins. One of the thresholds
+ * suffices, and 0 means none. It is one statement, because every sale and check-in waits for it.
  */
 async function findEarnedTier(db: Database, tenantId: string, studentId: string) {
   const isHis = (table: typeof productSales | typeof attendanceCheckins) =>

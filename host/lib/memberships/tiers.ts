@@ -14,7 +14,7 @@ export const tiers = ownedRows(membershipTiers, 'Membership tier', () =>
 export const liveTiers = (ctx: Caller) =>
   and(ofTenant(ctx, membershipTiers), eq(membershipTiers.archived, false));
 
-/** No two live tiers share a name or a rank. The database holds the same rules; this gives the refusal its code. */
+/** The database refuses a second tier with the same name or rank too. This check gives the refusal its code. */
 export async function assertTierUnique(
   db: Database,
   ctx: Caller,

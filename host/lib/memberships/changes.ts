@@ -5,8 +5,8 @@ import type { StudentMembership } from '../../../db/schema/index.ts';
 import { together } from '../together.ts';
 
 /*
- * The writes of memberships, each with its entries in the students' history. They belong in a transaction. Of two
- * writers who give one student a membership at once, the database's one-active-membership rule refuses the second.
+ * Every change of a membership adds to the student's history, so call these in a transaction. If two desks give one
+ * student a membership at once, the unique index refuses the second.
  */
 
 const { membershipAudit, studentMemberships, students } = schema;
@@ -22,10 +22,10 @@ export const activeIn = (tenantId: string) =>
   and(eq(studentMemberships.tenantId, tenantId), eq(studentMemberships.status, 'active'));
 
 /**
- * Those of the students who are still there, and stay until the transaction ends. Whoever deletes one locks him before
- * his memberships; in the other order the two would wait for each other.
+ * Locks the students that still exist, so that none is deleted before the transaction ends. Students are always locked
+ * before their memberships: in another order two transactions could wait for each other.
  */
-export const holdStudents = (transaction: Database, tenantId: string, ids: string[]) =>
+export const lockStudents = (transaction: Database, tenantId: string, ids: string[]) =>
   transaction
     .select({ id: students.id })
     .from(students)
@@ -40,7 +40,7 @@ export const expireMemberships = (transaction: Database, tenantId: string, stude
     reason: EXPIRY_REASON,
   });
 
-/** Ends the students' memberships and answers how many there were. What somebody else has just ended stays so. */
+/** Returns how many memberships were ended. */
 export async function endMemberships(
   transaction: Database,
   tenantId: string,
@@ -48,7 +48,7 @@ export async function endMemberships(
   entry: { action: 'expired' | 'cancelled' } & Pick<Entry, 'reason' | 'actorUserId'>,
 ) {
   const [, ended] = await together(
-    () => holdStudents(transaction, tenantId, studentIds),
+    () => lockStudents(transaction, tenantId, studentIds),
     () =>
       transaction
         .update(studentMemberships)
@@ -57,7 +57,7 @@ export async function endMemberships(
           and(
             activeIn(tenantId),
             inArray(studentMemberships.studentId, studentIds),
-            // A renewal may have taken the place of the membership that was found overdue.
+            // The expired membership may have been renewed meanwhile.
             entry.action === 'expired' ? lt(studentMemberships.expiresAt, now()) : undefined,
           ),
         )
@@ -70,7 +70,7 @@ export async function endMemberships(
   return ended.length;
 }
 
-/** A student, and the membership that the new one replaces. */
+/** `from` is the membership that the new one replaces. */
 export interface Move {
   studentId: string;
   from: StudentMembership | undefined;
@@ -83,13 +83,13 @@ const ACTION_OF_MODE = { paid: 'paid', auto: 'promoted_auto', manual: undefined 
 export const actionOf = ({ entryMode = 'manual' }: Terms, { from }: Move) =>
   ACTION_OF_MODE[entryMode] ?? (from ? 'changed' : 'assigned');
 
-/** Gives the students memberships on the same terms. The ones replaced get no entry of their own. */
+/** Gives the students memberships on the same terms. Those that are replaced get no entry in the history. */
 export async function placeOnTier(transaction: Database, moves: Move[], terms: Terms, reason: string | null) {
   const { tenantId, tierId, assignedByUserId } = terms;
   const replaced = moves.flatMap(({ from }) => from?.id ?? []);
-  const theirs = moves.map(({ studentId }) => studentId);
+  const studentIds = moves.map(({ studentId }) => studentId);
   await together(
-    () => holdStudents(transaction, tenantId, theirs),
+    () => lockStudents(transaction, tenantId, studentIds),
     () =>
       transaction
         .update(studentMemberships)
@@ -126,7 +126,7 @@ async function insertMemberships(transaction: Database, moves: Move[], terms: Te
 
 async function appendHistory(transaction: Database, entries: Entry[]) {
   for (const batch of batches(entries)) {
-    // Not the transaction's own time: an expiry and the renewal that follows it keep their order.
+    // Not `now()`, which is the same for a whole transaction: an expiry must come before the renewal that follows it.
     const values = batch.map(entry => ({ ...entry, createdAt: sql`clock_timestamp()` }));
     await transaction.insert(membershipAudit).values(values);
   }
