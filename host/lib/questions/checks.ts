@@ -7,7 +7,7 @@ import {
 } from '../../../common/questions.ts';
 import { codedError, refused } from '../reasons.ts';
 
-/** Lenient, because cards save themselves while the teacher types: only what no later edit could make right. */
+/** Questions are saved while the teacher types, so this only refuses what further typing can't complete. */
 export function validateQuestion(question: QuestionInput) {
   if (!question || typeof question !== 'object') throw refused('invalid_value', 'Question payload missing');
   const { questionType, options, correctAnswer } = question;

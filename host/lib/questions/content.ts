@@ -9,10 +9,9 @@ import type { QuestionOption } from '../../../db/schema/index.ts';
 import { asText, optionalText } from '../input.ts';
 import { validateQuestion } from './checks.ts';
 
-/** Students type it as they see it. */
+/** Without invisible characters, which a student's answer wouldn't have. */
 const toAnswer = (typed: unknown) => withoutUnseen(asText(typed)).trim();
 
-/** A question from the screens as it is stored, or its refusal. */
 export function toContent(question: QuestionInput): QuestionContent {
   validateQuestion(question);
   const { acceptableAnswers } = question;
@@ -28,7 +27,7 @@ export function toContent(question: QuestionInput): QuestionContent {
   };
 }
 
-/** The fields that a patch names, as they are stored. The question is checked as it would be afterwards. */
+/** The columns to change. Checks the question as it will be with the patch. */
 export function toChanges(stored: QuestionContent, patch: QuestionPatch): Partial<QuestionContent> {
   const meant = answersMeant(stored, patch);
   const sent = Object.fromEntries(Object.entries(meant).filter(([, value]) => value !== undefined));
@@ -36,7 +35,7 @@ export function toChanges(stored: QuestionContent, patch: QuestionPatch): Partia
   return Object.fromEntries(Object.entries(merged).filter(([name]) => name in sent));
 }
 
-/** An option's letter is no answer to a question that a colleague has made an essay meanwhile. */
+/** Ignores the answers if a colleague has changed the question's type meanwhile: an essay has no options. */
 function answersMeant(stored: QuestionContent, patch: QuestionPatch): Partial<QuestionInput> {
   const { typedOptions, answersKind, ...fields } = patch;
   if (answersKind && answersKind !== stored.questionType) {
@@ -54,7 +53,7 @@ function withTyped(options: QuestionOption[], typed: QuestionOption[]) {
   return [...others, ...written].sort((one, other) => one.key.localeCompare(other.key));
 }
 
-/** What a copy in another exam takes along. The image is shared, not copied. */
+/** The columns of a copy. The image file is shared, not copied. */
 export const copyOf = (question: QuestionContent & { imagePath: string | null }) => ({
   questionType: question.questionType,
   questionText: question.questionText,

@@ -5,10 +5,10 @@ import { type Caller, requireTenant } from '../identity/tenant.ts';
 
 const { bankQuestions, examQuestions } = schema;
 
-/** Where the pictures of questions lie. A copy shows that of its original, which may be in the other one. */
+/** A copied question keeps its original's image, which can be in the other folder. */
 export const QUESTION_FOLDERS = { exam: 'exam-questions', bank: 'bank-questions' };
 
-/** Copies of a question share its image: true while any question, of an exam or a bank, still shows it. */
+/** Copies of a question share its image. */
 async function imageStillReferenced(db: Database, key: string) {
   const counts = await Promise.all(
     [examQuestions, bankQuestions].map(table => db.$count(table, eq(table.imagePath, key))),
@@ -16,7 +16,7 @@ async function imageStillReferenced(db: Database, key: string) {
   return counts.some(count => count > 0);
 }
 
-/** After the commit that took these questions, or their images, away. Never fails. */
+/** Call it after the commit that removed these questions or their images. Never throws. */
 export async function deleteOrphanedImages(
   ctx: Caller,
   former: readonly { imagePath: string | null }[],

@@ -14,8 +14,8 @@ interface Home<T> {
 }
 
 /**
- * The ordered questions of an exam or a bank. They name no tenant: their parent does. Whoever changes positions
- * or marks holds the parent's lock, from `lock` here or from the parent's own `ownedRows`.
+ * The ordered questions of an exam or a bank. Only this parent has a `tenantId`. Lock it before changing positions or
+ * marks, with `lock` from here or from its `ownedRows`.
  */
 function questionStore<T extends QuestionTable>({ questions, parents, parentKey, label }: Home<T>) {
   type Row = T['$inferSelect'];
@@ -47,10 +47,10 @@ function questionStore<T extends QuestionTable>({ questions, parents, parentKey,
     return question;
   }
 
-  /** The question, or nothing; another centre's is refused. */
+  /** Undefined if there is none; throws if it is another centre's. */
   const get = async (db: Database, ctx: Caller, id: string) => owned(db, ctx, id, await parentQuery(db, id));
 
-  /** The same, read once its parent is locked. */
+  /** The same, after locking its parent. */
   const lock = async (transaction: Database, ctx: Caller, id: string) =>
     owned(transaction, ctx, id, await parentQuery(transaction, id).for('update'));
 
@@ -78,8 +78,8 @@ function questionStore<T extends QuestionTable>({ questions, parents, parentKey,
   }
 
   /**
-   * The unique index on positions is checked row by row, so rows cannot move straight to their places: they wait
-   * above the highest one first.
+   * The unique index on positions is checked row by row, so the rows first move above the highest position, and from
+   * there to their places.
    */
   async function move(db: Database, parentId: string, moved: SQL | undefined, to: (parkedBy: number) => SQL) {
     const { rows } = await db.execute<{ top: number }>(sql`select ${highest(parentId)} as top`);
@@ -90,7 +90,7 @@ function questionStore<T extends QuestionTable>({ questions, parents, parentKey,
     }
   }
 
-  /** The copy stands right after its source. */
+  /** Puts the copy right after its source. */
   async function duplicate(db: Database, source: Row) {
     const later = gt(position, source.position);
     await move(db, parentOf(source), later, parkedBy => sql`${position} - ${parkedBy} + 1`);
@@ -104,7 +104,7 @@ function questionStore<T extends QuestionTable>({ questions, parents, parentKey,
 
   const list = (db: Database, parentId: string) => select(db, within(parentId));
 
-  /** Questions that the caller does not know of, a colleague's newest, follow those that he names. */
+  /** Questions missing in `orderedIds`, such as a colleague's newest, come last. */
   async function reorder(db: Database, parentId: string, orderedIds: string[]) {
     const present = new Set<string>((await list(db, parentId)).map(({ id }) => id));
     const order = [...new Set([...orderedIds.filter(id => present.has(id)), ...present])];

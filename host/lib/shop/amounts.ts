@@ -4,7 +4,7 @@ export type Amount = number | string | null | undefined;
 
 export const isAbsent = (value: Amount) => value === undefined || value === null || value === '';
 
-/** Money as it is stored and carried: 12.5 is "12.50". */
+/** 12.5 becomes "12.50", as amounts are stored. */
 export function toNumeric(value: Amount) {
   const pounds = Number(value ?? 0);
   if (!Number.isFinite(pounds) || pounds < 0) {
@@ -19,14 +19,14 @@ function toInt(value: Amount) {
   return units;
 }
 
-/** What is sold, received or written off. */
+/** For units that are sold, received or written off. */
 export function toQuantity(value: Amount) {
   const units = toInt(value);
   if (units <= 0) throw refused('quantity_not_positive', 'Quantity must be greater than zero');
   return units;
 }
 
-/** An opening stock or an alert level. */
+/** For an opening stock or an alert level. */
 export function toStockLevel(value: Amount) {
   const units = toInt(value);
   if (units < 0) throw refused('quantity_negative', 'Quantity cannot be negative');

@@ -48,7 +48,7 @@ export async function createProduct(db: Database, ctx: SessionContext, input: Pr
   });
 }
 
-/** Never the stock: that changes only with a movement. */
+/** Doesn't change the stock: that takes a movement. */
 export async function updateProduct(db: Database, ctx: SessionContext, id: string, patch: ProductPatch) {
   requireTenant(ctx);
   const stored = await ownProducts.find(db, ctx, id);
@@ -62,7 +62,7 @@ function assertNamed({ name, nameAr }: ProductPatch) {
     throw refused('name_required', 'Product name is required (English or Arabic)');
 }
 
-/** The code is free, and the branch is the centre's own. */
+/** Throws if the code is taken, or the branch is another centre's. */
 async function assertAcceptable(db: Database, ctx: SessionContext, input: ProductPatch, stored?: Product) {
   const sku = optionalText(input.sku);
   const others = and(ofTenant(ctx, products), stored && ne(products.id, stored.id));
@@ -78,11 +78,11 @@ async function assertAcceptable(db: Database, ctx: SessionContext, input: Produc
   ]);
   if (!holder) return;
   const taken = codedError('SKU_TAKEN', `SKU "${sku}" is already used by another product`, { sku });
-  // One that went with the centre's other wording is on no list.
+  // A parked product is on no list.
   throw holder.parkedAt ? withReason(taken, 'in_other_mode') : taken;
 }
 
-/** What the input doesn't carry stays undefined, and so unwritten. */
+/** Missing fields stay undefined, so that they aren't written. */
 function columnsOf(input: ProductPatch) {
   const read = <Given, Stored>(value: Given | undefined, convert: (value: Given) => Stored) =>
     value === undefined ? undefined : convert(value);

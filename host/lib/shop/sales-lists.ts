@@ -40,7 +40,7 @@ export function listStudentSales(db: Database, ctx: Caller, buyerId: string) {
     .orderBy(desc(soldAt), desc(productSales.createdAt));
 }
 
-/** A sale belongs to its student's branch, so a walk-in sale belongs to none. */
+/** Sales count for their student's branch, so sales to walk-in buyers count for none. */
 export async function summarizeSales(db: Database, ctx: Caller, { branchId, ...span }: SummaryFilter) {
   const studentsOf = (branch: string) =>
     db

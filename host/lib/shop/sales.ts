@@ -21,12 +21,12 @@ const ownSales = ownedRows(productSales, 'Sale');
 
 export interface SaleInput {
   productId: string;
-  /** None for a walk-in buyer. */
+  /** Missing for a walk-in buyer. */
   studentId?: string | null;
   qty: Amount;
-  /** The price charged: no discount is taken off it. */
+  /** A price set by staff. No discount is taken off it. */
   unitPrice?: Amount;
-  /** What the buyer was told: another total is refused. */
+  /** The total on the screen: refused if the price or discount has changed since. */
   total?: Amount;
   notes?: string | null;
   soldAt?: Date | string | null;
@@ -111,7 +111,7 @@ function notEnough(code: RefusalCode, product: Product, why: string, need: numbe
   });
 }
 
-/** Deletes the sale; its units come back if the product keeps stock now. A promotion that it earned stays. */
+/** Also puts the units back, if the product tracks stock now. A promotion that the sale earned stays. */
 export async function voidSale(db: Database, ctx: SessionContext, id: string) {
   requireTenant(ctx);
   const sale = await ownSales.get(db, ctx, id);
@@ -120,7 +120,7 @@ export async function voidSale(db: Database, ctx: SessionContext, id: string) {
   if (!product) throw refused('gone', 'Underlying product missing — cannot void');
 
   await db.transaction(async transaction => {
-    // Of two voids at once, only one deletes the row.
+    // If two desks void the sale at once, only one puts the units back.
     const isIt = and(eq(productSales.id, id), ofTenant(ctx, productSales));
     const { rowCount } = await transaction.delete(productSales).where(isIt);
     if (!rowCount || !product.trackStock) return;

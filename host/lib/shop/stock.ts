@@ -12,14 +12,14 @@ const { products, productStockMovements } = schema;
 
 type Movement = Omit<typeof productStockMovements.$inferInsert, 'tenantId' | 'createdBy'>;
 
-/** Changes the stock together with its movement, and answers the new stock; undefined when there is too little. */
+/** Also records the movement. Returns the new stock, or undefined if there is too little. */
 export async function moveStock(transaction: Database, ctx: SessionContext, movement: Movement) {
   const stock = await changeStock(transaction, ctx, movement);
   if (stock !== undefined) await noteMovement(transaction, ctx, movement);
   return stock;
 }
 
-/** The update itself decides whether there is enough: a row read earlier may be out of date by now. */
+/** The update checks whether there is enough, since a row read earlier may be out of date. */
 export async function changeStock(
   transaction: Database,
   ctx: SessionContext,

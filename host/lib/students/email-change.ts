@@ -7,7 +7,7 @@ import { renderEmail } from '../notifications/email-templates.ts';
 
 const EVENT = 'parent_email_changed';
 
-/** Older rows carry addresses of the reserved example domain where the family had none. */
+/** Older rows have an address at example.com if the family gave none. */
 const isPlaceholderEmail = (email: string) => /^$|@example\.com$/i.test(email.trim());
 
 function maskEmail(email: string | null) {
@@ -25,7 +25,7 @@ const formatNow = () =>
     minute: '2-digit',
   });
 
-/** Tells the household's former address that the mail goes elsewhere now, in case it didn't ask. Never fails. */
+/** Tells the family at its old address, in case somebody else asked for the change. Never throws. */
 export async function notifyOldEmailOfChange(student: Student, oldEmail: string | null) {
   if (!oldEmail || isPlaceholderEmail(oldEmail) || oldEmail === student.email) return;
   const { tenantId } = student;

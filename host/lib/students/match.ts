@@ -8,15 +8,13 @@ import { type AsShown, inUse, ownedRows } from '../rows.ts';
 import { together } from '../together.ts';
 import { takeTurn } from '../turns.ts';
 import { insertStudent } from './record.ts';
-import { findKnownStudent, type Identity, mayBeAmong } from './same-child.ts';
+import { findKnownStudent, type Identity, mayHavePhone } from './same-child.ts';
 import { findHidden, shownStudents } from './shown.ts';
-
-/* Whether the centre knows somebody already. */
 
 const { students } = schema;
 const rows = ownedRows(students, 'Student');
 const DUPLICATES_SHOWN = 10;
-/** No household has as many, but hundreds may have a number that only fills the field. */
+/** No family has as many children, but hundreds of students can have the same made-up number. */
 const MOST_READ = 200;
 const MATCH_KINDS = ['both', 'student_phone', 'parent_phone'] as const;
 const FILLED_IN = ['grade', 'gender', 'email'] as const;
@@ -25,8 +23,8 @@ export type Phones = Partial<Pick<Student, 'phone' | 'parentPhone'>>;
 export type DuplicateMatch = Awaited<ReturnType<typeof findDuplicates>>[number];
 
 /**
- * The student behind a family's booking. One whom the centre knows gains what he lacks and loses nothing; `gained`
- * names it. Whether he is one of those `inDoubt`, `decide` says; otherwise he is new.
+ * Finds the student of a family's booking, or creates him. Fields that a known student lacks are taken from the
+ * booking, and `gained` names them. `decide` can pick one of the students `inDoubt`; otherwise a new one is created.
  */
 export async function matchOrCreateStudent(
   transaction: Database,
@@ -34,7 +32,7 @@ export async function matchOrCreateStudent(
   wish: Identity & Partial<Pick<Student, (typeof FILLED_IN)[number]>>,
   decide: (inDoubt: Student[]) => Student | undefined = () => undefined,
 ): Promise<{ student: Student; gained: (typeof FILLED_IN)[number][]; inDoubt: Student[] }> {
-  // Until the transaction ends nobody else looks for him: two bookings of a new child would make two of him.
+  // One booking at a time: two bookings of a new child would create two students.
   const [, { known: found, inDoubt }] = await together(
     () => takeTurn(transaction, requireTenant(ctx), 'new_student'),
     () => findKnownStudent(transaction, ctx, wish),
@@ -50,7 +48,7 @@ export async function matchOrCreateStudent(
   return { student: await rows.update(transaction, ctx, known.id, changes), gained, inDoubt: [] };
 }
 
-/** A record that a new one would double may be hidden with the centre's other wording, where no search finds it. */
+/** The student with the same name and phones may be parked. No search finds him then, so the error says it. */
 export async function rethrowKnown(
   ctx: Caller,
   error: Error,
@@ -63,15 +61,15 @@ export async function rethrowKnown(
   throw hidden.size ? withReason(error, 'in_other_mode') : error;
 }
 
-/** Students with the same own number or the same household's, the likeliest first. */
+/** Students with the same phone or the same parent's phone, the likeliest first. */
 export async function findDuplicates(db: Database, ctx: Caller, phones: Phones, { asShown }: AsShown) {
   const own = normalizePhone(phones.phone);
   const household = normalizePhone(phones.parentPhone);
   if (!own && !household) return [];
 
   const matches = [
-    own ? mayBeAmong('phone', [own]) : undefined,
-    household ? mayBeAmong('parentPhone', [household]) : undefined,
+    own ? mayHavePhone('phone', [own]) : undefined,
+    household ? mayHavePhone('parentPhone', [household]) : undefined,
   ].filter(match => match !== undefined);
   const { id, fullName, phone, parentPhone, phoneNormalized, parentPhoneNormalized } = students;
   const { grade, email, createdAt } = students;
@@ -89,7 +87,7 @@ export async function findDuplicates(db: Database, ctx: Caller, phones: Phones, 
     })
     .from(students)
     .where(and(asShown ? shownStudents(db, ctx) : inUse(ctx, students), or(...matches)))
-    // The likeliest first here too, or hundreds with the same filler would leave no room for him.
+    // Also sorted here, so that hundreds with the same made-up number can't push the likeliest out.
     .orderBy(...matches.map(match => sql`(${match}) is not true`), createdAt)
     .limit(MOST_READ);
   const byKind = Map.groupBy(found, student => {

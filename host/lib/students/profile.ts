@@ -27,7 +27,7 @@ export async function readProfile(db: Database, ctx: Caller, student: Student) {
   return { student, subjects: entries, attendance, stats };
 }
 
-/** By student; one without an active enrolment has no key. */
+/** Students without an active enrolment have no key. */
 export async function readActiveEnrolments(db: Database, ctx: Caller, studentIds: string[]) {
   const { studentId } = subscriptions;
   const found = await db
@@ -39,7 +39,7 @@ export async function readActiveEnrolments(db: Database, ctx: Caller, studentIds
       and(
         ofTenant(ctx, subscriptions),
         eq(subscriptions.status, 'active'),
-        sql`${studentId} = any(${sql.param(studentIds)}::uuid[])`, // one parameter, for thousands of ids
+        sql`${studentId} = any(${sql.param(studentIds)}::uuid[])`, // one parameter for thousands of ids
       ),
     )
     .orderBy(subscriptions.createdAt);
@@ -80,7 +80,7 @@ function readEnrolments(db: Database, ctx: Caller, studentId: string) {
     .orderBy(desc(createdAt));
 }
 
-/** What the student still attends comes first. Groups without a subject share one entry. */
+/** Subjects with an active enrolment come first. Groups without a subject share one entry. */
 function bySubject(enrolments: Awaited<ReturnType<typeof readEnrolments>>) {
   return [...Map.groupBy(enrolments, ({ subject }) => subject?.id ?? null)]
     .map(([id, gathered]) => ({

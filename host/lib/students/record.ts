@@ -3,11 +3,11 @@ import { type Database, StatementError, schema } from '../../../db/client.ts';
 import type { Student } from '../../../db/schema/index.ts';
 import { codedError } from '../reasons.ts';
 
-/* What holds for a student's row whoever writes it: the desk, an import, a family's booking. */
+/* For every way in which students are stored: at the desk, by an import and by a family's booking. */
 
 const { students } = schema;
 
-/** A phone is stored as typed, and beside it in the form in which it is compared. */
+/** Phones are stored as typed, and in a second column normalised for comparisons. */
 export const withNormalizedPhones = <T extends Partial<Pick<Student, 'phone' | 'parentPhone'>>>(
   values: T,
 ) => ({

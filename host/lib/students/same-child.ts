@@ -8,35 +8,35 @@ import type { Caller } from '../identity/tenant.ts';
 import { ofTenant } from '../rows.ts';
 import { compareNames, type Likeness } from './names.ts';
 
-/* Who is the same child: one answer for bookings, approvals, cancellations and imports. */
+/* Decides whether two records are the same child, for bookings, approvals, cancellations and imports. */
 
 const { students } = schema;
 const ENDING = 8;
-/** A number that more children have than this was typed to fill the field: it makes nobody relatives. */
+/** A phone that more children have than this was made up to fill the field, and doesn't make them a family. */
 const LARGEST_FAMILY = 20;
 
 export type Identity = Pick<Student, 'fullName'> & Partial<Pick<Student, 'phone' | 'parentPhone' | 'gender'>>;
 
 /**
- * A phone in common, and the same name or a shorter form of it. Whose phone it is says nothing: mothers give their own
- * for each of their children, and children get new ones. A child without a name is nobody.
+ * The same child has a phone in common, and the same name or a short form of it. The phone may be the parent's in one
+ * record and the child's in the other, because mothers give their own for each child.
  */
 export const isSameChild = (a: Identity, b: Identity) => likeness(compared(a), compared(b)) === 'same';
 
-/** Also where only somebody who knows the family can say. */
+/** Also true if only somebody who knows the family can tell. */
 export const mayBeSameChild = (a: Identity, b: Identity) => likeness(compared(a), compared(b)) !== 'other';
 
 export interface Recognized {
-  /** His rows, the likeliest first. */
+  /** The child's records, the likeliest first. */
   known: Student[];
-  /** Children of the family of whom nobody can say whether he is one. Empty if he is known. */
+  /** Children with the same phone who may be this child. Empty if he is known. */
   inDoubt: Student[];
 }
 
 export const findKnownStudent = async (db: Database, ctx: Caller, child: Identity) =>
   (await findKnownStudents(db, ctx, [child]))[0] as Recognized;
 
-/** Whom the centre knows of these children, in their order. One round trip, however many are asked for. */
+/** One result for each child, in their order, from a single query. */
 export async function findKnownStudents(
   db: Database,
   ctx: Caller,
@@ -69,7 +69,7 @@ export async function findKnownStudents(
   });
 }
 
-/** A row that went with the centre's other wording comes last. Else the name decides, and then the phones as typed. */
+/** Parked students come last. Then the length of the name decides, then the phones as typed. */
 function likeliestFirst(found: Compared<Student>[], { name, typed }: Compared) {
   const rank = (known: Compared<Student>) =>
     (known.child.archivedForVerticalSwitchAt ? 1_000 : 0) +
@@ -92,21 +92,21 @@ const compared = <Child extends Identity>(child: Child) => ({
 function likeness(a: Compared, b: Compared): Likeness {
   if (!a.name || !b.name) return 'other';
   const sameName = a.name === b.name;
-  // Without a valid phone on either side nothing but the very same words will do.
+  // If neither has a valid phone, the name and the typed phones must be the same.
   if (!a.phones.length && !b.phones.length) return sameName && a.typed === b.typed ? 'same' : 'other';
   if (!a.phones.some(phone => b.phones.includes(phone))) return 'other';
   if (sameName) return 'same';
   const names = compareNames(a.child.fullName, b.child.fullName);
-  // نور can be the brother and the sister.
+  // نور can be a boy or a girl.
   const contradicts = a.child.gender && b.child.gender && a.child.gender !== b.child.gender;
   return names === 'same' && contradicts ? 'unsure' : names;
 }
 
-/** The last digits of a phone as it was typed, with or without its country's code. */
+/** The last digits are the same with and without the country code. */
 export const endingOf = (typed: PgColumn | string | null) =>
   sql`right(regexp_replace(translate(coalesce(${typed}, ''), '٠١٢٣٤٥٦٧٨٩', '0123456789'), '\\D', '', 'g'), ${ENDING})`;
 
-/** All who may share a phone with one of the children, and for those without a phone their namesakes without one. */
+/** Students who may share a phone with one of the children. For children without a phone, namesakes without one. */
 function readCandidates(db: Database, ctx: Caller, children: Compared[]) {
   const phones = children.flatMap(child => child.phones);
   const names = children.filter(child => !child.phones.length).map(({ name }) => name);
@@ -119,8 +119,8 @@ function readCandidates(db: Database, ctx: Caller, children: Compared[]) {
       and(
         ofTenant(ctx, students),
         or(
-          mayBeAmong('phone', phones),
-          mayBeAmong('parentPhone', phones),
+          mayHavePhone('phone', phones),
+          mayHavePhone('parentPhone', phones),
           and(hasNone, isAmong(folded(fullName), names)),
         ),
       ),
@@ -129,10 +129,10 @@ function readCandidates(db: Database, ctx: Caller, children: Compared[]) {
 }
 
 /**
- * Whether a student's phone can be one of the normalised ones. Older rows hold it as typed only, even where the other
- * phone was edited since: no index serves those, and a centre may have thousands.
+ * Whether a student may have one of these normalised phones. Older rows only have the phone as typed: there the last
+ * digits decide.
  */
-export function mayBeAmong(field: 'phone' | 'parentPhone', phones: string[]) {
+export function mayHavePhone(field: 'phone' | 'parentPhone', phones: string[]) {
   const [typed, normalized] = [students[field], students[`${field}Normalized`]];
   const endings = phones.map(phone => phone.slice(-ENDING));
   return or(
@@ -141,7 +141,7 @@ export function mayBeAmong(field: 'phone' | 'parentPhone', phones: string[]) {
   );
 }
 
-/** One parameter, for thousands of children. Asked about none, the database doesn't read the column either. */
+/** One parameter for thousands of children. If there are none, the database doesn't read the column. */
 export const isAmong = (column: PgColumn | SQL, wanted: string[]) =>
   wanted.length ? sql`${column} = any(${sql.param(wanted)}::text[])` : sql`false`;
 

@@ -4,11 +4,9 @@ import type { Student } from '../../../db/schema/index.ts';
 import type { Caller } from '../identity/tenant.ts';
 import { type AsShown, inUse, ofTenant, referredBy } from '../rows.ts';
 
-/* Whom the screens list. */
-
 const { groups, students, subscriptions } = schema;
 
-/** Parked with the centre's other wording, but a booking has recognised him since: he sits in a group of today's. */
+/** Students who were parked when the centre switched between school and university, and have been enrolled again. */
 export function parkedButSeated(db: Database, ctx: Caller) {
   const seated = db
     .select({ id: subscriptions.studentId })
@@ -25,7 +23,7 @@ export function parkedButSeated(db: Database, ctx: Caller) {
 export const shownStudents = (db: Database, ctx: Caller) =>
   or(inUse(ctx, students), parkedButSeated(db, ctx)) as SQL;
 
-/** The ids of those who went with the centre's other wording, so that no list shows them. */
+/** The ids of parked students who are on no list. */
 export async function findHidden(db: Database, ctx: Caller, among: Student[]) {
   const parked = among.filter(student => student.archivedForVerticalSwitchAt).map(({ id }) => id);
   if (!parked.length) return new Set<string>();
@@ -36,7 +34,7 @@ export async function findHidden(db: Database, ctx: Caller, among: Student[]) {
   return new Set(hidden.map(({ id }) => id));
 }
 
-/** Whoever ever sat in one of the branch's groups, whichever branch his record names. */
+/** Students who were ever in one of the branch's groups, whichever branch their record has. */
 const satIn = (db: Database, ctx: Caller, branchId: string) =>
   inArray(
     students.id,
@@ -48,7 +46,8 @@ const satIn = (db: Database, ctx: Caller, branchId: string) =>
   );
 
 /**
- * Whom a branch's lists hold. Families' bookings and older imports name no branch: such a student may be any branch's.
+ * `asShown` adds the students without a branch, who come from families' bookings and older imports and may belong to
+ * any, and those who were ever in a group of this branch.
  */
 export const ofBranch = (
   db: Database,
@@ -63,7 +62,7 @@ export const ofBranch = (
       )
     : undefined;
 
-/** The same for a list that is at hand: the database only names the few guests from other branches. */
+/** The same for students that are loaded already: only the few from other branches are read from the database. */
 export async function findOfBranch(
   db: Database,
   ctx: Caller,
