@@ -45,10 +45,10 @@ const groupRows = ownedRows(groups, 'Group');
 const FIELDS = ['groupId', 'method', 'rotationSeconds', 'status'] as const;
 type SessionInput = Pick<AttendanceSession, 'groupId'> &
   Partial<Pick<AttendanceSession, 'method' | 'rotationSeconds' | 'status'>> & {
-    /** Refused while another session of the group is open: students would check in to either, and the lesson pay twice. */
+    /** Refused if the group has an open session: students would check in to both, and the lesson be paid twice. */
     alone?: true;
   };
-/** Those that are open, or those of one group that are or have begun since then. */
+/** All open sessions, or one group's that are open or began after `since`. */
 type SomeSessions = { open: true } | { open?: undefined; groupId: string; since: Date };
 interface Roll {
   groupId: string;
@@ -77,7 +77,7 @@ export const attendanceOperations = {
 
   async getSession(ctx: SessionContext, id: string) {
     const [session] = await listSessions(ctx, eq(sessions.id, id));
-    if (!session) await rows.get(getDb(), ctx, id); // which refuses another centre's
+    if (!session) await rows.get(getDb(), ctx, id); // throws if it is another centre's
     return session ?? null;
   },
 
@@ -120,12 +120,12 @@ export const attendanceOperations = {
     const db = getDb();
     const [, count] = await Promise.all([rows.find(db, ctx, id), db.$count(checkins, checkinsOf(ctx, id))]);
     if (count) throw refused('session_has_checkins', 'Cannot delete session with check-ins');
-    // A check-in that arrives at this moment holds the session by its foreign key.
+    // If a check-in is stored at this moment, its foreign key prevents the deletion.
     await rows.remove(db, ctx, id);
     return { ok: true };
   },
 
-  /** Of a group; with `sessionId` also whoever is checked in there, as a guest or before he left the group. */
+  /** With `sessionId` also students who are checked in there, but are guests or have left the group. */
   async rosterFor(ctx: SessionContext, asked?: string | Roll | null) {
     const { groupId, sessionId = null } = asked instanceof Object ? asked : { groupId: asked };
     if (!groupId) return [];
@@ -181,7 +181,7 @@ export const attendanceOperations = {
     return checkin;
   },
 
-  /** In a closed session too: a mistake can be mended later. A promotion that the check-in brought stays. */
+  /** Also in a closed session, so that mistakes can be corrected later. A promotion that the check-in earned stays. */
   async removeCheckin(
     ctx: SessionContext,
     { sessionId, studentId }: { sessionId: string; studentId: string },
@@ -221,7 +221,7 @@ async function listKept(
   return withGroups(found, groupsById);
 }
 
-/** A join would carry a group again for each session. */
+/** Groups are loaded apart, since a join would repeat them for each session. */
 async function listSessions(ctx: SessionContext, condition?: SQL) {
   const db = getDb();
   const listed = and(ofTenant(ctx, sessions), condition);

@@ -85,7 +85,7 @@ export const authOperations = {
     return { user, autoSignedIn: true };
   },
 
-  /** Whether the centre still waits for its owner; null while the database can't tell. Nobody else hears its name. */
+  /** `needed` is null if the database doesn't answer. The name is only returned while the centre has no users. */
   async getFirstAdminStatus(): Promise<FirstAdminStatus> {
     const tenantId = getActiveTenantId();
     const unnamed = { tenantName: '', ownerEmail: null };
@@ -101,7 +101,7 @@ export const authOperations = {
 
   async signOut() {
     const session = getCurrentSession();
-    // Before the service is told, which can take long: whoever signs in meanwhile must stay signed in.
+    // Before telling the control service, which can take long: a user who signs in meanwhile must stay signed in.
     clearCurrentSession();
     clearPersistedSession();
     if (session) {
@@ -157,7 +157,7 @@ export const authOperations = {
   },
 };
 
-/** From now on this installation works for the user's centre, unless it works for another one already. */
+/** Binds this installation to the user's centre. Throws if it is bound to another one. */
 async function bindInstallation(user: SessionUser) {
   if (isOfOtherTenant(user)) {
     throw refused(
@@ -180,7 +180,7 @@ async function bindInstallation(user: SessionUser) {
 
 async function startSession(user: SessionUser, token: string) {
   setCurrentSession({ user, session: null, token });
-  clearPersistedSession(); // or the next start would sign in the previous user, should this token not be kept
+  clearPersistedSession(); // if the new token can't be stored, the next start must not sign in the previous user
   await persistSessionToken(token);
 }
 

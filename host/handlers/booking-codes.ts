@@ -20,7 +20,7 @@ type BookingCodeInput = Pick<BookingCode, 'code'> &
 export type ListedBookingCode = Awaited<ReturnType<typeof bookingCodeOperations.list>>[number];
 
 export const bookingCodeOperations = {
-  /** An unused code is as good as money, so even reading takes a key. */
+  /** Needs a permission, since an unused code is worth money. */
   async list(ctx: SessionContext) {
     await requirePermission(ctx, 'booking_codes.view');
     const [codes, groupsById] = await together(
@@ -39,7 +39,7 @@ export const bookingCodeOperations = {
     }));
   },
 
-  /** Tells everybody at the desk why families can't book, and no code. */
+  /** Needs no permission: it tells staff why families can't book, without showing codes. */
   anyUsable: (ctx: SessionContext) => hasUsableCode(getDb(), ctx),
 
   async create(ctx: SessionContext, input: BookingCodeInput) {
@@ -80,7 +80,7 @@ export function registerBookingCodesHandlers() {
   register('bookingCodes', bookingCodeOperations);
 }
 
-/** Hundreds of codes share a group: its names come once. */
+/** Loaded apart, since hundreds of codes share a group. */
 async function readGroups(ctx: SessionContext) {
   const found = await getDb()
     .select({
@@ -95,7 +95,7 @@ async function readGroups(ctx: SessionContext) {
   return new Map(found.map(names => [names.group.id, names]));
 }
 
-/** One statement: all of them are stored, or none. */
+/** One statement, so that all codes are stored or none. */
 async function insertCodes(ctx: SessionContext, inputs: BookingCodeInput[]): Promise<BookingCode[]> {
   const tenantId = requireTenant(ctx);
   if (inputs.length === 0) return [];

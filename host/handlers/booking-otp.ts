@@ -66,7 +66,7 @@ export function registerBookingOtpHandlers() {
   register('bookingOtp', bookingOtpOperations, ['request', 'verify']);
 }
 
-/** Requests take turns: for one address, each further code would be five further guesses. */
+/** One request at a time: several at once would get a code each, and five guesses for each code. */
 async function refuseEarlyResend(transaction: Database, tenantId: string, email: string) {
   await takeTurn(transaction, tenantId, 'booking_otp');
   const [last] = await transaction
@@ -83,7 +83,7 @@ async function refuseEarlyResend(transaction: Database, tenantId: string, email:
   }
 }
 
-/** Judges and counts a guess in one statement, so that guesses sent at once get no more than their five. */
+/** Checks and counts a guess in one statement, so that several at once can't exceed the limit. */
 async function attempt(db: Database, tenantId: string, otpId: string, code: string, triedAt: Date) {
   const session = and(eq(otps.id, otpId), eq(otps.tenantId, tenantId));
   const isRight = sql`${otps.expiresAt} >= ${triedAt} and ${otps.codeHash} = ${hashOtpCode(code)}`;

@@ -33,7 +33,7 @@ const ALLOWED_PAYMENT_STATUSES: PaymentStatus[] = [
 
 type PaymentDecision = Decision & { status: PaymentStatus; seen?: SeenRequest };
 
-/** Requests hold cancel tokens and prepaid codes, so even reading takes a key. */
+/** Reading needs a permission too, since requests contain cancel tokens and prepaid codes. */
 export const bookingRequestOperations = {
   create: submitRequest,
   getByCancelToken: ({ token }: { token: string }) => summarizeRequest(token),
@@ -53,7 +53,7 @@ export const bookingRequestOperations = {
       .groupBy(requests.status);
   },
 
-  /** Unlike the list, with the receipt's photo, unless it is left out. */
+  /** Includes the receipt's photo, unless `proof` is false. */
   async get(ctx: SessionContext, input: string | { id: string; proof?: false }) {
     await requirePermission(ctx, 'booking_requests.view');
     const { id, proof } = typeof input === 'string' ? { id: input } : input;
@@ -69,7 +69,7 @@ export const bookingRequestOperations = {
     return { ...listed, paymentProofUrl: photo?.paymentProofUrl ?? null };
   },
 
-  /** `resumes` the caller's own approval of which he never heard whether it was stored. */
+  /** `resumes` is set if the screen sends the approval again, because the answer was lost. */
   approve: (ctx: SessionContext, approval: Approval) => approveRequest(ctx, approval),
 
   async reject(ctx: SessionContext, { id, note, seen }: Decision & { seen?: SeenRequest }) {

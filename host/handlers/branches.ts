@@ -34,7 +34,7 @@ export const branchOperations = {
     const tenantId = tenantIdFor(ctx);
     if (!tenantId) return { enabled: false, defaultBranchId: null, count: 0, userBranchId: null };
     const db = getDb();
-    // The default is counted apart: it may be only just being created.
+    // The default branch is added below: it may not be stored yet.
     const [defaultBranchId, others, userBranchId] = await Promise.all([
       getDefaultBranchId(db, tenantId),
       db.$count(branches, and(ofTenant(ctx, branches), not(branches.isArchived), not(branches.isDefault))),
@@ -65,11 +65,11 @@ export const branchOperations = {
     await requirePermission(ctx, 'branches.edit');
     requireTenant(ctx);
     await getDb().transaction(async db => {
-      // Locked, here and in `archive`: promoted and archived at once, it would end up as an archived default.
+      // Locked here and in `archive`: otherwise it could become the default while it is being archived.
       const branch = await rows.lock(db, ctx, id);
       if (branch.isArchived) throw refused('branch_archived', 'Cannot make an archived branch the default');
       if (branch.isDefault) return;
-      // The old one first: the index admits no second default, not even for a moment.
+      // The old default first: the unique index never allows two.
       await db
         .update(branches)
         .set({ isDefault: false, updatedAt: now() })
@@ -79,7 +79,7 @@ export const branchOperations = {
     return { ok: true };
   },
 
-  /** Takes the place of deleting: students, groups, products and users go on naming the branch. Tells how many do. */
+  /** Branches aren't deleted, because students, groups, products and users refer to them. */
   async archive(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'branches.delete');
     requireTenant(ctx);
@@ -128,7 +128,7 @@ function requireName(name: unknown) {
   return name.trim();
 }
 
-/** An empty text clears its field; an absent one leaves it alone. */
+/** An empty text clears the field, a missing one leaves it unchanged. */
 function detailsOf({ address, phone, managerUserId }: Details): Details {
   const tidy = (text?: string | null) => (text === undefined ? undefined : text?.trim() || null);
   return { address: tidy(address), phone: tidy(phone), managerUserId: tidy(managerUserId) };

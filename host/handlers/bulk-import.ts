@@ -13,7 +13,7 @@ import { assertOwnReferences } from '../lib/rows.ts';
 const METHODS: ImportMethod[] = ['students', 'teachers', 'subjects', 'groups'];
 
 export const bulkImportOperations = {
-  /** For the preview: which rows are there already, and how the names in them are stored. */
+  /** For the preview: which rows are stored already, and how the names in them are spelled there. */
   async recognize(ctx: SessionContext, { method, rows, branchId = null }: Preview): Promise<Recognized> {
     if (!METHODS.includes(method)) throw invalidValue('Nothing of that kind is imported');
     await requirePermission(ctx, `${method}.create`);
@@ -37,16 +37,16 @@ interface Preview {
 
 interface Sheet {
   rows: SheetRow[];
-  /** Where its students and groups belong. */
+  /** The branch of the new students and groups. */
   branchId?: string | null;
   /**
-   * The places of the rows that are added even if they are there already. What else is there by now, somebody has stored
-   * since the sheet was shown. Without this list every row is added.
+   * The indexes of rows to add even if they are stored already. Other rows that are stored by now are skipped: somebody
+   * has added them since the preview. Without this list every row is added.
    */
   evenIfKnown?: number[];
 }
 
-/** An import is a batch of ordinary creations, and asks for their permission. */
+/** Needs the same permission as adding a single one. */
 function importOf<V>(
   entity: 'student' | 'teacher' | 'subject' | 'group',
   importerFor: (tenantId: string, branchId: string | null) => Importer<V> | Promise<Importer<V>>,

@@ -21,7 +21,7 @@ import { takeTurn } from '../lib/turns.ts';
 const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, teachers } = schema;
 const rows = ownedRows(entries, 'Commission entry');
 
-/** A longer one is a slip in the year, and would be settled month by month for every group. */
+/** A longer period is a typing error in the year, and would take long to settle. */
 const LONGEST_PERIOD_YEARS = 10;
 
 export type CommissionEntry = Awaited<ReturnType<typeof commissionOperations.listEntries>>[number];
@@ -31,7 +31,7 @@ type AuditFilter = Partial<Period> & { entryId?: string; teacherId?: string };
 
 interface SeenEntry {
   id: string;
-  /** What the caller goes by: the change is refused if it isn't so any more. */
+  /** The values on the screen: the change is refused if they differ now. */
   seen?: { paidAt: Date | null; netAmount: number };
 }
 
@@ -47,7 +47,6 @@ export const commissionOperations = {
     return { settled: results.length, results, periodStart, periodEnd };
   },
 
-  /** Those of a period, or all of one teacher. */
   async listEntries(ctx: SessionContext, which: Period | { teacherId: string }) {
     const wanted = 'teacherId' in which ? eq(entries.teacherId, which.teacherId) : settledFor(which);
     const found = await getDb()
@@ -76,7 +75,7 @@ export const commissionOperations = {
     return { ...sumUp(await readPayments(getDb(), ctx, wanted)), rangeStart, rangeEnd };
   },
 
-  /** What was handed over for each entry that shares days with the period. */
+  /** Includes entries that only overlap the period. */
   async listPayments(ctx: SessionContext, { periodStart, periodEnd }: Period) {
     assertDates(periodStart, periodEnd);
     await requireSeesPay(ctx);
@@ -158,7 +157,6 @@ function auditOf({ entryId, teacherId, periodStart, periodEnd }: AuditFilter) {
   );
 }
 
-/** With what was handed over for it. */
 async function lockEntry(transaction: Database, ctx: SessionContext, { id, seen }: SeenEntry) {
   const entry = await rows.lock(transaction, ctx, id);
   const isAsSeen = !seen || (Number(seen.paidAt) === Number(entry.paidAt) && seen.netAmount === netOf(entry));
@@ -175,7 +173,7 @@ const toAnswer = (entry: TeacherCommissionEntry) => ({
   netAmount: netOf(entry),
 });
 
-/** What settling again replaces. Adjustment, payment and notes are the staff's, and stay. */
+/** The columns that settling again replaces. The staff's adjustment, payment and notes stay. */
 const REFRESHED = {
   commissionType: sql`excluded.commission_type`,
   commissionValue: sql`excluded.commission_value`,
@@ -190,9 +188,9 @@ const REFRESHED = {
 async function settlePeriod(ctx: SessionContext, period: Period) {
   const tenantId = requireTenant(ctx);
   return getDb().transaction(async db => {
-    // Of two settlements at once, an older count would replace a newer one.
+    // One settlement at a time: otherwise older amounts could replace newer ones.
     await takeTurn(db, tenantId, 'settlement');
-    // The instant of reading: the next settlement adds to paid entries what has come after it.
+    // Taken before reading: the next settlement adds to paid entries whatever came after this.
     const stamp = { tenantId, settledByUserId: ctx.user.id, settledAt: now(), updatedAt: now() };
     const computed = await computeEntries(db, ctx, period);
     if (computed.length === 0) return [];

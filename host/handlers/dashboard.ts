@@ -28,7 +28,7 @@ export const dashboardOperations = {
     const [top] = rankBy(active, group => group.subjectId);
     return {
       ...headcounts,
-      // Nobody ends the enrolments of an archived group, and its seats are no longer offered.
+      // Without archived groups: their enrolments are never ended, and their seats aren't offered.
       ...(only?.asShown && { confirmedCount: sumOf(active, 'filled') }),
       totalCapacity: sumOf(active, 'capacity'),
       topSubject: top ? { name: top.first.subjectName ?? '—', ...top.load } : null,
@@ -52,13 +52,13 @@ export function registerDashboardHandlers() {
   register('dashboard', dashboardOperations);
 }
 
-/** As shown, without those in parked groups, which no list shows. */
+/** With `asShown`, without enrolments in parked groups. */
 function enrolments(ctx: SessionContext, only?: AsShown) {
   const inUseIds = getDb().select({ id: groups.id }).from(groups).where(inUse(ctx, groups));
   return and(ofTenant(ctx, subscriptions), only?.asShown && inArray(subscriptions.groupId, inUseIds));
 }
 
-/** Other programs on these tables write `confirmed`. */
+/** Other programs store `confirmed`. */
 const isActive = (ctx: SessionContext, only?: AsShown) =>
   and(enrolments(ctx, only), sql`${subscriptions.status} in ('active', 'confirmed')`);
 
@@ -110,7 +110,7 @@ function readActiveGroups(ctx: SessionContext, only?: AsShown) {
     .orderBy(groups.name);
 }
 
-/** The groups added up by teacher or by subject, most students first. */
+/** Adds up the groups of each teacher or subject, most students first. */
 function rankBy(active: ActiveGroup[], keyOf: (group: ActiveGroup) => string | null) {
   return Array.from(Map.groupBy(active, keyOf).values(), own => {
     const students = sumOf(own, 'filled');
@@ -126,7 +126,7 @@ const fullest = (active: ActiveGroup[]) =>
     .sort((a, b) => b.pct - a.pct)
     .slice(0, 4);
 
-/** Enrolments of any status in this month and the five before it, by this computer's calendar. */
+/** Enrolments of any status in this month and the five before it, in this computer's time zone. */
 async function readGrowth(ctx: SessionContext) {
   const today = now();
   const firstOf = (offset: number) => new Date(today.getFullYear(), today.getMonth() + offset, 1);
@@ -177,7 +177,7 @@ async function readSemesterStats(ctx: SessionContext, only?: AsShown) {
     .limit(6);
   return latest.map(({ startDate, ...row }, i) => {
     const before = latest[i + 1]?.count ?? 0;
-    // Nothing can count for a semester that has not begun, and that is no fall of 100 %.
+    // A semester that hasn't begun has no enrolments, and that is no fall of 100 %.
     return { ...row, changePct: startDate > todayUtc() ? 0 : percentOf(row.count - before, before) };
   });
 }

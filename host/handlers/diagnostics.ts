@@ -6,7 +6,7 @@ import { desktop, userFile } from '../lib/installation/desktop.ts';
 import { decryptString } from '../lib/installation/secure-store.ts';
 import { register } from '../lib/registry.ts';
 
-/** The encrypted files of this installation, and when each of them comes to be. */
+/** The encrypted files of this installation, and what creates them. */
 const FILES = {
   'session.bin': 'sign-in',
   'dbcred.bin': 'sign-in',
@@ -17,14 +17,14 @@ interface FileState {
   exists: boolean;
   size?: number;
   mtime?: string;
-  /** Null when the system's encryption can't be used. */
+  /** Null if the system's encryption isn't available. */
   decryptable?: boolean | null;
   error?: string;
   expectedAfter: string;
 }
 
 export const diagnosticsOperations = {
-  /** What support needs to know of an installation whose user can't get in or is signed out. Changes nothing. */
+  /** For support, if users can't sign in or are signed out. */
   async snapshot() {
     const available = await desktop.encryption.isAvailable();
     const files: Record<string, FileState> = {};
@@ -55,7 +55,7 @@ async function inspect(path: string, encryptionAvailable: boolean) {
   try {
     const { size, mtime } = await stat(path);
     const bytes = await readFile(path);
-    // Without the path: a file under a rotated key is not to be rewritten here.
+    // Without the path, since `decryptString` would rewrite the file if the system's key has changed.
     const decrypts = () =>
       decryptString(bytes).then(
         () => true,

@@ -17,10 +17,10 @@ import { ofTenant, ownedRows, referredBy } from '../lib/rows.ts';
 
 const { examAttempts, exams, groups, students } = schema;
 
-/** What a screen shows of an attempt, which is refused once somebody has changed it. */
+/** The values on the screen: the call is refused if they differ now. */
 type Seen = Partial<Pick<ExamAttempt, 'status' | 'score' | 'manualGrades' | 'totalMarks'>>;
 
-/* The exam portal makes, fills and first marks attempts; here they are read, their essays marked, and deleted. */
+/* The exam portal creates the attempts and marks them first. */
 export const examAttemptOperations = {
   async listAttempts(ctx: SessionContext, examId: string) {
     const [, attempts] = await Promise.all([
@@ -49,7 +49,7 @@ export const examAttemptOperations = {
       const marked = await markPapers(db, attempt.examId, (paper, questions, papers) => {
         if (paper.id !== attempt.id) return keepShares(paper.manualGrades, [], questions);
         const manualGrades = readGrades(paper, questions, grades, papers);
-        // Sent once more because the answer was lost, the same marks stand there already.
+        // The same marks are stored already if the answer was lost and the screen sent them again.
         if (!isDeepStrictEqual(paper.manualGrades, manualGrades)) assertUnchanged(paper, seen);
         return manualGrades;
       });
@@ -57,7 +57,7 @@ export const examAttemptOperations = {
     });
   },
 
-  /** A student has one attempt at an exam: without it he can sit it again. */
+  /** Deletes the attempt, so that the student can sit the exam again. */
   async resetAttempt(ctx: SessionContext, input: string | { id: string; seen?: Seen }) {
     await requirePermission(ctx, 'exams.edit');
     const { id, seen } = typeof input === 'string' ? { id: input } : input;
@@ -91,7 +91,7 @@ export function registerExamAttemptsHandlers() {
   register('exams', examAttemptOperations);
 }
 
-/** Papers that were handed in with other marks than theirs are marked anew first, and so are right in every average. */
+/** First marks papers anew that the portal marked by questions which were corrected since. */
 async function listMarked<T>(ctx: SessionContext, papers: SQL, list: () => Promise<T>) {
   const ofCentre = and(papers, ofTenant(ctx, exams));
   const [listed, examIds] = await Promise.all([list(), examsToMark(getDb(), ofCentre)]);
@@ -104,7 +104,7 @@ async function listMarked<T>(ctx: SessionContext, papers: SQL, list: () => Promi
   return examIds.size > 0 ? list() : listed;
 }
 
-/** An attempt belongs to the centre of its exam. */
+/** Attempts have no `tenantId`, but their exam has. */
 async function findAttempt(db: Database, ctx: SessionContext, id: string) {
   const [found] = await db
     .select({
@@ -120,7 +120,7 @@ async function findAttempt(db: Database, ctx: SessionContext, id: string) {
   return found;
 }
 
-/** With its exam, whose questions stay as they are until the transaction ends. */
+/** Also locks the exam, so that its questions don't change before the transaction ends. */
 async function lockAttempt(transaction: Database, ctx: SessionContext, id: string) {
   const found = await findAttempt(transaction, ctx, id);
   if (!found) return undefined;

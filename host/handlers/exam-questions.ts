@@ -72,7 +72,7 @@ export const examQuestionOperations = {
     });
   },
 
-  /** Copies, never links: what happens in the bank afterwards changes no exam. */
+  /** Copies the questions: later changes in the bank don't change the exam. */
   async addQuestionsFromBank(
     ctx: SessionContext,
     { examId, bankQuestionIds }: { examId: string; bankQuestionIds: string[] },
@@ -94,7 +94,6 @@ export function registerExamQuestionsHandlers() {
   register('exams', examQuestionOperations);
 }
 
-/** Changes or copies one question under its exam's lock; the exam's total follows. */
 async function changeQuestion(
   ctx: SessionContext,
   id: string,
@@ -108,7 +107,7 @@ async function changeQuestion(
   });
 }
 
-/** In the order of the ids. One question that is another centre's, or incomplete, refuses them all. */
+/** In the order of `ids`. Throws if one of the questions is incomplete or another centre's. */
 async function readForPull(db: Database, ctx: SessionContext, ids: string[]) {
   const found = await db
     .select({ ...getTableColumns(bankQuestions), tenantId: questionBanks.tenantId })

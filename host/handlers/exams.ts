@@ -139,7 +139,7 @@ export function registerExamsHandlers() {
   register('exams', examOperations);
 }
 
-/** The rest is left to the table: a draft of no marks, until its first reading adds them up. */
+/** The omitted columns take their defaults: the copy is a draft, and `get` adds up its marks. */
 function draftCopyOf({ id, status, totalMarks, createdAt, updatedAt, title, titleAr, ...settings }: Exam) {
   return {
     ...settings,

@@ -14,7 +14,7 @@ import { register } from '../lib/registry.ts';
 import { fieldsOf, inUse, ofTenant, ownedRows } from '../lib/rows.ts';
 import { shownStudents } from '../lib/students/shown.ts';
 
-/* Students and subjects hold a grade level's name, not its id: renaming or deleting one changes neither. */
+/* Students and subjects store their grade level's name, not its id, and keep it if the level is renamed or deleted. */
 
 const { grades, students, subjects } = schema;
 const rows = ownedRows(grades, 'Grade');
@@ -62,7 +62,7 @@ export function registerGradesHandlers() {
   register('grades', gradeOperations, ['list']);
 }
 
-/** Who keeps the name of a grade level that goes: nobody, while another level has it too. */
+/** How many students and subjects keep a name that no grade level has any more. */
 async function countHolders(ctx: SessionContext, { id, name }: Grade) {
   const db = getDb();
   const [namesakes, ofStudents, ofSubjects] = await Promise.all([

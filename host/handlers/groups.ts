@@ -66,9 +66,9 @@ export const groupOperations = {
       .insert(groups)
       .values({ ...values, ...withStatus(values.status ?? 'active'), tenantId, branchId })
       .returning()) as [Group];
-    /** Why a group that was to get a meeting has none. */
+    /** Why a group that needs a meeting has none. */
     const withoutMeeting = await createMeetingIfDue(db, group, ctx.user.id);
-    // The group is stored: told as a failure, it would be entered a second time.
+    // The group is stored already: if this failed, staff would enter it a second time.
     const created = await findWithRelations(ctx, group.id).catch((error): GroupWithRelations => {
       console.warn('[groups:create] the new group could not be read again:', error.message);
       return {
@@ -95,7 +95,7 @@ export const groupOperations = {
     const audience = await loadSwitchAudience(db, before, changes.deliveryMode);
     const changesHours = 'scheduleJson' in changes || 'hybridDaySettings' in changes;
     const group = await db.transaction(async transaction => {
-      // Not as it was `before`: the other desk may have changed the hours since.
+      // Read again, since another desk may have changed the hours after `before` was read.
       const [former] = changesHours ? await lockGroups(transaction, ctx, [id]) : [];
       const changed = await freeingSeats(transaction, ctx, 'capacity' in changes ? [id] : [], () =>
         rows.update(transaction, ctx, id, { ...changes, ...state }),
@@ -109,14 +109,14 @@ export const groupOperations = {
         console.error('[groups:update] meeting_url_history insert failed:', error.message),
       );
     }
-    /** Whose families have yet to hear that it no longer meets in person. */
+    /** Students whose families couldn't be told that the group meets online now. */
     const untold = audience && (await announceSwitch(db, group, audience));
     const latest = await findWithRelations(ctx, id);
     const isStill = latest.deliveryMode === group.deliveryMode; // another desk may have changed it since
     return { ...latest, ...(isStill && untold?.length && { untold }) };
   },
 
-  /** For the lesson that the caller names, else for the first by the weekly schedule. */
+  /** If no lesson is given, it is the next one of the weekly schedule. */
   async sendMeetingLinkNow(ctx: SessionContext, { id, lesson }: { id: string; lesson?: ChosenLesson }) {
     await requirePermission(ctx, 'groups.edit');
     requireTenant(ctx);
@@ -134,18 +134,18 @@ export const groupOperations = {
     return rows.update(getDb(), ctx, id, withStatus('active'));
   },
 
-  /** Its enrolments go with it, so none of them may be active. */
+  /** The group's enrolments are deleted too, so none of them may be active. */
   async delete(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'groups.delete');
     return getDb().transaction(async db => {
-      // Approvals hold their request while they wait for the group, and the deletion changes both.
+      // Approvals lock their request before the group, so this must too: otherwise both could wait for each other.
       await db
         .select({ id: requests.id })
         .from(requests)
         .where(and(eq(requests.requestedGroupId, id), ofTenant(ctx, requests)))
         .orderBy(requests.id)
         .for('no key update');
-      // Locked too: a student who is being confirmed or enrolled at this moment is counted below or refused.
+      // A student who is being enrolled at this moment is either counted below or refused.
       await db
         .select({ id: subscriptions.id })
         .from(subscriptions)
@@ -207,7 +207,7 @@ async function listGroups(ctx: SessionContext, { branchId, subjectId }: Filter =
 
 async function getWithRelations(ctx: SessionContext, id: string) {
   const [group] = await listGroups(ctx, {}, eq(groups.id, id));
-  if (!group) await rows.get(getDb(), ctx, id); // which refuses another centre's
+  if (!group) await rows.get(getDb(), ctx, id); // throws if it is another centre's
   return group ?? null;
 }
 

@@ -36,7 +36,7 @@ import { registerTenantsHandlers } from './tenants.ts';
 import { registerUpdateHandlers } from './updates.ts';
 import { registerUsersHandlers } from './users.ts';
 
-/** Registers every operation, one line a domain, in alphabetical order. Called once, before the window opens. */
+/** Called once, before the window opens. */
 export function registerAllHandlers() {
   registerActivityHandlers();
   registerAttendanceHandlers();

@@ -56,7 +56,7 @@ export const integrationOperations = {
     const before = await findConnection(db, key);
     const clientState = teams.generateClientState();
     const connection = await saveConnection(db, key, credentials, clientState);
-    // Not earlier: cut off in between, the old connection would still look whole.
+    // After storing the new connection: if the application stopped in between, the old one would still look intact.
     if (before?.subscriptionId) await teams.deleteSubscription(db, before, before.subscriptionId);
     await subscribe(db, connection, clientState);
     return publicShape((await findConnection(db, key)) as Connection);
@@ -77,10 +77,10 @@ export function registerIntegrationsHandlers() {
   register('integrations', integrationOperations);
 }
 
-/** All that the screens ever see of a connection: no secret and no token, encrypted or not. */
+/** The screens get no secret and no token, not even an encrypted one. */
 function publicShape(connection: Connection) {
   const { id, provider, accountId, clientId, lastError } = connection;
-  // Cut off between its two steps, it would look connected and never hear of a meeting.
+  // Connecting was interrupted: without a subscription, Teams reports no meetings.
   const isHalfDone = provider === 'teams' && connection.status === 'active' && !connection.subscriptionId;
   return {
     id,
@@ -98,7 +98,7 @@ function publicShape(connection: Connection) {
   };
 }
 
-/** The centre's connection to that provider, for a user who may change it. */
+/** Throws if the user may not change the centre's connections. */
 async function manage(ctx: SessionContext, provider: MeetingProvider): Promise<ConnectionKey> {
   await requirePermission(ctx, 'integrations.manage');
   return { tenantId: requireTenant(ctx), provider };
@@ -125,9 +125,9 @@ async function requireIntegrationKey() {
 }
 
 /**
- * After a refusal the credentials stay stored: the centre grants the missing consent and connects again. Where a
- * colleague has connected meanwhile, the control service knows only the state of that connection, and this
- * subscription would be of no use.
+ * If Teams refuses, the credentials stay stored, so that the centre can grant the missing consent and connect again. If
+ * a colleague has connected meanwhile, this subscription is deleted, since the control service only knows the other
+ * `clientState`.
  */
 async function subscribe(db: Database, connection: Connection, clientState: string) {
   const address = webhookUrl(addressSetting('CONTROL_SERVICE_URL'), 'teams', connection.tenantId);

@@ -27,7 +27,7 @@ const { products, productStockMovements: movements } = schema;
 interface ProductFilter {
   includeArchived?: boolean;
   lowStockOnly?: boolean;
-  /** That branch's products and the shared ones. */
+  /** Includes products that belong to no branch. */
   branchId?: string | null;
 }
 

@@ -29,15 +29,15 @@ const rows = ownedRows(overrides, 'Override');
 
 export type { LessonSlot };
 
-/** The families are told unless `notify` is false. */
+/** Families are told unless `notify` is false. */
 type Change = LessonSlot & { reason?: string | null; notify?: boolean };
 type Move = Change & { newDate: string; newStartTime: string; newEndTime?: string | null };
 
-/** What comes of the messages about each change, until the screen that made it asks. */
-const notices = new Map<string, ReturnType<typeof tellOf>>();
+/** The results of the messages about each change, until `awaitNotice` returns them. */
+const notices = new Map<string, ReturnType<typeof sendNotices>>();
 
 export const lessonOperations = {
-  /** Those in force whose lesson was due in the range, or was moved into it. */
+  /** Overrides that aren't undone, if their lesson was due in the range or moved into it. */
   async listOverrides(ctx: SessionContext, filter: { from?: string; to?: string; groupId?: string } = {}) {
     const { from, to, groupId } = filter;
     if (from) assertIsoDate(from, 'from');
@@ -57,13 +57,12 @@ export const lessonOperations = {
       .orderBy(desc(overrides.originalDate));
   },
 
-  /** How many families a notice would reach: the dialog says so before it is sent. */
   async findReach(ctx: SessionContext, { groupId, event }: { groupId: string; event: LessonEvent }) {
     return findReach(getDb(), { tenantId: requireTenant(ctx), groupId, event });
   },
 
   async cancel(ctx: SessionContext, input: Change & { refundable?: boolean }) {
-    const change = await putInForce(ctx, input, () => ({
+    const change = await storeChange(ctx, input, () => ({
       action: 'cancelled',
       reason: input.reason ?? null,
       refundable: Boolean(input.refundable),
@@ -77,7 +76,7 @@ export const lessonOperations = {
 
   async reschedule(ctx: SessionContext, input: Move) {
     const { newDate, newStartTime: newTime, newEndTime } = input;
-    const change = await putInForce(ctx, input, () => {
+    const change = await storeChange(ctx, input, () => {
       assertIsoDate(newDate, 'newDate');
       assertHHmm(newTime, 'newStartTime');
       if (newEndTime) assertHHmm(newEndTime, 'newEndTime');
@@ -104,7 +103,7 @@ export const lessonOperations = {
     return announce(ctx, change, notice, 'lesson.reschedule', description);
   },
 
-  /** Once the families have been told of a change: who was reached, and whom to call. It answers once. */
+  /** Waits until the families have been told of a change. Returns who was reached and whom to call, but only once. */
   async awaitNotice(ctx: SessionContext, overrideId: string) {
     const key = `${requireTenant(ctx)} ${overrideId}`;
     const notice = notices.get(key);
@@ -113,7 +112,6 @@ export const lessonOperations = {
     return notice;
   },
 
-  /** Whose family believes something else of the lesson than the calendar says. */
   async listMisled(
     ctx: SessionContext,
     { groupId, originalDate }: Pick<LessonSlot, 'groupId' | 'originalDate'>,
@@ -122,7 +120,6 @@ export const lessonOperations = {
     return findMisled(getDb(), { tenantId: requireTenant(ctx), groupId, originalDate });
   },
 
-  /** Moves to a day of the range that were undone, while some family still expects the lesson there. */
   async listStillExpected(ctx: SessionContext, { from, to }: { from: string; to: string }) {
     assertIsoDate(from, 'from');
     assertIsoDate(to, 'to');
@@ -130,8 +127,8 @@ export const lessonOperations = {
   },
 
   /**
-   * Nothing is deleted: the undone row and the row that undid it point at each other. The lesson keeps what it has of
-   * its own, a link or a lead time.
+   * Deletes nothing: the undone override and the new one refer to each other. The lesson keeps its own link and lead
+   * time.
    */
   async revertOverride(ctx: SessionContext, input: { overrideId: string; reason?: string | null }) {
     await requirePermission(ctx, 'schedule.manage');
@@ -162,7 +159,8 @@ export const lessonOperations = {
   },
 
   async setMeetingOverride(ctx: SessionContext, input: LessonSlot & MeetingFields) {
-    const slot = await admit(ctx, input);
+    await requirePermission(ctx, 'schedule.manage');
+    const slot = readSlot(requireTenant(ctx), input);
     const { name, deliveryMode } = await loadGroupForOverride(getDb(), slot.tenantId, slot.groupId);
     if (deliveryMode === 'offline') {
       throw codedError('NOT_ONLINE_GROUP', 'Group is not online — meeting override does not apply');
@@ -180,20 +178,14 @@ export function registerLessonsHandlers() {
   register('lessons', lessonOperations);
 }
 
-/** Checks that the caller may change lessons, and which one he names. */
-async function admit(ctx: SessionContext, input: LessonSlot) {
-  await requirePermission(ctx, 'schedule.manage');
-  return readSlot(requireTenant(ctx), input);
-}
-
 type NewOverride = Omit<typeof overrides.$inferInsert, keyof ReturnType<typeof readSlot>>;
 
 /**
- * Stores the change, and answers which families to tell and the names for their message. The lesson may have a row that
- * only holds its own link: that row takes the change and keeps the link. Any other row means that it was changed before.
+ * Returns the stored change with the families to tell and the names for their message. If the lesson has an override
+ * that only holds its own link, this override takes the change. Any other means that the lesson was changed before.
  */
-function putInForce(ctx: SessionContext, input: Change, readChange: () => NewOverride) {
-  // A transaction's outcome is known even if its answer is lost. A second try would be refused, and nobody told.
+function storeChange(ctx: SessionContext, input: Change, readChange: () => NewOverride) {
+  // A transaction's outcome is known even if the answer is lost: a second try would be refused, and no family told.
   return getDb().transaction(async db => {
     const [, { values, ...told }] = await together(
       () => requirePermission(ctx, 'schedule.manage', db),
@@ -222,9 +214,9 @@ function putInForce(ctx: SessionContext, input: Change, readChange: () => NewOve
   });
 }
 
-type Stored = Awaited<ReturnType<typeof putInForce>>;
+type Stored = Awaited<ReturnType<typeof storeChange>>;
 
-/** Answers before the families have been told, which takes seconds for thirty of them. */
+/** Doesn't wait for the messages, which take seconds for thirty families. */
 async function announce(
   ctx: SessionContext,
   change: Stored,
@@ -234,12 +226,12 @@ async function announce(
 ) {
   const { override } = change;
   const recorded = record(ctx, action, description, override);
-  notices.set(`${override.tenantId} ${override.id}`, finishBeforeEnd(tellOf(change, notice)));
+  notices.set(`${override.tenantId} ${override.id}`, finishBeforeEnd(sendNotices(change, notice)));
   await recorded;
   return { override };
 }
 
-async function tellOf({ override, audience }: Stored, notice: ChannelNotice) {
+async function sendNotices({ override, audience }: Stored, notice: ChannelNotice) {
   const notification = await tellFamilies(getDb(), override, audience, notice);
   const [news] = await Promise.all([
     findNews(override),
@@ -248,7 +240,7 @@ async function tellOf({ override, audience }: Stored, notice: ChannelNotice) {
   return { notification, news };
 }
 
-/** Asked after the messages, for another desk may have changed the lesson meanwhile. Null if the database is away. */
+/** Never throws: the change is stored already. */
 const findNews = (lesson: Lesson) =>
   findMisled(getDb(), lesson).catch(error => {
     console.error('[lessons] who believes otherwise is not known:', error.message);

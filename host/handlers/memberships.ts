@@ -67,7 +67,7 @@ export const tierOperations = {
     return tiers.update(getDb(), ctx, stored.id, values);
   },
 
-  /** Its members keep their memberships, with all benefits. */
+  /** Members keep their memberships, with all benefits. */
   async archiveTier(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'memberships.edit');
     requireTenant(ctx);

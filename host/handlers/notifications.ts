@@ -55,7 +55,7 @@ export const desktopPushOperations = {
 
 export function registerNotificationsHandlers() {
   register('notifications', notificationOperations);
-  // The sign-in page tells its language too, and a refusal there would sign out and reload at every start.
+  // Public, because the sign-in page calls it too: a refusal there would sign out and reload at every start.
   register('desktopPush', desktopPushOperations, ['setLanguage']);
 }
 

@@ -17,7 +17,7 @@ import { ofTenant } from '../lib/rows.ts';
 const { permissions, rolePermissions, tenants } = schema;
 
 export const authzOperations = {
-  /** What the screens show and hide things by; the one entry `*` stands for everything. */
+  /** The screens hide what isn't in this list. A single `*` stands for everything. */
   async getMine(ctx: SessionContext) {
     const { role, permissions: held } = await loadAccess(ctx);
     return { role, permissions: held === 'all' ? ['*'] : [...held] };
@@ -60,10 +60,10 @@ export const permissionOperations = {
     { role, permissionKeys }: { role: GrantedRole; permissionKeys: PermissionKey[] },
   ) {
     const tenantId = tenantOfOwner(ctx);
-    // Taken for an empty list, it would cost the role every grant.
+    // Anything else would act as an empty list, and remove all of the role's permissions.
     if (!Array.isArray(permissionKeys)) throw invalidValue('permissionKeys must be a list');
     await getDb().transaction(async db => {
-      // One save after the other: two at once would leave the role with a mixture of both.
+      // One save at a time: two at once would leave a mixture of both.
       await db.select().from(tenants).where(eq(tenants.id, tenantId)).for('no key update');
       await db.delete(rolePermissions).where(grantsOf(tenantId, role));
       if (permissionKeys.length)

@@ -90,7 +90,7 @@ export const bankQuestionOperations = {
   update: (ctx: SessionContext, { id, patch }: { id: string; patch: QuestionPatch }) =>
     editing(ctx, async db => {
       const stored = await store.lockExisting(db, ctx, id);
-      // A bank keeps edited texts exactly as they are sent.
+      // Edited texts are stored exactly as they are sent.
       const { questionText, questionTextAr, explanation, tags } = patch;
       return store.update(db, stored, {
         ...toChanges(stored, patch),
@@ -128,7 +128,7 @@ export function registerQuestionBanksHandlers() {
   register('bankQuestions', bankQuestionOperations);
 }
 
-/** What was not sent stays undefined, and so does a blank name: a bank always has one. */
+/** Missing fields stay undefined, so that they aren't changed. So does a blank name, since a bank must have one. */
 function toBankFields({ name, nameAr, description, subjectId }: BankInput) {
   const stored = (text: string | null | undefined) => (text === undefined ? undefined : optionalText(text));
   return {
@@ -145,7 +145,6 @@ function toTags(tags: unknown): string[] {
   return tags;
 }
 
-/** Every change of a bank's questions takes the same right, and is one transaction. */
 async function editing<T>(ctx: SessionContext, work: (db: Database) => Promise<T>) {
   await requirePermission(ctx, 'banks.edit');
   requireTenant(ctx);

@@ -12,8 +12,8 @@ const { attendanceCheckins: checkins, attendanceSessions: sessions, bookingReque
 const { branches, semesters, students, subjects, subjectTeachers, subscriptions, teachers } = schema;
 
 /**
- * What is left out stands for every semester, or the whole centre. As shown, they leave out what is parked; what was
- * attended and booked is history, and stays.
+ * Without an id, a report covers all semesters or branches. `asShown` leaves out what is parked, but not what was
+ * attended and booked.
  */
 export interface ReportScope extends AsShown {
   semesterId?: string;
@@ -31,7 +31,7 @@ export type GroupReportRow = Answer<'byGroup'>[number];
 export const reportOperations = {
   async overview(ctx: SessionContext, scope: ReportScope) {
     const groupIds = await resolveGroupIdsForBranch(getDb(), ctx, scope.branchId);
-    // A branch without groups reports nothing, not even its students or the centre's requests.
+    // If the branch has no groups, all numbers are 0, also those of students and booking requests.
     const [{ sessions, checkins, ...totals }, bookings, trend] =
       groupIds?.length === 0
         ? [NO_TOTALS, NO_BOOKINGS, []]
@@ -135,7 +135,7 @@ const NO_TOTALS = {
   checkins: 0,
 };
 
-/** One statement for all of them. The semester narrows only the enrolments. */
+/** The semester only limits the enrolments. */
 async function countTotals(ctx: SessionContext, scope: ReportScope, groupIds?: string[]) {
   const db = getDb();
   const { branchId, asShown } = scope;
@@ -180,23 +180,23 @@ async function countTotals(ctx: SessionContext, scope: ReportScope, groupIds?: s
 
 const NO_BOOKINGS = { total: 0, pending: 0, approved: 0, rejected: 0, cancelled: 0 };
 
-/** A request belongs to no branch and no semester. */
+/** Booking requests belong to no branch and no semester. */
 async function countBookings(ctx: SessionContext) {
-  const that = (status: BookingStatus) => countWhere(eq(bookingRequests.status, status));
+  const countOf = (status: BookingStatus) => countWhere(eq(bookingRequests.status, status));
   const [counts] = await getDb()
     .select({
       total: count(),
-      pending: that('pending'),
-      approved: that('approved'),
-      rejected: that('rejected'),
-      cancelled: that('cancelled'),
+      pending: countOf('pending'),
+      approved: countOf('approved'),
+      rejected: countOf('rejected'),
+      cancelled: countOf('cancelled'),
     })
     .from(bookingRequests)
     .where(ofTenant(ctx, bookingRequests));
   return counts ?? NO_BOOKINGS;
 }
 
-/** Enrolments of any status, by the months of the last half year that have some. */
+/** Enrolments of any status in the last six months. Months without any are missing. */
 function readTrend(ctx: SessionContext, groupIds?: string[]) {
   const month = sql<string>`to_char(${subscriptions.createdAt}, 'YYYY-MM')`;
   return getDb()
@@ -213,7 +213,7 @@ function readTrend(ctx: SessionContext, groupIds?: string[]) {
     .orderBy(month);
 }
 
-/** A subject's teachers, or a teacher's subjects. */
+/** Counts the teachers of each subject, or the subjects of each teacher. */
 function countLinks(ctx: SessionContext, per: PgColumn, counted: PgColumn) {
   return getDb()
     .select({ id: per, count: countDistinct(counted) })
@@ -223,7 +223,7 @@ function countLinks(ctx: SessionContext, per: PgColumn, counted: PgColumn) {
     .then(byId);
 }
 
-/** Answers what gives subjects or teachers their groups and students, most students first. */
+/** Returns a function that adds the number of groups and students to subjects or teachers, most students first. */
 async function readLoad(ctx: SessionContext, scope: ReportScope, per: PgColumn) {
   const counted = await getDb()
     .select({ id: per, groups: countDistinct(groups.id), students: count(subscriptions.id) })

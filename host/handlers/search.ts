@@ -12,7 +12,6 @@ import { shownStudents } from '../lib/students/shown.ts';
 const PER_KIND = 5;
 
 export const searchOperations = {
-  /** Finds the centre's own records by any part of their names and numbers. */
   async global(ctx: SessionContext, input: Search) {
     const { query, asShown } = readSearch(input);
     const text = asText(query).trim();

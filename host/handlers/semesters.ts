@@ -49,7 +49,7 @@ export const semesterOperations = {
   async delete(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'semesters.delete');
     return getDb().transaction(async db => {
-      // Locked first: a group that is being linked at this moment is either counted below or refused.
+      // Locked first, so that a group that is being linked at this moment is either counted below or refused.
       await rows.lock(db, ctx, id);
       if (await countGroups(db, ctx, id))
         throw refused('semester_has_groups', 'Cannot delete: semester has groups linked to it');

@@ -24,7 +24,7 @@ import { dialledNumber, GatewayRefusal, sendChatMessage } from '../lib/notificat
 import { codedError, refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 
-// Both `get`s are public, because the booking form needs them.
+// Both `get` operations are public, because the booking form needs them.
 
 export const settingsOperations = {
   async get(key?: string): Promise<Stored> {
@@ -58,7 +58,7 @@ export const settingsOperations = {
     return { ok: true, to };
   },
 
-  /** Goes to the gateway itself, so that it can be tried before WhatsApp is switched on for the families. */
+  /** Also works before WhatsApp is switched on for families. */
   async sendWhatsAppTest(ctx: SessionContext, input: { to: string }) {
     await requirePermission(ctx, 'settings.manage');
     const to = dialledNumber(String(input?.to ?? ''));

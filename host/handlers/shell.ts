@@ -2,7 +2,7 @@ import { desktop } from '../lib/installation/desktop.ts';
 import { register } from '../lib/registry.ts';
 
 export const shellOperations = {
-  /** Never fails: callers that need to know whether the address was opened read `ok`. */
+  /** Never throws: `ok` says whether the address was opened. */
   async openExternal(input: { url: string }): Promise<{ ok: boolean; error?: string }> {
     const address = String(input?.url ?? '').trim();
     if (!address) return { ok: false, error: 'url is required' };

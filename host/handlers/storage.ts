@@ -25,7 +25,6 @@ interface ImageFile {
   bytes: Uint8Array<ArrayBuffer>;
 }
 
-/** Where a question lies, by the screens' name for it. */
 const SOURCES = {
   exam: {
     permission: 'exams.edit',
@@ -45,8 +44,8 @@ interface QuestionRef {
 }
 
 /*
- * The row always changes before the image that it no longer names is deleted: a failure in between leaves an
- * object that nobody needs, never a row whose image is gone.
+ * An old image is deleted after the row has changed. A failure in between leaves an unused file, never a row without
+ * its image.
  */
 export const storageOperations = {
   async getPublicBaseUrl() {
@@ -110,8 +109,8 @@ const folderOf = (teacherId: string) => `teachers/${teacherId}`;
 
 async function storeImage(tenantId: string, folder: string, { fileName, contentType, bytes }: ImageFile) {
   const key = `tenants/${tenantId}/${folder}/${+now()}.${extensionOf(fileName, contentType)}`;
-  const url = buildPublicUrl(key); // fails before anything is stored when no address is configured
-  // Anyone can open the address: a page stored as such would run its scripts there.
+  const url = buildPublicUrl(key); // throws before the upload if no address is configured
+  // Other types are dropped: anybody can open the address, and an HTML page would run its scripts.
   await putObject(key, bytes, IMAGE_TYPES.includes(contentType) ? contentType : undefined);
   return { key, url };
 }

@@ -45,14 +45,14 @@ export const studentOperations = {
   async list(ctx: SessionContext, { branchId, asShown }: { branchId?: string | null } & AsShown = {}) {
     const [isHere, listed, parked] = await Promise.all([
       findOfBranch(getDb(), ctx, branchId && asId(branchId), { asShown }),
-      // Once for all branches.
+      // One list for all branches, since it is kept in memory.
       keepLongList(ctx, 'students', {
         table: students,
         columns: getTableColumns(students),
         where: inUse(ctx, students),
         newest: ['createdAt'],
       }),
-      // Apart, for they are few, and depend on tables that change all day: the long list is kept.
+      // Not in the kept list, because they depend on tables that change all day.
       asShown ? newestFirst(ctx, parkedButSeated(getDb(), ctx)) : [],
     ]);
     return (parked.length ? [...listed, ...parked].sort(byNewest) : listed).filter(isHere);
@@ -120,7 +120,7 @@ export const studentOperations = {
     return student;
   },
 
-  /** A student with check-ins goes only with `force`, and they go with him. */
+  /** Throws if the student has check-ins. With `force` they are deleted too. */
   async delete(ctx: SessionContext, input: string | { id: string; force?: boolean }) {
     await requirePermission(ctx, 'students.delete');
     const { id, force } = typeof input === 'string' ? { id: input, force: false } : input;
@@ -134,7 +134,7 @@ export const studentOperations = {
           .for('update');
         const seatedIn = enrolments.filter(({ status }) => status === 'active').map(({ groupId }) => groupId);
         return freeingSeats(db, ctx, seatedIn, async () => {
-          // Counted after the lock: whoever is being marked present at this moment has his check-in by then.
+          // Counted after the lock, so that a check-in that is being stored at this moment counts.
           const [student, count] = await together(
             () => rows.lock(db, ctx, id),
             () => db.$count(checkins, his),
@@ -167,10 +167,10 @@ export function registerStudentsHandlers() {
 
 const about = ({ id }: Student) => ({ resourceType: 'student', resourceId: id });
 
-/** Imported students share one instant: without the id their order would differ from page to page. */
+/** Imported students have the same `createdAt`: without the id, their order would differ between pages. */
 const byNewest = (a: Student, b: Student) => +b.createdAt - +a.createdAt || (a.id < b.id ? -1 : 1);
 
-/** The same, asked of the database. */
+/** The same order in SQL. */
 function newestFirst(ctx: SessionContext, only: SQL | undefined) {
   return getDb()
     .select()

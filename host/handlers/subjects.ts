@@ -58,7 +58,7 @@ export const subjectOperations = {
       if (Array.isArray(input.teacherIds)) await linkTeachers(db, ctx, subject, input.teacherIds);
       return subject;
     });
-    // The subject is stored: told as a failure, it would be entered a second time.
+    // The subject is stored already: if this failed, staff would enter it a second time.
     return withRelations(ctx, created).catch((error): SubjectWithRelations => {
       console.warn('[subjects:create] its teachers could not be read again:', error.message);
       return { ...created, assignedTeachers: [], groupsCount: 0 };
@@ -101,7 +101,7 @@ export const subjectOperations = {
     return rows.update(getDb(), ctx, id, { status: 'archived' });
   },
 
-  /** It comes back switched off: families see it only once someone has activated it. */
+  /** Restored subjects are inactive: families only see them after staff have activated them. */
   async restore(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'subjects.edit');
     return rows.update(getDb(), ctx, id, { status: 'inactive' });
@@ -111,7 +111,7 @@ export const subjectOperations = {
     await requirePermission(ctx, 'subjects.delete');
     return getDb().transaction(async db => {
       await lockUnused(db, ctx, id, 'Cannot delete: subject has groups');
-      await rows.remove(db, ctx, id); // its links cascade
+      await rows.remove(db, ctx, id); // the database deletes its links to teachers
       return { ok: true };
     });
   },
@@ -179,7 +179,7 @@ async function linkTeachers(
     .values(teacherIds.map(teacherId => ({ tenantId, subjectId: id, teacherId })));
 }
 
-/** Locked before it counts: a group that is being linked at this moment is either counted or has to wait. */
+/** Locked first, so that a group that is being linked at this moment is either counted or has to wait. */
 async function lockUnused(db: Database, ctx: SessionContext, id: string, refusal: string) {
   await rows.lock(db, ctx, id);
   if (await db.$count(groups, and(ofTenant(ctx, groups), eq(groups.subjectId, id))))

@@ -67,18 +67,18 @@ export const subscriptionOperations = {
     return enrolment;
   },
 
-  /** Staff overrule capacity and gender here: only a second active enrolment in the group is refused. */
+  /** Doesn't check capacity and gender, so that staff can make exceptions. One group can't have a student twice. */
   async updateStatus(ctx: SessionContext, { id, status }: { id: string; status: Status }) {
     await requirePermission(ctx, 'bookings.edit');
     assertGiven({ status });
     const { from, changed } = await getDb().transaction(async db => {
       const before = await rows.lock(db, ctx, id);
-      const anew = isBackAfterDays(status, before) ? await beginAnew(db, ctx, before) : {};
-      const transferReason = isBack(status, before) ? null : undefined;
+      const resumed = isResumedAfterDays(status, before) ? await resumeAfterDays(db, ctx, before) : {};
+      const transferReason = isResumed(status, before) ? null : undefined;
       const endDate = endDateOn(status, before);
       const freed = before.status === 'active' && status !== 'active' ? [before.groupId] : [];
       const changed = await freeingSeats(db, ctx, freed, () =>
-        rows.update(db, ctx, id, { status, endDate, transferReason, ...anew }),
+        rows.update(db, ctx, id, { status, endDate, transferReason, ...resumed }),
       );
       return { from: before.status, changed };
     });
@@ -136,24 +136,24 @@ export function registerSubscriptionsHandlers() {
 
 const about = ({ id }: Subscription) => ({ resourceType: 'subscription', resourceId: id });
 
-/** Teachers are paid for a student until the end date, so it follows a cancellation and its undoing. */
+/** Teachers are paid for a student until the end date, so cancelling sets it, and undoing that removes it. */
 function endDateOn(status: Status, { status: from, endDate }: { status?: Status; endDate: string | null }) {
   if (status === 'cancelled') return endDate ?? todayUtc();
-  // Also on the way to `pending`, or one confirmed from there would stay ended.
+  // Also for `pending`: an enrolment that is confirmed later would stay ended otherwise.
   return from === 'cancelled' && endDate && endDate <= todayUtc() ? null : endDate;
 }
 
-const isBack = (status: Status, { status: from }: Subscription) => from === 'cancelled' && status !== from;
+const isResumed = (status: Status, { status: from }: Subscription) => from === 'cancelled' && status !== from;
 
-const isBackAfterDays = (status: Status, before: Subscription) =>
-  isBack(status, before) && before.endDate !== null && addDays(before.endDate, 1) < todayUtc();
+const isResumedAfterDays = (status: Status, before: Subscription) =>
+  isResumed(status, before) && before.endDate !== null && addDays(before.endDate, 1) < todayUtc();
 
 /**
- * Copies the stay that had ended to an enrolment of its own, to which the transfers from it then refer: its months stay
- * earned, and the days away earn nothing. Answers what the row begins anew with. If the student was in another group
- * meanwhile, he comes back from there.
+ * Resumes an enrolment days after it ended. A copy keeps the earlier time, so that its months stay paid and the days in
+ * between aren't. Transfers from the enrolment now refer to the copy. Returns the changes for the resumed row: a
+ * student who is in another group now counts as transferred back from there.
  */
-async function beginAnew(db: Database, ctx: SessionContext, { id, ...ended }: Subscription) {
+async function resumeAfterDays(db: Database, ctx: SessionContext, { id, ...ended }: Subscription) {
   const attendanceCode = await generateUniqueAttendanceCode(db, ended.tenantId);
   const [stay] = await db
     .insert(subscriptions)
@@ -164,7 +164,7 @@ async function beginAnew(db: Database, ctx: SessionContext, { id, ...ended }: Su
     .set({ transferredFromSubscriptionId: stay?.id })
     .where(and(ofTenant(ctx, subscriptions), eq(subscriptions.transferredFromSubscriptionId, id)))
     .returning();
-  // The newest: he may have come back to an older seat from here, and kept both.
+  // There can be several, if he returned to an older enrolment and kept both. The latest counts.
   const [other] = successors
     .filter(({ endDate }) => !endDate || endDate >= todayUtc())
     .sort((a, b) => (b.startDate ?? '').localeCompare(a.startDate ?? '') || +b.createdAt - +a.createdAt);
@@ -192,7 +192,7 @@ function announceEnrolment(tenantId: string, studentName: string, groupName: str
 }
 
 async function move(db: Database, ctx: SessionContext, { subscriptionId, targetGroupId, reason }: Transfer) {
-  // Locked first: of two transfers at once, the second finds it cancelled.
+  // Locked, so that the second of two transfers at once finds the enrolment cancelled.
   const [source] = await db
     .select({
       ...getTableColumns(subscriptions),
@@ -210,7 +210,7 @@ async function move(db: Database, ctx: SessionContext, { subscriptionId, targetG
   if (source.groupId === targetGroupId)
     throw refused('same_group', 'Target group is the same as the current group');
 
-  await lockGroups(db, ctx, [source.groupId, targetGroupId]); // both now, or two exchanges wait for each other
+  await lockGroups(db, ctx, [source.groupId, targetGroupId]); // both at once, or two opposite transfers could wait for each other
   const wanted = {
     studentId: source.studentId,
     groupId: targetGroupId,

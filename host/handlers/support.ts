@@ -7,7 +7,7 @@ import { asText } from '../lib/input.ts';
 import { refused } from '../lib/reasons.ts';
 import { register } from '../lib/registry.ts';
 
-/* Tickets live on the control service. Who asks is taken from the session, never from the screens' record. */
+/* The control service stores the tickets. Their author is always the signed-in user, whatever the screens send. */
 
 type Tickets = { tickets: SupportTicket[] };
 type Input<Field extends string> = Record<Field, string> & { locale?: string };
@@ -15,7 +15,7 @@ type Input<Field extends string> = Record<Field, string> & { locale?: string };
 export const supportOperations = {
   list: (ctx: SessionContext) => callTicketEndpoint<Tickets>('tickets-list', identityFromCtx(ctx)),
 
-  /** The ticket counts as read from then on. */
+  /** Also marks the ticket as read. */
   get(ctx: SessionContext, ticketId: string) {
     type Thread = { ticket: SupportTicket; messages: TicketMessage[] };
     return callTicketEndpoint<Thread>('tickets-get', { ...identityFromCtx(ctx), ticketId });
@@ -43,7 +43,7 @@ export const supportOperations = {
     return callTicketEndpoint('tickets-close', { ...identityFromCtx(ctx), ...ticket });
   },
 
-  /** For the header's badge, which is no place for an error. */
+  /** For the badge in the header, which shows no errors. */
   async getUnreadCount(ctx: SessionContext) {
     const identity = identityFromCtx(ctx);
     try {

@@ -71,8 +71,8 @@ export const teacherOperations = {
   },
 
   /**
-   * Where the address changes, `movesAccount` closes the account of the old one and invites the new, or opens again the
-   * account that it had before.
+   * If the e-mail address changes, `movesAccount` disables the account of the old one. The new address is invited, or
+   * its former account enabled.
    */
   async update(ctx: SessionContext, { id, patch, movesAccount }: TeacherUpdate): Promise<SavedTeacher> {
     await requirePermission(ctx, 'teachers.edit');
@@ -100,7 +100,7 @@ export const teacherOperations = {
     const about = (account: { id: string }) => ({
       resourceType: 'user',
       resourceId: account.id,
-      metadata: { teacherId: id }, // by which it opens again
+      metadata: { teacherId: id }, // `reopenTeacherAccount` finds the account by this
     });
     if (closed) await recordActivity(ctx, 'user.disable', `Disabled user ${closed.email}`, about(closed));
     if (reopened) await recordActivity(ctx, 'user.enable', `Enabled user ${reopened.email}`, about(reopened));
@@ -120,7 +120,7 @@ export const teacherOperations = {
   async delete(ctx: SessionContext, id: string) {
     await requirePermission(ctx, 'teachers.delete');
     return getDb().transaction(async db => {
-      // Locked first: a group that is being linked at this moment is either counted below or refused.
+      // Locked first, so that a group that is being linked at this moment is either counted below or refused.
       await rows.lock(db, ctx, id);
       if (await countGroups(db, ctx, id))
         throw refused('teacher_has_groups', 'Cannot delete: teacher has groups');
@@ -141,7 +141,7 @@ export const teacherOperations = {
     await requirePermission(ctx, 'teachers.edit');
     requireTenant(ctx);
     const results: InviteResult[] = [];
-    // One after the other, so that the control service gets no burst of mails to send.
+    // One at a time, so that the control service doesn't have to send many mails at once.
     const meant = onlyActive ? eq(teachers.active, true) : undefined;
     for (const teacher of await listTeachers(inUse(ctx, teachers), meant)) {
       const access = await provisionTeacherDashboardAccess(teacher, locale);
@@ -161,14 +161,14 @@ export function registerTeachersHandlers() {
   register('teachers', teacherOperations);
 }
 
-/** The teacher is stored: told as a failure, he would be entered a second time. */
+/** Never throws: the teacher is stored already, and staff would enter him a second time. */
 const giveAccess = (teacher: Teacher, locale?: string) =>
   provisionTeacherDashboardAccess(teacher, locale).catch((error): DashboardAccess => {
     console.warn('[teachers:provision] account look-up failed:', error.message);
     return { status: 'failed', reason: 'signup_exception' };
   });
 
-/** The teacher who has an e-mail may be hidden with the centre's other wording, where no search finds him. */
+/** The teacher who has this address may be parked. No search finds him then, so the error says it. */
 async function rethrowTaken(ctx: SessionContext, error: Error, { email }: Partial<Teacher>): Promise<never> {
   const isTaken = error instanceof StatementError && error.constraint === 'uniq_teachers_email_per_tenant';
   const parked = and(ofTenant(ctx, teachers), isNotNull(teachers.archivedForVerticalSwitchAt));
@@ -182,7 +182,7 @@ function listTeachers(...conditions: (SQL | undefined)[]) {
     .select()
     .from(teachers)
     .where(and(...conditions))
-    .orderBy(desc(teachers.createdAt), teachers.name); // imported teachers share one instant
+    .orderBy(desc(teachers.createdAt), teachers.name); // imported teachers have the same `createdAt`
 }
 
 function countGroups(db: Database, ctx: SessionContext, id: string) {

@@ -23,7 +23,7 @@ const { students, tenants } = schema;
 
 interface SwitchRequest {
   newVertical: string;
-  /** Not kept: it is promised to the owner and support alone, and admins read the activity log. */
+  /** Not stored: only the owner and support may read it, but admins see the activity log. */
   reason?: string | null;
   confirmationText?: string | null;
 }
@@ -51,7 +51,6 @@ export const tenantOperations = {
     return { ok: true, slug, unchanged: false };
   },
 
-  /** Which wording the centre uses, and what its settings say about the last switch. */
   async getVertical(ctx: SessionContext) {
     const tenantId = tenantIdFor(ctx);
     const [tenant] = tenantId
@@ -72,7 +71,7 @@ export const tenantOperations = {
     };
   },
 
-  /** The pages that families see without signing in speak it as well. None where no centre is bound yet. */
+  /** Public, for the pages that families see without signing in. Undefined if no centre is bound yet. */
   getWording: () => readVertical(tenantIdFor(getCurrentSession())),
 
   async checkVerticalSwitchEligibility(ctx: SessionContext) {
@@ -91,7 +90,7 @@ export const tenantOperations = {
     if (!isVertical(to)) throw refused('invalid_value', 'newVertical must be "school" or "academic"');
 
     const switched = await getDb().transaction(async db => {
-      // The rows of one that is under way would come in among those of the new wording.
+      // Waits for a running import, whose rows would be mixed with those of the new wording.
       await takeTurn(db, tenantId, 'import');
       const eligibility = await lockForVerticalSwitch(db, tenantId);
       if (eligibility.current === to) return null;
@@ -125,7 +124,7 @@ async function readTenant(tenantId: string | null) {
   return tenant ?? null;
 }
 
-/** Only the unique key knows whether a slug is free: a centre's own login sees no other centre's row. */
+/** Only the unique index can tell whether a slug is free, since the centre can't read other centres' rows. */
 async function claimSlug(tenantId: string, slug: string) {
   try {
     await getDb().update(tenants).set({ slug, updatedAt: now() }).where(eq(tenants.id, tenantId));

@@ -40,7 +40,7 @@ export const userOperations = {
     return user && recordOf(user);
   },
 
-  /** Two steps at two places: the control service keeps the password, and the row that it makes is finished here. */
+  /** The control service creates the account with its password. The other columns are filled in here. */
   async create(ctx: SessionContext, input: NewUser) {
     await requirePermission(ctx, 'users.create');
     const role = input?.role || 'staff';
@@ -49,7 +49,7 @@ export const userOperations = {
     const { email, password } = requireCredentials(input);
     const tenantId = requireTenant(ctx);
 
-    // An owner gets this far without the database; the account would then stay unfinished, and its address taken.
+    // Fails early without the database: the account would stay unfinished, and its address taken.
     await getDb().execute(sql`select 1`);
     await createServerUser({ tenantId, email, password, name: input.name || email });
     const isActive = input.isActive ?? input.is_active ?? true;
@@ -74,10 +74,10 @@ export const userOperations = {
     return recordOf(user);
   },
 
-  /** Nobody is ever deleted; disabling takes its place, and its permission. */
+  /** Users are never deleted. Disabling takes its place, and needs its permission. */
   async setActive(ctx: SessionContext, { id, isActive }: { id: string; isActive: boolean }) {
     await requirePermission(ctx, isActive ? 'users.edit' : 'users.delete');
-    // The database would read the text "false" as false, which was let through above as enabling.
+    // The text "false" would count as enabling in the check above, and be stored as false.
     if (typeof isActive !== 'boolean') throw refused('invalid_value', 'isActive must be true or false');
     const { role, email } = await rows.find(getDb(), ctx, id);
     await ensureCanManage(ctx, role, 'You do not have permission to change this user');
@@ -118,8 +118,8 @@ export function registerUsersHandlers() {
 }
 
 /**
- * Seniority, which no permission lifts: nobody manages the owner, the owner everyone else, and an administrator
- * those below him. The caller's role is the one he signed in with.
+ * Permissions don't change this: nobody manages the owner, the owner manages everybody else, and an administrator those
+ * below him. The caller's role is that of his sign-in.
  */
 function ensureCanManage(ctx: SessionContext, role: StaffRole, refusal: string) {
   const isSenior = (caller: StaffRole) =>
