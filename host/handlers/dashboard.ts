@@ -58,7 +58,7 @@ function enrolments(ctx: SessionContext, only?: AsShown) {
   return and(ofTenant(ctx, subscriptions), only?.asShown && inArray(subscriptions.groupId, inUseIds));
 }
 
-/** Other programs store `confirmed`. */
+/** Other programs store `confirmed` in place of `active`. */
 const isActive = (ctx: SessionContext, only?: AsShown) =>
   and(enrolments(ctx, only), sql`${subscriptions.status} in ('active', 'confirmed')`);
 

@@ -91,7 +91,7 @@ export function registerExamAttemptsHandlers() {
   register('exams', examAttemptOperations);
 }
 
-/** First marks papers anew that the portal marked by questions which were corrected since. */
+/** First marks papers anew that the portal marked by outdated questions, or over the teacher's marks. */
 async function listMarked<T>(ctx: SessionContext, papers: SQL, list: () => Promise<T>) {
   const ofCentre = and(papers, ofTenant(ctx, exams));
   const [listed, examIds] = await Promise.all([list(), examsToMark(getDb(), ofCentre)]);

@@ -34,7 +34,7 @@ export const integrationOperations = {
   },
 
   async zoomConnect(ctx: SessionContext, input: Credentials & { webhookSecret?: string }) {
-    const key = await manage(ctx, 'zoom');
+    const key = await authorize(ctx, 'zoom');
     const credentials = readCredentials('Account ID', input?.accountId, input);
     await zoom.probeCredentials(credentials);
     await requireIntegrationKey();
@@ -42,13 +42,13 @@ export const integrationOperations = {
   },
 
   async zoomDisconnect(ctx: SessionContext) {
-    const key = await manage(ctx, 'zoom');
+    const key = await authorize(ctx, 'zoom');
     await disconnect(getDb(), key);
     return { ok: true };
   },
 
   async teamsConnect(ctx: SessionContext, input: Omit<Credentials, 'accountId'> & { azureTenantId: string }) {
-    const key = await manage(ctx, 'teams');
+    const key = await authorize(ctx, 'teams');
     const credentials = readCredentials('Microsoft tenant id', input?.azureTenantId, input);
     await teams.probeCredentials(credentials);
     await requireIntegrationKey();
@@ -63,7 +63,7 @@ export const integrationOperations = {
   },
 
   async teamsDisconnect(ctx: SessionContext) {
-    const key = await manage(ctx, 'teams');
+    const key = await authorize(ctx, 'teams');
     const db = getDb();
     const before = await findConnection(db, key);
     if (before?.subscriptionId) await requireIntegrationKey();
@@ -99,7 +99,7 @@ function publicShape(connection: Connection) {
 }
 
 /** Throws if the user may not change the centre's connections. */
-async function manage(ctx: SessionContext, provider: MeetingProvider): Promise<ConnectionKey> {
+async function authorize(ctx: SessionContext, provider: MeetingProvider): Promise<ConnectionKey> {
   await requirePermission(ctx, 'integrations.manage');
   return { tenantId: requireTenant(ctx), provider };
 }

@@ -182,7 +182,8 @@ type NewOverride = Omit<typeof overrides.$inferInsert, keyof ReturnType<typeof r
 
 /**
  * Returns the stored change with the families to tell and the names for their message. If the lesson has an override
- * that only holds its own link, this override takes the change. Any other means that the lesson was changed before.
+ * that only holds its own link, the change goes into that row. Any other override means that the lesson was changed
+ * before.
  */
 function storeChange(ctx: SessionContext, input: Change, readChange: () => NewOverride) {
   // A transaction's outcome is known even if the answer is lost: a second try would be refused, and no family told.

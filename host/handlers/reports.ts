@@ -12,8 +12,8 @@ const { attendanceCheckins: checkins, attendanceSessions: sessions, bookingReque
 const { branches, semesters, students, subjects, subjectTeachers, subscriptions, teachers } = schema;
 
 /**
- * Without an id, a report covers all semesters or branches. `asShown` leaves out what is parked, but not what was
- * attended and booked.
+ * Without an id, a report covers all semesters or branches. `asShown` leaves out parked records, but no attendance and
+ * no bookings.
  */
 export interface ReportScope extends AsShown {
   semesterId?: string;

@@ -67,7 +67,7 @@ export const subscriptionOperations = {
     return enrolment;
   },
 
-  /** Doesn't check capacity and gender, so that staff can make exceptions. One group can't have a student twice. */
+  /** Capacity and gender aren't checked, so that staff can make exceptions. */
   async updateStatus(ctx: SessionContext, { id, status }: { id: string; status: Status }) {
     await requirePermission(ctx, 'bookings.edit');
     assertGiven({ status });
@@ -210,7 +210,7 @@ async function move(db: Database, ctx: SessionContext, { subscriptionId, targetG
   if (source.groupId === targetGroupId)
     throw refused('same_group', 'Target group is the same as the current group');
 
-  await lockGroups(db, ctx, [source.groupId, targetGroupId]); // both at once, or two opposite transfers could wait for each other
+  await lockGroups(db, ctx, [source.groupId, targetGroupId]); // at once: opposite transfers could deadlock
   const wanted = {
     studentId: source.studentId,
     groupId: targetGroupId,

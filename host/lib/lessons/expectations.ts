@@ -65,8 +65,8 @@ export async function findMisled(db: Database, lesson: Lesson) {
 }
 
 /**
- * Moves that were undone while some family still expects the lesson on the new day. The calendar shows these families
- * on that day, since the group may no longer meet on the lesson's original one.
+ * Undone moves whose new day some family still expects. The calendar shows these families on that day, since the group
+ * may no longer meet on the lesson's original one.
  */
 export async function findStillExpected(db: Database, tenantId: string, from: string, to: string) {
   const undone = await db

@@ -35,7 +35,7 @@ export async function retimeOverrides(transaction: Database, before: Group, grou
       .set({ ...values, updatedAt: now() })
       .where(and(ofGroup, inArray(overrides.id, ids)));
   for (const { id, inTheWay } of retimed) {
-    // It is left from still earlier hours and belongs to no lesson, but the unique index allows only one.
+    // This override from still earlier hours belongs to no lesson, but has the time that the other one gets.
     if (inTheWay) await set([inTheWay.id], { supersedesId: id });
   }
   // One statement for each weekday, not for each of many past lessons.

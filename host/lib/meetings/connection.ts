@@ -23,9 +23,7 @@ export async function findConnection(db: Database, key: ConnectionKey): Promise<
   return connection;
 }
 
-/**
- * Returns false if the connection was replaced or ended since it was read. Then its encrypted secret is another one.
- */
+/** Returns false if the connection was replaced or ended since it was read, which its encrypted secret shows. */
 export async function changeConnection(db: Database, connection: Connection, changes: Partial<Connection>) {
   const isTheSame = sql`${connections.clientSecretEnc} is not distinct from ${connection.clientSecretEnc}`;
   const changed = await db

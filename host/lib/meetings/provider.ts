@@ -10,7 +10,7 @@ const EXCERPT_LENGTH = 400;
 export class ProviderError<Code extends string = string> extends Error {
   readonly code: Code;
   readonly status: number | undefined;
-  /** Only set if the provider is busy, which nobody at the centre can change. */
+  /** Set if the provider is only busy, and trying again later helps. */
   readonly reason: Reason | undefined;
   constructor(code: Code, message: string, status = 0) {
     super(message);

@@ -121,8 +121,8 @@ export async function voidSale(db: Database, ctx: SessionContext, id: string) {
 
   await db.transaction(async transaction => {
     // If two desks void the sale at once, only one puts the units back.
-    const isIt = and(eq(productSales.id, id), ofTenant(ctx, productSales));
-    const { rowCount } = await transaction.delete(productSales).where(isIt);
+    const theSale = and(eq(productSales.id, id), ofTenant(ctx, productSales));
+    const { rowCount } = await transaction.delete(productSales).where(theSale);
     if (!rowCount || !product.trackStock) return;
     await moveStock(transaction, ctx, {
       productId: product.id,

@@ -24,7 +24,7 @@ function isShortFor(a: string, b: string, read: (word: string) => string) {
 const shortFormsOf = ([first = '', ...others]: string[]) =>
   others.reduce((forms, word) => forms.flatMap(form => [form, form + word]), [first]);
 
-const MOST_WORDS = 8; // anybody can book, and each word doubles the number of forms
+const MOST_WORDS = 8; // each further word doubles the number of short forms
 
 const wordsOf = (name: string) =>
   plain(name)
