@@ -20,7 +20,7 @@ export default function AcademicStructurePage() {
   const t = useVerticalT();
   const { isAcademic } = useVertical();
   const [query, setQuery] = useSearchParams();
-  // A page that was left is still drawn while it fades out, but the address is the next page's by then.
+  // While this page fades out, the address is already the next page's.
   const asked = useRef<string>(null);
   if (useMatch(PAGES.academicStructure.to)) asked.current = query.get('subTab');
   const tabs: Tab[] = isAcademic ? ['semesters', 'grades', 'ladder'] : ['semesters', 'grades'];

@@ -29,7 +29,7 @@ export function GradesManagerCard() {
     failed: 'settings.grades.add_failed',
     after: grades.reload,
   });
-  /** The next one can be typed at once, however long this one takes. */
+  /** Empties the field at once, so that the next grade can be typed while this one is being saved. */
   async function submit() {
     setName('');
     nameField.current?.focus();
@@ -92,7 +92,7 @@ export function GradesManagerCard() {
   );
 }
 
-/** Students and subjects hold a grade level's name, and keep it when the level has another or is gone. */
+/** Students and subjects store the grade's name, so staff are told how many keep the old one. */
 function useTellChange() {
   const t = useVerticalT();
   return (change: 'updated' | 'deleted', name: string, leftBehind: LeftBehind): Message => {
