@@ -24,7 +24,7 @@ import { describeActivity } from './entry.ts';
 
 const PAGE_SIZE = 30;
 
-/** Each filter with the beginnings of the actions that it shows. */
+/** The prefixes of the actions that each filter shows. */
 const ACTIVITY_FILTERS = {
   all: [''],
   auth: ['auth.'],
@@ -42,7 +42,7 @@ export default function ActivityPage() {
   return isAdmin ? <ActivityLog /> : <Navigate to="/" replace />;
 }
 
-/** The host pages the log; filter and search narrow only the page that is loaded. */
+/** The host pages the log: filter and search apply to the loaded page only. */
 function ActivityLog() {
   const t = useVerticalT();
   const [page, setPage] = useState(0);

@@ -6,7 +6,6 @@ import { Avatar, IconTile } from '../../shell/kit/index.ts';
 import { activityActionStyle, activitySubject, describeActivity } from './entry.ts';
 import './activity.css';
 
-/** One entry of the log, as an item of a list. */
 export function ActivityRow({ entry }: { entry: ActivityEntry }) {
   const t = useVerticalT();
   const { language } = useLanguage();

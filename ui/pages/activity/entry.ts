@@ -41,10 +41,7 @@ export const activityActionStyle = (action: string): TileStyle =>
 
 export const activityToneClass = (action: string) => `tone-${activityActionStyle(action).tone}`;
 
-/**
- * The sentence for an entry of the activity log: the action in the user's language and, from the description that
- * the host wrote in English, only whom or what it was about.
- */
+/** Descriptions are stored in English: a text for the action replaces their words, and only names and values stay. */
 export function describeActivity(action: string, description: string | null, t: VerticalT) {
   const key = `activity.action.${action}`;
   const stored = description ?? '';
@@ -54,7 +51,7 @@ export function describeActivity(action: string, description: string | null, t: 
 
 const CHANGE = /(?<from>\w+) → (?<to>\w+)$/;
 
-/** The English words and stored codes that stand between the names of an entry. */
+/** English words and stored codes in descriptions, and the texts that replace them. */
 const PHRASES: Record<string, [RegExp, TextKey]> = {
   'auth.first_admin_created': [/^(?<email>\S+) created as the first admin$/, 'activity.phrase.first_admin'],
   'user.create': [/\((?<role>\w+)\)$/, 'activity.phrase.role'],
@@ -94,7 +91,7 @@ function activityDetail(description: string) {
 
 const ADDRESS = /(\S+@\S+)/;
 
-/** Where a description names the user, student or group that its sentence leaves out. */
+/** Finds the user, student or group in descriptions of which `describeActivity` leaves them out. */
 const SUBJECTS: Record<string, RegExp> = {
   'user.create': ADDRESS,
   'user.role_change': ADDRESS,
