@@ -41,7 +41,7 @@ async function load() {
   return {
     codes,
     groups: groups.map(group => ({ ...group, membersOnly: forMembers.has(group.id) })),
-    areTaken: paymentOffer(form).methods.includes('booking_code'),
+    codesAccepted: paymentOffer(form).methods.includes('booking_code'),
   };
 }
 
@@ -88,10 +88,10 @@ export default function BookingCodesPage() {
   });
 
   const foundIds = list.found.map(({ id }) => id);
-  /** Exactly what is found: nothing that a filter hides is deleted along with it. */
+  /** Drops what was selected under another filter, so that no hidden code is deleted. */
   const selectAll = (on: boolean) => selection.selectOnly(on ? foundIds : []);
 
-  /** Whoever sells a code must see which groups are full by now. */
+  /** Reloads the groups, since the dialog marks those that are full. */
   function openDialog(kind: 'single' | 'bulk') {
     setDialog(kind);
     reload();
@@ -118,7 +118,7 @@ export default function BookingCodesPage() {
           </>
         }
       />
-      {data && !data.areTaken && (
+      {data && !data.codesAccepted && (
         <Banner
           tone="warning"
           action={

@@ -32,7 +32,7 @@ const COLUMNS = {
 
 interface BookingCodesTableProps {
   codes: ListedBookingCode[];
-  /** The box above all others. */
+  /** The checkbox that selects all. */
   all: ComponentProps<typeof Checkbox>;
   boxOf: ReturnType<typeof useSelection>['boxOf'];
   onDisable: (id: string) => void;

@@ -4,7 +4,7 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
 import { Field, FieldRow, FormDialog, NumberInput } from '../../shell/kit/index.ts';
-import { generateBookingCode, type PaidGroup } from './codes.ts';
+import { type GroupForCode, generateBookingCode } from './codes.ts';
 import { GroupCascadeSelect } from './GroupCascadeSelect.tsx';
 
 const MOST_AT_ONCE = 200;
@@ -16,12 +16,12 @@ const INITIAL: Values = { teacherId: '', subjectId: '', groupId: '', quantity: 1
 interface GenerateDialogProps {
   bulk: boolean;
   open: boolean;
-  groups: PaidGroup[];
+  groups: GroupForCode[];
   onSaved: () => void;
   onClose: () => void;
 }
 
-/** Drawn also while it is closed, so that it keeps what was typed until codes have been made of it. */
+/** Render it also while closed: it keeps what was typed until the codes are saved. */
 export function GenerateDialog({ onSaved, ...rest }: GenerateDialogProps) {
   const [round, setRound] = useState(0);
   function beginAnew() {

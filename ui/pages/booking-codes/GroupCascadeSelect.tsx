@@ -4,18 +4,18 @@ import { orderBy } from '../../shell/data/list.ts';
 import { endedLast, optionsByName } from '../../shell/data/options.ts';
 import { namesApart } from '../../shell/display/tell-apart.ts';
 import { Field, SearchSelect } from '../../shell/kit/index.ts';
-import type { PaidGroup } from './codes.ts';
+import type { GroupForCode } from './codes.ts';
 
 type Choice = Record<'teacherId' | 'subjectId' | 'groupId', string>;
 
 interface GroupCascadeSelectProps {
-  groups: PaidGroup[];
+  groups: GroupForCode[];
   choice: Choice;
   errors: Partial<Choice>;
   onChange: (changes: Partial<Choice>) => void;
 }
 
-/** Groups share names, so one is found by way of its teacher and subject. */
+/** Groups can have the same name, so teacher and subject are chosen first. */
 export function GroupCascadeSelect({ groups, choice, errors, onChange }: GroupCascadeSelectProps) {
   const t = useVerticalT();
   const { teacherId, subjectId, groupId } = choice;

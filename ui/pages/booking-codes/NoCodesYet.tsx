@@ -9,22 +9,19 @@ import { PAGES } from '../../shell/layout/navigation.ts';
 import { loadFormConfig, paymentOffer, type StoredFormConfig } from '../public-booking/index.ts';
 
 interface NoCodesYetProps {
-  /** Where the page has them already: the booking form as it is stored, and whether there is a valid code. */
+  /** If the page has loaded them already: the stored booking form, and whether any code is valid. */
   known?: { config: StoredFormConfig | null; hasCodes?: boolean };
-  /** How the page itself switches the codes off. Elsewhere a link leads there. */
+  /** A button that switches the codes off, instead of the link to the booking form's page. */
   switchOff?: ReactNode;
 }
 
-/** For a page that has a list below the warning, and loads this along with it: the list would move under a press. */
+/** For pages with a list below the warning: loaded together, the list doesn't move down under a click. */
 export async function loadCodeState() {
   const hasCodes = api.bookingCodes.anyUsable().catch(() => undefined);
   return { config: await loadFormConfig(), hasCodes: await hasCodes };
 }
 
-/**
- * Stands wherever the booking link is handed out: families who can pay by nothing but a prepaid code can't book
- * until there is one.
- */
+/** Warns beside the booking link that nobody can book: codes are the only way to pay, and none is valid. */
 export function NoCodesYet({ known, switchOff }: NoCodesYetProps) {
   const t = useVerticalT();
   const { has } = useAuthz();

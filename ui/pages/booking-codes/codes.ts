@@ -4,7 +4,7 @@ import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 
 const BOOKING_CODE_ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789';
 
-/** A code is worth a seat, so it must not be guessed: a draw beyond the alphabet is dropped, not folded into it. */
+/** Draws again outside the alphabet: a remainder would make some letters likelier, and codes easier to guess. */
 function drawSymbol(): string {
   const [byte = 0] = crypto.getRandomValues(new Uint8Array(1));
   return BOOKING_CODE_ALPHABET[byte & 63] ?? drawSymbol();
@@ -13,9 +13,9 @@ function drawSymbol(): string {
 export const generateBookingCode = () =>
   `BK-${now().getFullYear()}-${Array.from({ length: 8 }, drawSymbol).join('')}`;
 
-/** Expiry is never stored as a status, but staff must not hand out a code that the form will refuse. */
+/** Expired codes are stored as active. */
 export const shownStatus = ({ status, expiresAt }: ListedBookingCode) =>
   status === 'active' && expiresAt && expiresAt < now() ? 'expired' : status;
 
-/** One that a code can pay for. When it is full, there may still be seats for members. */
-export type PaidGroup = GroupWithRelations & { membersOnly: boolean };
+/** `membersOnly`: full, but open to members, who get seats above the capacity. */
+export type GroupForCode = GroupWithRelations & { membersOnly: boolean };
