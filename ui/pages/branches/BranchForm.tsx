@@ -5,7 +5,7 @@ import { useForm } from '../../shell/data/form.ts';
 import { Field, FormDialog, Input } from '../../shell/kit/index.ts';
 
 interface BranchFormProps {
-  /** The one to edit; none to add one. */
+  /** Missing for a new branch. */
   branch?: Branch;
   onSaved: () => void;
   onClose: () => void;

@@ -5,12 +5,11 @@ import { api } from '../../shell/data/api.ts';
 import { readStored, store } from '../../shell/data/preferences.ts';
 
 const CHOICE_KEY = 'morvelo:active_branch_id';
-/** Whose choice it is: on a shared computer the next user begins with all branches. */
+/** The user who chose the branch: on a shared computer, the next one begins with all branches. */
 const CHOOSER_KEY = 'morvelo:active_branch_of';
 
 const NO_BRANCHES = { enabled: false, branches: [], defaultBranchId: null, userBranchId: null };
 
-/** The centre's branches, and the one that this user is pinned to or has chosen to work in. */
 export function BranchProvider({ children }: { children: ReactNode }) {
   const user = useUser();
   const { data, loading, reload } = useSessionData(loadBranches, '[BranchContext] load failed');
@@ -22,13 +21,13 @@ export function BranchProvider({ children }: { children: ReactNode }) {
     if (!data?.enabled) return;
     const { userBranchId, branches } = data;
     if (userBranchId) remember(userBranchId, user?.id);
-    // A choice that was archived is given up, so that it doesn't come back by surprise with its branch.
+    // An archived branch isn't chosen again when it is restored.
     setChoice(id => userBranchId ?? (branches.some(branch => branch.id === id) ? id : null));
   }, [data, user]);
 
   const context = useMemo(() => {
     const { enabled, branches, defaultBranchId, userBranchId } = data ?? NO_BRANCHES;
-    // What was remembered holds until the branches have come, or the first page would load all of them first.
+    // The stored choice counts until the branches are loaded, or the first page would load the data of all branches.
     const choiceHolds = data === undefined || branches.some(({ id }) => id === choice);
     const activeBranchId = userBranchId ?? (choiceHolds ? choice : null);
     return {

@@ -3,7 +3,7 @@ import { useBranch } from '../../shell/contexts/branch.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Menu, MenuItem, MenuLine, StatusBadge } from '../../shell/kit/index.ts';
 
-/** In the header: the branch by which the screens filter. A user who is pinned to one only sees its name. */
+/** Chooses the branch by which the screens filter. Users who are bound to a branch only see its name. */
 export function BranchSwitcher() {
   const { t, isRTL } = useLanguage();
   const { branches, scopedToBranch, activeBranchId } = useBranch();

@@ -22,14 +22,13 @@ const inOrder = (a: Branch, b: Branch) =>
   Number(a.isArchived) - Number(b.isArchived) ||
   a.name.localeCompare(b.name);
 
-/** A tab of the settings: every branch, the archived ones too. */
 export function BranchesTab() {
   const t = useVerticalT();
   const context = useBranch();
   const [edited, setEdited] = useState<Branch | 'new'>();
   const branches = useOperation(() => api.branches.list({ includeArchived: true }), []);
 
-  // The header's switcher and the branch fields of other screens follow at once.
+  // Also for the header's switcher and the branch fields of other screens.
   const reload = () => Promise.all([branches.reload(), context.reload()]);
 
   return (

@@ -1,2 +1,2 @@
 export { BranchesTab } from './BranchesTab.tsx';
-export { BranchField, useBranchOfNew } from './BranchField.tsx';
+export { BranchField, useInitialBranch } from './BranchField.tsx';

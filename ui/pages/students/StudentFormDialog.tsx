@@ -15,7 +15,7 @@ import {
   type SelectProps,
   Textarea,
 } from '../../shell/kit/index.ts';
-import { BranchField, useBranchOfNew } from '../branches/index.ts';
+import { BranchField, useInitialBranch } from '../branches/index.ts';
 import { DuplicatePanel, studentFaults, useDuplicates } from '../known-students/index.ts';
 import { recordOf, type StudentRecord, valuesOf } from './student-values.ts';
 
@@ -30,7 +30,7 @@ interface StudentFormDialogProps {
 export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDialogProps) {
   const { t } = useLanguage();
   const { isAcademic } = useVertical();
-  const branchId = useBranchOfNew();
+  const branchId = useInitialBranch();
   const { settings } = useCenterSettings();
   const duplicates = useDuplicates();
   const isWarning = duplicates.matches.length > 0;

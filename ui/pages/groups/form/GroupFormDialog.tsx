@@ -14,7 +14,7 @@ import {
   Select,
   useConfirm,
 } from '../../../shell/kit/index.ts';
-import { BranchField, useBranchOfNew } from '../../branches/index.ts';
+import { BranchField, useInitialBranch } from '../../branches/index.ts';
 import { ChangedGroup } from '../../commissions/index.ts';
 import { isConnectedTo } from '../../meetings/index.ts';
 import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
@@ -58,7 +58,7 @@ export function GroupFormDialog({
   onClose,
 }: GroupFormDialogProps) {
   const t = useVerticalT();
-  const branchId = useBranchOfNew();
+  const branchId = useInitialBranch();
   const confirm = useConfirm();
   const navigate = useNavigate();
   const edited = asCopy ? undefined : source;
