@@ -11,9 +11,8 @@ import { Banner } from '../../shell/kit/index.ts';
 import { useReportMoney } from './money.ts';
 import { type Terms, useTermsText } from './terms.ts';
 
-/* A settlement goes by the teacher and the terms of its day, also for what was taught before they changed. */
+/* Warnings in the forms of teachers and groups: a settlement uses the values of its day, also for earlier lessons. */
 
-/** For the form of a stored teacher. */
 export function ChangedTerms({ teacher, terms }: { teacher: Teacher; terms: Terms }) {
   const t = useVerticalT();
   const { seesPay } = useAuthz();
@@ -36,11 +35,10 @@ export function ChangedTerms({ teacher, terms }: { teacher: Teacher; terms: Term
 
 interface ChangedGroupProps {
   group: GroupWithRelations;
-  /** What the form holds now. */
+  /** The form's current values. */
   values: { teacherId: string; monthlyFeeEgp: number | null };
 }
 
-/** For the form of a stored group. */
 export function ChangedGroup({ group, values: { teacherId, monthlyFeeEgp: fee } }: ChangedGroupProps) {
   const t = useVerticalT();
   const { seesPay } = useAuthz();
@@ -51,7 +49,7 @@ export function ChangedGroup({ group, values: { teacherId, monthlyFeeEgp: fee } 
   const isRepriced = group.monthlyFeeEgp !== null && fee !== group.monthlyFeeEgp;
   const isChanged = seesPay && isTaught && (isHandedOn || isRepriced);
   const { data: both } = useOperation(
-    () => (isChanged ? readBoth(group, teacherId) : undefined),
+    () => (isChanged ? readAffectedTeachers(group, teacherId) : undefined),
     [isChanged, group, teacherId],
     { silent: true },
   );
@@ -96,18 +94,18 @@ const hasUnsettledDays = async (teacher: Teacher) =>
 
 type Keeps = (entry: CommissionEntry) => boolean;
 
-/** Unpaid, it takes the new terms when it is settled again, which is needed only if its period wasn't over yet. */
+/** Entries keep their terms if they are paid, or were settled after their period: those are rarely settled again. */
 const keepsTerms: Keeps = ({ paidAt, periodEnd, settledAt }) => !!paidAt || periodEnd < localDay(settledAt);
 const keepsGroups: Keeps = ({ periodEnd, settledAt }) => periodEnd <= localDay(settledAt);
 
-/** Whether one of his entries holds all that he taught before today, and keeps it. */
+/** Whether one of the teacher's entries covers everything until yesterday, and won't change. */
 async function isSettled({ id }: Teacher, keeps: Keeps) {
   const entries = await api.commissions.listEntries({ teacherId: id });
   const yesterday = addDays(today(), -1);
   return entries.some(entry => entry.periodEnd >= yesterday && keeps(entry));
 }
 
-async function readBoth(group: GroupWithRelations, teacherId: string) {
+async function readAffectedTeachers(group: GroupWithRelations, teacherId: string) {
   const [before, after] = await Promise.all([
     api.teachers.get(group.teacherId as string),
     api.teachers.get(teacherId),

@@ -14,7 +14,6 @@ const COLUMNS = {
   contribution: 'money',
 } as const;
 
-/** How an entry's amount came about, and what has happened to it since. */
 export function CommissionDetails({ entry }: { entry: CommissionEntry }) {
   const t = useVerticalT();
   const { language } = useLanguage();

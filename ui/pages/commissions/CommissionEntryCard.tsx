@@ -11,7 +11,7 @@ import type { EntryActions } from './useLedger.ts';
 
 interface CommissionEntryCardProps {
   entry: CommissionEntry;
-  /** Once it is loaded. */
+  /** Missing until it is loaded. */
   payment?: CommissionPayment;
   actions: EntryActions;
   isOpen: boolean;
@@ -121,7 +121,7 @@ const Amount = ({ label, children }: { label: string; children: ReactNode }) => 
   </div>
 );
 
-/** Saves when it is left, which Enter does too. After a failure it keeps what was typed. */
+/** Saves on blur and Enter. If that fails, the typed amount stays. */
 function AdjustmentField({ stored, onCommit }: { stored: number; onCommit: (amount: number) => void }) {
   const { t } = useLanguage();
   const [draft, setDraft] = useState<{ over: number; amount: number | null }>();

@@ -17,7 +17,7 @@ const AUDIT_ACTION_COLORS: Record<string, Tone> = {
   deleted: 'danger',
 };
 
-/** By teacher and period, so that it also tells of an entry that was deleted and settled again. */
+/** Loaded by teacher and period, so that it includes earlier entries that were deleted. */
 export function CommissionHistory({
   entry: { teacherId, periodStart, periodEnd },
 }: {

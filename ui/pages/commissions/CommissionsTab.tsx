@@ -22,7 +22,7 @@ import { CommissionEntryCard } from './CommissionEntryCard.tsx';
 import { CommissionFigures } from './CommissionFigures.tsx';
 import { sheetOfLedger } from './export.ts';
 import { OtherPeriods } from './OtherPeriods.tsx';
-import { OutsideTheTerm } from './OutsideTheTerm.tsx';
+import { SemesterWarnings } from './SemesterWarnings.tsx';
 import { SettledEarly } from './SettledEarly.tsx';
 import { useLedger } from './useLedger.ts';
 
@@ -47,7 +47,7 @@ export function CommissionsTab() {
   const opened = useSelection();
   const entries = ledger?.entries ?? [];
   const hasFailed = !!error && !loading && !isReversed(period);
-  // Until the period's entries are known, settling could change paid amounts without the question.
+  // Settling waits for the entries: if there are any, it must be confirmed.
   const isUnknown = loading || !period.start || !period.end || hasFailed;
 
   const paid = entries.filter(entry => entry.paidAt);
@@ -105,7 +105,7 @@ export function CommissionsTab() {
       {ledger && !isUnknown && <SettledEarly {...ledger} onSettle={form.submit} />}
       {ledger && <OtherPeriods payments={ledger.otherPayments} onChoose={form.set} />}
       {ledger && ledger.summary.totalEntries > 0 && <CommissionFigures {...ledger} />}
-      <OutsideTheTerm entries={entries} />
+      <SemesterWarnings entries={entries} />
       {loading && <LoadingState />}
       {!loading && !error && entries.length === 0 && (
         <Card flush>

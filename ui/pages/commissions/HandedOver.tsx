@@ -6,11 +6,11 @@ import { useReportMoney } from './money.ts';
 
 interface HandedOverProps {
   payment: CommissionPayment;
-  /** Pays what is still open. */
+  /** The button that pays the rest. */
   children: ReactNode;
 }
 
-/** An entry grows and is adjusted after its payment too: what was handed over is told where that differs. */
+/** Shown if a paid entry's amount has changed since the payment. */
 export function HandedOver({ payment, children }: HandedOverProps) {
   const t = useVerticalT();
   const money = useReportMoney();

@@ -12,7 +12,7 @@ interface OtherPeriodsProps {
   onChoose: (period: DateRange) => void;
 }
 
-/** A centre that pays every two weeks finds them when it looks at the month, and doesn't pay them again. */
+/** Lists settled periods that overlap this one, or a centre that pays every two weeks might pay the month again. */
 export function OtherPeriods({ payments, onChoose }: OtherPeriodsProps) {
   const { t } = useLanguage();
   const money = useReportMoney();

@@ -5,10 +5,10 @@ import { formatDay } from '../../shell/display/instants.ts';
 import { Banner, Button } from '../../shell/kit/index.ts';
 import type { Ledger } from './useLedger.ts';
 
-/** Once the period is over: it was settled before that, and lacks what has come since. */
+/** Shown for a past period that was last settled before its end, so that its last lessons may be missing. */
 export function SettledEarly({ period, entries, onSettle }: Ledger & { onSettle: () => unknown }) {
   const { t } = useLanguage();
-  // The latest: the entry of a teacher who no longer has a commission keeps its old date.
+  // The latest counts: the entry of a teacher who no longer has a commission keeps its old date.
   const day = entries
     .map(({ settledAt }) => localDay(settledAt))
     .sort()

@@ -7,12 +7,12 @@ export interface Terms {
   value: number;
 }
 
-/** By what a teacher earns, in words: "% of group revenue (25%)". */
+/** Returns texts such as "% of group revenue (25%)". */
 export function useTermsText() {
   const t = useVerticalT();
   return ({ type, value }: Terms) => {
     if (type === 'none') return t('teachers.form.commission_type_none');
-    // Without a letter it would take the direction of an Arabic page: "%25".
+    // Marked as left-to-right: an Arabic page would show "%25".
     if (type === 'percent') return `${t('teachers.form.commission_type_percent')} \u2066(${value}%)\u2069`;
     if (type !== 'fixed_per_lesson') return type;
     return `${t('teachers.form.commission_type_fixed')} ${isolated(`(${value} ${t('billing.currency_egp')})`)}`;

@@ -34,15 +34,12 @@ async function loadTotals(period: Period) {
   return {
     summary,
     payments: payments.filter(isOwn),
-    /** Of other periods that share days with this one. */
+    /** Of other periods that overlap this one. */
     otherPayments: payments.filter(payment => !isOwn(payment)),
   };
 }
 
-/**
- * The entries of a period, and what staff do with one. While a day is missing or a load has failed the last
- * entries stand, so the ledger carries its own period.
- */
+/** While a date is missing or a load has failed, `ledger` is still that of the last period. */
 export function useLedger({ start, end }: DateRange) {
   const t = useVerticalT();
   const confirm = useConfirm();
@@ -58,13 +55,13 @@ export function useLedger({ start, end }: DateRange) {
     { keepPrevious: true },
   );
 
-  /** Changes the list in place, and reads only the totals again. */
+  /** Changes the loaded entries, and reloads only the totals. */
   async function revise(
     { periodStart, periodEnd }: Period,
     change: (entries: CommissionEntry[]) => CommissionEntry[],
   ) {
     setData(shown => ({ ...shown, entries: change(shown.entries) }));
-    // What is stored by now didn't fail: a reload says that it is the figures, and offers them again.
+    // The change is saved, so failing totals aren't its failure: `reload` shows the error and offers to try again.
     const totals = await loadTotals({ periodStart, periodEnd }).catch(load.reload);
     setData(shown =>
       totals && shown.period.periodStart === periodStart && shown.period.periodEnd === periodEnd
@@ -80,11 +77,11 @@ export function useLedger({ start, end }: DateRange) {
 
   const updating = useRef<{ id: string; done: Promise<Seen | false> }>(undefined);
 
-  /** The entry as it is once its last change is saved: a press on its buttons also leaves, and saves, its adjustment. */
+  /** Waits for a save that is under way: clicking the entry's buttons also saves its adjustment field, on blur. */
   const latestOf = (entry: Seen) =>
     updating.current?.id === entry.id ? updating.current.done.catch(() => false as const) : entry;
 
-  /** Refused if a colleague has paid, adjusted or settled meanwhile: money is handed over by what the screen shows. */
+  /** Sends what the screen showed: the host refuses it if a colleague has paid or changed the entry meanwhile. */
   async function update(
     entry: Seen,
     patch: { adjustment?: number; paid?: boolean },
@@ -116,7 +113,7 @@ export function useLedger({ start, end }: DateRange) {
 
   const deleting = useRef<ReturnType<typeof stateOf>>(undefined);
 
-  /** A payment goes with its entry: it would stand as unpaid once it is settled again. */
+  /** Warns if the entry is paid: the payment is deleted too, and settling again would give an unpaid entry. */
   async function askDeletion(entry: CommissionEntry) {
     const { teacherName } = entry;
     deleting.current = stateOf((await latestOf(entry)) || entry);
@@ -130,7 +127,7 @@ export function useLedger({ start, end }: DateRange) {
     };
   }
 
-  /** Asks where the period still runs, or where some of its days were paid with another entry. */
+  /** Asks if the period isn't over yet, or if an overlapping entry for the same groups is already paid. */
   async function confirmPaid({ id, periodEnd, teacherName }: CommissionEntry, { netAmount }: Seen) {
     const { payments = [], otherPayments = [] } = ledger ?? {};
     const own = payments.find(payment => payment.id === id);
@@ -157,7 +154,7 @@ export function useLedger({ start, end }: DateRange) {
     });
   }
 
-  /** What is marked as unpaid by mistake would be paid twice. */
+  /** An entry that is marked as unpaid by mistake would be paid twice. */
   async function confirmUnpaid(entry: CommissionEntry) {
     const paid = await readPaid(entry);
     if (!paid) return true;
@@ -172,7 +169,7 @@ export function useLedger({ start, end }: DateRange) {
 
   const actions = {
     adjust: useAction((entry: CommissionEntry, adjustment: number) => update(entry, { adjustment })),
-    /** The whole amount, or what is still open of it. */
+    /** Pays the whole amount, or the rest after an earlier payment. */
     pay: useAction(
       (entry: CommissionEntry) => update(entry, { paid: true }, latest => confirmPaid(entry, latest)),
       { done: 'reports.commissions.toast_paid' },
