@@ -22,7 +22,7 @@ type Span = (typeof WINDOWS)[number];
 const loadTotals = (range: { start: string; end: string }) =>
   api.commissions.dashboardSummary({ rangeStart: range.start, rangeEnd: range.end });
 
-/** A centre that settles no commissions has no use for the widget. */
+/** Shows the widget only if the centre has settled commissions within a year. */
 export function CommissionsWidgetGate() {
   const { seesPay } = useAuthz();
   const lastYear = useOperation(

@@ -53,7 +53,7 @@ export function DashboardStatCards({ summary }: { summary: DashboardSummary }) {
 interface StatCardProps extends Omit<ComponentProps<typeof FigureCard>, 'badge'> {
   value: number;
   suffix?: string;
-  /** The change in percent; its sign is the trend. */
+  /** The change in percent. */
   comparison?: number;
 }
 

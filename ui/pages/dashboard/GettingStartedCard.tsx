@@ -16,7 +16,7 @@ import {
 } from './getting-started.ts';
 import { loadSetupProgress } from './setup-progress.ts';
 
-/** Leads the administrators of a new centre to their first group; after that it never comes back. */
+/** For administrators of a new centre: once there is a group, it is dismissed for good. */
 export function GettingStartedCard() {
   const { t, language } = useLanguage();
   const { isAdmin } = useAuthz();

@@ -8,7 +8,7 @@ import { NothingYet } from './NothingYet.tsx';
 
 type Growth = DashboardSummary['growthData'];
 
-/** The host knows no language, and names the months in English. The last of them is the current one. */
+/** The host names the months in English. The last row is the current month. */
 function inArabic(growth: Growth) {
   const today = now();
   return growth.map((row, position) => {

@@ -1,6 +1,5 @@
 import { addresses } from '../../shell/data/addresses.ts';
 
-/** The checklist for a new centre: its steps in order, each with the page that it opens. */
 export const SETUP_STEP_ROUTES = {
   teacher: '/teachers',
   subject: '/subjects',
@@ -12,7 +11,6 @@ export const SETUP_STEP_ROUTES = {
 export type SetupStep = keyof typeof SETUP_STEP_ROUTES;
 export const SETUP_STEPS = Object.keys(SETUP_STEP_ROUTES) as SetupStep[];
 
-/** Holds "1" once the checklist was closed for good on this device. */
 export const CHECKLIST_DISMISSED = 'morvelo:getting-started-dismissed';
 
 export const GUIDE_URLS = {

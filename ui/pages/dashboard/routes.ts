@@ -1,5 +1,5 @@
 import type { PageRoute } from '../../shell/layout/family.ts';
 import { DashboardPage } from './DashboardPage.tsx';
 
-// Every morning begins here, so this page comes with the shell.
+// Not lazy: it is the first page that is shown.
 export const routes: PageRoute[] = [{ path: '/', page: DashboardPage }];

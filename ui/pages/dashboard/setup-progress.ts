@@ -6,10 +6,10 @@ interface SetupProgress {
   done: Record<SetupStep, boolean>;
 }
 
-/** A list that cannot be read leaves its step open. */
+/** A step whose list can't be loaded counts as open. */
 const orNone = <Row>(list: Promise<Row[]>) => list.catch((): Row[] => []);
 
-/** Students and roll calls need a group: what a centre without one has of them is from its other wording. */
+/** The card is only shown without groups, and without a group nobody can be enrolled or attend. */
 export async function loadSetupProgress(): Promise<SetupProgress> {
   const [teachers, subjects, semesters, groups] = await Promise.all([
     orNone(api.teachers.list()),
