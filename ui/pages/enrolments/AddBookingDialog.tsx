@@ -13,7 +13,7 @@ interface AddBookingDialogProps {
   onClose: () => void;
 }
 
-/** The groups too: by now their seats may not be those that the page shows. */
+/** Loads the groups again, since the page's seat counts may be outdated. */
 const loadChoices = () =>
   Promise.all([
     api.students.list({ asShown: true }),
@@ -44,7 +44,6 @@ export function AddBookingDialog({ onAdded, onClose }: AddBookingDialogProps) {
       const chosen = (id: string) => !id && 'bookings.validation.student_group_required';
       return {
         studentId: chosen(values.studentId),
-        // The first of the three that lead to the group.
         subjectId: !values.groupId && chosen(values.subjectId),
         teacherId: !values.groupId && chosen(values.teacherId),
         groupId: chosen(values.groupId),

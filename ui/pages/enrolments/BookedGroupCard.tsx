@@ -47,7 +47,6 @@ export function BookedGroupCard({ group, menu, onOpen, children }: BookedGroupCa
   );
 }
 
-/** Edit, which the page of groups does, and then the given items. */
 export function GroupMenu({ group, children }: { group: GroupWithRelations; children: ReactNode }) {
   const t = useVerticalT();
   const navigate = useNavigate();

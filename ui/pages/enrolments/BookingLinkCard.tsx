@@ -10,7 +10,6 @@ export async function loadBookingLink() {
   return { slug: tenant?.slug, codes };
 }
 
-/** The address at which families book by themselves, for the desk to hand out. */
 export function BookingLinkCard({ slug, codes }: Awaited<ReturnType<typeof loadBookingLink>>) {
   const t = useVerticalT();
   if (!slug) return null;

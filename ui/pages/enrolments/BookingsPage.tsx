@@ -23,7 +23,7 @@ export default function BookingsPage() {
 
   const loaded = useOperation(() => api.groups.list({ asShown: true }), [], LOADING);
   const link = useOperation(loadBookingLink, [], { silent: true });
-  // What stands above the list comes with it, and moves nothing under a press.
+  // The list waits for the link above it: otherwise it would move down under a click.
   const listed = link.data || link.error ? loaded.data : undefined;
   const groups = useMemo(() => listed && namesApart(listed, t), [listed, t]);
   const enrolments = useOperation(

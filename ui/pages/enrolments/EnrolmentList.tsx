@@ -38,7 +38,6 @@ const COLUMNS = {
   actions: 'menu',
 } as const;
 
-/** One group's enrolments, of any status. */
 export function EnrolmentList({ enrolments, name = '—', onChanged, onBack }: EnrolmentListProps) {
   const t = useVerticalT();
   const [shown, setShown] = useState<UiStatus | 'all'>('all');
@@ -50,7 +49,7 @@ export function EnrolmentList({ enrolments, name = '—', onChanged, onBack }: E
   return (
     <>
       <div className="flex min-w-0 items-center gap-3">
-        {/* The button that led here is gone, and the focus with it. */}
+        {/* Takes the focus, since the button that was pressed is gone. */}
         <Button icon={ArrowLeft} onClick={onBack} autoFocus>
           {t('bookings.back_to_groups')}
         </Button>

@@ -29,7 +29,7 @@ import { searchTextOf, useRosters } from './useRosters.ts';
 
 interface GroupsViewProps {
   groups: GroupWithRelations[];
-  /** While one group's enrolments are shown: the filters and the page are as they were on the way back. */
+  /** True while one group's enrolments are shown. The filters and the page number stay. */
   hidden: boolean;
   onOpen: (group: GroupWithRelations) => void;
   onArchived: () => unknown;
@@ -42,7 +42,7 @@ export function GroupsView({ groups, hidden, onOpen, onArchived }: GroupsViewPro
   const layout = useStoredView('morvelo_bookings_groups_layout');
   const filters = useGroupFilters(groups);
 
-  // Only a search needs the thousands of students of all groups; until one begins, those of the cards in view do.
+  // Only a search needs the students of all groups, which can be thousands. Until then, those of the shown cards do.
   const [hasSearched, setHasSearched] = useState(false);
   const all = useRosters(groups, hasSearched ? groups : []);
   const ofAll = hasSearched ? all.data : undefined;

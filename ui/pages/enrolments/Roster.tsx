@@ -19,7 +19,7 @@ import { SeatsBar } from '../groups/index.ts';
 import { type EnrolledStudent, searchTextOf } from './useRosters.ts';
 
 const ON_CARD = 5;
-/** Of one student's two lines, with the gap below them. */
+/** Two lines and the gap below them, in pixels. */
 const STUDENT_HEIGHT = 48;
 
 interface RosterProps {
@@ -29,7 +29,7 @@ interface RosterProps {
   onViewAll: () => void;
 }
 
-/** The lower part of a group's card: how full it is, and who came last. */
+/** Lists the latest students on a group's card. */
 export function Roster({ group, students, onViewAll }: RosterProps) {
   const t = useVerticalT();
   const { occupancyCount: count, capacity: total } = group;
@@ -91,7 +91,7 @@ export function RosterDialog({ name, students, onClose }: RosterDialogProps) {
         </DialogHeader>
         <DialogBody>
           <SearchField {...list.search} placeholder={t('bookings.students_modal.search_placeholder')} />
-          {/* Of one height, so that the search field stays under the eyes while the list shrinks. */}
+          {/* Fixed height, so that the dialog doesn't move while a search shortens the list. */}
           <section
             className="grid h-102 content-start gap-2 overflow-y-auto"
             aria-label={t('nav.students')}

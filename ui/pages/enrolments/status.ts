@@ -1,6 +1,6 @@
 import { CircleCheck, CircleX, Clock } from 'lucide-react';
 
-/** The desk's words for an enrolment's status. They are not the stored ones: mind the one l of `canceled`. */
+/** The screens' names for an enrolment's status. The stored ones differ: `canceled` is stored as `cancelled`. */
 export const UI_STATUSES = ['pending', 'confirmed', 'canceled'] as const;
 export type UiStatus = (typeof UI_STATUSES)[number];
 
@@ -8,7 +8,7 @@ const STORED = { pending: 'pending', confirmed: 'active', canceled: 'cancelled' 
 
 export const toStoredStatus = (status: UiStatus) => STORED[status];
 
-/** The column is free text, and whatever else it holds counts as pending. */
+/** The column is free text: unknown values count as pending. */
 export const toUiStatus = (stored: string) =>
   UI_STATUSES.find(status => STORED[status] === stored) ?? 'pending';
 

@@ -7,13 +7,10 @@ export type EnrolledStudent = NonNullable<EnrolmentWithRelations['student']>;
 
 export const LOADING = { failed: 'bookings.toast.load_failed', silent: true } as const;
 
-/**
- * Who is actively enrolled in each of the `wanted` groups, the newest first. Whenever the groups are read anew,
- * which every change of an enrolment leads to, so are they.
- */
+/** The active students of the `wanted` groups, the newest first. Reloaded with `groups`, as after each change. */
 export function useRosters(groups: GroupWithRelations[], wanted: { id: string }[]) {
   const ids = wanted.map(({ id }) => id).join();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: new groups ask again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: reloaded when `groups` is
   return useOperation(() => (ids ? loadRosters(ids.split(',')) : undefined), [groups, ids], {
     ...LOADING,
     keepPrevious: true,
