@@ -29,7 +29,7 @@ const SOURCES = ['custom', 'grades', 'subjects'] as const;
 
 interface FieldEditorCardProps {
   field: FormField;
-  /** One that has just been added, below all others. */
+  /** For a field that was just added. */
   autoFocus: boolean;
   hasNoGrades: boolean;
   onChange: (field: FormField) => void;
@@ -102,12 +102,12 @@ export function FieldEditorCard({ field, autoFocus, hasNoGrades, onChange, onDel
   );
 }
 
-/** A text that only holds a place is selected by a click, like a number. */
+/** A click selects the whole text if it is only a sample, such as "New field". */
 const typedAnew = (text: string | undefined, samples: string[]) => ({
   'data-retyped': samples.includes(text ?? '') || undefined,
 });
 
-/** For a field that has just been added: what is typed takes the place of its text. */
+/** Focuses a new field and selects its sample text, so that typing replaces it. */
 const focusedWhole = (isNew: boolean) => ({ autoFocus: isNew, ref: isNew ? selectText : undefined });
 const selectText = (field: HTMLInputElement | null) => field?.select();
 
@@ -141,7 +141,7 @@ function OptionsEditor({
           onChange(options.with(index, { ...option, ...changes })),
         );
         return (
-          // biome-ignore lint/suspicious/noArrayIndexKey: all else of an option changes while it is typed
+          // biome-ignore lint/suspicious/noArrayIndexKey: every value of an option can be edited
           <div key={index} className="flex items-center gap-2">
             <Input
               {...bind('label')}

@@ -47,8 +47,8 @@ export default function FormBuilderPage() {
   const { data: grades } = useOperation(api.grades.listAll, [], { silent: true });
   const codes = useOperation(api.bookingCodes.anyUsable, [], { silent: true });
   const areCodesKnown = codes.data !== undefined || codes.error !== undefined;
-  // What is shown until then is only good to look at: saved, it would replace the centre's own form. And a warning about
-  // the codes would move it under a press.
+  // Until the stored form is loaded, a cached one is shown, which must not be saved over it. And a warning about codes
+  // that came later would move the fields under a click.
   const isLoaded = stored.data !== undefined && areCodesKnown;
   const initial = useMemo(() => toDraft(stored.data ?? readCachedFormConfig()), [stored.data]);
   const form = useForm({
@@ -148,7 +148,7 @@ function PublicAddress() {
           {address}
         </p>
       </div>
-      {/* The window has no address bar, and at the desk a family may fill the form in on this computer. */}
+      {/* Opens the form in this window, since families can also fill it in at the desk. */}
       <NavLink to={`/booking?lang=${language}`} className="btn btn-ghost btn-sm">
         {t('form_builder.open_form')}
       </NavLink>
@@ -200,18 +200,18 @@ function QuestionsCard({ draft: { fields }, change, hasNoGrades }: Editing & { h
 interface AddFieldProps {
   fields: FormField[];
   onAdd: (field: FormField) => void;
-  /** One that the centre words itself. */
+  /** Adds a field with a text of the centre's own. */
   onAddOwn: () => void;
 }
 
-/** A question that was deleted comes back from here: worded anew, it would no longer fill in the child's record. */
+/** Offers deleted standard fields again: only those fill in the student's record, not ones that are written anew. */
 function AddField({ fields, onAdd, onAddOwn }: AddFieldProps) {
   const { t, language } = useLanguage();
   const chosen = useRef<() => void>(undefined);
   const choose = (add: () => void) => {
     chosen.current = add;
   };
-  /** The new question takes the focus, which an open menu would take back. */
+  /** Adds the field after the menu has closed, which would otherwise take the focus from it. */
   function addChosen(event: Event) {
     if (!chosen.current) return;
     event.preventDefault();

@@ -28,7 +28,7 @@ const HEADINGS = [
 ] as const;
 
 interface FormPreviewProps {
-  /** Hidden, it keeps its answers and goes back to its first step. */
+  /** While hidden, the preview keeps its answers, but returns to the first step. */
   shown: boolean;
   draft: BookingFormConfig;
   grades: OptionSources['grades'];

@@ -9,7 +9,7 @@ interface MissingEssentialsProps {
   onChange: (fields: FormField[]) => void;
 }
 
-/** What a form leads to that doesn't insist on the two answers which make a request usable. */
+/** Warns if the student's name or the parent's phone isn't required. */
 export function MissingEssentials({ fields, onChange }: MissingEssentialsProps) {
   const t = useVerticalT();
   const missing = DEFAULT_FORM_CONFIG.fields.filter(

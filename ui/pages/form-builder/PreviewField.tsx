@@ -4,7 +4,7 @@ import { useLanguage } from '../../shell/contexts/language.tsx';
 import { Field, Menu, MenuItem } from '../../shell/kit/index.ts';
 import { BookingField, labelOf, toggled } from '../public-booking/index.ts';
 
-/** As the booking form asks it, except that many choices fold into a menu, to keep the preview short. */
+/** Like the field of the booking form, but with a menu for multiple choices, to keep the preview short. */
 export function PreviewField(props: ComponentProps<typeof BookingField>) {
   const { t, language } = useLanguage();
   const { field, options, answer, onAnswer, hideLabel } = props;

@@ -6,7 +6,7 @@ import { fieldsOver } from '../../shell/data/form.ts';
 import { Banner, Card, Field, SwitchRow, Textarea } from '../../shell/kit/index.ts';
 import { asksForSampleNumber, type Editing, withOwnWallet } from './draft.ts';
 
-/** `hasCodes`: some family may hold one that is still valid. */
+/** `hasCodes`: whether any booking code is valid. */
 export function PaymentMethodsCard({
   draft: { paymentSettings },
   change,
@@ -81,7 +81,7 @@ export function AppearanceSections({ draft: { advancedSettings, customCss }, cha
   );
 }
 
-/** Sharing a name, one closes when the other opens. */
+/** The shared `name` makes one close when another opens. */
 const Fold = ({ title, children }: { title: string; children: ReactNode }) => (
   <details name="appearance" className="card group">
     <summary className="flex cursor-pointer items-center justify-between rounded-lg p-4 font-semibold">

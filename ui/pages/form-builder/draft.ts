@@ -11,16 +11,12 @@ import {
   type StoredFormConfig,
 } from '../public-booking/index.ts';
 
-/** The form as it is being edited, and the way to change it. */
 export interface Editing {
   draft: BookingFormConfig;
   change: (changes: Partial<BookingFormConfig>) => void;
 }
 
-/**
- * Settings that this version doesn't know are kept, and saved again. The e-wallet is as families are offered it, also by
- * a record with its older name.
- */
+/** Keeps unknown settings, so that saving doesn't delete them. `paymentOffer` also reads the e-wallet's older names. */
 export function toDraft(stored: StoredFormConfig | null): BookingFormConfig {
   const { paymentSettings, advancedSettings } = DEFAULT_FORM_CONFIG;
   const { methods, instructions } = paymentOffer(stored);
@@ -40,11 +36,11 @@ export function toDraft(stored: StoredFormConfig | null): BookingFormConfig {
 
 type PaymentSettings = BookingFormConfig['paymentSettings'];
 
-/** Families would send their money to the number of the example. */
+/** True if the instructions still have the sample's number, to which families would send their money. */
 export const asksForSampleNumber = ({ eWalletEnabled, eWalletInstructions }: PaymentSettings) =>
   eWalletEnabled && /01\dx{4,}/i.test(eWalletInstructions);
 
-/** Where the wallet is switched on, what the centre's settings say of it stands in for the example. */
+/** Replaces the sample instructions by those of the centre's settings. */
 export function withOwnWallet(
   payment: PaymentSettings,
   { eWalletNumber, eWalletInstructions }: CenterSettings,
@@ -60,7 +56,7 @@ export function withOwnWallet(
 export const lacksOptions = (field: FormField) =>
   isChoice(field) && (field.source ?? 'custom') === 'custom' && !field.options?.length;
 
-/** A question that becomes a choice begins with one option; its options outlive a change back. */
+/** A new choice field gets one option. Existing options are kept if the type changes and changes back. */
 export function withType(
   { source = 'custom', ...field }: FormField,
   type: FormField['type'],
