@@ -35,11 +35,11 @@ interface AttemptReviewDialogProps {
 
 export function AttemptReviewDialog({ attempt, isExamOver, onGraded, onClose }: AttemptReviewDialogProps) {
   const { t } = useLanguage();
-  // Numbered as the builder shows them: stored positions have gaps.
+  // Numbered by place, as in the builder: stored positions have gaps.
   const numbered = attempt.questions.map((question, i) => ({ ...question, position: i + 1 }));
   const questions = questionsOnPaper(attempt, numbered);
   const essays = questions.filter(isEssay);
-  // On handing in, the portal marks the paper anew. One that was left lying has nobody else to mark it.
+  // The portal marks a paper when it is handed in, so staff mark one that wasn't only after the exam.
   const isRunning = attempt.status === 'in_progress' && !isExamOver;
   const canMark = !isRunning && (essays.length > 0 || attempt.score === null);
 
@@ -52,7 +52,7 @@ export function AttemptReviewDialog({ attempt, isExamOver, onGraded, onClose }: 
       api.exams.gradeEssays(attempt.id, grades as Record<string, number>, {
         status: attempt.status,
         manualGrades: attempt.manualGrades,
-        totalMarks: attempt.totalMarks, // 4 of 4 are not 4 of the 10 that a colleague has made of them
+        totalMarks: attempt.totalMarks, // refused if a colleague has changed it meanwhile
       }),
     done: 'exams.results.essay_grades_saved',
     close: onClose,
@@ -146,7 +146,7 @@ function MarkedAnswer({ question, answer }: AnswerProps) {
   );
 }
 
-/** True and false are stored as the letters t and f, which say nothing to a reader of Arabic. */
+/** True and false are stored as t and f. */
 function AnswerText({ question, answer }: AnswerProps) {
   const { t } = useLanguage();
   const letter = question.questionType === 'true_false' && answer.toLowerCase();

@@ -42,7 +42,7 @@ export function BankQuestionPicker({ exam, onInserted, onClose }: BankQuestionPi
   const tags = [...new Set(all.flatMap(question => question.tags))].sort();
   const visible = all.filter(question => !tag || question.tags.includes(tag));
   const matching = ({ kind }: Sample) => visible.filter(({ questionType }) => !kind || questionType === kind);
-  // A copied exam's questions don't name their bank, but read the same.
+  // Also compared by their texts: questions of a copied exam have no `sourceBankQuestionId`.
   const taken = new Set(exam.questions.flatMap(row => [row.sourceBankQuestionId, wordingOf(row)]));
   const isTaken = (row: BankQuestion) => taken.has(row.id) || taken.has(wordingOf(row));
   const poolOf = (sample: Sample) => matching(sample).filter(row => !isTaken(row));
@@ -167,7 +167,6 @@ function SampleFields({ form, pool, taken }: SampleFieldsProps) {
   );
 }
 
-/** Every question has the same chance, and none comes twice. */
 function drawIds(pool: BankQuestion[], take: number) {
   const left = pool.map(({ id }) => id);
   return Array.from({ length: take }, () => left.splice(Math.floor(Math.random() * left.length), 1)).flat();

@@ -6,7 +6,7 @@ import { kindName, MathText, QuestionImage } from '../questions/index.ts';
 
 interface BankQuestionRowsProps {
   questions: BankQuestion[];
-  /** The exam has it: it can be added again, but only by its own tick. */
+  /** Whether the exam has it already. "Select all" leaves those out, but they can be ticked one by one. */
   isTaken: (question: BankQuestion) => boolean;
   selection: ReturnType<typeof useSelection>;
 }

@@ -23,7 +23,7 @@ const TABS = [
   { id: 'results', Icon: ChartColumn },
 ] as const;
 
-/** Edits that could not be stored when the page was last left get their next chance first. */
+/** First saves edits that couldn't be saved when the page was last left. */
 async function loadExam(id: string, drafts: Drafts): Promise<OpenExam | null> {
   await drafts.settled();
   await drafts.send(id);
@@ -36,7 +36,6 @@ export default function ExamBuilderPage() {
   const drafts = useDrafts();
   const loaded = useOperation(() => loadExam(id, drafts), [id, drafts]);
   const { data: exam, setData, reload } = loaded;
-  // The one list of questions: the cards write into it, and every tab reads it.
   const setQuestions: SetQuestions = useCallback(
     change => setData(last => last && { ...last, questions: change(last.questions) }),
     [setData],
@@ -104,7 +103,7 @@ function ExamHeader({ exam, settings, onStatus }: ExamHeaderProps) {
   const publish = usePublishing({
     after: onStatus,
     saveSettings: settings.saveChanges,
-    leadToClosing: () => settings.leadTo('closeAt'),
+    focusClosingTime: () => settings.leadTo('closeAt'),
   });
   const close = useEnding('close', onStatus);
   const { subjectName, groupName, status } = exam;

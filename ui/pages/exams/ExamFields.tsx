@@ -19,7 +19,7 @@ import type { ListedExam } from './exam.ts';
 
 const EXAM_TYPES = ['monthly', 'review', 'quiz', 'final'] as const;
 
-/** What the dialog of a new exam and the settings of a stored one both ask. */
+/** The fields that a new exam and the settings of a stored one have in common. */
 export interface ExamValues {
   title: string;
   titleAr: string;
@@ -50,7 +50,7 @@ export const examRules = ({ title, titleAr, openAt, closeAt }: ExamValues) => ({
 
 interface ExamFieldsProps {
   form: FormPart<ExamValues>;
-  /** The stored exam, whose subject and group stay on offer when they are archived. */
+  /** The stored exam: its subject and group are offered even if they are archived. */
   exam?: ListedExam;
 }
 

@@ -8,7 +8,7 @@ import { MathHint, QuestionList, type SetQuestions, useQuestionsRefresh } from '
 import { BankQuestionPicker } from './BankQuestionPicker.tsx';
 import type { OpenExam } from './exam.ts';
 
-/** A paste that broke off goes on where it stopped, instead of adding its first questions twice. */
+/** If pasting fails halfway, the next try doesn't add the first questions again. */
 const alreadyAdded = new WeakSet<QuestionInput>();
 
 export function ExamQuestionsTab({ exam, setQuestions }: { exam: OpenExam; setQuestions: SetQuestions }) {

@@ -37,7 +37,7 @@ const toValues = (exam: OpenExam) => ({
   groupId: exam.groupId ?? '',
   openAt: toLocalMinute(exam.openAt),
   closeAt: toLocalMinute(exam.closeAt),
-  /** Only a total that was typed is sent: it overwrites the marks of every question. */
+  /** Undefined unless it was typed: saving a total changes the marks of every question. */
   totalMarks: undefined as number | null | undefined,
   passingMarks: exam.passingMarks,
   shuffleQuestions: exam.shuffleQuestions,
@@ -53,7 +53,7 @@ interface ExamSettingsOptions {
   after: () => unknown;
 }
 
-/** The page holds the form: what is typed outlasts a visit to the questions, and is saved before publishing. */
+/** Called by the page, not by the tab: changes survive a visit to another tab, and are saved before publishing. */
 export function useExamSettings(exam: OpenExam, { isShown, show, after }: ExamSettingsOptions) {
   const drafts = useDrafts();
   const papers = usePapers(exam.papers);
@@ -86,21 +86,21 @@ export function useExamSettings(exam: OpenExam, { isShown, show, after }: ExamSe
     after,
   });
 
-  // A total that was typed and left would overwrite, on publishing, the marks given to single questions since.
+  // Forgets an unsaved total when marks change or the tab is left: publishing would save it over the questions' marks.
   const forgetTotal = useEffectEvent(() => form.set({ totalMarks: undefined }));
   const marks = exam.questions.map(question => question.marks).join();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever they have changed
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the marks change
   useEffect(() => forgetTotal(), [marks]);
   useEffect(() => {
     if (!isShown && !form.busy) forgetTotal();
   }, [isShown, form.busy]);
 
   const { toPublish } = useLocation().state ?? {};
-  const leadToClosing = useEffectEvent(() => {
+  const focusClosingTime = useEffectEvent(() => {
     if (hasClosed(exam)) form.leadTo('closeAt');
   });
   useEffect(() => {
-    if (toPublish) leadToClosing();
+    if (toPublish) focusClosingTime();
   }, [toPublish]);
   return form;
 }

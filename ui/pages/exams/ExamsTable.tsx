@@ -93,7 +93,7 @@ function ExamMenu({ exam, onChanged: after }: { exam: ListedExam; onChanged: () 
   const { copied, copy } = useCopy({ copiedToast: t('exams.toast.link_copied') });
   const publish = usePublishing({
     after,
-    leadToClosing: () => navigate(`/exams/${id}`, { state: { toPublish: true } }),
+    focusClosingTime: () => navigate(`/exams/${id}`, { state: { toPublish: true } }),
   });
   const close = useEnding('close', after);
   const archive = useEnding('archive', after);

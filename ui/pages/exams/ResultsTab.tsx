@@ -106,7 +106,7 @@ export function ResultsTab({ exam, onReset }: { exam: OpenExam; onReset: () => P
       )}
       {reviewed.data && (
         <AttemptReviewDialog
-          // A colleague's marks are shown before anybody replaces them.
+          // Starts anew when a colleague has marked the paper, so that nobody replaces those marks unseen.
           key={JSON.stringify([reviewedId, reviewed.data.manualGrades])}
           attempt={reviewed.data}
           isExamOver={isOver(exam)}
@@ -118,13 +118,13 @@ export function ResultsTab({ exam, onReset }: { exam: OpenExam; onReset: () => P
   );
 }
 
-/** Deletes a paper, by which its student can sit the exam again for as long as anybody can. */
+/** Deletes a student's paper. If the exam isn't over, the student can take it again. */
 function useReset(exam: OpenExam, after: () => unknown) {
   const { t } = useLanguage();
   return useDelete({
     remove: ({ id, status, score }: Attempt) => api.exams.resetAttempt(id, { status, score }),
     question({ studentName }) {
-      const isLost = isOver(exam); // its time may have run out on this page
+      const isLost = isOver(exam); // asked only now: it may have ended while the page was open
       return {
         title: t('exams.results.reset_title', { name: studentName ?? t('exams.results.unknown_student') }),
         body: t(`exams.results.reset_${isLost ? 'lost' : 'body'}`),
@@ -143,7 +143,7 @@ function Figures({ attempts }: { attempts: Attempt[] }) {
   const marked = submitted.filter(isFullyMarked);
   const cohort = cumulativeGrade(marked, useGradeLadder().ladder);
   const average = mean(marked.map(({ score }) => score ?? 0));
-  // Papers may have been sat before a question was added.
+  // Totals differ if a question was added after the first papers.
   const total = mean(marked.map(({ totalMarks }) => totalMarks)) ?? 0;
   return (
     <FigureGrid>

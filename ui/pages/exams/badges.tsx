@@ -41,7 +41,7 @@ export function NeedsReviewBadge() {
 
 type Outcome = Pick<ExamAttempt, 'status' | 'score' | 'totalMarks' | 'needsManualGrading'>;
 
-/** What grades and averages go by. While essays wait for their marks, a good student would have failed. */
+/** Only these papers count for grades and averages: the score of one with unmarked essays is still too low. */
 export const isFullyMarked = (attempt: Outcome) => isHandedIn(attempt) && !attempt.needsManualGrading;
 
 export const tierOf = (attempt: Outcome, ladder: readonly GradeTier[]) =>
@@ -52,6 +52,6 @@ export function AttemptGrade({ attempt, ladder }: { attempt: Outcome; ladder: re
   return tier && <GradeBadge tier={tier} />;
 }
 
-/** Nothing without a score, where a table shows its dash. */
+/** Renders nothing without a score: tables then show a dash. */
 export const Score = ({ score, totalMarks }: Pick<Outcome, 'score' | 'totalMarks'>) =>
   score !== null && <Ltr>{`${score} / ${totalMarks}`}</Ltr>;

@@ -11,14 +11,12 @@ export const examLink = ({ slug }: Pick<Exam, 'slug'>) => `${addresses.EXAM_PORT
 
 export const examTitle = ({ title, titleAr }: Pick<Exam, 'title' | 'titleAr'>) => title || titleAr || '';
 
-/** Nobody can sit it any more, published or not: a copy has the dates of last term. */
+/** Can be true for a draft too: a copy has the dates of the original. */
 export const hasClosed = ({ closeAt }: Pick<Exam, 'closeAt'>) => closeAt <= now();
 
-/** For good, or at least until somebody sets another closing time. */
 export const isOver = (exam: Pick<Exam, 'status' | 'closeAt'>) =>
   exam.status === 'closed' || exam.status === 'archived' || hasClosed(exam);
 
-/** Halves upward. */
 export const round1 = (value: number) => Math.round(value * 10) / 10;
 
 export const mean = (values: number[]) =>

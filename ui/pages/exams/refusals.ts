@@ -5,7 +5,7 @@ import type { ActionOptions } from '../../shell/data/operations.ts';
 type Codes = ActionOptions<[], unknown>['codes'];
 type PlacedGap = { place: number; gap: Gap };
 
-/** Why an exam can't be published. Of its incomplete questions the host names the first few. */
+/** The host names the first few incomplete questions, and the `count` of all. */
 export const publishRefusals = (t: Translate): Codes => ({
   EXAM_EMPTY: 'exams.refusal.empty',
   EXAM_INCOMPLETE({ details }) {
@@ -16,7 +16,7 @@ export const publishRefusals = (t: Translate): Codes => ({
   },
 });
 
-/** Why questions can't be taken from a bank. */
+/** For adding questions from a bank. */
 export const PULL_REFUSALS: Codes = {
   QUESTION_INCOMPLETE({ details }) {
     const { place, gap } = details as PlacedGap;

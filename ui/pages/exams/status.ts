@@ -10,17 +10,21 @@ import { publishRefusals } from './refusals.ts';
 interface PublishingOptions {
   after: (published: Exam) => unknown;
   saveSettings?: () => Promise<boolean>;
-  leadToClosing: () => void;
+  focusClosingTime: () => void;
 }
 
-/** Offers an exam to its students, once all that was typed into it is stored. */
-export function usePublishing({ after, saveSettings = async () => true, leadToClosing }: PublishingOptions) {
+/** Saves all that was typed before it publishes. */
+export function usePublishing({
+  after,
+  saveSettings = async () => true,
+  focusClosingTime,
+}: PublishingOptions) {
   const { t } = useLanguage();
   const drafts = useDrafts();
   return useAction(
     async (exam: Pick<Exam, 'id' | 'closeAt'>) => {
       if (hasClosed(exam)) {
-        leadToClosing();
+        focusClosingTime();
         refuse('exams.validation.closing_passed');
       }
       return (await saveSettings()) && (await drafts.send(exam.id)) && api.exams.publish(exam.id);
@@ -29,7 +33,7 @@ export function usePublishing({ after, saveSettings = async () => true, leadToCl
   );
 }
 
-/** Takes an exam from its students for good: no screen opens it again. */
+/** Asks first, since a closed exam can't be published again. */
 export function useEnding(how: 'close' | 'archive', after: (ended: Exam) => unknown) {
   const { t } = useLanguage();
   const confirm = useConfirm();
@@ -42,7 +46,7 @@ export function useEnding(how: 'close' | 'archive', after: (ended: Exam) => unkn
         body: [t('exams.ending.body'), n > 0 && t('exams.ending.running', { n })].filter(Boolean).join(' '),
         confirmText: t(`exams.actions.${how}`),
         dangerous: true,
-        careful: true, // the press that comes while the attempts are counted was meant for the button
+        careful: true, // the dialog opens late, so a second Enter for the button may reach it
       });
       return isSure && api.exams[how](exam.id);
     },
