@@ -8,11 +8,10 @@ import './grade-ladder.css';
 interface GradeBadgeProps {
   tier: GradeTier;
   title?: string;
-  /** Follows the name: a percentage, say. */
+  /** Shown after the name, such as a percentage. */
   children?: ReactNode;
 }
 
-/** A grade's name in its colour, with a star for honours. */
 export function GradeBadge({ tier, title, children }: GradeBadgeProps) {
   const { language } = useLanguage();
   return (

@@ -15,7 +15,7 @@ import { useGradeLadder } from './useGradeLadder.ts';
 export function GradeLadderCard() {
   const { t } = useLanguage();
   const store = useGradeLadder();
-  // The default that other screens fall back on would be saved here over the centre's own.
+  // Until the centre's ladder is loaded, `ladder` is the default, which must not be saved over it.
   if (store.loading || store.failed)
     return <Pending operation={{ ...store, error: t('common.error_generic') }} />;
   return <LadderEditor {...store} />;
@@ -54,7 +54,7 @@ function LadderEditor({ ladder: saved, save, resetToDefault }: ReturnType<typeof
     setAddedPlace(ladder.length);
   }
 
-  // Tiers have no identity but their place.
+  // Tiers have no ids: their place is the key.
   const placed = ladder.map((tier, place) => ({ tier, place }));
   return (
     <Card

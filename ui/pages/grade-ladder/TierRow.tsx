@@ -19,10 +19,10 @@ export const TIER_COLUMNS = ['min', 'max', 'label_ar', 'label_en', 'color', 'pas
 interface TierRowProps {
   tier: GradeTier;
   controls: Controls;
-  /** Just added: its name is written next. */
+  /** Focuses the name. */
   isNew: boolean;
   onChange: (tier: GradeTier) => void;
-  /** None for the last tier that is left. */
+  /** Missing for the only tier. */
   onRemove?: () => void;
 }
 

@@ -1,8 +1,8 @@
 import { ascending, type GradeTier, type Ladder } from './ladder.ts';
 
-/* Every edit answers a new ladder of new tiers: the saved ones are being shown by other screens. */
+/* Every edit returns a new ladder, since other screens show the saved one. */
 
-/** Halves the top band to make room for a tier; null when it is a single percent. */
+/** Splits the top tier; null if that is a single percent. */
 export function addTier(ladder: Ladder): Ladder | null {
   const tiers = ascending(ladder);
   const top = tiers.pop() as GradeTier;
@@ -15,7 +15,7 @@ export function addTier(ladder: Ladder): Ladder | null {
   ];
 }
 
-/** The band below takes the removed one's range; without one, the lowest band begins at 0. */
+/** The tier below takes over the removed range. If there is none, the lowest tier now begins at 0. */
 export function removeTier(ladder: Ladder, removed: GradeTier): Ladder {
   const rest = ascending(ladder.filter(tier => tier !== removed));
   const below = rest.find(tier => tier.max + 1 === removed.min);
@@ -23,7 +23,7 @@ export function removeTier(ladder: Ladder, removed: GradeTier): Ladder {
   return rest.map(tier => (tier === heir ? { ...tier, ...change } : tier));
 }
 
-/** `honor` is there only where it is set, or one that was set and taken back would count as a change. */
+/** Leaves out a false `honor`: switched on and off again, it would count as a change. */
 export function changeTier(tier: GradeTier, changes?: Partial<GradeTier>): GradeTier {
   const { honor, ...rest } = { ...tier, ...changes };
   return honor ? { ...rest, honor } : rest;

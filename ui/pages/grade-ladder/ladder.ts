@@ -22,7 +22,7 @@ export const GRADE_LADDER_COLORS = [
   'gold',
 ] as const;
 
-/** One band of percentages, both ends included, as it is stored. */
+/** As it is stored. `min` and `max` are percentages, both inclusive. */
 export interface GradeTier {
   min: number;
   max: number;
@@ -43,7 +43,7 @@ export const ascending = (ladder: Ladder) => ladder.toSorted((a, b) => a.min - b
 export const gradeLabel = (tier: GradeTier, language: Language) =>
   language === 'ar' ? tier.label_ar : tier.label_en;
 
-/** The first fault of a ladder, which may be whatever another program has stored; null when it has none. */
+/** The text of the first fault, or null. `ladder` can be anything, since other programs store it too. */
 export function validateGradeLadder(ladder: unknown): PlainKey | null {
   if (!Array.isArray(ladder) || ladder.length === 0) return 'grade_ladder.errors.empty';
   const tiers = ascending(ladder.map(tier => ({ ...tier })));
@@ -63,7 +63,7 @@ export function validateGradeLadder(ladder: unknown): PlainKey | null {
 
 const isBlank = (label: unknown) => typeof label !== 'string' || !label.trim();
 
-/** A fraction between two bands (49.7) goes to the nearer one; halfway, to the earlier. */
+/** A percentage between two tiers, such as 49.7, gets the nearer one. */
 export function tierForPercent(percent: number, ladder: Ladder | null = DEFAULT_GRADE_LADDER) {
   if (!ladder?.length) return null;
   const clamped = Math.min(100, Math.max(0, percent));
@@ -71,7 +71,7 @@ export function tierForPercent(percent: number, ladder: Ladder | null = DEFAULT_
   return ladder.reduce((nearest, tier) => (distance(tier) < distance(nearest) ? tier : nearest));
 }
 
-/** Marks come from the database as decimal texts too. */
+/** The database returns decimals as texts. */
 type Marks = number | string | null | undefined;
 
 export function gradeForScore(score: Marks, total: Marks, ladder: Ladder = DEFAULT_GRADE_LADDER) {
@@ -80,7 +80,7 @@ export function gradeForScore(score: Marks, total: Marks, ladder: Ladder = DEFAU
   return { pct, tier: tierForPercent(pct, ladder) };
 }
 
-/** The grade of the submitted attempts' pooled marks: an exam of more marks weighs more. */
+/** Adds up the marks of all submitted attempts, so that an exam with more marks counts more. */
 export function cumulativeGrade(
   attempts: readonly { score?: Marks; totalMarks?: Marks; status?: string | null }[],
   ladder: Ladder = DEFAULT_GRADE_LADDER,
@@ -95,6 +95,5 @@ export function cumulativeGrade(
   return grade && { ...grade, totalScore, totalPossible, examCount: counted.length };
 }
 
-/** The tone of a badge or an icon tile in the tier's colour. */
 export const tierBadgeClass = (tier?: GradeTier | null) =>
   tier && GRADE_LADDER_COLORS.includes(tier.color) ? `grade-tone grade-${tier.color}` : 'tone-neutral';

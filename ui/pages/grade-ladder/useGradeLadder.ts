@@ -4,7 +4,7 @@ import { DEFAULT_GRADE_LADDER, type Ladder, validateGradeLadder } from './ladder
 
 const SETTINGS_KEY = 'grade_ladder';
 
-/** Only a `known` ladder is the centre's. Otherwise the default stands in for it, and the next screen asks again. */
+/** `ladder` is the default until the centre's is `known`. After a failure, the next screen loads it again. */
 let shared: { ladder: Ladder; status: 'loading' | 'known' | 'failed' } = {
   ladder: DEFAULT_GRADE_LADDER,
   status: 'loading',
@@ -12,7 +12,7 @@ let shared: { ladder: Ladder; status: 'loading' | 'known' | 'failed' } = {
 let inFlight: Promise<Ladder> | undefined;
 const subscribers = new Set<() => void>();
 
-/** The centre's grade ladder: read once for all screens, and a saved one reaches them all at once. */
+/** All screens share one ladder, which is loaded once. */
 export function useGradeLadder() {
   const { ladder, status } = useSyncExternalStore(subscribe, () => shared);
   useEffect(() => {
