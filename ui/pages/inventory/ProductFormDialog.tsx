@@ -16,7 +16,7 @@ import {
 } from '../../shell/kit/index.ts';
 
 interface ProductFormDialogProps {
-  /** The one to edit; none to create one. */
+  /** Missing for a new product. */
   product?: Product;
   onSaved: () => void;
   onClose: () => void;
@@ -44,8 +44,7 @@ export function ProductFormDialog({ product, onSaved, onClose }: ProductFormDial
       name: !name.trim() && !nameAr.trim() && 'inventory.validation.name_required',
       price: Number(price) < 0 && 'inventory.validation.price_invalid',
     }),
-    // Blank texts are sent too: that is how a name, code or description is taken away.
-    together: [['name', 'nameAr']], // one of them must stay
+    together: [['name', 'nameAr']], // one of them is required
     save: (record, { currentStock, ...changes }) =>
       product ? api.inventory.updateProduct(product.id, changes) : api.inventory.createProduct(record),
     done: product ? 'inventory.toast.saved' : 'inventory.toast.created',

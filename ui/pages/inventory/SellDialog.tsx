@@ -60,7 +60,7 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
   const percent = unitPrice === null ? (tier?.discountProductsPercent ?? 0) : 0;
   const offer = priceSale(listPrice, qty ?? 0, percent);
 
-  /** The host knows no language, and names a product in English. */
+  /** The host sends the product's name in English: it is replaced by the one in the user's language. */
   function namingProduct(key: TextKey) {
     return ({ details }: CallFailure): Message => ({
       key,
@@ -146,7 +146,7 @@ interface PreviewProps {
   percent: number;
 }
 
-/** The host prices the sale itself, by the same rule, and refuses it if the buyer was told another total. */
+/** The host calculates the total too, and refuses the sale if the buyer was told another one. */
 function Preview({ offer: { total, discountEgp }, subtotal, percent }: PreviewProps) {
   const { t } = useLanguage();
   return (

@@ -18,7 +18,7 @@ import {
 } from '../../shell/kit/index.ts';
 import { productDisplayName } from './products.ts';
 
-/** The host stores two reasons of its own, in English. This one only repeats the movement's type. */
+/** A reason that the host stores. It isn't shown, since it only repeats the movement's type. */
 const OPENING_REASON = 'Opening stock';
 
 const COLUMNS = {

@@ -15,7 +15,6 @@ import { SellDialog } from './SellDialog.tsx';
 
 type Sale = Awaited<ReturnType<typeof api.inventory.listForStudent>>[number];
 
-/** The one screen that sells. */
 export function StudentSalesTab({ studentId, studentName }: { studentId: string; studentName: string }) {
   const { t, language } = useLanguage();
   const [selling, setSelling] = useState(false);
@@ -30,7 +29,7 @@ export function StudentSalesTab({ studentId, studentName }: { studentId: string;
   );
   const [sales, held] = loaded.data ?? [];
   const { rows, isGone } = useInPlace(sales ?? [], `${studentId} ${soldHere}`);
-  // The host gives no discount on a membership that has run out, so the preview promises none.
+  // An expired membership gives no discount.
   const tier = held?.membership && !isOverdue(held.membership) ? held.tier : undefined;
 
   const voidSale = useDelete({

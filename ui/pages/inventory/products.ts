@@ -11,10 +11,10 @@ export const isLowStock = ({ trackStock, minStockAlert, currentStock }: Product)
 
 export const isSoldOut = ({ trackStock, currentStock }: Product) => trackStock && currentStock <= 0;
 
-/** Half a book is refused, not rounded: so the boxes for quantities take decimals. */
+/** Fields for quantities accept decimals, so that 1.5 is refused and not rounded. */
 export const isQuantity = (qty: number | null) => qty !== null && Number.isInteger(qty) && qty > 0;
 
-/** Names the branch whose stock a product is, where those of all branches stand side by side. */
+/** Names a product's branch if the products of several branches are shown together. */
 export function useStockPlace() {
   const { branches, branchFilter } = useBranch();
   return ({ branchId }: Product) =>
