@@ -8,7 +8,6 @@ interface GroupBadgeProps {
   archived?: TextKey;
 }
 
-/** A full group runs like an open one, so it is marked the same way wherever it is listed. */
 export function GroupBadge({
   group,
   open = 'bookings.active_label',

@@ -8,14 +8,13 @@ import { Fact, Ltr, RecordCard } from '../../shell/kit/index.ts';
 
 interface GroupCardProps {
   group: GroupWithRelations;
-  /** What stands for the days of a group that has none. */
+  /** Shown if the group has no days. */
   noSchedule: string;
   menu?: ReactNode;
   footer: ReactNode;
   actions: ReactNode;
 }
 
-/** What a group is recognised by, whether it runs or is archived. */
 export function GroupCard({ group, noSchedule, ...slots }: GroupCardProps) {
   const { t } = useLanguage();
   const { name, subject, semester, teacher, deliveryMode } = group;

@@ -9,13 +9,13 @@ type Filtered = Pick<GroupWithRelations, 'subject' | 'teacher' | 'gender'>;
 
 const ALL = 'all';
 
-/** The subject, teacher and gender that a list of groups is narrowed to; `passes` is the `filter` of `useList`. */
+/** `passes` is the `filter` for `useList`. */
 export function useGroupFilters(groups: readonly Filtered[] | undefined) {
   const [chosen, setChosen] = useState({ subject: ALL, teacher: ALL, gender: ALL });
   const subjects = useMemo(() => optionsByName(groups?.map(group => group.subject) ?? []), [groups]);
   const teachers = useMemo(() => optionsByName(groups?.map(group => group.teacher) ?? []), [groups]);
 
-  // A teacher whose last group has left the list would go on filtering it from an empty select.
+  // Drops a choice that no group has any more: its field would look empty, but still filter.
   const offered = (options: typeof subjects, id: string) =>
     options.some(({ value }) => value === id) ? id : ALL;
   const subject = offered(subjects, chosen.subject);

@@ -8,10 +8,9 @@ import { GroupCard } from './GroupCard.tsx';
 import { Seats, SeatsBar } from './Seats.tsx';
 
 interface GroupGridProps {
-  /** Running ones. */
   groups: GroupWithRelations[];
   menuOf: (group: GroupWithRelations) => ReactNode;
-  /** None for those who may not. */
+  /** Missing if the user may not add students. */
   onAddStudent?: (group: GroupWithRelations) => void;
 }
 

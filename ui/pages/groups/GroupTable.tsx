@@ -9,7 +9,6 @@ import { Seats } from './Seats.tsx';
 import { useGroupHead } from './useGroupHead.ts';
 
 interface GroupTableProps {
-  /** Running ones. */
   groups: GroupWithRelations[];
   menuOf: (group: GroupWithRelations) => ReactNode;
 }

@@ -58,7 +58,7 @@ export default function GroupsPage() {
 
   const lists = useOperation(loadLists, [], { failed: 'groups.toast.load_failed' });
   const groups = useMemo(
-    // One that names no branch may be any branch's.
+    // Groups without a branch are shown in every branch.
     () =>
       lists.data?.groups.filter(
         ({ branchId }) => !branchFilter || (branchId ?? branchFilter) === branchFilter,
@@ -76,7 +76,7 @@ export default function GroupsPage() {
   const addStudent = (group: Group) => setDialog({ kind: 'student', group });
   useLinkedGroup(lists.busy ? undefined : groups, {
     edit: source => setDialog({ kind: 'form', source }),
-    // A toast leads here too, and must not close what was opened meanwhile.
+    // A toast's button leads here too, and must not replace a dialog that was opened meanwhile.
     enrol: group => isAdmin && !dialog && addStudent(group),
   });
   const sendLink = useSendLink();
@@ -137,7 +137,7 @@ export default function GroupsPage() {
     </Menu>
   );
 
-  // The header's search finds those of every branch, and leads here.
+  // The header's search leads to this page also with groups of other branches.
   const isElsewhere =
     list.search.value !== '' &&
     lists.data.groups.some(group => !groups?.includes(group) && searcher(list.search.value)(namesOf(group)));
@@ -244,7 +244,7 @@ async function loadMembers(groupId: string) {
     .map(({ studentId, student }) => ({ id: studentId, name: student?.fullName || '—' }));
 }
 
-/** Links lead to `?edit=<id>` and `?enrol=<id>`. They are followed once, with the newest groups: a toast tells of one. */
+/** Follows `?edit=<id>` and `?enrol=<id>` once, as soon as the groups are up to date: the group may be a new one. */
 function useLinkedGroup(
   groups: Group[] | undefined,
   actions: Record<'edit' | 'enrol', (group: Group) => unknown>,

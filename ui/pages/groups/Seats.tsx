@@ -8,7 +8,7 @@ type Seated = Pick<GroupWithRelations, 'capacity' | 'occupancyCount'>;
 
 const isFull = ({ capacity, occupancyCount }: Seated) => !hasSeat(capacity, occupancyCount);
 
-/** "24/30", and a warning when no seat is left: `worded` spells it out, for where there is room. */
+/** `worded` adds the text "Group full" to the warning, where there is room for it. */
 export function Seats({ group, worded }: { group: Seated; worded?: boolean }) {
   const t = useVerticalT();
   const full = isFull(group);

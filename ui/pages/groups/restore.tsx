@@ -12,7 +12,7 @@ interface Restoring {
   after: () => unknown;
 }
 
-/** Takes a group out of the archive, where its hour, room and teacher may have been given to another meanwhile. */
+/** Asks first if another group has got the same time and room or teacher meanwhile. */
 export function useRestoreGroup(texts: Restoring) {
   const t = useVerticalT();
   const confirm = useConfirm();

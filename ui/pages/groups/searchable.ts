@@ -1,5 +1,5 @@
 import type { GroupWithRelations } from '../../../host/handlers/groups.ts';
 
-/** One text, so that a search may run from one name into the next. */
+/** Joined, so that a search can match the end of one name and the beginning of the next. */
 export const namesOf = ({ name, subject, teacher, semester }: GroupWithRelations) =>
   [name, subject?.name, teacher?.name, semester?.name].join(' ');

@@ -11,7 +11,7 @@ import { formatDate, formatDateTime } from '../../shell/display/instants.ts';
 import { Ltr, useConfirm } from '../../shell/kit/index.ts';
 import { findNextOnlineLesson } from '../schedule/index.ts';
 
-/** Who has this very link, and who hasn't. */
+/** The link was sent before: `told` is how many students have it, `untold` the names of the others. */
 interface AlreadySent {
   sentAt: string;
   reachedNobody: boolean;
@@ -21,7 +21,7 @@ interface AlreadySent {
 
 type Lesson = NonNullable<Parameters<typeof api.groups.sendMeetingLinkNow>[1]>;
 
-/** Sends the next lesson's link to its families at once. The desk can work on while the messages go out. */
+/** Sends the next lesson's link now, without waiting for the scheduled reminder. */
 export function useSendLink() {
   const { language } = useLanguage();
   const t = useVerticalT();
@@ -95,7 +95,7 @@ export function useSendLink() {
 
 type Delivery = Awaited<ReturnType<typeof api.groups.sendMeetingLinkNow>>;
 
-/** In students, not in messages: with WhatsApp on, a family gets two. */
+/** Counts students, not messages: with WhatsApp on, a family gets two. */
 function outcomeOf({ sent, failed, reached, recipients, missed = [] }: Delivery): Message {
   const params = { sent: reached, total: recipients, names: listNames(missed) };
   if (sent > 0 && missed.length) return { key: 'groups.toast.send_link_partial', params, tone: 'warning' };

@@ -5,7 +5,7 @@ import { useDelete } from '../../shell/data/delete.ts';
 
 interface Deletion {
   question: TextKey;
-  /** For a group that still has students, with their `{count}`. */
+  /** Shown with the `{count}` of students if the group still has any. */
   refusal: TextKey;
   done: TextKey;
   failed: TextKey;

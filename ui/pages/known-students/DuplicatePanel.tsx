@@ -9,20 +9,20 @@ import { Banner, Button, Ltr, StatusBadge } from '../../shell/kit/index.ts';
 interface DuplicatePanelProps {
   matches: DuplicateMatch[];
   onChosen: (student: Student) => void;
-  /** What choosing one leads to. */
-  choosing?: PlainKey;
+  /** The text of the button that chooses a student. */
+  buttonText?: PlainKey;
   onClose?: () => void;
 }
 
-/** The students who already have a phone of the one who is being added. */
+/** Lists the students who already have one of the new student's phone numbers. */
 export function DuplicatePanel({
   matches,
   onChosen,
-  choosing = 'students.form.duplicate_use_existing',
+  buttonText = 'students.form.duplicate_use_existing',
   onClose,
 }: DuplicatePanelProps) {
   const { t } = useLanguage();
-  // A match lacks the notes and more: an edit that began from it would save them blank.
+  // Loads the whole student: a match lacks the notes and other fields, which an edit would then empty.
   const choose = useAction(
     async ({ id }: DuplicateMatch) => (await api.students.get(id)) ?? refuse('errors.student_not_found'),
     { failed: 'students.toast.load_failed', close: onClose, after: onChosen },
@@ -47,7 +47,7 @@ export function DuplicatePanel({
               {t(`students.form.duplicate_match_${match.matchKind}`)}
             </StatusBadge>
             <Button size="sm" className="ms-auto" busy={choose.busyWith(match)} onClick={() => choose(match)}>
-              {t(choosing)}
+              {t(buttonText)}
             </Button>
           </div>
           <MatchFacts match={match} />
@@ -57,7 +57,7 @@ export function DuplicatePanel({
   );
 }
 
-/** The panel comes at the end of a long form, and a second Enter must not pass it by. */
+/** The panel is below a long form. Without the focus, a second Enter would submit the form again. */
 function takeAttention(panel: HTMLElement | null) {
   panel?.focus({ preventScroll: true });
   panel?.scrollIntoView();

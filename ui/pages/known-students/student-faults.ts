@@ -8,7 +8,7 @@ type PhoneLimits = Pick<CenterSettings, 'phoneMinLength' | 'phoneMaxLength'>;
 
 type Asked = Record<'fullName' | 'phone' | 'parentPhone' | 'email', string>;
 
-/** What the forms refuse that register a student, wherever that is. */
+/** For all forms that register students. */
 export const studentFaults = (
   { fullName, phone, parentPhone, email }: Asked,
   limits: PhoneLimits,
@@ -21,7 +21,7 @@ export const studentFaults = (
     email.trim() !== '' && !EMAIL_RE.test(email.trim()) && ('students.validation.email_invalid' as const),
 });
 
-/** The centre's limits count the country code too. */
+/** The centre's limits include the country code. */
 function phoneFault(phone: string, label: string, limits: PhoneLimits): Message | false {
   const { phoneMinLength: min, phoneMaxLength: max } = limits;
   if (!phone.trim()) return false;

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { DuplicateMatch, Phones } from '../../../host/lib/students/match.ts';
 import { api } from '../../shell/data/api.ts';
 
-/** Before a student is registered: who has these phones already. Whoever goes on all the same isn't asked again. */
+/** Finds students with the same phones before a new one is registered. It does so once: submitting again registers. */
 export function useDuplicates() {
   const [matches, setMatches] = useState<DuplicateMatch[]>();
   return {
@@ -15,7 +15,7 @@ export function useDuplicates() {
       setMatches(found);
       return found.length > 0;
     },
-    /** The phones have changed. */
+    /** Call it when the phones change. */
     forget: () => setMatches(undefined),
   };
 }

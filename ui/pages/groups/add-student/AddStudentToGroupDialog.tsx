@@ -30,13 +30,13 @@ import { StudentPicker } from './StudentPicker.tsx';
 interface AddStudentToGroupDialogProps {
   group: GroupWithRelations;
   grades?: string[];
-  /** Nobody is enrolled anywhere yet: with the first student the centre can call its first roll. */
+  /** For the centre's first enrolment: the message then offers the first roll call. */
   isFirst: boolean;
   onAdded: () => void;
   onClose: () => void;
 }
 
-/** Where the groups page opens this dialog. */
+/** At this address, the groups page opens the dialog. */
 export const addStudentPath = ({ id }: { id: string }) => `/groups?enrol=${id}`;
 
 const MODES = ['existing', 'new'] as const;
@@ -61,7 +61,7 @@ export function AddStudentToGroupDialog({
   const enrolled = new Set(
     enrolments.data?.filter(({ status }) => status === 'active').map(({ studentId }) => studentId),
   );
-  /** The student registered with these values. If only his seat was refused, the next try doesn't register him again. */
+  /** The student who was created from these values: if only the enrolment fails, the next try creates no second one. */
   const registered = useRef<{ values: typeof NO_STUDENT; student: Student }>(undefined);
 
   const enrol = ({ id: studentId }: Student) =>
@@ -155,7 +155,7 @@ export function AddStudentToGroupDialog({
               {isWarning && (
                 <DuplicatePanel
                   matches={duplicates.matches}
-                  choosing="groups.add_student.add_btn"
+                  buttonText="groups.add_student.add_btn"
                   onChosen={add}
                 />
               )}

@@ -23,7 +23,7 @@ export function toStudentInput({ fullName, gender, ...texts }: typeof NO_STUDENT
 
 interface NewStudentFieldsProps {
   fields: Pick<FormState<typeof NO_STUDENT>, 'bind'>;
-  /** Undefined while they are not known. */
+  /** Undefined while loading. */
   grades?: string[];
 }
 

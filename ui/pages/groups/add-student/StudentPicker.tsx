@@ -9,7 +9,7 @@ import { Pending } from '../../../shell/layout/Pending.tsx';
 import { PAGE_SIZE, useStudentList } from './student-list.ts';
 
 interface StudentPickerProps {
-  /** The ids of those who are in the group. */
+  /** The ids of the group's students. */
   enrolled: Set<string>;
   onAdd: (student: Student) => void;
   isAdding: (student: Student) => boolean;
@@ -34,7 +34,7 @@ export function StudentPicker({ enrolled, onAdd, isAdding, disabled }: StudentPi
           autoFocus
         />
       </Field>
-      {/* Of one height whatever it holds, so that the dialog stands still under the typist. */}
+      {/* Fixed height, so that the dialog doesn't move during a search. */}
       <div className="h-80 overflow-y-auto rounded-md border border-line">
         {!query && students.length > 0 && (
           <StatusBadge className="mx-3 mt-3 mb-1">

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { api } from '../../../shell/data/api.ts';
 
-/** The names of the active grade levels: asked for whenever they are `wanted`, until there are some. Undefined while unknown. */
+/** The names of the active grades, loaded when they are `wanted`, and again if there were none. */
 export function useGradeLevels(wanted: boolean) {
   const [names, setNames] = useState<string[]>();
   const isDue = wanted && !names?.length;

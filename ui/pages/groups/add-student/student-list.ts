@@ -7,11 +7,11 @@ export const PAGE_SIZE = 8;
 
 interface Listed {
   students: Student[];
-  /** Where the next page of the newest begins; none when there is no more. */
+  /** Missing after the last page. */
   nextOffset?: number;
 }
 
-/** The students that match `query`, or without one the newest, page by page. Never the whole centre. */
+/** The students who match `query`, or the newest ones page by page if it is empty. */
 export function useStudentList(query: string) {
   const listed = useOperation(
     async (): Promise<Listed> =>
@@ -30,7 +30,7 @@ export function useStudentList(query: string) {
     students,
     hasMore: nextOffset !== undefined,
     loadMore,
-    /** Others may match too: whoever isn't among these must not be taken for unknown. */
+    /** More students may match than the search returns. */
     isCut: Boolean(query) && students.length >= STUDENTS_FOUND,
   };
 }
@@ -40,7 +40,7 @@ async function loadRecent(offset: number): Promise<Listed> {
   return { students, nextOffset: students.length === PAGE_SIZE ? offset + PAGE_SIZE : undefined };
 }
 
-/** A student registered meanwhile pushes the last of one page into the next. */
+/** Skips repeated students: each newly registered one moves the last of a page to the next. */
 function appended({ students }: Listed, page: Listed): Listed {
   const fresh = page.students.filter(student => !students.some(({ id }) => id === student.id));
   return { ...page, students: [...students, ...fresh] };

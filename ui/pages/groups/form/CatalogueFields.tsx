@@ -20,7 +20,6 @@ interface CatalogueFieldsProps {
   subjects: Named[];
 }
 
-/** Semester, subject, and one of the subject's teachers. */
 export function CatalogueFields({ form, source, semesters, subjects }: CatalogueFieldsProps) {
   const t = useVerticalT();
   const { subjectId } = form.values;
@@ -86,7 +85,7 @@ export function CatalogueFields({ form, source, semesters, subjects }: Catalogue
   );
 }
 
-/** What the group has now stays on offer though it be archived, or its field would look empty and not be. */
+/** Adds the group's current record if it is archived: otherwise the field would look empty. */
 function toOptions(offered: Named[] = [], present?: Named | null) {
   const all = !present || offered.some(({ id }) => id === present.id) ? offered : [...offered, present];
   return all.map(optionOf);

@@ -21,7 +21,7 @@ import { addStudentPath } from '../add-student/AddStudentToGroupDialog.tsx';
 import { CatalogueFields, type Named } from './CatalogueFields.tsx';
 import {
   detectScheduleConflicts,
-  findMeetingShared,
+  findGroupInSameMeeting,
   getsMeeting,
   isIncomplete,
   validateBasics,
@@ -33,11 +33,10 @@ import { ScheduleSection } from './ScheduleSection.tsx';
 import { type GroupRecord, nextDuplicateName, RECORD_PARTS, toRecord, valuesOf } from './values.ts';
 
 interface GroupFormDialogProps {
-  /** The group that the form is filled from; none for an empty form. */
+  /** The group to edit or copy. Missing for a new one. */
   source?: GroupWithRelations;
-  /** Saves a new group, and leaves the source as it is. */
   asCopy?: boolean;
-  /** After the centre's first group, its students are next. */
+  /** After saving, offers to add students. */
   leadsToStudents?: boolean;
   /** Of all branches. */
   groups: GroupWithRelations[];
@@ -77,7 +76,7 @@ export function GroupFormDialog({
       return false;
     }
     const isAnotherMeeting = isNew || 'meetingUrl' in changes || 'scheduleJson' in changes;
-    const shared = isAnotherMeeting && findMeetingShared(group, others);
+    const shared = isAnotherMeeting && findGroupInSameMeeting(group, others);
     const question = {
       title: t('groups.conflicts.meeting_shared', { name: shared ? shared.name : '' }),
       body: t('groups.conflicts.meeting_shared_body'),

@@ -16,13 +16,12 @@ import { groupTimes } from './week.ts';
 
 export interface MeetingFieldsProps {
   form: FormState<GroupValues>;
-  /** The group that the form was filled from, to be edited or copied. */
+  /** Of the group that is edited or copied. */
   stored?: GroupValues;
-  /** As it stands, the group is given a meeting by Zoom. */
+  /** Saving creates a Zoom meeting. */
   getsMeeting: boolean;
 }
 
-/** Where a group that is taught online meets, and when its families are reminded. */
 export function MeetingFields({ form, stored, getsMeeting }: MeetingFieldsProps) {
   const t = useVerticalT();
   const { values, bind, set } = form;
@@ -100,7 +99,7 @@ export function MeetingFields({ form, stored, getsMeeting }: MeetingFieldsProps)
   );
 }
 
-/** Whether the scheduled reminder can still carry the link to the next lesson. */
+/** Says whether the link comes in time for the next lesson's reminder. */
 function CutoffHint({ values }: { values: GroupValues }) {
   const t = useVerticalT();
   const minutes = minutesUntilNextLesson(values.days, groupTimes(values).startTime);

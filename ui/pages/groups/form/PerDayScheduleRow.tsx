@@ -10,7 +10,7 @@ interface PerDayScheduleRowProps {
   entry: DayEntry;
   deliveryMode: DeliveryMode;
   controls: Controls;
-  /** The form was refused because this day ends before it begins. */
+  /** The end isn't after the start. */
   isMistaken: boolean;
   onChange: (change: Partial<DayEntry>) => void;
 }

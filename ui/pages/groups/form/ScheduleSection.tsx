@@ -8,7 +8,6 @@ import { PerDayScheduleRow } from './PerDayScheduleRow.tsx';
 import type { GroupValues } from './values.ts';
 import { editDay, entryOf, toggleDay } from './week.ts';
 
-/** The weekdays to pick from, and a row for each that is picked. */
 export function ScheduleSection({ form }: { form: FormState<GroupValues> }) {
   const t = useVerticalT();
   const { values, set, controls, mistaken } = form;

@@ -3,7 +3,7 @@ import type { ScheduledGroup } from '../../../../common/schedule.ts';
 import type { Group, Weekday } from '../../../../db/schema/index.ts';
 import type { GroupWithRelations } from '../../../../host/handlers/groups.ts';
 import { recordAndChanges } from '../../../shell/data/changes.ts';
-import { detectScheduleConflicts, findMeetingShared, type Scheduled, validateBasics } from './checks.ts';
+import { detectScheduleConflicts, findGroupInSameMeeting, type Scheduled, validateBasics } from './checks.ts';
 import { leftover, minutesUntilNextLesson, withLink } from './meeting.ts';
 import { tellUpdated } from './outcome.ts';
 import { type GroupValues, nextDuplicateName, RECORD_PARTS, toRecord, valuesOf } from './values.ts';
@@ -161,7 +161,7 @@ test.each<[boolean, string, Partial<Group>]>([
 ])('is it %s that two groups share a meeting by %s', (isShared, _, change) => {
   const online = { deliveryMode: 'online', meetingUrl: 'https://zoom.us/j/5' } as const;
   const other = { ...stored, ...meets(['Sunday'], '11:00', '13:00'), hybridDaySettings: null, ...online };
-  const found = findMeetingShared(toRecord(opened(online)), [{ ...other, ...change }]);
+  const found = findGroupInSameMeeting(toRecord(opened(online)), [{ ...other, ...change }]);
   expect(Boolean(found)).toBe(isShared);
 });
 

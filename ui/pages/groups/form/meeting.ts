@@ -3,7 +3,7 @@ import { timeToMinutes, WEEKDAYS } from '../../../../common/schedule.ts';
 import type { Weekday } from '../../../../db/schema/index.ts';
 
 export const USUAL_LEAD_MINUTES = 60;
-/** How long before it is due the scheduled reminder must know of a link. */
+/** A link must be saved this long before the reminder is sent. */
 export const REMINDER_MARGIN_MINUTES = 30;
 
 const extractZoomMeetingId = (link: string) => /zoom\.us\/[js]\/(\d+)/i.exec(link)?.[1];
@@ -13,20 +13,20 @@ interface Meeting {
   meetingId: string;
 }
 
-/** The meeting id follows a Zoom link, unless somebody has typed another. */
+/** Takes the meeting id from a Zoom link, unless another id was typed. */
 export function withLink({ meetingUrl, meetingId }: Meeting, link: string): Meeting {
   const follows = !meetingId || meetingId === extractZoomMeetingId(meetingUrl);
   return { meetingUrl: link, meetingId: (follows && extractZoomMeetingId(link)) || meetingId };
 }
 
-/** What tells one meeting from another: a Zoom link can carry its passcode or lack it. */
+/** The same for all links to a meeting: Zoom's can be with or without the passcode. */
 export const meetingOf = (link: string) => extractZoomMeetingId(link) ?? link.trim();
 
 interface Access extends Meeting {
   meetingPassword: string;
 }
 
-/** What was kept of another meeting than the link's, and would go to the families with it. */
+/** The field that still belongs to another meeting, and would be sent to the families with the new link. */
 export function leftover({ meetingUrl, meetingId, meetingPassword }: Access, stored?: Access) {
   const linked = extractZoomMeetingId(meetingUrl);
   if (linked && meetingId && meetingId !== linked) return 'meeting_id';
@@ -37,7 +37,7 @@ export function leftover({ meetingUrl, meetingId, meetingPassword }: Access, sto
     : undefined;
 }
 
-/** By this computer's clock; undefined without a day or a time. */
+/** In this computer's time zone. Undefined without a day or a time. */
 export function minutesUntilNextLesson(days: Weekday[], startTime: string, from = now()) {
   const startOn = (offset: number) =>
     new Date(from.getFullYear(), from.getMonth(), from.getDate() + offset, 0, timeToMinutes(startTime));

@@ -21,11 +21,11 @@ export function tellCreated({ withoutMeeting }: Created, t: VerticalT, addStuden
 
 type Taught = ScheduledGroup &
   Pick<GroupWithRelations, 'occupancyCount'> & {
-    /** Those whom the announcement did not reach. */
+    /** The students whose families couldn't be notified. */
     untold?: string[];
   };
 
-/** Only a switch of the whole group from the room to online teaching is announced to the families. */
+/** The host notifies families only if a whole group moves online. After other changes of mode, staff must tell them. */
 export function tellUpdated(group: Taught, before: ScheduledGroup, t: VerticalT): Message {
   if (group.untold) {
     const params = {

@@ -3,12 +3,10 @@ import { weekdayKey } from '../../../../common/schedule.ts';
 import type { VerticalT } from '../../../shell/contexts/language.tsx';
 import type { Conflict } from './checks.ts';
 
-/* How the form says why it sends nothing. */
-
 const REFUSAL_TOAST = { duration: 5000 };
 const CONFLICT_TOAST = { duration: 6000 };
 const CONFLICTS_NAMED = 2;
-/** Unseen marks: in an Arabic sentence the two times stand as they do on the cards, and on one line. */
+/** Invisible characters that keep two times in order and on one line within Arabic text. */
 const LEFT_TO_RIGHT = '\u200e';
 const NO_BREAK = '\u2060';
 

@@ -4,12 +4,9 @@ import { scheduledWeekdays, weekdayKey } from '../../../../common/schedule.ts';
 import type { Group, HybridDay, HybridDaySettings } from '../../../../db/schema/index.ts';
 import { type DayEntry, groupTimes, type Week } from './week.ts';
 
-/* From a group to the values of its form, and from those to the record that is saved. */
-
 export type GroupValues = ReturnType<typeof valuesOf>;
 export type GroupRecord = ReturnType<typeof toRecord>;
 
-/** Without a group, the empty form. */
 export function valuesOf(group: Partial<Group> = {}) {
   return {
     name: group.name ?? '',
@@ -20,7 +17,7 @@ export function valuesOf(group: Partial<Group> = {}) {
     capacity: (group.capacity ?? 20) as number | null,
     monthlyFeeEgp: group.monthlyFeeEgp ?? null,
     gender: group.gender ?? 'mixed',
-    status: 'active' as Group['status'], // as all who are listed: to bookings a full group is closed, not to staff
+    status: 'active' as Group['status'], // also for a full group, which is stored as inactive
     location: group.scheduleJson?.location ?? '',
     meetingProvider: group.meetingProvider ?? 'manual',
     meetingUrl: group.meetingUrl ?? '',
@@ -77,7 +74,7 @@ export function toRecord(values: GroupValues) {
   };
 }
 
-/** What is saved whole, or two people's changes would make a group that neither of them wanted. */
+/** Fields that are saved together, so that two people's changes aren't mixed into a contradiction. */
 export const RECORD_PARTS: (keyof GroupRecord)[][] = [
   ['subjectId', 'teacherId'],
   ['scheduleJson', 'hybridDaySettings'],
@@ -91,7 +88,7 @@ export const RECORD_PARTS: (keyof GroupRecord)[][] = [
   ],
 ];
 
-/** Only a hybrid group's rows show a link or a room; one that is hidden must not overrule the group's. */
+/** Only hybrid groups show a link or room for each day. In other groups they are hidden, and must not be used. */
 function toDaySettings({ days, entries, deliveryMode }: Week): HybridDaySettings {
   const isHybrid = deliveryMode === 'hybrid';
   const toDay = (entry: DayEntry): HybridDay => ({
@@ -106,7 +103,7 @@ function toDaySettings({ days, entries, deliveryMode }: Week): HybridDaySettings
   );
 }
 
-/** The name of a copy: "Math 3" gives the first of "Math 2", "Math 3", … that is free. */
+/** The first free name of "Math 2", "Math 3" and so on. */
 export function nextDuplicateName(name: string, groups: readonly Pick<Group, 'name'>[]) {
   const base = name.replace(/\s+\d+$/, '').trim();
   if (!base) return name;

@@ -10,13 +10,12 @@ export interface DayEntry {
   location: string;
 }
 
-/** The part of the form that says when the group meets. */
 export interface Week {
   deliveryMode: DeliveryMode;
   /** In the order in which they were picked. */
   days: Weekday[];
   entries: Partial<Record<Lowercase<Weekday>, DayEntry>>;
-  /** What a day without an entry shows. */
+  /** For days without an entry. */
   startTime: string;
   endTime: string;
 }
@@ -30,17 +29,14 @@ export const entryOf = (week: Week, day: Weekday): DayEntry =>
     location: '',
   };
 
-/** The group's own times: the earliest start and the latest end of its days. */
+/** The earliest start and the latest end of all days. */
 export function groupTimes(week: Week) {
   const inOrder = (time: 'startTime' | 'endTime') =>
     week.days.flatMap(day => entryOf(week, day)[time] || []).sort();
   return { startTime: inOrder('startTime').at(0) ?? '', endTime: inOrder('endTime').at(-1) ?? '' };
 }
 
-/**
- * A new day begins with the times of the first: most groups meet at one hour all week. One that was taken out by mistake
- * comes back with its own.
- */
+/** A new day gets the times of the first one. A day that was removed gets its own times back. */
 export function toggleDay<W extends Week>(week: W, day: Weekday): W {
   if (week.days.includes(day)) return { ...week, days: week.days.filter(it => it !== day) };
 
@@ -54,7 +50,7 @@ export function toggleDay<W extends Week>(week: W, day: Weekday): W {
   return { ...week, days: [...week.days, day], entries: { ...week.entries, [weekdayKey(day)]: entry } };
 }
 
-/** Every day gets an entry first, or those that follow the group's times would move with the edited one. */
+/** Gives every day an entry: days without one use the group's times, which change with the edited day. */
 export function editDay<W extends Week>(week: W, edited: Weekday, change: Partial<DayEntry>): W {
   const ofDays = week.days.map(day => [
     weekdayKey(day),
