@@ -18,7 +18,7 @@ interface ConnectionCardProps {
   icon: LucideIcon;
   badge?: ReactNode;
   notice?: ReactNode;
-  /** How to connect; shown while the centre isn't, and for as long as it is half-filled. */
+  /** The form to connect, shown while the centre isn't connected or the form is half-filled. */
   children: ReactNode;
   isHalfFilled: boolean;
 }
@@ -97,7 +97,6 @@ function Status({ connection: { provider, disconnect }, row }: { connection: Con
       {subscriptionExpiresAt && !lack && (
         <p className="hint">
           {t('settings.integrations.teams.subscription_renews', {
-            // Isolated, or an Arabic sentence would reorder its parts.
             date: isolated(formatSystemDateTime(subscriptionExpiresAt)),
           })}
         </p>
@@ -120,7 +119,7 @@ function Status({ connection: { provider, disconnect }, row }: { connection: Con
   );
 }
 
-/** Without it no attendance is recorded, connected or not. */
+/** Reasons why no attendance is recorded although the centre is connected. */
 function whatIsMissing({ provider, hasWebhookSecret, subscriptionExpiresAt }: Integration) {
   if (provider === 'zoom')
     return hasWebhookSecret ? undefined : 'settings.integrations.zoom.no_webhook_secret';

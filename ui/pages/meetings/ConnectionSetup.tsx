@@ -9,7 +9,7 @@ import { Button, CopyButton, Field, Form, Input } from '../../shell/kit/index.ts
 
 export interface IntegrationCardProps {
   tenantId?: string;
-  /** Opens the tab that the card stands on. */
+  /** Opens the card's tab. */
   show: () => void;
 }
 
@@ -22,7 +22,6 @@ interface ConnectionSetupProps {
   children: ReactNode;
 }
 
-/** What to do in the provider's console, and the form for what it hands out. */
 export function ConnectionSetup({ provider, tenantId, steps, form, children }: ConnectionSetupProps) {
   const { t } = useLanguage();
   const webhook = tenantId && webhookUrl(addresses.CONTROL_SERVICE_URL, provider, tenantId);
@@ -59,6 +58,6 @@ export function ConnectionSetup({ provider, tenantId, steps, form, children }: C
   );
 }
 
-/** Credentials are pasted, often with a blank or a line break at an end. */
+/** Pasted credentials often have a blank or a line break at the end. */
 export const trimAll = <V extends Record<string, string>>(values: V) =>
   Object.fromEntries(Object.entries(values).map(([name, value]) => [name, value.trim()])) as V;

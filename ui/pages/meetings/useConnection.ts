@@ -11,7 +11,6 @@ const COMPONENTS = { zoom: 'ZoomIntegrationCard', teams: 'TeamsIntegrationCard' 
 
 export type Connection = ReturnType<typeof useConnection>;
 
-/** The centre's connection to one provider, and the way to end it. */
 export function useConnection(provider: MeetingProvider) {
   const { t } = useLanguage();
   const confirm = useConfirm();
@@ -39,7 +38,7 @@ export const isConnectedTo = async (provider: MeetingProvider) => isConnected(aw
 
 const isConnected = (row?: Integration | null) => row?.status === 'active' && row.hasClientSecret;
 
-/** A provider that is busy refuses good credentials too, with the same code. */
+/** A busy provider also refuses valid credentials, with the same code. */
 export const unlessBusy =
   (text: TextKey) =>
   ({ reason }: CallFailure): TextKey =>
