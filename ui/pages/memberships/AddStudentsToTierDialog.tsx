@@ -35,7 +35,7 @@ export function AddStudentsToTierDialog({ tier, members, onAssigned, onClose }: 
   const selection = useSelection();
   const n = selection.ids.length;
   const [search, setSearch] = useState('');
-  // The host offers the first few hundred by name: in a large centre a search finds the others.
+  // The host returns only the first few hundred students by name: a search finds the others.
   const asked = useDebounced(search.trim(), 250);
   const candidates = useOperation(
     () => api.memberships.listEligibleStudents({ tierId: tier.id, search: asked, asShown: true }),
@@ -63,7 +63,7 @@ export function AddStudentsToTierDialog({ tier, members, onAssigned, onClose }: 
       description={t('memberships.tier_detail.add_dialog_description', { tier: tierName(tier, language) })}
       submitLabel={t('memberships.tier_detail.bulk_cta', { n })}
       submitDisabled={n === 0}
-      submitOnEnter={false} // Enter ends a search, not the picking
+      submitOnEnter={false} // people press Enter after typing a search
       allowEscapeClose
     >
       <div className="flex items-center justify-between gap-4">

@@ -14,7 +14,6 @@ interface BulkAssignTierDialogProps {
   onClose: () => void;
 }
 
-/** Gives one tier to students who were picked elsewhere. */
 export function BulkAssignTierDialog({ students, onAssigned, onClose }: BulkAssignTierDialogProps) {
   const { t } = useLanguage();
   const tiers = useOperation(() => api.memberships.listTiers({ includeArchived: false }), [], {

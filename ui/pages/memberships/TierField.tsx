@@ -5,9 +5,9 @@ import { dotted } from './terms.tsx';
 import { tierColor, tierName } from './tier-look.tsx';
 
 interface TierFieldProps {
-  /** None while they load. */
+  /** Undefined while loading. */
   tiers: MembershipTier[] | undefined;
-  /** The one that the student has now. */
+  /** The student's current tier. */
   heldId?: string;
   value: string;
   onChange: (tierId: string) => void;

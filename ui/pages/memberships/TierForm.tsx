@@ -9,7 +9,7 @@ const TIER_COLORS = ['#cd7f32', '#c0c0c0', '#ffd700', '#7c3aed', '#0ea5e9', '#10
 const ENTRY_MODES = ['manual', 'auto', 'paid'] as const;
 const PERCENT = { unit: 'percent', held: true, min: 0, max: 100, empty: 0 } as const;
 
-/** Every number box can be emptied. */
+/** Number fields can be empty. */
 type Values = { [K in keyof TierSettings]: number extends TierSettings[K] ? number | null : TierSettings[K] };
 
 const EMPTY_TIER_FORM: Values = {
@@ -33,7 +33,7 @@ const EMPTY_TIER_FORM: Values = {
 };
 
 interface TierFormProps {
-  /** The one to edit; none to create one. */
+  /** Missing for a new tier. */
   tier?: MembershipTier;
   nextRank: number;
   onSaved: () => void;

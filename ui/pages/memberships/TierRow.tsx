@@ -6,7 +6,7 @@ import { cx, Menu, StatusBadge } from '../../shell/kit/index.ts';
 import { Benefits, priceSummary, thresholdSummary } from './terms.tsx';
 import { TierBadge, TierRank, tierName } from './tier-look.tsx';
 
-/** `children` are the items of its menu. A live tier's row opens its page. */
+/** `children` are the items of its menu. */
 export function TierRow({ tier, children }: { tier: MembershipTier; children: ReactNode }) {
   const { t, language } = useLanguage();
   const navigate = useNavigate();

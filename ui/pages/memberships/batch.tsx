@@ -8,10 +8,10 @@ import { type FormState, useForm } from '../../shell/data/form.ts';
 import { refuse, useOperation } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { Banner, Field, Input } from '../../shell/kit/index.ts';
-import { dotted, lastMoment } from './terms.tsx';
+import { dotted, expiryFor } from './terms.tsx';
 import { tierName } from './tier-look.tsx';
 
-/* What the two dialogs share that give one tier to many students. */
+/* Shared by the two dialogs that assign a tier to many students. */
 
 interface Batch {
   tier: MembershipTier | undefined;
@@ -30,7 +30,7 @@ export function useBatchForm({ tier, studentIds, onAssigned, onClose }: Batch) {
         tierId: tier.id,
         studentIds,
         notes: textOrNull(notes),
-        expiresAt: lastMoment(tier),
+        expiresAt: expiryFor(tier),
       });
       toast.success(describeBatch(counts, t));
     },
@@ -50,7 +50,7 @@ const describeBatch = ({ assigned, switched, alreadyOnTier, skippedCrossTenant }
     skippedCrossTenant > 0 && t('memberships.tier_detail.bulk_skipped', { n: skippedCrossTenant }),
   ) || t('memberships.toast.updated');
 
-/** A student holds one tier at a time: the new one ends the other, also when it was paid for. */
+/** Warns that the new tier ends the students' current ones, even if those were paid for. */
 export function EndedTiers({ tier, studentIds }: Pick<Batch, 'tier' | 'studentIds'>) {
   const { t, language } = useLanguage();
   const ids = studentIds.join();

@@ -1,7 +1,7 @@
 const DARK = '#0b0c10';
 const WHITE = '#ffffff';
 
-/** Dark or white, whichever stands out more from the colour; white for a text that is no colour. */
+/** Dark or white, whichever has more contrast. White if `color` is invalid. */
 export function readableTextColor(color: string) {
   const typed = color.trim().replace(/^#/, '');
   const hex = typed.length === 3 ? typed.replace(/./g, '$&$&') : typed;

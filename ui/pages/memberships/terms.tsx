@@ -6,11 +6,9 @@ import { type Translate, useLanguage } from '../../shell/contexts/language.tsx';
 import { formatDate } from '../../shell/display/instants.ts';
 import { cx, StatusBadge } from '../../shell/kit/index.ts';
 
-/* What a tier asks and grants, and how long a membership lasts, in words. */
-
 const EXPIRY_WARNING_MS = 14 * DAY_MS;
 
-/** Those of the facts that there are, in one line. */
+/** Leaves out what is empty. */
 export const dotted = (...facts: (string | false | null | undefined)[]) => facts.filter(Boolean).join(' · ');
 
 export const priceSummary = ({ entryMode, priceEgp, durationDays }: MembershipTier, t: Translate) =>
@@ -52,11 +50,10 @@ export function Benefits({ tier }: { tier: MembershipTier }) {
   );
 }
 
-/** When a membership that is given now ends. Its last day, picked or counted from the tier's days, is a whole one. */
-export const lastMoment = (tier?: MembershipTier, pickedDay = '') =>
+/** When a new membership ends: on the picked day, or after the days that the tier lasts. */
+export const expiryFor = (tier?: MembershipTier, pickedDay = '') =>
   endOfDay(pickedDay || (tier?.durationDays ? addDays(today(), tier.durationDays) : ''));
 
-/** Since when, until when, and how it came about. An expiry that is near, or past, stands out. */
 export function MembershipSpan({ membership }: { membership: StudentMembership }) {
   const { t, language } = useLanguage();
   const { startsAt, expiresAt, entryMode } = membership;

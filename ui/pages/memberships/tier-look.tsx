@@ -6,8 +6,6 @@ import { inLanguage } from '../../shell/display/bilingual.ts';
 import { Ltr } from '../../shell/kit/index.ts';
 import { readableTextColor } from './color-contrast.ts';
 
-/* A tier looks the same on every screen. */
-
 type Tier = Pick<MembershipTier, 'name' | 'nameAr' | 'color'>;
 
 export const tierName = (tier: Tier, language: Language) => inLanguage(language, tier.name, tier.nameAr);
@@ -23,7 +21,7 @@ export const TierBadge = ({ tier }: { tier: Tier }) => (
   </span>
 );
 
-/** A dot in the tier's colour, and its name unless other words are given. */
+/** `children` replace the tier's name. */
 export function TierChip({ tier, children }: { tier: Tier; children?: ReactNode }) {
   const { language } = useLanguage();
   return (

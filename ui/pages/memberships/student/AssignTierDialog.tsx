@@ -21,11 +21,10 @@ import {
   Select,
 } from '../../../shell/kit/index.ts';
 import { TierField } from '../TierField.tsx';
-import { lastMoment } from '../terms.tsx';
+import { expiryFor } from '../terms.tsx';
 
 interface AssignTierDialogProps {
   studentId: string;
-  /** The best first. */
   tiers: MembershipTier[];
   held: StudentMembership | null;
   onSaved: () => void;
@@ -46,7 +45,7 @@ type Values = ReturnType<typeof valuesFor>;
 
 export function AssignTierDialog({ studentId, tiers, held, onSaved, onClose }: AssignTierDialogProps) {
   const { t } = useLanguage();
-  // One that has run out is renewed by selling its tier again.
+  // An expired one doesn't count, so that its tier can be sold again.
   const heldId = held && !isOverdue(held) ? held.tierId : undefined;
   const tierOf = (tierId: string) => tiers.find(({ id }) => id === tierId);
   const isForSale = ({ tierId }: Values) => tierId !== heldId && tierOf(tierId)?.entryMode === 'paid';
@@ -63,7 +62,7 @@ export function AssignTierDialog({ studentId, tiers, held, onSaved, onClose }: A
         studentId,
         tierId: values.tierId,
         notes: values.notes.trim(),
-        expiresAt: lastMoment(tierOf(values.tierId), values.expiresOn),
+        expiresAt: expiryFor(tierOf(values.tierId), values.expiresOn),
         payment: isSale(values) ? paymentOf(values) : null,
       }),
     done: ({ action }) => ({

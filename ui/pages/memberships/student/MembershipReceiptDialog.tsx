@@ -103,7 +103,6 @@ const code = (text: string | null) =>
     </bdi>
   );
 
-/** Left out when it has no value. */
 const Line = ({ label, value }: { label: string; value: ReactNode }) =>
   value ? (
     <div>

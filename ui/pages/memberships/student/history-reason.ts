@@ -1,7 +1,7 @@
 import type { Translate } from '../../../shell/contexts/language.tsx';
 import { paymentMethodName } from './payment-method.ts';
 
-/** The reasons that the host writes are stored in English, for other programs too. What staff typed stays as it is. */
+/** Translates the reasons that the host stores in English. What staff typed stays as it is. */
 export function describeReason(action: string, reason: string, t: Translate) {
   switch (action) {
     case 'paid':
