@@ -41,7 +41,7 @@ export const activityActionStyle = (action: string): TileStyle =>
 
 export const activityToneClass = (action: string) => `tone-${activityActionStyle(action).tone}`;
 
-/** Descriptions are stored in English: a text for the action replaces their words, and only names and values stay. */
+/** Descriptions are stored in English: only their names and values are shown, after a text for the action. */
 export function describeActivity(action: string, description: string | null, t: VerticalT) {
   const key = `activity.action.${action}`;
   const stored = description ?? '';
@@ -91,7 +91,7 @@ function activityDetail(description: string) {
 
 const ADDRESS = /(\S+@\S+)/;
 
-/** Finds the user, student or group in descriptions of which `describeActivity` leaves them out. */
+/** Finds names in descriptions that `describeActivity` leaves out. */
 const SUBJECTS: Record<string, RegExp> = {
   'user.create': ADDRESS,
   'user.role_change': ADDRESS,

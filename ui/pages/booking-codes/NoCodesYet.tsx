@@ -9,13 +9,13 @@ import { PAGES } from '../../shell/layout/navigation.ts';
 import { loadFormConfig, paymentOffer, type StoredFormConfig } from '../public-booking/index.ts';
 
 interface NoCodesYetProps {
-  /** If the page has loaded them already: the stored booking form, and whether any code is valid. */
+  /** What the page has loaded already: the stored booking form, and whether any code is valid. */
   known?: { config: StoredFormConfig | null; hasCodes?: boolean };
   /** A button that switches the codes off, instead of the link to the booking form's page. */
   switchOff?: ReactNode;
 }
 
-/** For pages with a list below the warning: loaded together, the list doesn't move down under a click. */
+/** Load it together with a list below the warning, so that the list doesn't move down under a click. */
 export async function loadCodeState() {
   const hasCodes = api.bookingCodes.anyUsable().catch(() => undefined);
   return { config: await loadFormConfig(), hasCodes: await hasCodes };

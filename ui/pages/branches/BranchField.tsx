@@ -9,7 +9,7 @@ export function useInitialBranch() {
   return activeBranchId ?? defaultBranchId;
 }
 
-/** Users who are bound to a branch can't move a record to another, but can take one into theirs that has none. */
+/** Users who are bound to a branch can't move a record out of it, but can add one without a branch to theirs. */
 export function BranchField({ error, ...field }: Omit<SelectProps, 'options'> & { error?: string }) {
   const { t } = useLanguage();
   const { branches, scopedToBranch, userBranchId } = useBranch();

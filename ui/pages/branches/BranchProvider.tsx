@@ -27,7 +27,7 @@ export function BranchProvider({ children }: { children: ReactNode }) {
 
   const context = useMemo(() => {
     const { enabled, branches, defaultBranchId, userBranchId } = data ?? NO_BRANCHES;
-    // The stored choice counts until the branches are loaded, or the first page would load the data of all branches.
+    // Valid until the branches are loaded: otherwise the first page would load the data of all branches first.
     const choiceHolds = data === undefined || branches.some(({ id }) => id === choice);
     const activeBranchId = userBranchId ?? (choiceHolds ? choice : null);
     return {

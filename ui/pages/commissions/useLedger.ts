@@ -61,7 +61,7 @@ export function useLedger({ start, end }: DateRange) {
     change: (entries: CommissionEntry[]) => CommissionEntry[],
   ) {
     setData(shown => ({ ...shown, entries: change(shown.entries) }));
-    // The change is saved, so failing totals aren't its failure: `reload` shows the error and offers to try again.
+    // The change is already saved: if the totals fail, `reload` shows an error of their own.
     const totals = await loadTotals({ periodStart, periodEnd }).catch(load.reload);
     setData(shown =>
       totals && shown.period.periodStart === periodStart && shown.period.periodEnd === periodEnd

@@ -18,7 +18,7 @@ export function RecentBookingsCard({ recentBookings }: Pick<DashboardSummary, 'r
       ) : (
         <ul className="dashboard-list flex-1">
           {recentBookings.map(({ studentName, subject, group }, position) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: only names, and those may repeat
+            // biome-ignore lint/suspicious/noArrayIndexKey: rows have only names, which can repeat
             <li key={position}>
               <b>{studentName}</b>
               <small>

@@ -15,7 +15,7 @@ export function SemesterComparisonCard({ semesterStats }: Pick<DashboardSummary,
       <ul className="dashboard-semesters" dir="ltr">
         {(semesterStats.length ? semesterStats : PLACEHOLDERS).map(
           ({ semester, count, changePct }, position) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: only names, and those may repeat
+            // biome-ignore lint/suspicious/noArrayIndexKey: rows have only names, which can repeat
             <li key={position}>
               <bdi className="muted max-w-full justify-self-start lines text-xs" title={semester}>
                 {semester}

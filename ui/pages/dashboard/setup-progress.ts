@@ -9,7 +9,7 @@ interface SetupProgress {
 /** A step whose list can't be loaded counts as open. */
 const orNone = <Row>(list: Promise<Row[]>) => list.catch((): Row[] => []);
 
-/** The card is only shown without groups, and without a group nobody can be enrolled or attend. */
+/** The last two steps need a group, and with the first group the checklist disappears: so they are always open. */
 export async function loadSetupProgress(): Promise<SetupProgress> {
   const [teachers, subjects, semesters, groups] = await Promise.all([
     orNone(api.teachers.list()),

@@ -42,7 +42,7 @@ export function GroupsView({ groups, hidden, onOpen, onArchived }: GroupsViewPro
   const layout = useStoredView('morvelo_bookings_groups_layout');
   const filters = useGroupFilters(groups);
 
-  // Only a search needs the students of all groups, which can be thousands. Until then, those of the shown cards do.
+  // The students of all groups, who can be thousands, are loaded only for a search.
   const [hasSearched, setHasSearched] = useState(false);
   const all = useRosters(groups, hasSearched ? groups : []);
   const ofAll = hasSearched ? all.data : undefined;

@@ -39,7 +39,7 @@ export function AttemptReviewDialog({ attempt, isExamOver, onGraded, onClose }: 
   const numbered = attempt.questions.map((question, i) => ({ ...question, position: i + 1 }));
   const questions = questionsOnPaper(attempt, numbered);
   const essays = questions.filter(isEssay);
-  // The portal marks a paper when it is handed in, so staff mark one that wasn't only after the exam.
+  // The portal marks a paper when it is handed in. If it never was, staff can mark it once the exam is over.
   const isRunning = attempt.status === 'in_progress' && !isExamOver;
   const canMark = !isRunning && (essays.length > 0 || attempt.score === null);
 

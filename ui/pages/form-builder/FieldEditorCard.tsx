@@ -50,13 +50,13 @@ export function FieldEditorCard({ field, autoFocus, hasNoGrades, onChange, onDel
           <Field label={t('form_builder.label_en')}>
             <Input
               {...bind('label')}
-              {...typedAnew(field.label, samples)}
+              {...selectSampleOnClick(field.label, samples)}
               dir="auto"
-              {...focusedWhole(autoFocus)}
+              {...focusIfNew(autoFocus)}
             />
           </Field>
           <Field label={t('form_builder.label_ar')}>
-            <Input {...bind('labelAr')} {...typedAnew(field.labelAr, samples)} dir="rtl" />
+            <Input {...bind('labelAr')} {...selectSampleOnClick(field.labelAr, samples)} dir="rtl" />
           </Field>
           <Field label={t('form_builder.field_type')}>
             <Select
@@ -103,12 +103,12 @@ export function FieldEditorCard({ field, autoFocus, hasNoGrades, onChange, onDel
 }
 
 /** A click selects the whole text if it is only a sample, such as "New field". */
-const typedAnew = (text: string | undefined, samples: string[]) => ({
+const selectSampleOnClick = (text: string | undefined, samples: string[]) => ({
   'data-retyped': samples.includes(text ?? '') || undefined,
 });
 
 /** Focuses a new field and selects its sample text, so that typing replaces it. */
-const focusedWhole = (isNew: boolean) => ({ autoFocus: isNew, ref: isNew ? selectText : undefined });
+const focusIfNew = (isNew: boolean) => ({ autoFocus: isNew, ref: isNew ? selectText : undefined });
 const selectText = (field: HTMLInputElement | null) => field?.select();
 
 function OptionsEditor({
@@ -145,9 +145,9 @@ function OptionsEditor({
           <div key={index} className="flex items-center gap-2">
             <Input
               {...bind('label')}
-              {...typedAnew(option.label, samples)}
+              {...selectSampleOnClick(option.label, samples)}
               {...named(t('form_builder.option_label_placeholder'))}
-              {...focusedWhole(index === added)}
+              {...focusIfNew(index === added)}
               dir="auto"
             />
             <Input {...bind('labelAr')} dir="rtl" {...named(t('form_builder.option_label_ar_placeholder'))} />

@@ -12,7 +12,7 @@ interface Restoring {
   after: () => unknown;
 }
 
-/** Asks first if another group has got the same time and room or teacher meanwhile. */
+/** Asks first if another group now has the same time and the same room or teacher. */
 export function useRestoreGroup(texts: Restoring) {
   const t = useVerticalT();
   const confirm = useConfirm();

@@ -60,7 +60,7 @@ export function SellDialog({ studentId, studentName, tier, onSold, onClose }: Se
   const percent = unitPrice === null ? (tier?.discountProductsPercent ?? 0) : 0;
   const offer = priceSale(listPrice, qty ?? 0, percent);
 
-  /** The host sends the product's name in English: it is replaced by the one in the user's language. */
+  /** Replaces the product's name, which the host sends in English. */
   function namingProduct(key: TextKey) {
     return ({ details }: CallFailure): Message => ({
       key,

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { DuplicateMatch, Phones } from '../../../host/lib/students/match.ts';
 import { api } from '../../shell/data/api.ts';
 
-/** Finds students with the same phones before a new one is registered. It does so once: submitting again registers. */
+/** Warns once if a new student's phones are known. Submitting again registers the student. */
 export function useDuplicates() {
   const [matches, setMatches] = useState<DuplicateMatch[]>();
   return {

@@ -46,13 +46,13 @@ export function AddStudentsToTierDialog({ tier, members, onAssigned, onClose }: 
       onFailed: () => !search && n === 0 && onClose(),
     },
   );
-  const holds = searcher(search);
+  const matches = searcher(search);
   const isFound = (row: Candidate | Member) =>
-    holds(row.studentName, row.studentPhone, row.studentParentPhone);
+    matches(row.studentName, row.studentPhone, row.studentParentPhone);
   const found = candidates.data?.filter(isFound);
   const isCut =
     candidates.data && candidates.data.length + members.filter(isFound).length >= STUDENTS_OFFERED;
-  const isKnown = !candidates.loading && asked === search.trim();
+  const isUpToDate = !candidates.loading && asked === search.trim();
   const form = useBatchForm({ tier, studentIds: selection.ids, onAssigned, onClose });
 
   return (
@@ -78,8 +78,8 @@ export function AddStudentsToTierDialog({ tier, members, onAssigned, onClose }: 
       </div>
       <div className="card h-72 shrink-0 divide-y divide-line overflow-y-auto">
         <Pending operation={candidates} label={t('memberships.loading')} />
-        {found?.length === 0 && !isKnown && <LoadingState label={t('memberships.loading')} />}
-        {found?.length === 0 && isKnown && !candidates.error && (
+        {found?.length === 0 && !isUpToDate && <LoadingState label={t('memberships.loading')} />}
+        {found?.length === 0 && isUpToDate && !candidates.error && (
           <p className="muted p-8 text-center">
             {t(
               search.trim()

@@ -27,7 +27,7 @@ export default function TierDetailPage() {
     { failed: 'memberships.errors.load_failed' },
   );
   const [tier, members] = loaded.data ?? [];
-  const lasting = members?.filter(({ membership }) => !isOverdue(membership)) ?? [];
+  const activeMembers = members?.filter(({ membership }) => !isOverdue(membership)) ?? [];
   const list = useList(members, { pageSize: 25 });
 
   useEffect(() => {
@@ -67,7 +67,7 @@ export default function TierDetailPage() {
         </div>
         <div className="text-end">
           <p className="hint">{t('memberships.tier_detail.member_count')}</p>
-          <p className="num text-2xl font-semibold">{lasting.length}</p>
+          <p className="num text-2xl font-semibold">{activeMembers.length}</p>
         </div>
       </section>
       {list.found.length === 0 ? (
@@ -85,7 +85,7 @@ export default function TierDetailPage() {
       {adding && (
         <AddStudentsToTierDialog
           tier={tier}
-          members={lasting}
+          members={activeMembers}
           onAssigned={loaded.reload}
           onClose={() => setAdding(false)}
         />

@@ -11,7 +11,7 @@ export function TierRow({ tier, children }: { tier: MembershipTier; children: Re
   const { t, language } = useLanguage();
   const navigate = useNavigate();
   const name = <bdi>{tierName(tier, language)}</bdi>;
-  const wayIn = priceSummary(tier, t) || thresholdSummary(tier, t);
+  const condition = priceSummary(tier, t) || thresholdSummary(tier, t);
   return (
     <li className={cx('card relative flex items-start gap-4 p-4', !tier.archived && 'is-link')}>
       <div className="flex min-w-0 flex-1 gap-4">
@@ -42,7 +42,7 @@ export function TierRow({ tier, children }: { tier: MembershipTier; children: Re
               <bdi>{tier.description}</bdi>
             </p>
           )}
-          {wayIn && <p className="text-sm font-medium">{wayIn}</p>}
+          {condition && <p className="text-sm font-medium">{condition}</p>}
           <Benefits tier={tier} />
         </div>
       </div>

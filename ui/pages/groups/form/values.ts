@@ -74,7 +74,7 @@ export function toRecord(values: GroupValues) {
   };
 }
 
-/** Fields that are saved together, so that two people's changes aren't mixed into a contradiction. */
+/** Fields that are saved together: mixed from two people's changes, they could contradict each other. */
 export const RECORD_PARTS: (keyof GroupRecord)[][] = [
   ['subjectId', 'teacherId'],
   ['scheduleJson', 'hybridDaySettings'],

@@ -18,7 +18,7 @@ interface CurrentMembershipCardProps {
 
 export function CurrentMembershipCard({ membership, tier, onOpen }: CurrentMembershipCardProps) {
   const { t, language } = useLanguage();
-  const lasts = !isOverdue(membership);
+  const isActive = !isOverdue(membership);
   const { paidAmountEgp: paid, paymentReference: reference, notes } = membership;
   return (
     <section className="card grid gap-4 p-4">
@@ -28,10 +28,10 @@ export function CurrentMembershipCard({ membership, tier, onOpen }: CurrentMembe
           <div className="flex flex-wrap items-center gap-2">
             <h2 className="text-lg font-semibold">{tierName(tier, language)}</h2>
             <TierRank rank={tier.rank} />
-            {lasts && <StatusBadge variant="success">{t('memberships.row.active')}</StatusBadge>}
+            {isActive && <StatusBadge variant="success">{t('memberships.row.active')}</StatusBadge>}
           </div>
           <MembershipSpan membership={membership} />
-          {lasts && <Benefits tier={tier} />}
+          {isActive && <Benefits tier={tier} />}
         </div>
       </div>
       {paid !== null && (
