@@ -14,8 +14,8 @@ type Semesters = Map<string, { startDate: string; endDate: string } | null>;
 type Condition = (item: MonthItem, all: MonthItem[], semesters: Semesters) => boolean;
 
 /**
- * Groups earn whole months, from a student's enrolment until the group is archived. So between semesters, they can earn
- * for a month without lessons, or the old and the new groups for the same month.
+ * Groups earn for whole months, from a student's enrolment until the group is archived. So when the semester changes,
+ * they can earn for months without lessons, and the old and the new groups for the same month.
  */
 export function SemesterWarnings({ entries }: { entries: CommissionEntry[] }) {
   const { data: groups = [] } = useOperation(() => api.groups.listAll(), [], { silent: true });

@@ -77,7 +77,7 @@ export function useLedger({ start, end }: DateRange) {
 
   const updating = useRef<{ id: string; done: Promise<Seen | false> }>(undefined);
 
-  /** Waits for a save that is under way: clicking the entry's buttons also saves its adjustment field, on blur. */
+  /** Waits for the adjustment field, which saves on blur when one of the entry's buttons is clicked. */
   const latestOf = (entry: Seen) =>
     updating.current?.id === entry.id ? updating.current.done.catch(() => false as const) : entry;
 

@@ -74,7 +74,7 @@ export function GroupsView({ groups, hidden, onOpen, onArchived }: GroupsViewPro
     setHasSearched(false);
     list.search.onChange('');
   });
-  // Any earlier, and the second half of a double click would open the group that has come there.
+  // Only once the list is hidden: before, it would change under a double click, which would open another group.
   useEffect(() => {
     if (hidden) forgetSearch();
   }, [hidden]);

@@ -115,7 +115,7 @@ interface AnswerProps {
   answer: string;
 }
 
-const Asked = ({ question }: { question: ExamQuestion }) => (
+const QuestionText = ({ question }: { question: ExamQuestion }) => (
   <>
     <QuestionImage path={question.imagePath} />
     <p className="font-medium">
@@ -136,7 +136,7 @@ function MarkedAnswer({ question, answer }: AnswerProps) {
         className={`mt-1 ${right ? 'text-success-ink' : 'text-danger-ink'}`}
       />
       <div className="grid min-w-0 gap-1">
-        <Asked question={question} />
+        <QuestionText question={question} />
         <p className="text-ink-2 text-sm">
           {t('exams.results.chosen')}: <AnswerText question={question} answer={answer} /> ·{' '}
           {t('exams.results.correct')}: <AnswerText question={question} answer={question.correctAnswer} />
@@ -159,7 +159,7 @@ function EssayAnswer({ question, answer, children }: AnswerProps & { children: R
   const { t } = useLanguage();
   return (
     <section className="grid grid-cols-1 gap-3 rounded-lg border border-warning p-3">
-      <Asked question={question} />
+      <QuestionText question={question} />
       <Passage
         label={t('exams.results.student_answer')}
         text={answer.trim() || t('exams.results.no_answer')}

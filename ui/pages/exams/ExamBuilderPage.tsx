@@ -23,7 +23,7 @@ const TABS = [
   { id: 'results', Icon: ChartColumn },
 ] as const;
 
-/** First saves edits that couldn't be saved when the page was last left. */
+/** Before loading, saves edits whose saving failed when the page was last left. */
 async function loadExam(id: string, drafts: Drafts): Promise<OpenExam | null> {
   await drafts.settled();
   await drafts.send(id);
