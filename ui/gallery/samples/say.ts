@@ -1,6 +1,6 @@
 import { useLanguage } from '../../shell/contexts/language.tsx';
 
-/** The gallery's own texts stand beside each other here, not in the text tables of the application. */
+/** Texts that only the gallery shows, written in both languages where they are used. */
 export function useSay() {
   const { isRTL } = useLanguage();
   return (arabic: string, english: string) => (isRTL ? arabic : english);

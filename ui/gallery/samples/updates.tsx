@@ -14,7 +14,7 @@ const STATE: UpdateState = {
 };
 const STATUSES = ['idle', 'not-available', 'available', 'downloading', 'downloaded', 'error'] as const;
 
-/** The card as it is without a host, and what it says in every state. */
+/** The card as it is without a host, and its status line in every state. */
 export function Updates() {
   const t = useVerticalT();
   return (
