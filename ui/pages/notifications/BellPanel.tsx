@@ -5,14 +5,14 @@ import type { NotificationItem } from '../../../host/handlers/notifications.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { EmptyState, StatusBadge } from '../../shell/kit/index.ts';
 import { InboxTabs, MarkAllReadButton } from './InboxControls.tsx';
-import type { InboxTab, useReading } from './inbox.ts';
+import type { InboxTab, useInboxActions } from './inbox.ts';
 import { NotificationList, NotificationPlaceholders } from './NotificationList.tsx';
 
 interface BellPanelProps {
   items?: NotificationItem[];
   unread: number;
   onOpen: (item: NotificationItem) => void;
-  markAllRead: ReturnType<typeof useReading>['markAllRead'];
+  markAllRead: ReturnType<typeof useInboxActions>['markAllRead'];
   onClose: () => void;
 }
 
@@ -22,7 +22,7 @@ export function BellPanel({ items, unread, onOpen, markAllRead, onClose }: BellP
   const list = useRef<HTMLDivElement>(null);
   const isAllRead = unread === 0;
   useEffect(() => {
-    // The button that read them is gone, and the focus with it.
+    // "Mark all as read" has disappeared, and the focus with it.
     if (isAllRead && document.activeElement === document.body) list.current?.focus();
   }, [isAllRead]);
   const shown = items?.filter(item => tab === 'all' || !item.readAt);

@@ -5,7 +5,7 @@ import { api } from '../../shell/data/api.ts';
 import { REGULARLY, useOperation } from '../../shell/data/operations.ts';
 import { CountBadge, Popover } from '../../shell/kit/index.ts';
 import { BellPanel } from './BellPanel.tsx';
-import { asRead, useReading } from './inbox.ts';
+import { asRead, useInboxActions } from './inbox.ts';
 
 export function NotificationsBell() {
   const { t, isRTL } = useLanguage();
@@ -18,7 +18,7 @@ export function NotificationsBell() {
     [openings],
     { keepPrevious: true },
   );
-  const { open, markAllRead } = useReading(
+  const { open, markAllRead } = useInboxActions(
     id => {
       recent.setData(rows => asRead(rows, id));
       unread.setData(count => Math.max(0, count - 1));
@@ -42,7 +42,7 @@ export function NotificationsBell() {
     </button>
   );
   return (
-    // Its right edge is the button's in both languages, like the user menu's.
+    // Aligned with the button's right edge in both languages, like the user menu.
     <Popover
       trigger={button}
       open={isOpen}

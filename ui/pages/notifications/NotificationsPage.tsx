@@ -9,7 +9,7 @@ import { Card, EmptyState, PageHeader, Pagination } from '../../shell/kit/index.
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { dayBucketLabel } from './day-groups.ts';
 import { InboxTabs, MarkAllReadButton } from './InboxControls.tsx';
-import { asRead, type InboxTab, useReading } from './inbox.ts';
+import { asRead, type InboxTab, useInboxActions } from './inbox.ts';
 import { NotificationList, NotificationPlaceholders } from './NotificationList.tsx';
 
 async function loadInbox(tab: InboxTab) {
@@ -27,7 +27,7 @@ export default function NotificationsPage() {
   const inbox = useOperation(() => loadInbox(tab), [tab], { keepPrevious: true, silent: true });
   const { total = 0, unread = 0 } = inbox.data ?? {};
 
-  const { open, markAllRead } = useReading(
+  const { open, markAllRead } = useInboxActions(
     id =>
       inbox.setData(last => ({ ...last, rows: asRead(last.rows, id), unread: Math.max(0, last.unread - 1) })),
     () => {

@@ -1,7 +1,7 @@
 import { now } from '../../../common/clock.ts';
 import { daysBetween, localDay } from '../../../common/day.ts';
 
-/** By the calendar of this computer, not by hours: 23:59 is yesterday two minutes later. */
+/** Counts calendar days, not hours: at 00:01, a notification from 23:59 is yesterday's. */
 export function dayBucketLabel(createdAt: Date, today = now()) {
   const days = daysBetween(localDay(createdAt), localDay(today));
   if (days <= 0) return 'today';

@@ -6,12 +6,12 @@ import { useAction } from '../../shell/data/operations.ts';
 
 export type InboxTab = 'all' | 'unread';
 
-/** The rows with that one read, or with all of them. */
+/** Marks the row with `id` as read, or all rows if `id` is missing. */
 export const asRead = (rows: NotificationItem[], id?: string) =>
   rows.map(row => (row.readAt || (id && row.id !== id) ? row : { ...row, readAt: now() }));
 
-/** What bell and page do with notices. One that can't be marked as it is opened just stays unread. */
-export function useReading(onRead: (id: string) => void, onAllRead: () => unknown) {
+/** If an opened notification can't be marked as read, it stays unread without a message. */
+export function useInboxActions(onRead: (id: string) => void, onAllRead: () => unknown) {
   const navigate = useNavigate();
   const markRead = useAction(api.notifications.markRead, { tell: ignore, after: (_, id) => onRead(id) });
   const markAllRead = useAction(() => api.notifications.markAllRead(), { after: onAllRead });
