@@ -20,10 +20,10 @@ const LOOKS: Record<string, { icon: LucideIcon; accent: Tone }> = {
 
 interface Ticking {
   ticked: ReadonlySet<string>;
-  /** Keys that come back by themselves. */
+  /** Keys that the role gets back at the next sign-in. */
   returning: ReadonlySet<string>;
-  /** Keys without which nothing is hidden. */
-  idle: ReadonlySet<string>;
+  /** Keys whose removal hides no page. */
+  hidingNothing: ReadonlySet<string>;
   disabled: boolean;
   onToggle: (keys: string[]) => void;
 }
@@ -67,7 +67,7 @@ export function CategoryCard({ category, label, rows, open, onFold, ...ticking }
       </header>
       {open && (
         <div className="card-flush rounded-none border-line border-t">
-          {/* Fixed columns, so that an action stands at the same place in every category. */}
+          {/* Fixed widths, so that the actions line up across categories. */}
           <Table bare className="min-w-4xl table-fixed">
             <thead>
               <tr>
@@ -91,7 +91,14 @@ export function CategoryCard({ category, label, rows, open, onFold, ...ticking }
   );
 }
 
-function PageRow({ row, ticked, returning, idle, disabled, onToggle }: Ticking & { row: MatrixRow }) {
+function PageRow({
+  row,
+  ticked,
+  returning,
+  hidingNothing,
+  disabled,
+  onToggle,
+}: Ticking & { row: MatrixRow }) {
   const { t } = useLanguage();
   return (
     <tr>
@@ -110,7 +117,7 @@ function PageRow({ row, ticked, returning, idle, disabled, onToggle }: Ticking &
                 />
                 <span className="absolute inset-y-0 start-full ms-1 flex items-center gap-0.5 text-ink-3">
                   {returning.has(key) && <Mark icon={RotateCcw} label={t('permissions.returns')} />}
-                  {idle.has(key) && <Mark icon={Eye} label={t('permissions.hides_nothing')} />}
+                  {hidingNothing.has(key) && <Mark icon={Eye} label={t('permissions.hides_nothing')} />}
                 </span>
               </div>
             )}

@@ -29,7 +29,7 @@ const ROLES: GrantedRole[] = ['admin', 'moderator', 'teacher', 'staff'];
 export default function PermissionsPage() {
   const t = useVerticalT();
   const [role, setRole] = useState<GrantedRole>('admin');
-  /** The role to go to, with the ticks to bring back there. */
+  /** The role to show next, and unsaved ticks to restore there. */
   const [chosen, setChosen] = useState<{ role: GrantedRole; ticks?: Ticks }>({ role });
   const [search, setSearch] = useState('');
   const [folded, setFolded] = useState(new Set<string>());
@@ -40,7 +40,7 @@ export default function PermissionsPage() {
     initial: data?.stored ?? NOTHING,
     follows: true,
     async save(_, changes) {
-      // Replaced whole: over what the role holds now, or the save would undo what was changed elsewhere.
+      // The save replaces all keys of the role, so changes made elsewhere must be loaded first.
       const { stored } = await loadRole(role);
       await api.permissions.saveRolePermissions(role, keysOf({ ...stored, ...changes }) as PermissionKey[]);
       await grants.reload();
@@ -66,7 +66,7 @@ export default function PermissionsPage() {
     setRole(next);
   });
   useEffect(() => {
-    if (form.busy) return; // what is on its way is not dropped
+    if (form.busy) return; // the switch waits for the save
     if (chosen.role !== role) leaveFor(chosen.role);
     else if (data && chosen.ticks) bringBack(chosen.ticks);
   }, [chosen, role, data, form.busy]);
@@ -79,8 +79,8 @@ export default function PermissionsPage() {
   const keysWhere = (holds: (row: CatalogueRow) => boolean) =>
     new Set(data?.catalogue.filter(holds).map(({ key }) => key));
   const returning = keysWhere(({ returnsTo }) => returnsTo.includes(role));
-  const idle = keysWhere(({ hidesNothing }) => hidesNothing);
-  const takenInVain = data
+  const hidingNothing = keysWhere(({ hidesNothing }) => hidesNothing);
+  const untickedReturning = data
     ? namesOf(
         data.catalogue.filter(({ key }) => returning.has(key) && !ticked.has(key)),
         t,
@@ -121,16 +121,16 @@ export default function PermissionsPage() {
             onFold={() => setFolded(toggled(folded, [section.category]))}
             ticked={ticked}
             returning={returning}
-            idle={idle}
+            hidingNothing={hidingNothing}
             disabled={form.busy}
             onToggle={toggle}
           />
         ))}
-      {takenInVain.length > 0 && (
-        // Above the table it would push the next box away from under the pointer.
+      {untickedReturning.length > 0 && (
+        // Below the table: above it, the warning would move the checkboxes under the pointer.
         <div className="sticky bottom-0 max-h-32 overflow-auto rounded-md bg-surface shadow-md">
           <Banner tone="warning">
-            {t('permissions.returning', { names: takenInVain.join(t('common.list_separator')) })}
+            {t('permissions.returning', { names: untickedReturning.join(t('common.list_separator')) })}
           </Banner>
         </div>
       )}
@@ -165,7 +165,7 @@ function RoleCard({ role, count }: { role: GrantedRole; count?: string }) {
   );
 }
 
-/** Each permission key, ticked or not. */
+/** Which permission keys are ticked. */
 type Ticks = { [key: string]: boolean | undefined };
 
 const NOTHING: Ticks = {};

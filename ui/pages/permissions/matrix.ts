@@ -19,11 +19,11 @@ export interface MatrixRow {
   page: string;
   label: string;
   category: string;
-  /** The permission key behind each box. */
+  /** The permission key of each checkbox. */
   cells: Partial<Record<Action, string>>;
 }
 
-/** The catalogue as pages by actions, in categories; only the pages that the search leaves. */
+/** The categories with their pages, each with a cell per action. Leaves out pages that don't match the search. */
 export function buildMatrix(catalogue: { key: string; category: string }[], search: string, t: VerticalT) {
   const rows = new Map<string, MatrixRow>();
   for (const { key, category } of catalogue) {
@@ -49,7 +49,7 @@ export function buildMatrix(catalogue: { key: string; category: string }[], sear
     .filter(({ rows }) => rows.length > 0);
 }
 
-/** The names of the rights, in the order of their boxes. */
+/** In the order of the checkboxes. */
 export const namesOf = (catalogue: { key: string; category: string }[], t: VerticalT) =>
   buildMatrix(catalogue, '', t).flatMap(({ rows }) =>
     rows.flatMap(({ cells }) =>
@@ -57,7 +57,7 @@ export const namesOf = (catalogue: { key: string; category: string }[], t: Verti
     ),
   );
 
-/** Ticks all of `keys`, or unticks them when every one is ticked already. */
+/** Ticks all of `keys`, or unticks them if all are ticked. */
 export function toggled(ticked: ReadonlySet<string>, keys: string[]) {
   return new Set(
     keys.every(key => ticked.has(key))
