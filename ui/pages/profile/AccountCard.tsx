@@ -37,10 +37,10 @@ export function AccountCard({ account, onSaved }: { account: Account; onSaved: (
       <Form onSubmit={form.submit}>
         <FieldRow>
           <Field label={t('profile.email_label')}>
-            <Fixed type="email" value={account.email} />
+            <ReadOnlyInput type="email" value={account.email} />
           </Field>
           <Field label={t('profile.role_label')}>
-            <Fixed value={roleName(account.role, t)} />
+            <ReadOnlyInput value={roleName(account.role, t)} />
           </Field>
         </FieldRow>
         <Field label={t('profile.display_name_label')}>
@@ -66,7 +66,7 @@ export function AccountCard({ account, onSaved }: { account: Account; onSaved: (
   );
 }
 
-/** What only others can change; it can still be selected and copied. */
-const Fixed = (props: { value: string; type?: string }) => (
+/** Read-only instead of disabled, so that the text can be selected and copied. */
+const ReadOnlyInput = (props: { value: string; type?: string }) => (
   <Input {...props} className="border-line bg-surface-2" onChange={() => {}} readOnly />
 );

@@ -48,7 +48,7 @@ export default function MyProfilePage() {
   );
 }
 
-/** The session knows the user as he was at sign-in; a name saved since then is only in his row. */
+/** The session keeps the name from the sign-in. A name saved since is only in the database. */
 async function loadAccount(): Promise<Account> {
   const me = await api.auth.me();
   return (await api.users.get(me.id)) ?? me;
