@@ -20,11 +20,9 @@ interface BookingFieldProps {
   answer: Answers[string];
   onAnswer: (answer: string | string[]) => void;
   hideLabel?: boolean;
-  /** It held the family back. */
-  refused?: boolean;
+  invalid?: boolean;
 }
 
-/** One of the centre's questions. */
 export function BookingField(props: BookingFieldProps) {
   const { field, options, answer, onAnswer, hideLabel } = props;
   const label = labelOf(field, useLanguage().language);
@@ -62,7 +60,7 @@ function TextControl({
   answer,
   onAnswer,
   label,
-  refused,
+  invalid,
 }: BookingFieldProps & { label: string }) {
   const nothing = useFormTexts()('selectPlaceholder');
   const bound = {
@@ -70,7 +68,7 @@ function TextControl({
     value: typeof answer === 'string' ? answer : '',
     onChange: onAnswer,
     'aria-label': label,
-    'aria-invalid': refused || undefined,
+    'aria-invalid': invalid || undefined,
   };
   if (type === 'select') {
     const Choice = source === 'custom' ? Select : SearchSelect;

@@ -38,7 +38,7 @@ export default function BookingFormPage() {
     <PublicFrame
       title={say('title')}
       subtitle={say('subtitle')}
-      final={Boolean(submitted)}
+      hideHeader={Boolean(submitted)}
       next={
         submitted && (
           <Button variant="primary" icon={Plus} onClick={startAnew}>

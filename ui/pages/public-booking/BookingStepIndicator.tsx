@@ -3,9 +3,8 @@ import { cx } from '../../shell/kit/index.ts';
 
 interface BookingStepIndicatorProps {
   labels: string[];
-  /** -1 before the first. */
+  /** -1 before the first step. */
   current: number;
-  /** Makes the circles buttons. */
   onJump?: (step: number) => void;
 }
 

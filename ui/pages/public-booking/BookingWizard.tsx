@@ -28,14 +28,14 @@ import { useCall } from './useCall.ts';
 
 interface BookingWizardProps {
   setup: FormSetup;
-  /** It has changed since the form was opened. */
+  /** Called with the current groups if the chosen one has become full. */
   onOffer: (offer: FormSetup['offer']) => void;
   onSubmitted: (request: Submitted) => void;
 }
 
 const GROUP_FULL: CallFailure = { name: 'Error', message: 'This group is full.', code: 'GROUP_FULL' };
 
-/** A proof of the address serves one submission, also a refused one, and lasts half an hour. */
+/** A verified address is good for one submission, even a refused one, and expires after half an hour. */
 const lacksEmailProof = (failure?: CallFailure) => Boolean(failure?.code?.startsWith('OTP_'));
 
 export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProps) {
@@ -45,11 +45,11 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
   const [controls] = useState(() => new Controls());
   const [index, setIndex] = useState(0);
   const [verified, setVerified] = useState<Verified>();
-  /** What held the family back. Each attempt shows it anew, also where the words are the same. */
-  const [held, setHeld] = useState<{ text: string; attempt: number }>();
+  /** `attempt` makes the same message appear anew. */
+  const [fault, setFault] = useState<{ text: string; attempt: number }>();
   useEffect(() => {
-    if (held) controls.leadToFault();
-  }, [held, controls]);
+    if (fault) controls.leadToFault();
+  }, [fault, controls]);
   const sending = useCall();
 
   const form = fieldsOver(
@@ -61,7 +61,7 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
   const isLast = step === (setup.payment.methods.length ? 'payment' : 'group');
 
   function moveTo(next: number) {
-    setHeld(undefined);
+    setFault(undefined);
     sending.forget();
     setIndex(next);
     window.scrollTo(0, 0);
@@ -70,26 +70,26 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
   function forward() {
     if (controls.haveUnread) return controls.leadToFault();
     const text = validateBookingStep(step, booking, setup.fields, wording);
-    if (text) return hold(text);
+    if (text) return showFault(text);
     if (isLast) return submit(verified);
     if (step === 'group') return sending.run(confirmSeat);
     moveTo(index + 1);
   }
 
-  const hold = (text: string) => setHeld({ text, attempt: (held?.attempt ?? 0) + 1 });
+  const showFault = (text: string) => setFault({ text, attempt: (fault?.attempt ?? 0) + 1 });
 
-  /** The form may have stood open for hours, and the next step asks for money. */
+  /** Checks the group again before the payment step, since the form may have been open for hours. */
   async function confirmSeat() {
     const offer = await loadOffer();
     const current = withoutStaleChoices(offer, booking);
     if (current.groupId) return moveTo(index + 1);
     onOffer(offer);
     setBooking(current);
-    hold(bookingErrorText(wording, GROUP_FULL));
+    showFault(bookingErrorText(wording, GROUP_FULL));
   }
 
   function submit(proof?: Verified) {
-    setHeld(undefined);
+    setFault(undefined);
     setVerified(proof);
     const gate = { otpVerifiedToken: proof?.verifiedToken ?? null, verifiedEmail: proof?.email ?? null };
     const request = { ...toRequest(booking, setup, wording.language), ...gate };
@@ -110,12 +110,12 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
     <Form onSubmit={forward}>
       <FormProgress current={index} />
       <Problem
-        key={held?.attempt}
-        text={held?.text ?? (sending.failure && bookingErrorText(wording, sending.failure))}
+        key={fault?.attempt}
+        text={fault?.text ?? (sending.failure && bookingErrorText(wording, sending.failure))}
       />
-      {/* What is being looked up must not change meanwhile. */}
+      {/* The choice can't change while its seat is checked. */}
       <fieldset className="contents" disabled={step === 'group' && sending.busy}>
-        <StepContent step={step} setup={setup} form={form} isHeld={Boolean(held)} />
+        <StepContent step={step} setup={setup} form={form} isRefused={Boolean(fault)} />
       </fieldset>
       <div className="mt-2 flex gap-2">
         {index > 0 && (
@@ -147,18 +147,18 @@ interface StepContentProps {
   step: Step;
   setup: FormSetup;
   form: BookingState;
-  /** The family was held back here: the first field that needs an answer is marked. */
-  isHeld: boolean;
+  /** The step was refused: its first invalid field is marked. */
+  isRefused: boolean;
 }
 
-function StepContent({ step, setup, form, isHeld }: StepContentProps) {
+function StepContent({ step, setup, form, isRefused }: StepContentProps) {
   const wording = useWording();
   const say = useFormTexts();
   const { answers } = form.values;
   const { teachers, subjects, groups } = listChoices(setup.offer, form.values);
   switch (step) {
     case 'info': {
-      const refused = isHeld && setup.fields.find(field => validateAnswer(field, answers, wording));
+      const invalid = isRefused && setup.fields.find(field => validateAnswer(field, answers, wording));
       return setup.fields.map(field => (
         <BookingField
           key={field.id}
@@ -166,7 +166,7 @@ function StepContent({ step, setup, form, isHeld }: StepContentProps) {
           field={field}
           options={resolveFieldOptions(field, setup, wording.language)}
           answer={answers[field.id]}
-          refused={field === refused}
+          invalid={field === invalid}
           onAnswer={answer => form.set({ answers: { ...answers, [field.id]: answer } })}
         />
       ));

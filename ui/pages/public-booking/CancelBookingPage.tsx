@@ -38,7 +38,7 @@ function Cancellation({ token }: { token: string }) {
     const text = token ? texts.errNotFound : texts.errMissingToken;
     return <Outcome failed title={texts.notFoundTitle} text={text} />;
   }
-  // The link may well be good: a family that is told otherwise throws it away, and has no other.
+  // The link may be valid. Called invalid, it would be thrown away, and the family has no other.
   if (!summary) {
     return (
       <>

@@ -12,7 +12,7 @@ interface CancelStepProps {
   onCancelled: (answer: { alreadyCancelled?: boolean }) => void;
 }
 
-/** The button, and the question that follows it. */
+/** The cancel button, then its confirmation. */
 export function CancelStep({
   token,
   summary: { status, cancelDeadline, losesCode },

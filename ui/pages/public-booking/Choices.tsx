@@ -8,13 +8,12 @@ interface ChoicesProps<Item> {
   items: Item[];
   value: string;
   onChange: (id: string) => void;
-  /** Said when there are no items. */
   empty?: string;
-  /** What stands under an item's name. */
+  /** The text below an item's name. */
   children?: (item: Item) => ReactNode;
 }
 
-/** One of a few things, each on a button that a thumb can hit. */
+/** Selects one item, with buttons large enough for a phone. */
 export function Choices<Item extends { id: string; name: ReactNode }>(props: ChoicesProps<Item>) {
   const { items, value, onChange, empty, children } = props;
   if (items.length === 0) return <p className="well muted text-center">{empty}</p>;

@@ -19,7 +19,7 @@ interface EmailCheckProps {
   onVerified: (verified: Verified) => void;
 }
 
-/** The two steps before the form, in a centre that wants the family's address proven. */
+/** Verifies the family's e-mail address with a code, if the centre requires that. */
 export function EmailCheck({ knownEmail = '', onVerified }: EmailCheckProps) {
   const wording = useWording();
   const say = useFormTexts();
@@ -27,7 +27,7 @@ export function EmailCheck({ knownEmail = '', onVerified }: EmailCheckProps) {
   const [code, setCode] = useState('');
   const [sent, setSent] = useState<{ otpId: string; resendAt: number }>();
   const [sending, checking] = [useCall(), useCall()];
-  /** Its last attempt is used up, and the host sends another at once. */
+  /** The code accepts no more attempts. Another can be requested without waiting. */
   const isSpent = ['OTP_TOO_MANY_ATTEMPTS', 'OTP_CONSUMED'].includes(checking.failure?.code ?? '');
   const resendIn = Math.ceil(useTimeLeft(isSpent ? 0 : (sent?.resendAt ?? 0)) / 1000);
 

@@ -4,7 +4,7 @@ const reveal = (box: HTMLElement | null) => {
   box?.scrollIntoView({ block: 'center' });
 };
 
-/** The form's message box. On a phone the button that was pressed can be a screen below it. */
+/** Scrolls the message into view: on a phone, the button that was pressed can be a screen below it. */
 export const Problem = ({ text }: { text?: string | false }) =>
   text && (
     <div key={text} ref={reveal}>

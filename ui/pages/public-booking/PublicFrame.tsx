@@ -12,15 +12,14 @@ import { useFormTexts } from './texts.ts';
 interface PublicFrameProps {
   title?: string;
   subtitle?: string;
-  /** Leaves out the language toggle. */
-  final?: boolean;
-  /** What the desk does next, where a family filled in the form there. */
+  hideHeader?: boolean;
+  /** A button for signed-in staff, beside the way back to the application. */
   next?: ReactNode;
   children: ReactNode;
 }
 
-/** The card of the pages that families see: always light, and in a language of its own, which all in it follows. */
-export function PublicFrame({ title, subtitle, final, next, children }: PublicFrameProps) {
+/** For the pages that families see: always light, and with its own choice of language. */
+export function PublicFrame({ title, subtitle, hideHeader, next, children }: PublicFrameProps) {
   const asked = useSearchParams()[0].get('lang');
   const [language, setLanguage] = useState<Language>(() =>
     (asked ?? readStored('morvelo_lang')) === 'ar' ? 'ar' : 'en',
@@ -39,7 +38,7 @@ export function PublicFrame({ title, subtitle, final, next, children }: PublicFr
   return (
     <div className="min-h-screen px-3 py-4 sm:py-12" dir={dir}>
       <main className="card mx-auto flex max-w-[34rem] flex-col gap-5 p-4 sm:p-7">
-        {!final && (
+        {!hideHeader && (
           <header className="grid grid-cols-[1fr_auto] items-center gap-x-3 gap-y-1">
             <h1 className="font-semibold text-xl">{title}</h1>
             <Button icon={Languages} lang={other} onClick={toggle}>

@@ -15,13 +15,11 @@ import {
 } from './form-config.ts';
 import { formWording, type Wording } from './texts.ts';
 
-/* The rules of the booking form. */
-
 export const BOOKING_STEPS = ['info', 'teacher', 'subject', 'group', 'payment'] as const;
 export type Step = (typeof BOOKING_STEPS)[number];
 export type PaymentMethod = 'booking_code' | 'e_wallet';
 
-/** The questions that mean something to the form itself; every other one is the centre's own. */
+/** These answers have their own fields in the request. The others are sent as `customAnswers`. */
 const FIXED_FIELDS = ['field_name', 'field_phone', 'field_parent', 'field_gender', 'field_grade'];
 
 const GENDERS = ['male', 'female'];
@@ -49,9 +47,9 @@ export function paymentOffer(config: StoredFormConfig | null) {
 
 const textOf = (answers: Answers, id: string) => String(answers[id] ?? '').trim();
 
-/** What there is to choose from, after what has been answered and chosen. */
+/** What can be chosen after the earlier answers and choices. */
 export function listChoices(offer: PublicOfferTree, { answers, teacherId, subjectId }: Booking) {
-  // The centre may have worded its own answers, which say nothing of the groups.
+  // Centres can change the options of this question. An unknown answer doesn't narrow the groups.
   const gender = GENDERS.find(one => one === textOf(answers, 'field_gender').toLowerCase());
   const subjects = offer.find(({ teacher }) => teacher.id === teacherId)?.subjects ?? [];
   const groups = subjects.find(({ subject }) => subject.id === subjectId)?.groups ?? [];
@@ -64,7 +62,7 @@ export function listChoices(offer: PublicOfferTree, { answers, teacherId, subjec
   };
 }
 
-/** Another teacher, subject or gender takes back the choices that it no longer offers. */
+/** Clears the subject and the group if the booking's other values no longer allow them. */
 export function withoutStaleChoices(offer: PublicOfferTree, booking: Booking): Booking {
   const { subjects, groups } = listChoices(offer, booking);
   const kept = (chosen: string, listed: { id: string }[]) =>
@@ -72,7 +70,7 @@ export function withoutStaleChoices(offer: PublicOfferTree, booking: Booking): B
   return { ...booking, subjectId: kept(booking.subjectId, subjects), groupId: kept(booking.groupId, groups) };
 }
 
-/** What keeps the family on that step, if anything. */
+/** The message to show if the step isn't complete. */
 export function validateBookingStep(step: Step, booking: Booking, fields: FormField[], wording: Wording) {
   const say = formWording(wording);
   if (step === 'info')
@@ -96,13 +94,13 @@ const referenceOf = ({ method, bookingCode, reference }: Booking) =>
 
 type AskedForm = OptionSources & { fields: FormField[] };
 
-/** What the family read on the options that it chose: the centre may change or delete them. */
+/** The labels of the chosen options. They are stored, because the centre may change or delete the options. */
 function wordsOf(field: FormField, answers: Answers, sources: OptionSources, language: Language) {
   const options = resolveFieldOptions(field, sources, language);
   return [answers[field.id]].flat().map(chosen => options.find(({ value }) => value === chosen)?.label ?? '');
 }
 
-/** What was typed for the method that wasn't chosen stays here. */
+/** Leaves out what was typed for the other payment method. */
 export function toRequest(booking: Booking, setup: AskedForm, language: Language): BookingInput {
   const { answers, method } = booking;
   const text = (id: string) => textOf(answers, id);

@@ -4,10 +4,10 @@ import { api } from '../../shell/data/api.ts';
 import { readStoredJson, store } from '../../shell/data/preferences.ts';
 import type { BookingFormConfig, StoredFormConfig } from './form-config.ts';
 
-/** What the store last gave this computer or took from it. */
+/** The configuration that this computer last loaded or saved. */
 const CACHE = 'morvelo_form_config';
 
-/** Fails when the store can't be asked. Whoever means to save needs this one. */
+/** Throws if the configuration can't be loaded. Needed before saving, since the cached one may be outdated. */
 export async function fetchFormConfig(): Promise<StoredFormConfig | null> {
   const stored = await api.formConfig.get();
   if (!isRecord(stored)) return readCachedFormConfig();
@@ -17,7 +17,7 @@ export async function fetchFormConfig(): Promise<StoredFormConfig | null> {
 
 export const loadFormConfig = () => fetchFormConfig().catch(readCachedFormConfig);
 
-/** What colleagues have changed stays, and what is stored lacks nothing that was `shown`. Answers what is stored. */
+/** Writes only `changes`, and fields of `shown` that aren't stored yet. Returns the stored record. */
 export async function saveFormConfig(
   shown: BookingFormConfig,
   changes: StoredFormConfig,

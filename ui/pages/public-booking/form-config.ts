@@ -14,13 +14,12 @@ export interface FormField {
   label: string;
   labelAr: string;
   required: boolean;
-  /** Of the two choice types; without it, `custom`. */
+  /** For `select` and `multiSelect`. Missing means `custom`. */
   source?: 'custom' | 'grades' | 'subjects';
-  /** They stay when type or source change, and are then ignored. */
+  /** Kept but ignored when another type or source is chosen. */
   options?: FormFieldOption[];
 }
 
-/** How a centre has shaped its booking form. */
 export interface BookingFormConfig {
   fields: FormField[];
   paymentSettings: { bookingCodeEnabled: boolean; eWalletEnabled: boolean; eWalletInstructions: string };
@@ -28,7 +27,7 @@ export interface BookingFormConfig {
   advancedSettings: Record<'showLabels' | 'markRequired' | 'enableHelpText', boolean>;
 }
 
-/** Older versions stored less, and named the e-wallet after one provider. */
+/** Older versions stored fewer fields, and named the e-wallet after one provider. */
 export type StoredFormConfig = Partial<Omit<BookingFormConfig, 'paymentSettings'>> & {
   paymentSettings?: Partial<BookingFormConfig['paymentSettings']> & {
     vodafoneCashEnabled?: boolean;
@@ -44,7 +43,7 @@ export const formFieldsOf = (stored: StoredFormConfig | null) =>
 export const labelOf = ({ label, labelAr }: FormField | FormFieldOption, language: Language) =>
   (language === 'ar' && labelAr) || label;
 
-/** By the field's id: a list for `multiSelect`, else a text. */
+/** By field id: a list for `multiSelect`, otherwise a text. */
 export type Answers = Record<string, string | string[] | undefined>;
 
 export interface OptionSources {
@@ -54,7 +53,6 @@ export interface OptionSources {
 
 export const isChoice = ({ type }: Pick<FormField, 'type'>) => type === 'select' || type === 'multiSelect';
 
-/** What a question offers, labelled in the reader's language. */
 export function resolveFieldOptions(
   field: FormField,
   { grades, subjects }: OptionSources,
@@ -70,10 +68,9 @@ export function resolveFieldOptions(
   }));
 }
 
-/** Staff may empty the box with the strange code, or copy one: no family could choose such an option. */
+/** Staff can edit the values. An empty or repeated one couldn't be chosen, so the label is used instead. */
 const hasOwnValue = ({ value }: FormFieldOption, place: number, options: FormFieldOption[]) =>
   Boolean(value?.trim()) && options.findIndex(other => other.value === value) === place;
 
-/** The answer of a `multiSelect` after one of its options was pressed. */
 export const toggled = (chosen: string[], value: string) =>
   chosen.includes(value) ? chosen.filter(other => other !== value) : [...chosen, value];

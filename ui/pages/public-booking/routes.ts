@@ -4,7 +4,7 @@ import type { PageRoute } from '../../shell/layout/family.ts';
 const form = lazy(() => import('./BookingFormPage.tsx'));
 const cancel = lazy(() => import('./CancelBookingPage.tsx'));
 
-/** Slug and group are there for the links of the public web app; an installation serves its own centre. */
+/** Links of the public web application contain the slug and the group. Both are ignored here. */
 export const routes: PageRoute[] = ['', '/:tenantSlug'].flatMap(centre => [
   { path: `${centre}/booking`, page: form, public: true },
   { path: `${centre}/booking/:groupId`, page: form, public: true },

@@ -11,10 +11,10 @@ import {
 
 export type FormSetup = Awaited<ReturnType<typeof loadFormSetup>>;
 
-/** The groups in which a family can get a seat now. */
+/** The groups that families can book now, by teacher and subject. */
 export const loadOffer = () => api.subjects.listPublicTree({ asShown: true });
 
-/** All that the form needs to open. It never fails: without one of the centre's lists it is `incomplete`. */
+/** Never fails: a list that can't be loaded is empty, and the result `incomplete`. */
 export async function loadFormSetup() {
   let incomplete = false;
   const orNothing = <T>(list: Promise<T[]>) =>
@@ -32,12 +32,12 @@ export async function loadFormSetup() {
       () => false,
     ),
   ]);
-  const fields = formFieldsOf(config).map(field => withoutImpossible(field, { grades, subjects }));
+  const fields = formFieldsOf(config).map(field => optionalIfEmpty(field, { grades, subjects }));
   return { fields, payment: paymentOffer(config), subjects, offer, grades, needsEmail, incomplete };
 }
 
-/** A choice without options can't be made: required, it would stop every family. */
-const withoutImpossible = (field: FormField, sources: OptionSources): FormField =>
+/** A required question without options would stop every family. */
+const optionalIfEmpty = (field: FormField, sources: OptionSources): FormField =>
   isChoice(field) && !resolveFieldOptions(field, sources, 'ar').length
     ? { ...field, required: false }
     : field;

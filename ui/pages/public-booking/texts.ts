@@ -7,7 +7,6 @@ import CANCEL_PAGE_TEXTS from './cancel-texts.json' with { type: 'json' };
 import BOOKING_ERROR_TEXTS from './error-texts.json' with { type: 'json' };
 import BOOKING_FORM_TEXTS from './form-texts.json' with { type: 'json' };
 
-/** A university's families read of courses and sections. */
 export interface Wording {
   language: Language;
   isAcademic: boolean;
@@ -20,7 +19,7 @@ export function useWording(): Wording {
   return { language, isAcademic, t: useVerticalT() };
 }
 
-/** The table in that wording: an academic text takes the place of its plain one. */
+/** In a university, `key__academic` replaces `key`. */
 function inWording<T extends Record<string, string>>(
   tables: Record<Language, T>,
   { language, isAcademic }: Wording,
@@ -49,11 +48,10 @@ interface Details {
 
 const detailsOf = ({ details }: CallFailure) => (details ?? {}) as Details;
 
-/** Why it failed, unless that is the connection: what to do about it is the centre's affair and helps nobody. */
+/** Returns `fallback` for a lost connection, whose usual text is meant for staff. */
 export const reasonOr = ({ t }: Wording, failure: CallFailure | undefined, fallback: string) =>
   !failure || isLostConnection(failure) ? fallback : errToMessage(failure, t);
 
-/** Why a submission was refused. */
 export function bookingErrorText(wording: Wording, failure: CallFailure) {
   const say = formWording(wording);
   const name = detailsOf(failure).groupName;
@@ -67,7 +65,6 @@ export function bookingErrorText(wording: Wording, failure: CallFailure) {
   return texts[failure.code ?? ''] ?? reasonOr(wording, failure, say('submitFailed'));
 }
 
-/** Why a code was not sent, or not accepted. */
 export function otpErrorText(wording: Wording, failure: CallFailure) {
   const say = formWording(wording);
   const { waitSec = 60, attemptsLeft } = detailsOf(failure);

@@ -2,8 +2,8 @@ import { useState } from 'react';
 import type { CallFailure } from '../../../host/bridge.ts';
 
 /**
- * A call of a public page. `useAction` won't do: it words failures for staff, and once, while these pages have
- * their own words and change their language with a failure on the screen.
+ * Instead of `useAction`, which words a failure for staff. Here the page words it for families, in its current
+ * language.
  */
 export function useCall() {
   const [busy, setBusy] = useState(false);

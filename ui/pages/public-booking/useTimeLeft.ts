@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { now } from '../../../common/clock.ts';
 
-/** Milliseconds until that time, drawn anew every second until there are none. */
+/** The milliseconds until `deadline`, updated every second. 0 afterwards. */
 export function useTimeLeft(deadline: number) {
   const [, redraw] = useState(0);
   const left = Math.max(0, deadline - +now());
