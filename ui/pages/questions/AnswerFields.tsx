@@ -11,7 +11,6 @@ type Props = { fields: ReturnType<typeof fieldsOver<QuestionDraft>> };
 const choice = (chosen: boolean) =>
   ({ variant: chosen ? 'primary' : 'outline', 'aria-pressed': chosen }) as const;
 
-/** The answer, in the form that the question's kind has. */
 export function AnswerFields({ fields }: Props) {
   const { t } = useLanguage();
   const { values, set, bind } = fields;
@@ -61,7 +60,7 @@ export function AnswerFields({ fields }: Props) {
   }
 }
 
-/** "4,5" is one number, "4, 5" are two: only who sees how it was read notices the difference. */
+/** Shows how the list was read: "4,5" is one number, "4, 5" are two. */
 function Accepted({ answers }: { answers: string[] }) {
   const { t } = useLanguage();
   return (
@@ -77,7 +76,7 @@ function Accepted({ answers }: { answers: string[] }) {
   );
 }
 
-/** The Tab key goes from text to text. The letters are one stop behind the last, within which the arrow keys move. */
+/** Tab goes through the texts, then to the letters as a single stop. The arrow keys move between the letters. */
 function OptionRows({ fields: { values, set } }: Props) {
   const { t } = useLanguage();
   const { options, selectedKey } = values;

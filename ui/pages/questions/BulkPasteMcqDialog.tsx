@@ -8,7 +8,7 @@ import { PastedQuestions } from './PastedQuestions.tsx';
 import { readSheet } from './sheet.ts';
 
 interface BulkPasteMcqDialogProps {
-  /** After a failure it is given the very same questions again, unless the text was changed. */
+  /** Unless the text was changed, a retry passes the same question objects, so that none is added twice. */
   onInsert: (questions: QuestionInput[]) => Promise<unknown>;
   onClose: () => void;
 }
@@ -61,7 +61,7 @@ export function BulkPasteMcqDialog({ onInsert, onClose }: BulkPasteMcqDialogProp
   );
 }
 
-/** An option counts only by its `text`, so one that was pasted in Arabic alone gets its words there too. */
+/** `text` is required: an option with only an Arabic text gets that as its `text` too. */
 const readPaste = (sheet: string) =>
   readSheet(sheet).map(({ question, ...block }) => ({
     ...block,

@@ -1,7 +1,7 @@
 import katex from 'katex';
 import 'katex/dist/katex.min.css';
 
-/** Untrusted, a formula makes no links, images or HTML; one that does not parse shows its source in red. */
+/** `trust: false` allows no links, images or HTML. A formula with an error is shown as typed, in red. */
 function renderTex(tex: string, displayMode: boolean) {
   try {
     const options = { displayMode, throwOnError: false, errorColor: '#dc2626', maxSize: 20 };

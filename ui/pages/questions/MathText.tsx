@@ -4,7 +4,7 @@ import { splitMathText } from './math-text.ts';
 
 const Formula = memo(lazy(() => import('./Formula.tsx')));
 
-/** A text with its TeX formulas set. KaTeX is loaded when the first one is shown. */
+/** A text with its TeX formulas rendered. KaTeX is loaded with the first formula. */
 export const MathText = ({ text, className }: { text: string; className?: string }) => (
   <bdi className={className}>
     <Suspense fallback={text}>
@@ -31,7 +31,7 @@ export function MathPreview({ text, dir }: { text: string; dir?: 'ltr' | 'rtl' }
   );
 }
 
-/** How formulas are written: its examples stay as they are typed, also inside Arabic. */
+/** Explains how to type formulas. Those in the explanation aren't rendered. */
 export function MathHint() {
   const { t } = useLanguage();
   return (

@@ -5,7 +5,7 @@ import { cx, Ltr, StatusBadge } from '../../shell/kit/index.ts';
 import { MathText } from './MathText.tsx';
 import type { SheetBlock } from './sheet.ts';
 
-/** As they will be stored, with what isn't read among them: what was read wrongly is seen here first. */
+/** Previews the questions as they will be stored, with the skipped text between them. */
 export const PastedQuestions = memo(({ blocks }: { blocks: SheetBlock[] }) => {
   const { t } = useLanguage();
   let count = 0;

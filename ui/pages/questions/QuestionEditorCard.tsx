@@ -40,11 +40,11 @@ export interface CardProps {
   setQuestions: SetQuestions;
   /** How many students have handed the exam in. */
   papers: number;
-  /** Adds the texts anew, where somebody has deleted the question while they were typed. */
+  /** Given if somebody has deleted the question during an edit. Adds it again, with the edited texts. */
   restore?: () => Promise<boolean>;
 }
 
-/** One question, which saves itself. A keystroke draws this card and no other. */
+/** Saves automatically. Typing redraws only this card. */
 export const QuestionEditorCard = memo((props: CardProps) => {
   const { source, question, restore } = props;
   const { t } = useLanguage();
@@ -166,7 +166,6 @@ function DeletedNote({ restore, discard }: { restore: () => Promise<boolean>; di
   );
 }
 
-/** What a card does to its question, in the store and in the page's list. */
 function useQuestionCard({ source, parentId, position, question, setQuestions, papers: known }: CardProps) {
   const { t } = useLanguage();
   const { id } = question;
@@ -189,7 +188,7 @@ function useQuestionCard({ source, parentId, position, question, setQuestions, p
         ? await changeMarking(send, isLast)
         : await send();
       if (!saved) return false;
-      // The image has its own operations, whose answer may be the newer one.
+      // The image is saved separately, and may have changed since.
       const { imagePath, ...shown } = saved;
       show(shown);
     },
@@ -197,7 +196,7 @@ function useQuestionCard({ source, parentId, position, question, setQuestions, p
 
   async function changeMarking(send: (seen: { papers: number }) => Promise<Question>, isLast?: boolean) {
     if (isLast) return papers.changeAtOnce(send);
-    // A question in the middle of a word would take the keys that were meant for the field.
+    // The confirmation waits until nobody is typing, or it would catch the next keystrokes.
     const isInCard = document.activeElement?.closest(`[data-q-id="${id}"]`);
     if (known > 0 && isInCard && isWriting()) return false;
     const saved = await papers.change(send);

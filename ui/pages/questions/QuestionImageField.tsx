@@ -8,7 +8,7 @@ import { publicObjectUrl, uploadQuestionImageFile } from '../../shell/data/pictu
 import { cx, DropZone, IconButton } from '../../shell/kit/index.ts';
 import type { Source } from './sources.ts';
 
-/** On white, because diagrams are mostly black lines on nothing. */
+/** White background: most diagrams are black lines on a transparent one. */
 export const QuestionImage = ({ path, small }: { path: string | null; small?: boolean }) =>
   path && (
     <img

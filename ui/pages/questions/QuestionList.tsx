@@ -15,15 +15,14 @@ interface QuestionListProps {
   parentId: string;
   questions: Question[];
   setQuestions: SetQuestions;
-  /** How many students have handed them in. */
+  /** How many students have handed the exam in. */
   papers?: number;
   /** Stores pasted questions, and shows them. */
   onPaste: (questions: QuestionInput[]) => Promise<unknown>;
-  /** Further ways to add questions. */
+  /** More buttons that add questions. */
   children?: ReactNode;
 }
 
-/** The cards of an exam or a bank, and the buttons that add to them. The page holds the list. */
 export function QuestionList({
   source,
   parentId,
@@ -66,7 +65,7 @@ export function QuestionList({
     const placeOf = ({ id }: Question) => places.get(id) ?? order.length;
     setQuestions(list => list.toSorted((a, b) => placeOf(a) - placeOf(b)));
   };
-  /** Arrow keys move faster than the database answers, and the last order must be stored last. */
+  /** Reorders are sent one after the other: with the arrow keys they come faster than the database answers. */
   const lastReorder = useRef<Promise<unknown>>(Promise.resolve());
   const reorder = useAction(async (order: Question[]) => {
     showOrder(order);
@@ -121,7 +120,7 @@ function useLostDrafts(parentId: string) {
   return lost.filter(({ at }) => at.parentId === parentId);
 }
 
-/** Questions that a colleague has deleted keep their places for as long as they hold unsaved texts. */
+/** Keeps questions in the list that a colleague has deleted, as long as they have unsaved texts. */
 function withLost(questions: Question[], lost: LostDraft[]) {
   const stored = questions.filter(({ id }) => !lost.some(({ at }) => at.id === id));
   return lost.reduce(

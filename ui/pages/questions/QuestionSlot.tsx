@@ -2,13 +2,13 @@ import { memo, useEffect, useRef, useState } from 'react';
 import { useDrafts } from '../../shell/data/drafts.tsx';
 import { type CardProps, QuestionEditorCard } from './QuestionEditorCard.tsx';
 
-/** They fill the window before anything has been measured. */
+/** Enough to fill the window until the positions are measured. */
 const DRAWN_AT_ONCE = 3;
 const USUAL_HEIGHT = 440;
 
 /**
- * A question's place in a list of hundreds. Its card is drawn while it is within a window's height of the view,
- * and for good once it was used: an edit, an upload or a drag never loses its card to scrolling.
+ * Draws a card only near the visible part of a long list. A card that was used stays, so that scrolling interrupts no
+ * edit, upload or drag.
  */
 export const QuestionSlot = memo(({ isNew, ...props }: CardProps & { isNew: boolean }) => {
   const { position, question } = props;
@@ -22,7 +22,7 @@ export const QuestionSlot = memo(({ isNew, ...props }: CardProps & { isNew: bool
       {near || used ? (
         <QuestionEditorCard {...props} />
       ) : (
-        // Its words stay, for the window's search and for screen readers.
+        // Keeps the text for the window's search and for screen readers.
         <p className="p-4 text-ink-3" style={{ minHeight: height }}>
           {`#${position} ${question.questionText ?? ''} ${question.questionTextAr ?? ''}`}
         </p>
@@ -31,7 +31,7 @@ export const QuestionSlot = memo(({ isNew, ...props }: CardProps & { isNew: bool
   );
 });
 
-/** `height` is the element's when it left, so that what stands in for it moves nothing. */
+/** `height` is what the card last had. The placeholder takes it, so that the page doesn't jump. */
 function useNearView(atFirst: boolean) {
   const ref = useRef<HTMLDivElement>(null);
   const [seen, setSeen] = useState({ near: atFirst, height: USUAL_HEIGHT });

@@ -6,7 +6,7 @@ const OPTION_LINE = /^([a-f])[).:-]\s*(.+)$/i;
 const ANSWER_LINE = /^(?:\*|answer)\s*:\s*([a-f])$/i;
 export const MARKS_LINE = /^marks?\s*:\s*(\d+)$/i;
 const BARE_KEYS = 'abcdefghij';
-/** Before a line that is part of the question, whatever it looks like. Nobody types it. */
+/** Invisible. A line that begins with it is text of the question, even if it looks like an option. */
 export const TEXT_SIGN = '\u2060';
 
 export const isArabic = (text: string) => ARABIC_SCRIPT_RE.test(text);
@@ -21,7 +21,7 @@ interface Block {
 const blocksOf = (text: string) => text.split(/\n\s*\n/).filter(block => block.trim());
 const linesOf = (block: string) => block.split('\n').flatMap(line => line.trim() || []);
 
-/** Multiple-choice questions out of pasted text, one between each two empty lines. */
+/** Reads multiple-choice questions that are separated by empty lines. */
 export function parseBulkMcq(text: string) {
   const blocks = blocksOf(text).map(readBlock);
   const accepted = blocks.filter(
@@ -49,7 +49,7 @@ function readBlock(source: string) {
   return block;
 }
 
-/** Letters that a word processor numbered by itself are not pasted along: the lines' places stand for them. */
+/** Automatic numbering in a word processor isn't copied with the text, so options get their letters by their order. */
 function readBareOptions(block: Block) {
   for (const [i, line] of block.texts.splice(1).slice(0, BARE_KEYS.length).entries()) {
     const key = BARE_KEYS.charAt(i);

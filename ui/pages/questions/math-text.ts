@@ -1,7 +1,7 @@
-/** `$$…$$` stands on a line of its own, `$…$` in the line. A dollar sign without a partner is just that. */
+/** `$$…$$` is a formula on a line of its own, `$…$` one within the text. A single dollar sign is text. */
 const FORMULA = /\$\$(.*?)\$\$|\$(.*?)\$|[^$]+|\$/gs;
 
-/** A text's runs of words and of TeX, numbered so that typing before a formula does not set it anew. */
+/** `index` serves as React key, so that typing before a formula doesn't render it again. */
 export const splitMathText = (text: string) =>
   Array.from(text.matchAll(FORMULA), ({ 0: whole, 1: display, 2: inline }, index) => ({
     index,

@@ -3,12 +3,12 @@ import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import { useConfirm } from '../../shell/kit/index.ts';
 
-/** What the page knows of an exam's papers, for the host to refuse a change if more have come since. */
+/** The number of papers that the user knows of. The host refuses a change if there are more. */
 interface Seen {
   papers: number;
 }
 
-/** Whoever changes what papers are marked by is asked first. `known` is how many have been handed in. */
+/** Asks before a change that would mark papers again. `known` is the number of papers handed in. */
 export function usePapers(known: number) {
   const { t } = useLanguage();
   const confirm = useConfirm();
@@ -28,7 +28,10 @@ export function usePapers(known: number) {
     return isSure;
   }
 
-  /** Answers false when nothing was changed. The host says how many papers there are: more may have come. */
+  /**
+   * Sends without asking first: if there are papers, the host refuses and says how many. Returns false if the user
+   * declines.
+   */
   async function change<R>(send: (seen: Seen) => Promise<R>, papers = 0): Promise<R | false> {
     if (papers > 0 && !(await ask(papers))) return false;
     try {
@@ -43,7 +46,7 @@ export function usePapers(known: number) {
   return {
     seen: { papers: known },
     change,
-    /** As the window goes there is no time to ask. What is being asked stays undone. */
+    /** For a window that is closing, where nobody can be asked. False while a confirmation is open. */
     changeAtOnce: async <R>(send: (seen: Seen) => Promise<R>) => !asking.current && send({ papers: known }),
   };
 }

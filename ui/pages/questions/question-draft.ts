@@ -19,7 +19,7 @@ export const BLANK_QUESTION = {
 export const kindOptions = (t: Translate) =>
   VALID_QUESTION_TYPES.map(value => ({ value, label: kindName(value, t) }));
 
-/** Other programs know more kinds. */
+/** Other programs store further kinds, which are shown as they are. */
 export function kindName(kind: QuestionContent['questionType'], t: Translate) {
   const key = `exams.qtype.${kind}` as const;
   return isTextKey(key) ? t(key) : kind;
@@ -27,7 +27,7 @@ export function kindName(kind: QuestionContent['questionType'], t: Translate) {
 
 export type QuestionDraft = ReturnType<typeof toDraft>;
 
-/** What a card edits. Each kind's answer is kept apart, so that changing the kind and back loses nothing. */
+/** The fields of a card. Each kind has its own answer field, so that changing the kind and back loses nothing. */
 export function toDraft(question: Question) {
   const { questionType, correctAnswer } = question;
   const answerOf = (kind: typeof questionType) => (questionType === kind ? correctAnswer : undefined);
@@ -47,13 +47,13 @@ export function toDraft(question: Question) {
   };
 }
 
-/** What a question is marked by, as it is stored. */
+/** The stored values of the fields that affect the marks. */
 export function toMarking(question: Question) {
   const { questionType, marks, selectedKey, trueFalse, fillAnswer, extras } = toDraft(question);
   return { questionType, marks, selectedKey, trueFalse, fillAnswer, extras };
 }
 
-/** A row has one field. An option written only in Arabic is shown in it, and `mirrored` into both texts. */
+/** A row has one text field. If it shows the Arabic text, `mirrored` stores what is typed there in both languages. */
 function toRows(options: QuestionOption[]) {
   const missing = BLANK_OPTIONS.filter(blank => !options.some(({ key }) => key === blank.key));
   const rows = [...options, ...missing].sort((one, other) => one.key.localeCompare(other.key));
@@ -63,9 +63,9 @@ function toRows(options: QuestionOption[]) {
   });
 }
 
-/** An Arabic keyboard types a comma of its own. */
+/** Latin or Arabic. */
 const COMMA = /[,\u060C]/;
-/** Between two digits it is a decimal point. */
+/** Between two digits, a comma is a decimal point. */
 const COMMA_OF_LIST = /(?<!\p{Nd})[,\u060C]|[,\u060C](?!\p{Nd})/u;
 
 const split = (text: string, comma: RegExp) => text.split(comma).flatMap(piece => piece.trim() || []);
@@ -102,8 +102,8 @@ const toOption = ({ key, text, textAr, mirrored }: QuestionDraft['options'][numb
 type OptionField = `option ${string}`;
 
 /**
- * For finding out what was changed: each option is a field of its own, or a typo in one would send them all. An emptied
- * one is as none. So its row stays, with the Arabic text that it doesn't show, until other words are typed there.
+ * The fields that are compared to find changes. Each option is one, so that correcting one doesn't send the others. An
+ * emptied option counts as missing, so its row keeps the Arabic text until something else is typed there.
  */
 export function toFields(draft: QuestionDraft) {
   const { options: _, ...fields } = toPatch(draft);
@@ -113,7 +113,7 @@ export function toFields(draft: QuestionDraft) {
   return { ...fields, ...(Object.fromEntries(options) as Record<OptionField, QuestionOption | undefined>) };
 }
 
-/** What a card sends of these changes. Another kind has other answers, and takes them all along. */
+/** Changing the kind sends all answers too, since each kind has its own. */
 export function toQuestionPatch(
   changes: Partial<ReturnType<typeof toFields>>,
   draft: QuestionDraft,

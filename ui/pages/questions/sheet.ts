@@ -5,25 +5,25 @@ import { isArabic, MARKS_LINE, parseBulkMcq, TEXT_SIGN } from './bulk-mcq.ts';
 /*
  * How a teacher's sheet is read:
  *
- * 1. Arabic letters and digits stand for Latin ones before options and in answers. A star or a tick at either end of an
- *    option marks it; between two on one line it belongs to the first, unless it touches the second's letter.
- * 2. Options begin with successive letters and the same sign, at the beginnings of lines; a letter that begins no line
- *    below is looked for within the line. A line without a letter between two options continues the upper one.
- * 3. A question ends at an empty line, below its options, and where the letters begin anew, unless for the same question
- *    in the other language. Options or an answer alone below an empty line belong to what is above it.
- * 4. Lines without letters are options only in a sheet that has none at all, and never with a tab or a number in front.
+ * 1. Option letters and answers can be Arabic or Latin. A star or a tick before or after an option marks it as right.
+ *    Between two options on one line, it belongs to the first, unless it touches the second's letter.
+ * 2. Options have successive letters, followed by the same sign. Each begins a line, or stands within one if its letter
+ *    doesn't begin the next line. A line without a letter between two options continues the upper one.
+ * 3. A question ends at an empty line, after its options, and where the letters start again, unless its translation
+ *    follows. Options or an answer that stand alone below an empty line belong to the question above.
+ * 4. Lines without letters are options only if the whole sheet has no letters, and never with a tab or a leading number.
  *
- * What doesn't fit isn't guessed: the teacher sees it among the questions.
+ * Anything else is skipped, and the preview shows it.
  */
 
-/** Teachers count أ ب ج د, or أ ب ت ث. */
+/** Options are lettered أ ب ج د, or أ ب ت ث. */
 const KEYS: Record<string, string> = {
   ...{ أ: 'a', ا: 'a', ب: 'b', ج: 'c', د: 'd', ه: 'e', و: 'f' },
   ...{ ت: 'c', ث: 'd' },
 };
 /** ج and ه are usually written "جـ" and "هـ". */
 const LETTER = `([a-f${Object.keys(KEYS).join('')}])ـ*`;
-/** Copied from a PDF, the bracket of "أ)" may be turned round. */
+/** In text copied from a PDF, the bracket of "أ)" can be reversed. */
 const SIGN = String.raw`\s*([)./ـ–-]|\((?=\s))\s*`;
 const STAR = '[*✓✔✅]+';
 const LABEL = new RegExp(String.raw`(?<=^|\s)(^${STAR}\s*|${STAR})?(\(\s*)?${LETTER}${SIGN}`, 'giu');
@@ -35,7 +35,7 @@ const ANSWER = new RegExp(
 const NUMBER = /^\(?\p{Nd}+\s*[).–-](?!\p{Nd})/u;
 
 interface Option {
-  /** Where its letter stands on the line. */
+  /** The position of its letter in the line. */
   at: number;
   key: string;
   sign: string;
@@ -44,16 +44,16 @@ interface Option {
 
 interface Line {
   text: string;
-  /** What the line begins, where it begins with a letter and a sign. */
+  /** Set if the line begins with a letter and a sign. */
   option?: Option;
-  /** An answer or marks, as `parseBulkMcq` reads them. */
+  /** The answer or the marks, as `parseBulkMcq` reads them. */
   remark?: string;
   isBelowGap?: boolean;
 }
 
 export type SheetBlock = ReturnType<typeof readSheet>[number];
 
-/** The questions of a sheet, and among them the lines that aren't read as one. */
+/** The questions of a sheet. A block that isn't read as one has no `question`. */
 export function readSheet(sheet: string) {
   const pasted = withoutUnseen(sheet)
     .split('\n')
@@ -62,7 +62,7 @@ export function readSheet(sheet: string) {
   const isLettered = new Set(optionsOf(lines).map(({ key }) => key)).size > 1;
   const blocks = isLettered
     ? withTranslations(blocksOf(lines))
-    : blocksOf(pasted.map(line => ({ ...line, option: undefined }))); // "د. زويل" is a name
+    : blocksOf(pasted.map(line => ({ ...line, option: undefined }))); // "د. زويل" is a name, not an option
   const write = isLettered ? withLetters : withoutLetters;
   return blocks.map(block => {
     const { questions, unmarked } = parseBulkMcq(write(block));
@@ -81,13 +81,13 @@ function readLine(text: string): Line {
   };
 }
 
-/** All that begins with a letter and a sign, each with the text up to the end of the line. */
+/** Everything in the line that looks like an option. Each `text` extends to the end of the line. */
 const optionsIn = (line: string): Option[] =>
   [...line.matchAll(LABEL)].map(
     ({ 0: label, 1: star = '', 2: bracket = '', 3: letter = '', 4: sign = '', index }) => ({
       at: index,
       key: keyOf(letter),
-      sign: bracket.trim() + sign.replace('–', '-'), // Word lengthens some dashes
+      sign: bracket.trim() + sign.replace('–', '-'), // Word turns some hyphens into dashes
       text: star + line.slice(index + label.length),
     }),
   );
@@ -141,7 +141,7 @@ function isBetweenOptions(above: Option, lines: Line[]) {
 function goesOn(line: Line, above: Line, isBelowGap: boolean) {
   if (line.remark || isNext(line, above)) return true;
   if (line.option?.key === 'a') return isPlain(above);
-  // A letter that is out of order stays with its question, which then doesn't fit.
+  // An option that is out of order stays with its question, which is then skipped.
   return !isBelowGap && (isPlain(above) || line.option !== undefined);
 }
 
@@ -150,7 +150,7 @@ const isNext = ({ text, option }: Line, above?: Line) =>
   follows(option, above?.option) ||
   Boolean(above && option && option.key === above.option?.key && isArabic(text) !== isArabic(above.text));
 
-/** The same question in the other language stands directly below, without a number of its own. */
+/** Joins a question with its translation, which follows without an empty line and without a number. */
 function withTranslations(blocks: Line[][]) {
   const questions: Line[][] = [];
   for (const block of blocks) {
@@ -170,13 +170,13 @@ const sourceOf = (block: Line[]) => block.map(({ text }) => text).join('\n');
 const optionsOf = (block: Line[]) => block.flatMap(({ option }) => option ?? []);
 const unstarred = (text: string) => text.replace(STARS, '');
 
-/** As `parseBulkMcq` reads it. Where there are letters, only an answer line marks the right one, and no star. */
+/** The text for `parseBulkMcq`, with an answer line in place of a star. Empty if the block isn't a question. */
 function withLetters(block: Line[]) {
   const lines = block.filter(({ option }) => option);
   const options = optionsOf(block);
   const areInOrder = lines.every((line, i) => line.option?.key === 'a' || isNext(line, lines[i - 1]));
   const areComplete = options.length > 1 && options.every(({ text }) => unstarred(text));
-  // Where the letters run down two columns, the next one stands beside an upper one.
+  // If the options run down two columns, the one after the last stands beside an earlier one. That isn't read.
   const isOneBeside = options
     .flatMap(({ text }) => text.split(/\t|\s{2,}/))
     .some(column => follows(readLine(column).option, options.at(-1)));
@@ -199,7 +199,7 @@ function withoutLetters(block: Line[]) {
   return [...[asked, ...options].map(text => TEXT_SIGN + text), ...remarks].join('\n');
 }
 
-/** The key of the option with a star; none if two have one. */
+/** Undefined if no option has a star, or more than one. */
 function rightOf(options: Pick<Option, 'key' | 'text'>[]) {
   const starred = options.filter(({ text }) => unstarred(text) !== text);
   const [right, another] = new Set(starred.map(({ key }) => key));

@@ -11,7 +11,7 @@ export type Question = QuestionContent & {
   sourceBankQuestionId?: string | null;
 };
 
-/** Changes the list that the page holds. It must keep its identity, or every card is drawn on every save. */
+/** Changes the page's list. Must be the same function at every render, or each save redraws all cards. */
 export type SetQuestions = (change: (questions: Question[]) => Question[]) => void;
 
 interface Calls {
@@ -42,7 +42,7 @@ export const CALLS: Record<Source, Calls> = {
   },
 };
 
-/** Reads which questions there are, and their order. Those on the screen stay: a card may have saved since. */
+/** Reloads which questions there are, and their order. Those on the screen keep their texts, which may be newer. */
 export function useQuestionsRefresh(source: Source, parentId: string, setQuestions: SetQuestions) {
   const tellFailure = useTellFailure({});
   return async () => {
