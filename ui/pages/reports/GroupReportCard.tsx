@@ -3,7 +3,7 @@ import type { GroupReportRow } from '../../../host/handlers/reports.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { FillBar, Ltr, StatusBadge } from '../../shell/kit/index.ts';
 import { formatPercent } from './figures.ts';
-import { accentAt, accentIndexFor } from './identity.ts';
+import { accentAt, accentIndexFor } from './looks.ts';
 import { MiniStat, MiniStats, ReportCard } from './ReportCard.tsx';
 import { RingGauge } from './RingGauge.tsx';
 

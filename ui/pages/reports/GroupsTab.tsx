@@ -31,7 +31,7 @@ export function GroupsTab({ rows }: { rows: GroupReportRow[] }) {
     countOf('online') + countOf('hybrid')
       ? DELIVERIES.filter(mode => mode === 'offline' || countOf(mode))
       : [];
-  // Another semester may have no group of the chosen kind, and then no pill with which to undo the choice.
+  // Falls back to all: another semester may have no group of the chosen kind, and then hides its pill.
   const delivery = modes.find(mode => mode === chosenDelivery) ?? 'all';
 
   const { found, search } = useList(rows, {
@@ -73,7 +73,7 @@ export function GroupsTab({ rows }: { rows: GroupReportRow[] }) {
           />
         )}
       </ReportListControls>
-      {/* Every other choice begins at the first page again. */}
+      {/* The key makes every new choice start at the first page. */}
       <GroupCards key={[search.value, sort, status, delivery].join()} rows={found} />
     </>
   );

@@ -4,14 +4,13 @@ import type { ReactNode } from 'react';
 interface ReportCardProps {
   name: string;
   subtitle: ReactNode;
-  /** Before the name, beside it, and at the far end. */
+  /** `tile` is shown before the name, `badge` beside it, `end` at the end of the row. */
   tile?: ReactNode;
   badge?: ReactNode;
   end?: ReactNode;
   children: ReactNode;
 }
 
-/** One subject, teacher or group with its figures. */
 export const ReportCard = ({ name, subtitle, tile, badge, end, children }: ReportCardProps) => (
   <article className="card flex flex-col gap-4 p-4">
     <header className="flex items-start gap-3">

@@ -8,7 +8,6 @@ interface ReportListControlsProps<Sort extends string> {
   placeholder: string;
   sort: Sort;
   onSort: (sort: Sort) => void;
-  /** The orders that the tab offers, by their names. */
   sorts: Record<Sort, unknown>;
   labelOf: (sort: Sort) => string;
   shown: number;

@@ -25,8 +25,8 @@ export default function ReportsPage() {
   const [tab, setTab] = useState<(typeof TABS)[number]>('overview');
   const [semesterId, setSemesterId] = useState('');
   const { data: semesters = [] } = useOperation(api.semesters.list, [], { silent: true });
-  /** These choose their own period, and have an export of their own. */
-  const isOfAllTerms = tab === 'sales' || tab === 'commissions';
+  /** These tabs also have their own export. */
+  const ignoresSemester = tab === 'sales' || tab === 'commissions';
   const { reports, ...load } = useReports(semesterId || undefined);
 
   const tabs = TABS.filter(id => seesPay || id !== 'commissions').map(id => ({
@@ -53,7 +53,7 @@ export default function ReportsPage() {
             <SearchSelect
               className="w-56"
               aria-label={t('nav.semesters')}
-              disabled={isOfAllTerms}
+              disabled={ignoresSemester}
               value={semesterId}
               onChange={setSemesterId}
               options={[{ value: '', label: t('reports.all_semesters') }, ...semesters.map(optionOf)]}
@@ -62,7 +62,7 @@ export default function ReportsPage() {
               fileName={`${tab}.csv`}
               rows={() => rowsToExport(tab, reports, t)}
               done="reports.toast.exported"
-              disabled={load.loading || isOfAllTerms}
+              disabled={load.loading || ignoresSemester}
             >
               {t('reports.export_csv')}
             </ExportButton>

@@ -7,19 +7,19 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
 import { CardGrid, FigureCard, FigureGrid, FillBar, IconTile } from '../../shell/kit/index.ts';
 import { EmptyCard, NoResults } from './EmptyCard.tsx';
-import { accentAt, accentIndexFor } from './identity.ts';
+import { accentAt, accentIndexFor } from './looks.ts';
 import { MiniStat, MiniStats, ReportCard } from './ReportCard.tsx';
 import { ReportListControls } from './ReportListControls.tsx';
-import { LOAD_SORTS } from './sorts.ts';
+import { COUNT_SORTS } from './sorts.ts';
 import { TopSubjectsChart } from './TopSubjectsChart.tsx';
 
-/** The rows come with the most students first. */
+/** Expects the rows with the most students first. */
 export function SubjectsTab({ rows }: { rows: SubjectReportRow[] }) {
   const t = useVerticalT();
-  const [sort, setSort] = useState<keyof typeof LOAD_SORTS>('students_desc');
+  const [sort, setSort] = useState<keyof typeof COUNT_SORTS>('students_desc');
   const { found, search } = useList<SubjectReportRow>(rows, {
     searchIn: row => row.name,
-    sort: LOAD_SORTS[sort],
+    sort: COUNT_SORTS[sort],
   });
   const [top] = rows;
   if (!top) return <EmptyCard icon={BookOpen} title={t('reports.empty_subjects')} />;
@@ -61,7 +61,7 @@ export function SubjectsTab({ rows }: { rows: SubjectReportRow[] }) {
         placeholder={t('reports.subjects_controls.search_placeholder')}
         sort={sort}
         onSort={setSort}
-        sorts={LOAD_SORTS}
+        sorts={COUNT_SORTS}
         labelOf={name => t(`reports.subjects_controls.sort_${name}`)}
         shown={found.length}
         total={rows.length}

@@ -6,18 +6,18 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { useList } from '../../shell/data/list.ts';
 import { Avatar, CardGrid, FigureCard, FigureGrid } from '../../shell/kit/index.ts';
 import { EmptyCard, NoResults } from './EmptyCard.tsx';
-import { accentAt, accentIndexFor, initialsOf } from './identity.ts';
+import { accentAt, accentIndexFor, initialsOf } from './looks.ts';
 import { MiniStat, MiniStats, ReportCard } from './ReportCard.tsx';
 import { ReportListControls } from './ReportListControls.tsx';
-import { LOAD_SORTS } from './sorts.ts';
+import { COUNT_SORTS } from './sorts.ts';
 
-/** The rows come with the most students first. */
+/** Expects the rows with the most students first. */
 export function TeachersTab({ rows }: { rows: TeacherReportRow[] }) {
   const t = useVerticalT();
-  const [sort, setSort] = useState<keyof typeof LOAD_SORTS>('students_desc');
+  const [sort, setSort] = useState<keyof typeof COUNT_SORTS>('students_desc');
   const { found, search } = useList<TeacherReportRow>(rows, {
     searchIn: row => [row.name, row.specialization],
-    sort: LOAD_SORTS[sort],
+    sort: COUNT_SORTS[sort],
   });
   const [top] = rows;
   if (!top) return <EmptyCard icon={Presentation} title={t('reports.empty_teachers')} />;
@@ -58,7 +58,7 @@ export function TeachersTab({ rows }: { rows: TeacherReportRow[] }) {
         placeholder={t('reports.teachers_controls.search_placeholder')}
         sort={sort}
         onSort={setSort}
-        sorts={LOAD_SORTS}
+        sorts={COUNT_SORTS}
         labelOf={name => t(`reports.teachers_controls.sort_${name}`)}
         shown={found.length}
         total={rows.length}
@@ -73,7 +73,7 @@ export function TeachersTab({ rows }: { rows: TeacherReportRow[] }) {
   );
 }
 
-/** Two Arabic letters would join, and read as a word. */
+/** Inserts a zero-width non-joiner: two Arabic letters would join and read as a word. */
 const keptApart = (initials: string) => initials.replace(/^\p{Script=Arabic}/u, '$&\u200C');
 
 function TeacherReportCard({ row }: { row: TeacherReportRow }) {

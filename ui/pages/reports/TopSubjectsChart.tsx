@@ -3,9 +3,9 @@ import { percentOf } from '../../../common/percent.ts';
 import type { SubjectReportRow } from '../../../host/handlers/reports.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { Card, DonutChart, FillBar, Ltr } from '../../shell/kit/index.ts';
-import { accentAt } from './identity.ts';
+import { accentAt } from './looks.ts';
 
-/** The eight largest subjects, each as its share of `total`, the students of all of them. */
+/** `total` counts the students of all subjects, not only of those shown. */
 export function TopSubjectsChart({ rows, total }: { rows: SubjectReportRow[]; total: number }) {
   const t = useVerticalT();
   const top = rows.filter(row => row.students > 0).slice(0, 8);

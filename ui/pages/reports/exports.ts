@@ -4,7 +4,7 @@ import { type CsvRows, sheetOf } from '../../shell/display/csv-text.ts';
 import { formatPercent } from './figures.ts';
 import type { Reports } from './useReports.ts';
 
-/** What the header's button writes for a tab: every row, whatever the tab's search and filters show. */
+/** All rows of a tab, regardless of its search and filters. */
 export function rowsToExport(tab: string, reports: Reports | undefined, t: VerticalT): CsvRows | undefined {
   const { overview, subjects = [], teachers = [], groups = [] } = reports ?? {};
   switch (tab) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { hashString } from '../../shell/display/text-hash.ts';
 import { formatPercent } from './figures.ts';
-import { accentIndexFor, initialsOf } from './identity.ts';
+import { accentIndexFor, initialsOf } from './looks.ts';
 
 test('a key keeps its accent, also when its hash wraps', () => {
   expect(['abc', 'abcdefg'].map(hashString)).toEqual([96354, 3088675940]);

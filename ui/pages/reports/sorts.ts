@@ -1,18 +1,18 @@
 import type { GroupReportRow } from '../../../host/handlers/reports.ts';
 import { orderBy } from '../../shell/data/list.ts';
 
-/** What the row of a subject and that of a teacher have in common. */
-export interface Load {
+/** The fields that the rows of subjects and teachers have in common. */
+export interface RowWithCounts {
   name: string;
   students: number;
   groups: number;
 }
 
-export const LOAD_SORTS = {
-  students_desc: orderBy<Load>(row => row.students, 'desc'),
-  students_asc: orderBy<Load>(row => row.students),
-  groups_desc: orderBy<Load>(row => row.groups, 'desc'),
-  name_asc: orderBy<Load>(row => row.name),
+export const COUNT_SORTS = {
+  students_desc: orderBy<RowWithCounts>(row => row.students, 'desc'),
+  students_asc: orderBy<RowWithCounts>(row => row.students),
+  groups_desc: orderBy<RowWithCounts>(row => row.groups, 'desc'),
+  name_asc: orderBy<RowWithCounts>(row => row.name),
 };
 
 export const GROUP_SORTS = {

@@ -22,7 +22,7 @@ async function loadReports(scope: ReportScope) {
   };
 }
 
-/** The four reports of the semester and of the branch that the header has chosen. */
+/** The four reports of a semester, for the branch chosen in the header. */
 export function useReports(semesterId?: string) {
   const { branchFilter: branchId } = useBranch();
   const { data: last, ...operation } = useOperation(
@@ -35,7 +35,7 @@ export function useReports(semesterId?: string) {
       perLanguage: true,
     },
   );
-  // A failure leaves the last figures standing, but never one branch's under the name of another.
+  // After a failure, the last figures stay, unless they are those of another branch.
   const isOfOtherBranch = operation.error && last?.scope.branchId !== branchId;
   return { ...operation, reports: isOfOtherBranch ? undefined : last };
 }

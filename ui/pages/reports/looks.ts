@@ -2,10 +2,9 @@ import { hashString } from '../../shell/display/text-hash.ts';
 
 const ACCENTS = ['sky', 'lavender', 'mint', 'peach', 'rose', 'lime'] as const;
 
-/** After the sixth, the accents begin again. */
 export const accentAt = (position: number) => ACCENTS[position % ACCENTS.length] ?? ACCENTS[0];
 
-/** By a row's id, so that it keeps its colour however the list is sorted. */
+/** From the row's id, so that its colour doesn't depend on the order of the list. */
 export const accentIndexFor = (key: string) => hashString(key) % ACCENTS.length;
 
 export function initialsOf(name?: string | null) {
