@@ -5,7 +5,6 @@ import { useForm } from '../../shell/data/form.ts';
 import { DateInput, Field, FieldRow, FormDialog, Input } from '../../shell/kit/index.ts';
 
 interface SemesterFormProps {
-  /** The one to edit; none to create one. */
   semester?: Semester;
   onSaved: () => void;
   onClose: () => void;

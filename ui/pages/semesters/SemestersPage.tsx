@@ -25,7 +25,7 @@ import { SemesterCard } from './SemesterCard.tsx';
 import { SemesterDetails } from './SemesterDetails.tsx';
 import { SemesterForm } from './SemesterForm.tsx';
 
-/** `embedded`: in a tab of another page, whose header stands above. */
+/** `embedded`: in a tab of another page, without its own header. */
 export default function SemestersPage({ embedded = false }: { embedded?: boolean }) {
   const t = useVerticalT();
   const navigate = useNavigate();
