@@ -44,7 +44,7 @@ export function EmailsCard({ draft }: { draft: SettingsDraft }) {
             />
           </Field>
           <Field label={t('settings.emails.password')}>
-            {/* Until the record has come, the field holds the cache's marker, which must not be typed on. */}
+            {/* Until the settings are loaded, the field holds the cache's placeholder instead of the password. */}
             <SecretInput {...draft.bind('smtpPassword')} disabled={off || !draft.current} />
           </Field>
           <Field label={t('settings.emails.security')}>
@@ -72,7 +72,7 @@ export function EmailsCard({ draft }: { draft: SettingsDraft }) {
           />
         </Field>
         <div>
-          {/* The test saves the record first. */}
+          {/* The test saves the settings first. */}
           <Button
             icon={Send}
             disabled={off || !draft.current}

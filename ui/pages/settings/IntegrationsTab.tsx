@@ -4,7 +4,7 @@ import { TeamsIntegrationCard, ZoomIntegrationCard } from '../meetings/index.ts'
 import { WhatsAppIntegrationCard } from './WhatsAppIntegrationCard.tsx';
 
 export function IntegrationsTab({ show }: { show: () => void }) {
-  // Only for the webhook addresses: connecting works without it.
+  // Needed only for the webhook addresses: connecting works without it.
   const tenantId = useOperation(() => api.tenants.getCurrent(), [], { silent: true }).data?.id;
   return (
     <>

@@ -5,7 +5,7 @@ import type { SettingsDraft } from './draft.ts';
 interface NumberSettingProps extends Pick<NumberInputProps, 'unit' | 'disabled'> {
   draft: SettingsDraft;
   name: { [K in keyof CenterSettings]: CenterSettings[K] extends number ? K : never }[keyof CenterSettings];
-  /** Shown as a guide. What is typed is stored all the same: the setting's readers have their own fallbacks. */
+  /** Shown as a hint, but not enforced: the code that reads a setting has its own fallback. */
   range?: string;
 }
 

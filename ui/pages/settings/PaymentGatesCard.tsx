@@ -91,7 +91,7 @@ export function PaymentGatesCard({ draft }: { draft: SettingsDraft }) {
           </FieldRow>
         </Frame>
         {draft.stored.paymentsEnabled && draft.stored.eWalletEnabled && (
-          <FormLacksWallet number={draft.stored.eWalletNumber} />
+          <BookingFormWarning number={draft.stored.eWalletNumber} />
         )}
         <Banner tone="info">{t('settings.payment_gates.best_practice_note')}</Banner>
       </Section>
@@ -99,8 +99,8 @@ export function PaymentGatesCard({ draft }: { draft: SettingsDraft }) {
   );
 }
 
-/** The booking form has a switch and a text of its own, and is where families read the number. */
-function FormLacksWallet({ number }: { number: string }) {
+/** Families read the number in the booking form, which has its own switch and text for the e-wallet. */
+function BookingFormWarning({ number }: { number: string }) {
   const { t } = useLanguage();
   const form = useOperation(() => loadFormConfig().then(paymentOffer), [], { silent: true });
   if (!form.data) return null;

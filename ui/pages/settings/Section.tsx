@@ -7,7 +7,7 @@ interface SectionProps {
   children?: ReactNode;
 }
 
-/** One topic of a card, under a thin rule. */
+/** One topic of a card, separated by a line. */
 export const Section = ({ title, help, children }: SectionProps) => (
   <div className="form settings-section">
     {title && (
@@ -20,7 +20,7 @@ export const Section = ({ title, help, children }: SectionProps) => (
   </div>
 );
 
-/** What belongs together inside a section. */
+/** A bordered group of fields within a section. */
 export const Frame = ({ children }: { children: ReactNode }) => (
   <div className="form rounded-lg border border-line p-4">{children}</div>
 );

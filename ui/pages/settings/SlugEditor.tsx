@@ -17,7 +17,7 @@ const SLUG_ERROR_KEYS = {
   FORBIDDEN: 'public_link.err_forbidden',
 } as const;
 
-/** Under which a half-typed link outlasts its tab. */
+/** `useForm` keeps a half-typed link under this name when the tab is left. */
 export const SLUG_DRAFT = 'slug';
 
 interface SlugEditorProps {
@@ -27,12 +27,12 @@ interface SlugEditorProps {
   onClose: () => void;
 }
 
-/** Sends the slug as it was typed: its rules are the host's alone. */
+/** Sends the slug as typed: only the host checks it. */
 export function SlugEditor({ slug, show, onSaved, onClose }: SlugEditorProps) {
   const { t } = useLanguage();
   const confirm = useConfirm();
-  /** Nothing leads from the old link to the new one. */
-  const isMeant = (entry: string) =>
+  /** Asks first, because the old link stops working. */
+  const confirmChange = (entry: string) =>
     !slug ||
     entry.trim().toLowerCase() === slug ||
     confirm({
@@ -46,7 +46,7 @@ export function SlugEditor({ slug, show, onSaved, onClose }: SlugEditorProps) {
     show,
     keptAs: SLUG_DRAFT,
     initial: { entry: slug },
-    save: async ({ entry }) => (await isMeant(entry)) && api.tenants.updateSlug(entry),
+    save: async ({ entry }) => (await confirmChange(entry)) && api.tenants.updateSlug(entry),
     done: ({ unchanged }) =>
       unchanged ? { key: 'public_link.unchanged', tone: 'info' } : 'public_link.updated',
     failed: 'public_link.err_failed',

@@ -5,7 +5,7 @@ import { useForm } from '../../shell/data/form.ts';
 import { Field, FormDialog, Input } from '../../shell/kit/index.ts';
 import type { SettingsDraft } from './draft.ts';
 
-/** Saves before it sends, so that the test runs on what the page shows. */
+/** Saves the settings first, so that the test uses what the page shows. */
 export function SmtpTestDialog({ draft, onClose }: { draft: SettingsDraft; onClose: () => void }) {
   const { t } = useLanguage();
   const adminEmail = draft.values.adminEmail ?? '';

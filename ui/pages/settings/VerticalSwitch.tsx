@@ -44,7 +44,7 @@ const DESCRIPTIONS = {
 interface VerticalSwitchProps {
   current: Vertical;
   onClose: () => void;
-  /** Follows the closing, whichever way, once the switch has been made. */
+  /** Called when the dialog closes after a switch, in whatever way. */
   onSwitched: () => void;
 }
 
@@ -76,7 +76,7 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
     after(reply) {
       if (reply.changed) return setOutcome(reply);
       onClose();
-      return reload(); // somebody else has switched, and this window doesn't know yet
+      return reload(); // somebody else has already switched
     },
     failed: 'settings.vertical.errors.switch_failed',
     codes: {
@@ -92,7 +92,7 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
     onClose();
   }
 
-  // Also when the window's way back leads out of it.
+  // Also called if going back to the previous page closes the dialog.
   const onLeft = useEffectEvent(() => outcome && onSwitched());
   useEffect(() => () => void onLeft(), []);
 
@@ -164,7 +164,7 @@ export function VerticalSwitch({ current, onClose, onSwitched }: VerticalSwitchP
                 {t('common.next')}
               </Button>
             ) : (
-              // A button of its own, so that Enter held on "Next" doesn't go on to switch.
+              // A separate button, so that holding Enter on "Next" doesn't also make the switch.
               <Button
                 key="switch"
                 variant="danger"

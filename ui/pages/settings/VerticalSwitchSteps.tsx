@@ -11,10 +11,10 @@ const ENTITIES = ['students', 'groups', 'subjects', 'teachers', 'products'] as c
 
 const total = (counts: Record<string, number>) => Object.values(counts).reduce((sum, n) => sum + n, 0);
 
-/** Such a switch asks for the phrase and starts the cooldown. */
+/** A switch that asks for the phrase and starts the cooldown. */
 export const isStandard = ({ unlimited, freeWindow }: Eligibility) => !unlimited && !freeWindow;
 
-/** The last switch was less than 30 days ago: the host refuses another, also one that would be free. */
+/** The host refuses a switch within 30 days of the last one, even a free one. */
 export const isLocked = ({ unlimited, cooldownActive }: Eligibility) => !unlimited && cooldownActive;
 
 export const StepMarker = ({ steps, position }: { steps: readonly string[]; position: number }) => (
@@ -42,13 +42,13 @@ export function Consequences({ current, eligibility }: { current: Vertical; elig
           {t('settings.vertical.switch.unlimited_body')}
         </Panel>
       ) : (
-        <TradedRows {...eligibility} />
+        <AffectedRecords {...eligibility} />
       )}
     </>
   );
 }
 
-function TradedRows({
+function AffectedRecords({
   freeWindow,
   cooldownActive,
   cooldownDaysLeft,

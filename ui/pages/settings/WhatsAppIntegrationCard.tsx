@@ -24,7 +24,7 @@ import { WhatsAppTest } from './WhatsAppTest.tsx';
 
 const EVENTS = ['lesson_cancelled', 'lesson_rescheduled'] as const;
 
-/** Over what other programs keep in it. */
+/** Keeps the fields that other programs store in the record. */
 const toCardRecord = (stored: SettingsRecord<typeof WHATSAPP_SETTINGS_KEY>): WhatsAppSettings => ({
   ...stored,
   enabled: Boolean(stored.enabled),
@@ -64,7 +64,7 @@ export function WhatsAppIntegrationCard({ show }: { show: () => void }) {
     done: 'settings.integrations.whatsapp.toast_saved',
     failed: 'settings.integrations.whatsapp.err_save',
   });
-  // Saving what was never loaded would overwrite the centre's token.
+  // Saving before the record is loaded would overwrite the centre's token.
   const disabled = !record.data;
 
   return (

@@ -7,7 +7,7 @@ import { Button, Field, Form, Input } from '../../shell/kit/index.ts';
 import { Frame, Section } from './Section.tsx';
 
 interface WhatsAppTestProps {
-  /** Something is typed that isn't saved, and the test would tell of what is. */
+  /** The test uses the saved settings, so it asks to save first. */
   isUnsaved: boolean;
   disabled: boolean;
 }

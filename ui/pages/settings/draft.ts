@@ -5,15 +5,15 @@ import { useForm } from '../../shell/data/form.ts';
 
 export type SettingsDraft = ReturnType<typeof useSettingsDraft>;
 
-/** The centre's main record with what was changed on any of the tabs. */
+/** The centre's main settings, with the unsaved changes from all tabs. */
 export function useSettingsDraft() {
   const { settings, ...load } = useCenterSettings();
   const drafts = useDrafts();
 
-  /** Some cards are saved by buttons of their own. */
+  /** The unsaved cards that have their own save button. */
   const unsavedCards = () => drafts.unsaved.filter(({ title }) => title);
 
-  function savedOrNot(): Message {
+  function savedMessage(): Message {
     const names = unsavedCards()
       .map(({ title }) => title)
       .join(' · ');
@@ -29,11 +29,11 @@ export function useSettingsDraft() {
       const stored = await saveCenterSettings(changes);
       load.setData(() => stored);
     },
-    done: savedOrNot,
+    done: savedMessage,
     failed: 'settings.toast.save_failed',
   });
 
-  /** Leads to a card that is still unsaved. `saveChanges` doesn't: whoever sends a test mail stays at it. */
+  /** After saving, leads to a card that is still unsaved. `saveChanges` doesn't: a test mail follows it. */
   async function submit() {
     if (await form.submit()) unsavedCards()[0]?.lead();
   }
