@@ -16,7 +16,7 @@ interface CreateFirstAdminWizardProps {
   onDone: (signedIn: boolean) => void;
 }
 
-/** The first user of a centre: its owner. */
+/** Creates the centre's first user, its owner. */
 export function CreateFirstAdminWizard({ tenantName, ownerEmail, onDone }: CreateFirstAdminWizardProps) {
   const { t } = useLanguage();
   const [name, setName] = useState('');
@@ -38,7 +38,7 @@ export function CreateFirstAdminWizard({ tenantName, ownerEmail, onDone }: Creat
       const { autoSignedIn } = await api.auth.createFirstAdmin(account).catch(async failure => {
         const { needed } = await api.auth.getFirstAdminStatus();
         if (needed !== false) throw failure;
-        // The account is there, and only the answer came too late; or a colleague was faster, and the login follows.
+        // Either the account was created and the answer lost, or a colleague was faster: then this sign-in fails.
         return { autoSignedIn: await api.auth.signIn(account).then(Boolean, () => false) };
       });
       onDone(Boolean(autoSignedIn));

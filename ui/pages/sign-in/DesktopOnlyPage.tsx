@@ -1,6 +1,6 @@
 import { GraduationCap } from 'lucide-react';
 
-/** For who opened the screens' address by hand. Nothing here is translated: no context and no host are there. */
+/** Shown if the screens are opened in a browser. In English only: there is no language context and no host. */
 export const DesktopOnlyPage = () => (
   <div className="entry">
     <main className="card">

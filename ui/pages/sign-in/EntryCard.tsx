@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { useLanguage } from '../../shell/contexts/language.tsx';
 import mark from '../../styles/mark.svg';
 
-/** The card in the middle of the screens before the application, over a quiet week of lessons. */
+/** For the screens before the application, in front of a decorative week of lessons. */
 export function EntryCard({
   title,
   subtitle,

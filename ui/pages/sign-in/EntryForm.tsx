@@ -3,12 +3,12 @@ import { Form } from '../../shell/kit/index.ts';
 
 interface EntryFormProps {
   onSubmit: () => void;
-  /** The fields are disabled meanwhile, which takes the focus from them. */
+  /** Fields are disabled while busy, and lose the focus. */
   busy: boolean;
   children: ReactNode;
 }
 
-/** Begins in its first field, and goes on where the person was when an attempt has failed. */
+/** Focuses the first field, and after a failed attempt the one that was used last. */
 export function EntryForm({ onSubmit, busy, children }: EntryFormProps) {
   const form = useRef<HTMLFormElement>(null);
   const lastField = useRef<HTMLInputElement>(null);

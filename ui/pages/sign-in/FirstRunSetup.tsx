@@ -8,7 +8,7 @@ import { EntryCard } from './EntryCard.tsx';
 
 const FIRST_RUN = 'morvelo_setup_complete';
 
-/** Also where nothing can be stored: the question would come back at every start. */
+/** True if nothing can be stored, or the setup would return at every start. */
 export function isFirstRunDone() {
   try {
     return Boolean(localStorage.getItem(FIRST_RUN));
@@ -17,7 +17,6 @@ export function isFirstRunDone() {
   }
 }
 
-/** The texts stand here and not in the tables: this is where the language is chosen. */
 const TEXTS = {
   ar: {
     heading: 'أهلاً بيك في مورفيلو',

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { useSearchParams } from 'react-router-dom';
 import { useLanguage } from '../../shell/contexts/language.tsx';
-import { ForgotFace } from './ForgotFace.tsx';
-import { LoginFace } from './LoginFace.tsx';
+import { ForgotPasswordForm } from './ForgotPasswordForm.tsx';
+import { LoginForm } from './LoginForm.tsx';
 
-/** One card with two faces. What was typed on one is still there after a look at the other. */
+/** Both forms keep what was typed while the other is shown. */
 export default function LoginPage() {
   const { t } = useLanguage();
   const [params] = useSearchParams();
@@ -13,12 +13,12 @@ export default function LoginPage() {
   const [forgotEmail, setForgotEmail] = useState('');
   const [error, setError] = useState(params.has('expired') ? t('errors.auth_required') : '');
 
-  const show = (face: typeof mode) => () => {
+  const show = (next: typeof mode) => () => {
     setError('');
-    setMode(face);
+    setMode(next);
   };
   return mode === 'login' ? (
-    <LoginFace
+    <LoginForm
       credentials={credentials}
       onChange={setCredentials}
       error={error}
@@ -26,7 +26,7 @@ export default function LoginPage() {
       onForgot={show('forgot')}
     />
   ) : (
-    <ForgotFace
+    <ForgotPasswordForm
       email={forgotEmail}
       onChange={setForgotEmail}
       error={error}

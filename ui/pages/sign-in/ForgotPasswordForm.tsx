@@ -7,7 +7,7 @@ import { Banner, Button, Input } from '../../shell/kit/index.ts';
 import { EntryCard } from './EntryCard.tsx';
 import { EntryForm } from './EntryForm.tsx';
 
-interface ForgotFaceProps {
+interface ForgotPasswordFormProps {
   email: string;
   onChange: (email: string) => void;
   error: string;
@@ -15,7 +15,7 @@ interface ForgotFaceProps {
   onBack: () => void;
 }
 
-export function ForgotFace({ email, onChange, error, onError, onBack }: ForgotFaceProps) {
+export function ForgotPasswordForm({ email, onChange, error, onError, onBack }: ForgotPasswordFormProps) {
   const { t, language } = useLanguage();
   const [sent, setSent] = useState(false);
 

@@ -15,7 +15,7 @@ interface Credentials {
   password: string;
 }
 
-interface LoginFaceProps {
+interface LoginFormProps {
   credentials: Credentials;
   onChange: (credentials: Credentials) => void;
   error: string;
@@ -23,7 +23,7 @@ interface LoginFaceProps {
   onForgot: () => void;
 }
 
-export function LoginFace({ credentials, onChange, error, onError, onForgot }: LoginFaceProps) {
+export function LoginForm({ credentials, onChange, error, onError, onForgot }: LoginFormProps) {
   const { t } = useLanguage();
   const { email, password } = credentials;
   const [passwordShown, setPasswordShown] = useState(false);
@@ -35,7 +35,7 @@ export function LoginFace({ credentials, onChange, error, onError, onForgot }: L
       const { user } = await api.auth.signIn(credentials).catch(refuseInLoginWords);
       if (!user) refuse('login.err_no_user_returned');
       window.location.reload();
-      await new Promise(() => {}); // stays busy until the new page is there
+      await new Promise(() => {}); // stays busy until the page has reloaded
     },
     { failed: 'login.err_login_failed', tell: onError },
   );
@@ -79,7 +79,7 @@ export function LoginFace({ credentials, onChange, error, onError, onForgot }: L
   );
 }
 
-/** The login explains some refusals better than the texts that all screens share. */
+/** Some refusals have a text of their own on this page. */
 function refuseInLoginWords(failure: CallFailure): never {
   console.error('LOGIN ERROR', failure);
   const key = `login.err_${failure.code}`.toLowerCase();
