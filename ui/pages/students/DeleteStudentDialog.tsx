@@ -9,13 +9,13 @@ import { Banner, ConfirmDialog } from '../../shell/kit/index.ts';
 
 interface DeleteStudentDialogProps {
   student: Student;
-  /** The toast of success, where the student doesn't vanish before one's eyes. */
+  /** A toast, for pages on which the student doesn't visibly disappear. */
   done?: TextKey;
   onDeleted: () => void;
   onClose: () => void;
 }
 
-/** Asks once, naming the money that would go with the student, and a second time when check-ins would. */
+/** Warns about payments that would be deleted too, and asks a second time if there are check-ins. */
 export function DeleteStudentDialog({ student, done, onDeleted, onClose }: DeleteStudentDialogProps) {
   const { t, language } = useLanguage();
   const { data: paid } = useOperation(() => api.memberships.sumPaid(student.id), [student.id], {
@@ -78,5 +78,5 @@ export function DeleteStudentDialog({ student, done, onDeleted, onClose }: Delet
   );
 }
 
-/** Off the button, or an Enter pressed twice would answer the second question unread. */
+/** Takes the focus off the button, so that pressing Enter twice doesn't answer the second question too. */
 const takeFocus = (warning: HTMLElement | null) => warning?.focus();

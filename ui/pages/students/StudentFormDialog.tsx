@@ -20,9 +20,8 @@ import { DuplicatePanel, studentFaults, useDuplicates } from '../known-students/
 import { recordOf, type StudentRecord, valuesOf } from './student-values.ts';
 
 interface StudentFormDialogProps {
-  /** The one to edit; none to add one. */
   student?: Student;
-  /** With the saved student, or with the known one who was chosen instead of a new one. */
+  /** Gets the saved student, or an existing one that was chosen instead of adding a duplicate. */
   onSaved: (student: Student) => void;
   onClose: () => void;
 }
@@ -130,7 +129,7 @@ export function StudentFormDialog({ student, onSaved, onClose }: StudentFormDial
   );
 }
 
-/** A student holds his grade by its name, and keeps it when that grade level is renamed or deleted. */
+/** Students store the name of their grade. It stays an option after the grade was renamed or deleted. */
 function GradeSelect({ value, onChange, ref }: Pick<SelectProps, 'value' | 'onChange' | 'ref'>) {
   const { t } = useLanguage();
   const { data: grades, loading } = useOperation(api.grades.listAll, [], { silent: true });

@@ -24,7 +24,7 @@ interface ProfileTab {
   Content: ComponentType<{ profile: StudentProfile; onChanged: () => void }>;
 }
 
-/** Each is named by `student_profile.tabs.<id>`, and other pages link to it with `?tab=<id>`. */
+/** The labels are `student_profile.tabs.<id>`. Other pages link to a tab with `?tab=<id>`. */
 const TABS = [
   { id: 'details', icon: UserRound, Content: DetailsTab },
   { id: 'subjects', icon: BookOpen, Content: SubjectsTab },

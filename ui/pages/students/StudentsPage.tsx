@@ -41,7 +41,7 @@ export default function StudentsPage() {
   const [selecting, setSelecting] = useState(useSearchParams()[0].has('select'));
   const selection = useSelection();
 
-  /** All students of a large centre take seconds. */
+  /** `beginning` fills the first page while all students load: in a large centre, that takes seconds. */
   const students = useOperation(() => api.students.list({ branchId, asShown: true }), [branchId], {
     ...LOADING,
     keepPrevious: true,
@@ -51,7 +51,7 @@ export default function StudentsPage() {
   const list = useList(known, { searchIn, pageSize: PAGE_SIZE });
   const waitsForAll = isPart && list.search.value.trim() !== '';
   const shown = waitsForAll ? [] : list.paged;
-  // Of the rows in view only: those of a whole large centre take longer than the students themselves.
+  // Only for the visible rows: for a large centre's students, this takes longer than loading the students.
   const shownIds = shown.map(({ id }) => id).join();
   const enrolments = useOperation(
     () => (shownIds ? api.students.listActiveEnrollments(shownIds.split(',')) : undefined),
@@ -61,7 +61,7 @@ export default function StudentsPage() {
 
   function show(saved: Student) {
     const place = known?.findIndex(({ id }) => id === saved.id) ?? -1;
-    // Whoever sat in one of its groups is on a branch's list, though he belongs to another.
+    // A branch also lists students of other branches who were in its groups. They stay if their branch hasn't changed.
     const isHere = (row: Student) => !branchId || [row.branchId, branchId, null].includes(saved.branchId);
     students.setData(rows =>
       rows.some(({ id }) => id === saved.id)
@@ -69,7 +69,7 @@ export default function StudentsPage() {
         : [saved, ...rows],
     );
     if (edited !== 'new') return;
-    // No toast tells of him, so neither a search nor another page may hide his row.
+    // No toast confirms a new student, so make the row visible: clear the search and go to its page.
     list.search.onChange('');
     list.pager.onPageChange(Math.floor(Math.max(place, 0) / PAGE_SIZE));
   }

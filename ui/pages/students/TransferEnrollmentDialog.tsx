@@ -13,7 +13,7 @@ import type { ProfileEnrolment } from './EnrollmentRow.tsx';
 
 interface TransferEnrollmentDialogProps {
   enrollment: ProfileEnrolment;
-  /** Null for a group without a subject, which may be left for any other. */
+  /** Null if the group has no subject: the student can then move to any group. */
   subjectId: string | null;
   studentName: string;
   onTransferred: () => void;
@@ -46,7 +46,7 @@ export function TransferEnrollmentDialog({
     save: ({ targetGroupId, reason }) =>
       api.subscriptions.transfer({ subscriptionId, targetGroupId, reason: textOrNull(reason) }),
     inline: true,
-    // The attendance code that the family has no longer works.
+    // Lasting, because the family needs the new attendance code: the old one no longer works.
     done: ({ groupId, attendanceCode }) => ({
       key: 'transfer.toast_success',
       lasting: true,
@@ -74,7 +74,7 @@ export function TransferEnrollmentDialog({
         label={t('transfer.target_label')}
         hint={!groups.loading && targets.length === 0 && t('transfer.no_eligible_groups')}
       >
-        {/* Not disabled while it loads, or the dialog's focus would begin behind it. */}
+        {/* Not disabled while loading, or it wouldn't get the focus when the dialog opens. */}
         <SearchSelect
           {...form.bind('targetGroupId')}
           options={targets}
@@ -94,7 +94,7 @@ export function TransferEnrollmentDialog({
   );
 }
 
-/** A group without a capacity takes no transfer. */
+/** Unlike elsewhere, a capacity of 0 means full here. The host uses the same rule for transfers. */
 function targetOf(group: GroupWithRelations, t: Translate): SearchOption {
   const { teacher, occupancyCount, capacity } = group;
   const seats = `${occupancyCount}/${capacity}`;

@@ -2,8 +2,6 @@ import { textOrNull } from '../../../common/input.ts';
 import { normalizePhone } from '../../../common/phone.ts';
 import type { Student } from '../../../db/schema/index.ts';
 
-/* What the student form holds, and what it sends. */
-
 export type StudentValues = ReturnType<typeof valuesOf>;
 export type StudentRecord = ReturnType<typeof recordOf>;
 
@@ -20,7 +18,7 @@ export const valuesOf = (student?: Partial<Student>) => ({
   branchId: student?.branchId ?? '',
 });
 
-/** Without the gender, which the form doesn't ask for: an edit leaves it as it is. */
+/** Leaves out the gender: the form doesn't ask for it, and must not change it. */
 export const recordOf = (values: StudentValues) => ({
   fullName: values.fullName.trim(),
   phone: normalizePhone(values.phone),
