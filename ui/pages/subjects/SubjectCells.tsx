@@ -40,7 +40,7 @@ export function SubjectSwitch({ subject, onSwitched }: SubjectSwitchProps) {
 interface SubjectMenuProps {
   subject: SubjectWithRelations;
   onEdit: () => void;
-  /** It was archived or deleted. */
+  /** Called after archiving or deleting. */
   onGone: () => void;
 }
 

@@ -13,7 +13,6 @@ const SAMPLE_CODE = 'MATH101';
 const STATUSES = ['active', 'inactive'] as const;
 
 interface SubjectFormProps {
-  /** The one to edit; none to create one. */
   subject?: SubjectWithRelations;
   grades: Grade[];
   teachers: Teacher[];

@@ -9,7 +9,7 @@ const SHOWN = 5;
 
 type Teachers = SubjectWithRelations['assignedTeachers'];
 
-/** `plain`: the avatars lead nowhere. */
+/** `plain`: without links to the teachers' profiles. */
 export function SubjectTeacherAvatars({ teachers, plain }: { teachers: Teachers; plain?: boolean }) {
   if (teachers.length === 0) return <span className="text-ink-3">—</span>;
   return (

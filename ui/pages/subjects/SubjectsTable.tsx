@@ -18,9 +18,8 @@ const levelChipStyle = (level: string | null) =>
 
 interface SubjectsTableProps {
   subjects: SubjectWithRelations[];
-  /** What the row's buttons need, where it has no menu. */
+  /** Needed if the rows have buttons instead of a menu. */
   actionsWidth?: number;
-  /** The cells after name and level. */
   cellsOf: (subject: SubjectWithRelations) => {
     [N in Exclude<keyof typeof COLUMNS, 'name' | 'grade'> | 'actions']: ReactNode;
   };

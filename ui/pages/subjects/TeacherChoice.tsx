@@ -9,7 +9,7 @@ const LIMIT = 20;
 
 interface TeacherChoiceProps {
   teachers: Teacher[];
-  /** Those of the subject so far. Archived ones are not among `teachers`, and stay chosen. */
+  /** The subject's current teachers. Archived ones aren't in `teachers`, but stay selected. */
   assigned?: Pick<Teacher, 'id' | 'name'>[];
   value: string[];
   onChange: (ids: string[]) => void;

@@ -6,16 +6,12 @@ import { useList, useSought } from '../../shell/data/list.ts';
 import { plainOptions } from '../../shell/data/options.ts';
 import { SearchSelect } from '../../shell/kit/index.ts';
 
-/**
- * A subject holds its level's name, and two levels may share one. It keeps the name when the level is renamed or
- * deleted, so what the subjects hold is on offer too.
- */
+/** Subjects store the name of their level. It stays an option after the level was renamed or deleted. */
 export function levelOptions(grades: Grade[], subjects: Pick<SubjectWithRelations, 'level'>[]) {
   const held = subjects.flatMap(({ level }) => level || []);
   return plainOptions(...new Set([...grades.map(({ name }) => name), ...held]));
 }
 
-/** Search, level filter and pages, as the list and the archive have them alike. */
 export function useSubjectList(
   loaded: { subjects: SubjectWithRelations[]; grades: Grade[] } | undefined,
   { status = 'all', isInPlace = false } = {},
