@@ -22,13 +22,13 @@ export function NewTicketForm({ onBack, onCreated }: NewTicketFormProps) {
         body: body.trim(),
         locale: language,
       });
-      // Without an id nothing shows that the ticket arrived, and what was typed must not be lost.
+      // Without an id, the ticket may not have arrived: the form keeps its text.
       return ticketId || refuse('support.submit_failed');
     },
     done: 'support.submitted_success',
     failed: 'support.submit_failed',
     after(ticketId) {
-      form.restart(); // also if it was left meanwhile, or the next ticket would begin with this text
+      form.restart(); // also if the page was left meanwhile, or the next ticket would start with this text
       onCreated(ticketId);
     },
   });

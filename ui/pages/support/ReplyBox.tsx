@@ -11,7 +11,7 @@ interface ReplyBoxProps {
   onSent: () => Promise<void>;
 }
 
-/** Where the ticket was closed over a half-written reply, its text stays, to be copied into a new one. */
+/** After the ticket was closed, an unsent reply stays visible, so that it can be copied into a new ticket. */
 export function ReplyBox({ ticketId, isClosed, onSent }: ReplyBoxProps) {
   const { t, language } = useLanguage();
   const form = useForm({

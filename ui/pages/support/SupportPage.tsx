@@ -12,7 +12,7 @@ export default function SupportPage() {
     silent: true,
   });
 
-  /** Unless the person has gone elsewhere meanwhile, to the next ticket for example. */
+  /** Changes the view only if the user hasn't opened another one meanwhile. */
   function reloadAndShow(next: typeof view) {
     tickets.reload();
     setView(current => (current === view ? next : current));

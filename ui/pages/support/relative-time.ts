@@ -6,7 +6,7 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-/** Unlike the ages of the activity log it is rounded, and after a month it is the date. */
+/** Rounded, unlike the times in the activity log. After a month, it is the date. */
 export function supportRelativeTime(instant: string | undefined, language: Language, at = +now()) {
   if (!instant) return '';
   const age = at - Date.parse(instant);
