@@ -11,7 +11,6 @@ interface PhotoFieldProps {
   ref?: Ref<HTMLButtonElement>;
   value: File | undefined;
   onChange: (file: File) => void;
-  /** Of the photo that the teacher has now. */
   storedPath?: string | null;
   texts: Record<'caption' | 'subcaption' | 'button', PlainKey>;
 }
@@ -52,7 +51,7 @@ function useFileAddress(file?: File) {
   return address;
 }
 
-/** Follows the saved teacher, whose form is closed by then: on a slow line a photo takes minutes. */
+/** Runs after the form was closed: on a slow line, a photo takes minutes. */
 export async function uploadPhoto(teacherId: string, photo: File, t: VerticalT, onStored: () => void) {
   const progress = toast.loading(t('teachers.toast.image_uploading'));
   try {

@@ -21,7 +21,7 @@ interface ProfileEditDialogProps {
   onClose: () => void;
 }
 
-/** The short form: the commission's type and the academic title stay as they are stored. */
+/** The short form: without the commission type and the academic title. */
 export function ProfileEditDialog({ teacher, onSaved, onClose }: ProfileEditDialogProps) {
   const t = useVerticalT();
   const { seesPay } = useAuthz();

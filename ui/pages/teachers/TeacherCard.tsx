@@ -11,7 +11,7 @@ import './teachers.css';
 
 interface TeacherCardProps {
   teacher: Teacher;
-  /** Its position in the page: the cards enter one after the other. */
+  /** Its position on the page, by which its entrance animation is delayed. */
   place: number;
   /** The items of its menu. */
   children: ReactNode;

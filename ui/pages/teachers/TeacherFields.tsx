@@ -14,7 +14,6 @@ const GENDERS = ['male', 'female'] as const;
 const STATUSES = ['active', 'inactive'] as const;
 
 interface TeacherFieldsProps {
-  /** The one to edit. */
   teacher?: Teacher;
   form: FormState<TeacherValues>;
   photo: ReactNode;
@@ -22,7 +21,7 @@ interface TeacherFieldsProps {
   commission: ReactNode;
 }
 
-/** The fields that the full form and the profile's have in common, around those in which they differ. */
+/** The common fields of the full and the short form. The fields that differ are passed in. */
 export function TeacherFields({ teacher, form, photo, academicTitle, commission }: TeacherFieldsProps) {
   const { t } = useLanguage();
   const options = (values: typeof GENDERS | typeof STATUSES) =>
@@ -66,7 +65,7 @@ export function TeacherFields({ teacher, form, photo, academicTitle, commission 
           />
         )}
       </div>
-      {/* Seen first, reached last: the dialog opens on the name. */}
+      {/* Shown first, but last in the document, so that the dialog opens with the focus on the name. */}
       <div className="order-first">{photo}</div>
     </div>
   );

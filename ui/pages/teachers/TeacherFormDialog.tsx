@@ -13,7 +13,6 @@ import { TeacherFields } from './TeacherFields.tsx';
 import { basicsOf, type TeacherValues, validateTeacherForm, valuesOf } from './teacher-values.ts';
 
 interface TeacherFormDialogProps {
-  /** The one to edit; none to create one. */
   teacher?: Teacher;
   onSaved: () => void;
   onClose: () => void;
@@ -103,7 +102,7 @@ function saveTeacher(
   });
 }
 
-/** Each type with its name in the keys of the texts. */
+/** The name of each type in the text keys. */
 const COMMISSION_TYPES = { none: 'none', percent: 'percent', fixed_per_lesson: 'fixed' } as const;
 
 function CommissionFields({ form }: { form: FormState<TeacherValues> }) {
@@ -123,7 +122,7 @@ function CommissionFields({ form }: { form: FormState<TeacherValues> }) {
       </Field>
       {type !== 'none' && (
         <Field label={t(`teachers.form.commission_${type}`)}>
-          {/* No bounds: a mistyped rate is refused with a word, not turned into another. */}
+          {/* No `min` or `max`: `validateTeacherForm` checks the range. */}
           <NumberInput
             {...form.bind('commission')}
             unit={type === 'fixed' ? 'egp' : 'percent'}

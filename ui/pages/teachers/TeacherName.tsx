@@ -1,6 +1,6 @@
 import { type Titled, titleOf } from './names.ts';
 
-/** Title and name are kept apart, or a Latin title would end up behind an Arabic name. */
+/** In separate `bdi`s, or a Latin title would be shown after an Arabic name. */
 export const TeacherName = ({ teacher }: { teacher: Titled }) => (
   <>
     <bdi>{titleOf(teacher)}</bdi> <bdi>{nameOf(teacher)}</bdi>

@@ -6,7 +6,6 @@ import { hashString } from '../../shell/display/text-hash.ts';
 import { PAGES } from '../../shell/layout/navigation.ts';
 import { teacherDisplayName, teacherInitial } from './names.ts';
 
-/** Fills the box that it stands in. */
 export function TeacherPhoto({ teacher }: { teacher: Teacher }) {
   const address = resolveStorageUrl(teacher.imagePath);
   const [broken, setBroken] = useState<string>();

@@ -10,7 +10,7 @@ import { isolated, listNames } from '../../shell/display/format.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
 import { canManageRole, useResetLink } from '../users/index.ts';
 
-/** The teachers' language, whichever the desk works in. */
+/** Invitations are in Arabic, whatever the language of the screens. */
 export const INVITATION_LOCALE = 'ar';
 
 export function invitationMessage(access: DashboardAccess): Message {
@@ -34,7 +34,7 @@ export function invitationMessage(access: DashboardAccess): Message {
   }
 }
 
-/** Told after a teacher was saved, where it says more than that he was. */
+/** Shows what became of the account after a teacher was saved, if there is anything to say. */
 export function tellAccess(access: DashboardAccess | undefined, t: VerticalT) {
   if (!access || access.status === 'no_email') return;
   if (access.status === 'already_existed' && !access.elsewhere && !access.disabled) return;
@@ -43,8 +43,8 @@ export function tellAccess(access: DashboardAccess | undefined, t: VerticalT) {
 }
 
 /**
- * Before an invited teacher's address changes: whether his account follows it. The old address may be a stranger's, and
- * would go on showing what is the teacher's. Undefined when the person would rather not save.
+ * Called before a teacher's e-mail address changes. Asks whether to close the account of the old address, which may be
+ * a stranger's and would go on showing the teacher's data. Returns undefined if the user cancels.
  */
 export function useAccountQuestion({ name, email }: Pick<Teacher, 'name' | 'email'>) {
   const t = useVerticalT();
@@ -74,8 +74,8 @@ export function useAccountQuestion({ name, email }: Pick<Teacher, 'name' | 'emai
 }
 
 /**
- * Invites one teacher. Whoever has an account already is not written to, though the mail of his first invitation may
- * have been lost: he is offered the link with which he sets his password.
+ * A teacher who already has an account gets no second invitation. In case the first was lost, this offers to send a
+ * link for setting the password.
  */
 export function useInvite({ id, email }: Pick<Teacher, 'id' | 'email'>) {
   const caller = useAuthz().role;
@@ -93,7 +93,7 @@ export function useInvite({ id, email }: Pick<Teacher, 'id' | 'email'>) {
   });
 }
 
-/** Invites every active teacher who has no account yet. It can take minutes, so the page stays usable meanwhile. */
+/** Invites all active teachers without an account. This can take minutes, and the page stays usable. */
 export function useInviteAll() {
   const t = useVerticalT();
   const confirm = useConfirm();

@@ -16,11 +16,11 @@ export const valuesOf = (teacher?: Teacher) => ({
   commissionType: teacher?.commissionType ?? 'none',
   commission: Number(teacher?.commission ?? 0) as number | null,
   active: teacher?.active ?? true,
-  /** Held until the teacher is saved: a new one has no id to store it under before. */
+  /** Uploaded after saving, because a new teacher has no id before. */
   photo: undefined as File | undefined,
 });
 
-/** What is stored without one, from an import for example, can be saved so again: nobody has to invent it. */
+/** Imported teachers may lack these fields, and can be saved without them. */
 export const isRequired = (field: 'email' | 'phone' | 'specialization', teacher?: Teacher) =>
   !teacher || Boolean(teacher[field]);
 
@@ -46,7 +46,7 @@ export function validateTeacherForm(values: TeacherValues, teacher?: Teacher) {
   } satisfies { [K in keyof TeacherValues]?: TextKey | false };
 }
 
-/** What both the full form and the profile's save. */
+/** The fields that both the full and the short form save. */
 export const basicsOf = (values: TeacherValues) => ({
   name: values.name.trim(),
   email: textOrNull(values.email),

@@ -6,8 +6,8 @@ import { api } from '../../shell/data/api.ts';
 import { formatMoney, isolated } from '../../shell/display/format.ts';
 
 /**
- * What is asked before a teacher is deleted. What he was paid goes with him, out of the totals of its years too: so
- * the question says how much that is, except to teachers, and offers the archive, which keeps it.
+ * The question before a teacher is deleted. That removes the teacher's payments from past totals too, so it names their
+ * sum to everyone who may see pay, and offers to archive instead.
  */
 export function useRemovalQuestion(title: TextKey, archive?: (teacher: Teacher) => unknown) {
   const t = useVerticalT();

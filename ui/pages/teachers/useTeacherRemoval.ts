@@ -5,7 +5,6 @@ import { useDelete } from '../../shell/data/delete.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { useRemovalQuestion } from './useRemovalQuestion.ts';
 
-/** The two ways in which a teacher leaves, from his card and from his profile alike. */
 export function useTeacherRemoval(question: TextKey, after: () => unknown) {
   const archive = useAction(({ id }: Teacher) => api.teachers.archive(id), {
     done: 'teachers.toast.archived',
