@@ -8,9 +8,9 @@ import { Field, FormDialog, Ltr, SearchSelect } from '../../shell/kit/index.ts';
 import { RoleAndStatus } from './RoleAndStatus.tsx';
 
 interface EditUserDialogProps {
-  /** As he is stored now: it follows `onChanged`, so a second attempt sends what still differs. */
+  /** As stored. `onChanged` must update it, so that a retry sends only what still differs. */
   user: UserRecord;
-  /** Each change is a request of its own, and stays when a later one fails. */
+  /** Called for each change: they are separate requests, and stay if a later one fails. */
   onChanged: (user: UserRecord) => void;
   onSaved: () => void;
   onClose: () => void;
@@ -62,7 +62,7 @@ export function EditUserDialog({ user, onChanged, onSaved, onClose }: EditUserDi
               { value: '', label: t('users.edit_dialog.branch_unscoped') },
               ...branches.map(optionOf),
             ]}
-            // Shows for a pin on a branch that is no longer among the choices.
+            // Shown if the user's branch isn't among the options because it is archived.
             placeholder={t('branches.badge.archived')}
           />
         </Field>

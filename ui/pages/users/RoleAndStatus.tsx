@@ -9,7 +9,6 @@ interface Standing {
   isActive: boolean;
 }
 
-/** The two fields that adding and editing a user share. */
 export function RoleAndStatus({
   form,
 }: {
@@ -18,7 +17,7 @@ export function RoleAndStatus({
   const { t } = useLanguage();
   const { role, isActive } = form.values;
   const isOwner = role === 'super_admin';
-  // What stands in the owner's role is too long for half a row.
+  // The text in the owner's role field is too long for half a row.
   const Row = isOwner ? Fragment : FieldRow;
   return (
     <Row>

@@ -5,7 +5,7 @@ import { SERVICE_AWAY } from '../../shell/data/errors.ts';
 import { useAction } from '../../shell/data/operations.ts';
 import { useConfirm } from '../../shell/kit/index.ts';
 
-/** Has the link mailed with which a user sets his password, once that is confirmed. */
+/** Asks first, then sends the user a link for setting a new password. */
 export function useResetLink() {
   const { t } = useLanguage();
   const confirm = useConfirm();
