@@ -27,7 +27,7 @@ export function GroupReportCard({ row }: { row: GroupReportRow }) {
     >
       <div className="flex items-center gap-4">
         <div className={`tone-${accentAt(accentIndexFor(row.id))} text-(--accent-ink)`}>
-          <RingGauge size={68} value={enrolled} max={capacity} label={formatPercent(row.utilization)} />
+          <RingGauge value={enrolled} max={capacity} label={formatPercent(row.utilization)} />
         </div>
         <div>
           <p className="muted text-xs">{t('reports.groups_kpi.occupancy')}</p>

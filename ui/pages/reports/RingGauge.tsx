@@ -1,21 +1,20 @@
 interface RingGaugeProps {
   value: number;
   max: number;
-  size?: number;
-  strokeWidth?: number;
-  label?: string;
+  label: string;
 }
 
-export function RingGauge({ value, max, size = 64, strokeWidth = 6, label }: RingGaugeProps) {
+const RING = { cx: 34, cy: 34, r: 31, fill: 'none', strokeWidth: 6 };
+
+export function RingGauge({ value, max, label }: RingGaugeProps) {
   const filled = Math.min(1, Math.max(0, value / (max > 0 ? max : 1)));
-  const ring = { cx: size / 2, cy: size / 2, r: (size - strokeWidth) / 2, fill: 'none', strokeWidth };
   return (
     <div className="grid flex-none place-items-center *:[grid-area:1/1]" dir="ltr">
-      <svg width={size} height={size} className="-rotate-90" aria-hidden>
-        <circle {...ring} stroke="var(--line)" />
+      <svg width={68} height={68} className="-rotate-90" aria-hidden>
+        <circle {...RING} stroke="var(--line)" />
         {filled > 0 && (
           <circle
-            {...ring}
+            {...RING}
             stroke="var(--primary)"
             strokeLinecap="round"
             pathLength={1}
