@@ -49,7 +49,7 @@ export function buildMatrix(catalogue: { key: string; category: string }[], sear
     .filter(({ rows }) => rows.length > 0);
 }
 
-/** In the order of the checkboxes. */
+/** The names of the permissions, in the order of the checkboxes. */
 export const namesOf = (catalogue: { key: string; category: string }[], t: VerticalT) =>
   buildMatrix(catalogue, '', t).flatMap(({ rows }) =>
     rows.flatMap(({ cells }) =>

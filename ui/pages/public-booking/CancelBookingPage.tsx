@@ -38,7 +38,7 @@ function Cancellation({ token }: { token: string }) {
     const text = token ? texts.errNotFound : texts.errMissingToken;
     return <Outcome failed title={texts.notFoundTitle} text={text} />;
   }
-  // The link may be valid. Called invalid, it would be thrown away, and the family has no other.
+  // Doesn't say that the link is invalid: the family might throw away the only one it has.
   if (!summary) {
     return (
       <>

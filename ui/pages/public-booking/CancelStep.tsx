@@ -12,7 +12,6 @@ interface CancelStepProps {
   onCancelled: (answer: { alreadyCancelled?: boolean }) => void;
 }
 
-/** The cancel button, then its confirmation. */
 export function CancelStep({
   token,
   summary: { status, cancelDeadline, losesCode },

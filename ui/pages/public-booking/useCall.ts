@@ -1,10 +1,7 @@
 import { useState } from 'react';
 import type { CallFailure } from '../../../host/bridge.ts';
 
-/**
- * Instead of `useAction`, which words a failure for staff. Here the page words it for families, in its current
- * language.
- */
+/** Replaces `useAction`, whose messages are meant for staff. The public pages word failures themselves. */
 export function useCall() {
   const [busy, setBusy] = useState(false);
   const [failure, setFailure] = useState<CallFailure>();

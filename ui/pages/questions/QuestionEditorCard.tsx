@@ -40,7 +40,7 @@ export interface CardProps {
   setQuestions: SetQuestions;
   /** How many students have handed the exam in. */
   papers: number;
-  /** Given if somebody has deleted the question during an edit. Adds it again, with the edited texts. */
+  /** Set if a colleague has deleted the question while it was edited: adds it again with the edited texts. */
   restore?: () => Promise<boolean>;
 }
 
