@@ -1,9 +1,9 @@
 import type { DatabaseError } from 'pg';
 import { asOneTransaction } from './connection.ts';
 
-/** Why the tables couldn't be changed, and what whoever looks after them can do about it. */
+/** The message for an error of `npm run db:create`, with what to do about it. */
 export async function explain(connectionString: string, error: unknown) {
-  // A host name with several addresses fails once for each, under an empty message.
+  // If a host name has several addresses, there is one error for each, inside one without a message.
   const refusal = (error instanceof AggregateError ? error.errors[0] : error) as DatabaseError;
   const { code, message } = refusal;
   const detail = refusal.detail ?? (refusal.cause as Error | undefined)?.message;
@@ -13,7 +13,7 @@ export async function explain(connectionString: string, error: unknown) {
   return detail ? `${message}\n(${detail})` : message;
 }
 
-/** The login that may change the tables or, where there are none, make them. */
+/** The owner of the tables or, if there are none, of the database. */
 const findOwner = (connectionString: string) =>
   asOneTransaction(connectionString, async client => {
     const { rows } = await client.query<{ owner: string }>(

@@ -19,14 +19,14 @@ export function getPool() {
   return pool;
 }
 
-/** Ask for it anew in every operation: the connection string behind it can change. */
+/** Call this in every operation instead of keeping the result: `resetPool` replaces it. */
 export function getDb() {
   refuseInsideTransaction(getPool());
   db ??= new Handle(getPool());
   return db;
 }
 
-/** The next operation connects with what `DATABASE_URL` holds by then; what has begun finishes as it was. */
+/** Call this when `DATABASE_URL` has changed. Operations that have begun finish on their old connections. */
 export function resetPool() {
   void pool?.end();
   pool = undefined;

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm';
 import type { Database } from './handle.ts';
 
-/** Those of the columns, told by table, that the database lacks, as `table.column`. */
+/** `columns` has the names by table. Returns those that the database doesn't have, as `table.column`. */
 export async function findMissingColumns(db: Database, columns: Record<string, string[]>) {
   const names = Object.entries(columns).flatMap(([table, own]) => own.map(column => ({ table, column })));
   const { rows } = await db.execute<{ name: string }>(sql`

@@ -12,13 +12,13 @@ import { closePublicSchema } from './shared-schema.ts';
 
 const tables = Object.values(schema).map(getTableConfig);
 
-/** Creates every table in an empty database, or none at all. Says whether it was empty. */
+/** Creates the tables, unless the database has some. Returns whether it did. */
 export function createSchema(connectionString: string) {
   return asOneTransaction(connectionString, async client => {
     const isEmpty = async () => (await describe(client)).length === 0;
-    // Where there are tables there are centres, any of which could hold the lock for ever.
+    // Checked without the lock first: in a database that is in use, any login could hold it for ever.
     if (!(await isEmpty())) return false;
-    await client.query('select pg_advisory_xact_lock(66)'); // two starts at the same moment take turns
+    await client.query('select pg_advisory_xact_lock(66)'); // if this runs twice at once, the second waits
     if (!(await isEmpty())) return false;
     await client.query(definition());
     await shareCatalogue(client);
@@ -26,17 +26,17 @@ export function createSchema(connectionString: string) {
   });
 }
 
-/** A column, an index, a foreign key or a check, in the database's own words. An index's would create it. */
+/** A column, index, foreign key or check, as PostgreSQL writes it. For an index, that is the whole `create index`. */
 interface Part {
   table: string;
   definition: string;
 }
 
-/** What the database lacks of the schema, and what its tables have that the schema doesn't. */
+/** `unknown` is what the database's tables have and the schema doesn't. */
 export function compareWithSchema(connectionString: string) {
   return asOneTransaction(connectionString, async client => {
     const present = await describe(client);
-    // Only the database itself knows how it would word our definitions. Any login may make temporary tables.
+    // Creates our tables as temporary ones, to get their definitions as PostgreSQL writes them.
     await client.query(`set local search_path to pg_temp; ${definition()}`);
     const wanted = await describe(client);
     await client.query('rollback');
@@ -51,9 +51,8 @@ export function compareWithSchema(connectionString: string) {
 }
 
 /**
- * Adds what an older database lacks, where nobody who works with it notices: tables, columns that a new row may leave
- * out, and the application's rights. What would change a table otherwise is left to the maker. Answers whether nothing
- * was refused.
+ * Also adds optional columns and the application's rights, but makes no changes that could disturb the programs that
+ * use the database. Returns false if the database refused something.
  */
 export async function addMissingTables(connectionString: string, tell = console.log) {
   const client = new Client(connectionOptions(connectionString));
@@ -68,12 +67,12 @@ export async function addMissingTables(connectionString: string, tell = console.
     });
   };
   try {
-    // Everybody would wait behind a change that waits for a long report.
+    // While a change waits for a table, all other statements on that table wait too.
     await client.query(`set lock_timeout = '3s'`);
     const present = await readColumns(client);
     const added = tables.filter(table => !present.has(table.name));
     const rights = await findMissingRights(client);
-    // Together: a new table that isn't confined yet could show each centre the others' rows.
+    // In one step: until a new table has row security, every centre can see its rows.
     await run(`Adding ${added.map(({ name }) => name).join(', ')}`, [
       ...createTables(added),
       ...added.flatMap(({ name }) => rights.inTable(name)),
@@ -96,11 +95,10 @@ export async function addMissingTables(connectionString: string, tell = console.
   }
 }
 
-/** Rows that are there, and those of programs that don't know the column, can do without it. */
+/** Only columns that may be left out: existing rows and other programs have no value for them. */
 const isAddition = ({ name, notNull, default: value }: PgColumn, known: string[]) =>
   !known.includes(toSnakeCase(name)) && (!notNull || value !== undefined);
 
-/** The columns of each table in the schema that the connection works in. */
 async function readColumns(client: Client) {
   const { rows } = await client.query<{ table: string; columns: string[] }>(
     `select relname as "table", array_agg(attname::text) as columns
@@ -113,17 +111,16 @@ async function readColumns(client: Client) {
 
 const INDEX = /^CREATE (UNIQUE )?INDEX/;
 
-/** Builds the indexes that an older database lacks, one by one, while the desks go on working with its tables. */
+/** Desks can work with the tables meanwhile. */
 export async function buildMissingIndexes(connectionString: string, tell = console.log) {
   const client = new Client(connectionOptions(connectionString));
   await client.connect();
   try {
-    // Another program may be building one: a second build in its table can end in a deadlock, which breaks off either.
+    // Another program may be building an index. A second build in the same table can cause a deadlock.
     if (await tellUnfinishedIndexes(client, tell)) return;
     const { missing } = await compareWithSchema(connectionString);
     for (const { definition } of missing.filter(part => INDEX.test(part.definition))) {
       tell(definition);
-      // Any other way would stop every save in the table meanwhile.
       await client
         .query(definition.replace(INDEX, '$& CONCURRENTLY'))
         .catch(async error => tell(await explain(connectionString, error)));
@@ -135,8 +132,8 @@ export async function buildMissingIndexes(connectionString: string, tell = conso
 }
 
 /**
- * A build that was broken off, or met two equal rows, leaves an index that serves nobody and slows every save. One that
- * is still being built looks the same, so a person decides. Answers whether there are any.
+ * If a build is interrupted or finds duplicates, it leaves a useless index that slows every save. An index that is still
+ * being built looks the same, so a person has to decide. Returns whether there are any.
  */
 async function tellUnfinishedIndexes(client: Client, tell: typeof console.log) {
   const { rows } = await client.query(
@@ -154,7 +151,7 @@ function without(parts: Part[], others: Part[]) {
   return parts.filter(part => !known.has(JSON.stringify(part)));
 }
 
-/** Our tables in the schema that the connection works in. An index that a broken-off build left counts as missing. */
+/** Only our tables. Unfinished indexes count as missing. */
 async function describe(client: Client): Promise<Part[]> {
   const { rows } = await client.query(
     `select relname as "table", definition from pg_class, lateral (
@@ -183,7 +180,7 @@ const definition = () =>
     ...tables.flatMap(table => table.indexes.map(index => createIndex(table, index))),
   ].join(';\n');
 
-/** Foreign keys come last, since tables refer to each other in no particular order. */
+/** Foreign keys come last, since a table can refer to a later one. */
 const createTables = (tables: Table[]) => [
   ...tables.map(createTable),
   ...tables.flatMap(({ name, foreignKeys }) =>
@@ -201,7 +198,7 @@ function createTable({ name, columns, primaryKeys, uniqueConstraints, checks }: 
   return `create table ${quoted(name)} (${parts.join(', ')})`;
 }
 
-/** With its foreign key, or without either: a later run would take the column for complete. */
+/** In one statement with its foreign key: if that failed alone, a later run wouldn't add it. */
 function addColumn({ name, foreignKeys }: Table, column: PgColumn) {
   const keys = foreignKeys.filter(key => key.reference().columns.includes(column));
   const parts = [`column ${defineColumn(column)}`, ...keys.map(defineForeignKey)];
@@ -240,8 +237,8 @@ const columnName = (column: Pick<PgColumn, 'name'>) => quoted(toSnakeCase(column
 const columnList = (columns: PgColumn[]) => `(${columns.map(columnName).join(', ')})`;
 const literal = (expression: SQL) => dialect.sqlToQuery(expression.inlineParams()).sql;
 
-/** What one step can't do keeps no other from its work, nor the list at the end from coming. */
 async function bringUpToDate(url: string) {
+  /** If a step fails, the next ones still run. */
   const attempt = (step: () => Promise<unknown>) => step().catch(error => fail(url, error));
   await closePublicSchema(url);
   if (await createSchema(url)) {

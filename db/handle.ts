@@ -20,18 +20,16 @@ import * as schema from './schema/index.ts';
 import { assertAcceptable, guardColumns } from './values.ts';
 
 /*
- * The way of one statement, from `db.select()…` to the server and back:
+ * How a statement such as `db.select()…` reaches the database:
  *
- * 1. Drizzle writes it as SQL. Its columns check each value that they are given: `values.ts`.
- * 2. `Session`, below, refuses what must not be sent, and keeps a transaction's changes behind its `begin`.
- * 3. `Pool` picks the connection, or the transaction has its own: `pool.ts`. From there it goes out by `pg`.
- * 4. A failure comes back as one of three errors: refused, out of reach (`errors.ts`), or perhaps stored, though
- *    the answer is lost (`lost-answer.ts`).
- *
- * `Handle.transaction` is the one way to begin a transaction; inside it, `db.transaction` makes a savepoint.
+ * 1. Drizzle writes the SQL, and the columns check their values (`values.ts`).
+ * 2. `Session` refuses wrong values, and holds a transaction's changes back until its `begin` has succeeded.
+ * 3. `Pool` chooses a connection (`pool.ts`). A transaction has its own.
+ * 4. Errors are a `StatementError` if the database refuses, a `ConnectionLostError` if it can't be reached
+ *    (`errors.ts`), and an `OutcomeUnknownError` if a change may have been stored (`lost-answer.ts`).
  */
 
-/** What a function that touches the database takes first: the query handle, or a transaction on it. */
+/** The first parameter of functions that use the database: what `getDb()` returns, or a transaction. */
 export type Database = PgDatabase<NodePgQueryResultHKT, typeof schema>;
 
 guardColumns(Object.values(schema));
@@ -43,10 +41,10 @@ const relations = { fullSchema: schema, schema: tables, tableNamesMap };
 
 type Tables = Database['_']['schema'] & {};
 
-/** The transaction in which the running code began. What it leaves running may outlast it. */
+/** The transaction in which the running code was started. It may have ended, if it didn't wait for that code. */
 const surrounding = new AsyncLocalStorage<{ pool: Pool; open: boolean }>();
 
-/** Five transactions that each ask for a sixth connection would wait for ever, though one alone gets by. */
+/** If transactions had all the connections, and each waited for another one, they would wait for ever. */
 export function refuseInsideTransaction(pool: Pool) {
   const transaction = surrounding.getStore();
   if (transaction?.open && transaction.pool === pool) {
@@ -63,16 +61,16 @@ async function runInsideTransaction<T>(pool: Pool, work: () => Promise<T>) {
   }
 }
 
-/** Drizzle's session: of the pool, or of one transaction, whose `begin` is under way. */
+/** For the pool, or for one transaction: then `begun` is the promise of its `begin`. */
 class Session extends NodePgSession<typeof schema, Tables> {
   readonly #line: Pool | Line;
   readonly #begun: Promise<unknown> | undefined;
   #hasWritten = false;
-  /** What a failed transaction leaves running must store nothing, nor reach whoever has the connection next. */
+  /** Refuses statements that a failed transaction left running: another one may have the connection by now. */
   hasEnded = false;
 
   constructor(line: Pool | Line, begun?: Promise<unknown>) {
-    super(line as PoolClient, dialect, relations); // of which it only calls `query`
+    super(line as PoolClient, dialect, relations); // it only calls `query`
     this.#line = line;
     this.#begun = begun;
   }
@@ -87,7 +85,7 @@ class Session extends NodePgSession<typeof schema, Tables> {
       assertAcceptable(query[0].params);
       this.#hasWritten ||= !isRead(query[0].sql);
       try {
-        // Without its transaction, a change would stay though the rest fails. Reading does no harm.
+        // If `begin` had failed, a change would be stored without the rest. Reads needn't wait.
         if (this.#hasWritten) await this.#begun;
         if (this.hasEnded) throw new Error('The transaction has ended');
         return await execute(values);
@@ -99,7 +97,7 @@ class Session extends NodePgSession<typeof schema, Tables> {
   }
 }
 
-/** Drizzle's handle, whose transactions always give their connection back and never end half done unnoticed. */
+/** Begin every transaction with `getDb().transaction`. Inside it, `db.transaction` makes a savepoint. */
 export class Handle extends NodePgDatabase<typeof schema> {
   readonly #pool: Pool;
 
@@ -118,7 +116,7 @@ export class Handle extends NodePgDatabase<typeof schema> {
       throw plainError(error);
     });
     const begun = begin(line);
-    begun.catch(() => {}); // told below, or by the statements
+    begun.catch(() => {}); // thrown below, or by the statements
     const session = new Session(line, begun);
     const db = new NodePgTransaction<typeof schema, Tables>(dialect, session, relations);
     let done: { id: string; result: T } | undefined;
@@ -135,7 +133,7 @@ export class Handle extends NodePgDatabase<typeof schema> {
         () => false,
         () => true,
       );
-      line.release(isBroken); // first: asking takes a connection
+      line.release(isBroken); // first, since `wasCommitted` needs a connection
       if (isBroken && done && (await wasCommitted(this.#pool, done.id))) return done.result;
       throw plainError(error);
     }
@@ -143,8 +141,8 @@ export class Handle extends NodePgDatabase<typeof schema> {
 }
 
 /**
- * Answers the transaction's id. Without values the statements travel as one message, and the work's first follows
- * at once. A computer that loses its line halfway soon gives its locks back.
+ * Returns the transaction's id. The timeout releases the locks of a computer that has lost its connection. Without
+ * parameters, the three statements are sent as one message.
  */
 async function begin(line: Line) {
   const results = await line.query(`begin;
@@ -153,7 +151,7 @@ async function begin(line: Line) {
   return (results as unknown as QueryResult<{ id: string }>[])[2]?.rows[0]?.id as string;
 }
 
-/** A failed statement whose error was swallowed turns the commit into a rollback without an error. */
+/** If a statement has failed and its error was caught, PostgreSQL rolls back here without an error. */
 async function commit(line: Line) {
   const { command } = await line.query('commit');
   if (command !== 'COMMIT') throw new Error('The transaction was rolled back: a statement in it had failed');

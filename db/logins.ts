@@ -1,8 +1,8 @@
-/** The login that all installations share: it reaches the rows of every centre. */
+/** The login that all installations share. It can access the rows of every centre. */
 export const SHARED_LOGIN = 'morvelo_app';
 
-/** What the centres' own logins have in common: each reaches the rows of its centre only. */
+/** The role of the centres' own logins. Each of them can only access the rows of its centre. */
 export const TENANT_ROLE = 'morvelo_tenant';
 
-/** The centre's id follows, without its dashes. */
+/** Followed by the centre's id without dashes. */
 export const TENANT_LOGIN_PREFIX = 'morvelo_t_';

@@ -2,11 +2,11 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Pool } from './pool.ts';
 
 /*
- * When the line breaks after a change was sent off, only the answer may be lost. Told as a failure, the change would
- * be made again: a second sale, a second payment.
+ * If the connection breaks after a change was sent, the change may be stored although there is no answer. If that were
+ * reported as a failure, people would make the change again: a second sale, a second payment.
  */
 
-/** The change may have been stored, and nobody can be asked. */
+/** The change may have been stored, and there is no way to find out. */
 export class OutcomeUnknownError extends Error {
   readonly code = 'OUTCOME_UNKNOWN';
   constructor() {
@@ -14,17 +14,17 @@ export class OutcomeUnknownError extends Error {
   }
 }
 
-/** Of a statement outside a transaction. Any other does no harm when it is sent a second time. */
+/** Other statements do no harm if they are sent a second time. */
 export const addsRowsEachTime = (statement: string) =>
   statement.startsWith('insert ') && !statement.includes(' on conflict ');
 
 export const isRead = (statement: string) => /^\s*\(?\s*select\b/i.test(statement);
 
-/** How long a person is kept waiting for the line to come back. */
+/** How long the user waits for the connection to come back. */
 const PATIENCE_MS = 10_000;
 const PAUSE_MS = 250;
 
-/** Whether the transaction whose commit went unanswered has been committed. */
+/** For a transaction whose `commit` got no answer. */
 export async function wasCommitted(pool: Pool, id: string) {
   const timeIsUp = wait(PATIENCE_MS, 'unknown', { ref: false });
   for (let pauseMs = 0; ; pauseMs = PAUSE_MS) {
@@ -34,7 +34,7 @@ export async function wasCommitted(pool: Pool, id: string) {
   }
 }
 
-/** A server that never got the commit still waits for it, with all its locks: that session is ended. */
+/** If the server never got the `commit`, the transaction still holds its locks: then this ends its session. */
 async function askStatus(pool: Pool, id: string): Promise<string | undefined> {
   const question = `select pg_xact_status($1::xid8) as status, (
     select count(pg_terminate_backend(pid)) from pg_stat_activity

@@ -1,9 +1,6 @@
 import type { StaffRole } from './schema/auth.ts';
 
-/**
- * Everything that a role can be allowed to do: category, label and description of each key. Keys end in their
- * action; the screens group them by category and split them there.
- */
+/** The screens show a key's last word as its action, and what comes before it as its page. */
 const CATALOG = {
   'page.dashboard.view': ['core', 'Dashboard: View', 'Can view dashboard'],
   'teachers.view': ['academic', 'Teachers: View', 'Can view teachers page'],
@@ -117,7 +114,7 @@ export const PERMISSION_CATALOG = PERMISSION_KEYS.map(key => {
   return { key, category, label, description };
 });
 
-/** The roles that have grants; the owner needs none. */
+/** The owner needs no grants: he may do everything. */
 export type GrantedRole = Exclude<StaffRole, 'super_admin'>;
 
 /** What a role may do in a new centre. */
@@ -163,7 +160,6 @@ export const ROLE_DEFAULTS: Record<GrantedRole, PermissionKey[]> = {
   ],
 };
 
-/** Given back at every start and sign-in, even when the owner took them away. */
 export const ROLE_BACKFILLS: Record<'teacher' | 'staff', PermissionKey[]> = {
   teacher: ['exams.view', 'exams.grade', 'memberships.view', 'inventory.view', 'banks.view'],
   staff: [
@@ -176,14 +172,14 @@ export const ROLE_BACKFILLS: Record<'teacher' | 'staff', PermissionKey[]> = {
   ],
 };
 
-/** What each role gets back at the next start or sign-in, whatever the owner took away. */
+/** Added at every start and sign-in, even if the owner has removed them. */
 export const STANDING_GRANTS: Record<GrantedRole, PermissionKey[]> = {
   admin: ROLE_DEFAULTS.admin,
   moderator: ROLE_DEFAULTS.moderator,
   ...ROLE_BACKFILLS,
 };
 
-/** Rights to view for which no page and no operation asks. */
+/** Permissions that nothing checks: without them, people still see the page. */
 export const HIDING_NOTHING: PermissionKey[] = [
   'page.dashboard.view',
   'teachers.view',
@@ -196,7 +192,7 @@ export const HIDING_NOTHING: PermissionKey[] = [
   'banks.view',
 ];
 
-/** Keys of earlier versions and what took their place. None of them may come back. */
+/** Keys of earlier versions and their replacements. Don't use these again: every start deletes them. */
 export const LEGACY_KEY_MAP: Record<string, PermissionKey[]> = {
   'bookings.manage': ['bookings.view', 'bookings.create', 'bookings.edit', 'bookings.delete'],
   'attendance.manage': ['attendance.view', 'attendance.edit'],

@@ -6,12 +6,12 @@ import { SHARED_LOGIN, TENANT_LOGIN_PREFIX, TENANT_ROLE } from './logins.ts';
 import * as schema from './schema/index.ts';
 import { closePublicSchema } from './shared-schema.ts';
 
-/** The centre of the login that asks; as a subquery it is worked out once a statement, not once a row. */
+/** The centre of the current login. It is a subquery so that it runs once for a statement, not for each row. */
 const OWN_TENANT = `(select substr(current_user::text, ${TENANT_LOGIN_PREFIX.length + 1})::uuid)`;
 
 const ALL = 'select, insert, update, delete';
 
-/** What the application may do in each table; null where only the web applications work. */
+/** The application's rights in each table; null if only the web applications use it. */
 const RIGHTS: Record<keyof typeof schema, string | null> = {
   teachers: ALL,
   subjects: ALL,
@@ -87,10 +87,10 @@ export const tablesWithRights = Object.entries<PgTable>(schema).map(([name, tabl
 }));
 
 /**
- * The rows of a table that belong to the centre that asks, or nothing where all centres share them.
- * Questions and attempts follow their exam or bank, of which the login sees no other centre's.
+ * The condition for a centre's rows in a table; undefined if all centres share the rows. Questions and attempts belong
+ * to an exam or a bank, and the subqueries only find those of the centre.
  */
-function ownRows(table: PgTable) {
+function ownRowsCondition(table: PgTable) {
   const columns = getTableColumns(table);
   if (table === schema.tenants) return `id = ${OWN_TENANT}`;
   if ('tenantId' in columns) return `tenant_id = ${OWN_TENANT}`;
@@ -98,7 +98,6 @@ function ownRows(table: PgTable) {
   if ('bankId' in columns) return 'bank_id in (select id from question_banks)';
 }
 
-/** How the roles are made by which the application's logins have their rights. */
 const ROLES = {
   [SHARED_LOGIN]: `create role ${SHARED_LOGIN} login bypassrls`,
   [TENANT_ROLE]: `create role ${TENANT_ROLE} nologin`,
@@ -106,7 +105,7 @@ const ROLES = {
 type Role = keyof typeof ROLES;
 const roles = Object.keys(ROLES) as Role[];
 
-/** Gives the shared login and the centres' own ones their rights in a database that has its tables. */
+/** The tables must exist. */
 export async function createRoles(connectionString: string) {
   await closePublicSchema(connectionString);
   await asOneTransaction(connectionString, async client => {
@@ -116,7 +115,9 @@ export async function createRoles(connectionString: string) {
         throw new Error(describeAbsent(absent), { cause });
       });
     }
-    await client.query(tablesWithRights.flatMap(table => roles.flatMap(role => give(role, table))).join(';'));
+    await client.query(
+      tablesWithRights.flatMap(table => roles.flatMap(role => grantRights(role, table))).join(';'),
+    );
   });
 }
 
@@ -125,7 +126,7 @@ export const describeAbsent = (absent: Role[]) =>
 ${absent.map(role => `  ${ROLES[role]};`).join('\n')}
 and then this again.`;
 
-/** What the two roles lack in a database that others may work with already. */
+/** For a database that may be in use. */
 export async function findMissingRights(client: Client) {
   const { rows } = await client.query<{ role: Role; reached: string[] }>(
     `select rolname as role, array(
@@ -139,30 +140,31 @@ export async function findMissingRights(client: Client) {
   const { rows: confined } = await client.query<{ name: string }>(
     `select relname as name from pg_class where relnamespace = current_schema()::regnamespace and relrowsecurity`,
   );
-  // Once centres have logins of their own, the maker may have shut the shared one out.
+  // If centres have logins of their own, the shared one may have lost its rights on purpose.
   const isShutOut = present.get(TENANT_ROLE)?.length && !present.get(SHARED_LOGIN)?.length;
   const wanted: Role[] = isShutOut ? [TENANT_ROLE] : roles;
   return {
     absent: wanted.filter(role => !present.has(role)),
-    /** The role that confines centres is there, and had nothing in this database yet. */
+    /** The centres' logins have no rights in this database yet. Granting them turns row security on. */
     confines: present.get(TENANT_ROLE)?.length === 0,
-    /** The statements that give each role its rights in a table, unless it has some. */
+    /** The statements for the roles that have no rights in the table. */
     inTable(name: string) {
       const table = tablesWithRights.find(({ table }) => getTableName(table) === name);
       const without = wanted.filter(role => present.get(role)?.includes(name) === false);
       const isConfined = confined.some(table => table.name === name);
-      return table ? without.flatMap(role => give(role, table, isConfined)) : [];
+      return table ? without.flatMap(role => grantRights(role, table, isConfined)) : [];
     },
   };
 }
 
-function give(role: Role, { table, rights }: (typeof tablesWithRights)[number], isConfined = false) {
+function grantRights(role: Role, { table, rights }: (typeof tablesWithRights)[number], isConfined = false) {
   if (!rights) return [];
   const name = quoted(getTableName(table));
-  // Whoever deletes a key of an earlier version deletes it for every centre.
+  // Only for the shared login, since a key is deleted for all centres.
   const alsoDelete = role === SHARED_LOGIN && table === schema.permissions ? ', delete' : '';
-  const condition = role === TENANT_ROLE && ownRows(table);
-  // Other programs' logins would find a table empty that is confined only now. Where it was, they have their own rules.
+  const condition = role === TENANT_ROLE && ownRowsCondition(table);
+  // Under row security, a table is empty for logins without a policy, so other programs need one, too. If the table had
+  // row security before, they have theirs.
   const audience = isConfined ? role : 'public';
   return [
     `grant ${rights}${alsoDelete} on ${name} to ${role}`,
@@ -178,12 +180,12 @@ function give(role: Role, { table, rights }: (typeof tablesWithRights)[number], 
   ];
 }
 
-/** Answers the connection string with which installations share the database. */
+/** Returns the connection string for all installations. */
 export function createSharedLogin(connectionString: string, password: string) {
   return createLogin(connectionString, SHARED_LOGIN, password);
 }
 
-/** Answers the connection string of a centre's own login. */
+/** Returns the connection string for the centre's installations. */
 export function createTenantLogin(connectionString: string, tenantId: string, password: string) {
   const login = TENANT_LOGIN_PREFIX + tenantId.toLowerCase().replaceAll('-', '');
   return createLogin(connectionString, login, password, `in role ${TENANT_ROLE}`);
@@ -191,7 +193,7 @@ export function createTenantLogin(connectionString: string, tenantId: string, pa
 
 async function createLogin(connectionString: string, login: string, password: string, membership = '') {
   await asOneTransaction(connectionString, async client => {
-    // Logins belong to the whole server: changes made through several databases at once take turns.
+    // Logins belong to the whole server. Without the lock, two changes at once fail, even in different databases.
     await client.query('lock table pg_authid in share row exclusive mode');
     const { rowCount } = await client.query('select from pg_roles where rolname = $1', [login]);
     if (!rowCount) await client.query(`create role ${quoted(login)} login ${membership}`);

@@ -9,8 +9,8 @@ const rows = PERMISSION_CATALOG.map(
 );
 
 /**
- * Fills the table of permissions, which every centre's owner sees and every centre's desks complete at their start.
- * What a centre's login adds there must be one of our keys: it could write to all the others.
+ * Fills the table of permissions, which all centres share. A centre's own login may only add known keys: the owners of
+ * all centres see what it writes there.
  */
 const SHARED = `
   insert into permissions (key, category, label, description) values ${rows} on conflict do nothing;
@@ -22,11 +22,11 @@ const SHARED = `
     with check (session_user !~ '^${TENANT_LOGIN_PREFIX}' or key in (${list(PERMISSION_CATALOG.map(({ key }) => key))}))`;
 
 export async function shareCatalogue(client: Client) {
-  // Every desk that asks for a right would wait behind this one.
+  // While this waits for the table, the permission checks of all desks wait too.
   await client.query(`set local lock_timeout = '5s'; ${SHARED}`);
 }
 
-/** Rows that are neither ours nor from earlier versions: other programs', or what a centre once put there for all. */
+/** Keys that no version of this application has used: another program or a centre has added them. */
 export async function findUnknownPermissions(client: Client) {
   const known = [...PERMISSION_CATALOG.map(({ key }) => key), ...Object.keys(LEGACY_KEY_MAP)];
   const { rows } = await client.query<{ key: string }>('select key from permissions where key <> all ($1)', [

@@ -4,23 +4,23 @@ import { connectionOptions } from './connection.ts';
 import { SHARED_LOGIN, TENANT_LOGIN_PREFIX, TENANT_ROLE } from './logins.ts';
 
 /**
- * In a database that began before PostgreSQL 15 every login may create functions and operators in `public`, where
- * they run as whoever calls them: another centre, or the maker. An upgrade of the server keeps that right. This
- * takes it away, with all that centres have put there.
+ * Before PostgreSQL 15, every login could create functions and operators in `public`, and databases keep that when the
+ * server is upgraded. A centre's function would run with the rights of another centre that calls it. This revokes the
+ * right, and deletes what centres have created.
  */
 export async function closePublicSchema(connectionString: string) {
   const client = new Client(connectionOptions(connectionString));
   await client.connect();
   try {
-    // Until then a call of a built-in function could reach a planted one that fits its arguments better.
+    // Otherwise a call of a built-in function here could run a centre's function of the same name.
     await client.query('set search_path = pg_catalog');
     if (await isOpen(client)) await client.query('revoke create on schema public from public');
-    // Who may not revoke it is merely warned.
+    // Without the right to revoke, there is only a warning.
     if (await isOpen(client))
       throw new Error(
         'Every login may create functions in the schema "public", and this one can\'t change that: use the login that owns the schema',
       );
-    await outlastTransactions(client);
+    await waitForTransactions(client);
     await dropPlanted(client);
     await assertNothingDoubtful(client);
   } finally {
@@ -37,16 +37,16 @@ async function isOpen(client: Client) {
 
 const CENTRES = `select oid from pg_roles where rolname = '${TENANT_ROLE}' or rolname ^@ '${TENANT_LOGIN_PREFIX}'`;
 
-/** It can be the maker's own too: then the tables are its. */
+/** No login if the shared one owns the tables: then its functions are ours. */
 const SHARED = `select oid from pg_roles where rolname = '${SHARED_LOGIN}' and not exists (
   select from pg_class
   where relname = 'tenants' and relnamespace = 'public'::regnamespace and relowner = pg_roles.oid)`;
 
-/** Longer than any import. */
+/** No import takes longer. */
 const LONGEST_SAVE_MS = 60_000;
 
-/** What a transaction has made shows only once it ends: one that is open could wait until we have passed. */
-async function outlastTransactions(client: Client) {
+/** What an open transaction has created can't be seen yet, so it would be missed below. */
+async function waitForTransactions(client: Client) {
   const { rows } = await client.query(`
     select virtualtransaction as id, pid, usename from pg_locks join pg_stat_activity using (pid)
     where locktype = 'transactionid' and granted and datname = current_database() and usesysid in (${CENTRES} union ${SHARED})`);
@@ -60,9 +60,9 @@ async function outlastTransactions(client: Client) {
   }
 }
 
-/** One by one: thousands in one transaction would be more than the server can lock. */
+/** In separate transactions, since the server can't lock thousands of objects in one. */
 async function dropPlanted(client: Client) {
-  for (const { type, identity } of await findOwn(client, CENTRES)) {
+  for (const { type, identity } of await findObjectsOf(client, CENTRES)) {
     try {
       await client.query(`drop ${KINDS[type] ?? type} if exists ${identity} cascade`);
     } catch (cause) {
@@ -73,11 +73,11 @@ async function dropPlanted(client: Client) {
 }
 
 /**
- * Many desks know the password of the shared login, but the web applications may work with it too. Only the maker can
- * tell their functions from planted ones.
+ * Functions of the shared login can belong to the web applications, or come from a desk, since all desks know the
+ * password. So a person has to decide.
  */
 async function assertNothingDoubtful(client: Client) {
-  const callable = (await findOwn(client, SHARED)).filter(({ type }) => CALLABLE.includes(type));
+  const callable = (await findObjectsOf(client, SHARED)).filter(({ type }) => CALLABLE.includes(type));
   if (!callable.length) return;
   const list = callable.map(({ type, identity }) => `${type} ${identity}`).join(', ');
   throw new Error(
@@ -87,8 +87,7 @@ async function assertNothingDoubtful(client: Client) {
 
 const CALLABLE = ['function', 'procedure', 'aggregate', 'operator'];
 
-/** What these logins own in `public`. */
-async function findOwn(client: Client, logins: string) {
+async function findObjectsOf(client: Client, logins: string) {
   const { rows } = await client.query<{ type: string; identity: string }>(`
     select type, identity from pg_shdepend, pg_identify_object(classid, objid, 0)
     where dbid = (select oid from pg_database where datname = current_database())
@@ -97,5 +96,5 @@ async function findOwn(client: Client, logins: string) {
   return rows;
 }
 
-/** Where a statement names a kind of object otherwise than the catalogue. */
+/** The word for `drop`, if it isn't the catalogue's. */
 const KINDS: Record<string, string> = { 'composite type': 'type', 'statistics object': 'statistics' };

@@ -2,11 +2,11 @@ import { getTableColumns } from 'drizzle-orm';
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core';
 
 /*
- * The driver and the database take nearly anything: 7, true and a list all become texts, an absent id looks for
- * null, "NaN" is an amount. So each column looks at the value that it is given, to be stored or to be compared with.
+ * The driver and the database accept nearly anything: 7, true and a list become texts, a missing id becomes null, and
+ * "NaN" is an amount. So each column checks the values that are stored in it or compared with it.
  */
 
-/** Names the column and never the value, which may be a student's. */
+/** Contains the column's name but not the value, which may be personal data. */
 class ValueError extends Error {
   readonly code: 'INVALID_VALUE' | 'NUMBER_TOO_LARGE';
   constructor(place: string, code: ValueError['code'] = 'INVALID_VALUE') {
@@ -15,7 +15,7 @@ class ValueError extends Error {
   }
 }
 
-/** Decimals have no bound in the tables. Up to here a number still holds every piastre. */
+/** The tables don't limit decimals. Up to this amount, JavaScript's numbers are exact to the piastre. */
 const LARGEST_AMOUNT = 1e12;
 
 function fits({ columnType, dataType, enumValues }: PgColumn, value: unknown) {
@@ -34,8 +34,8 @@ function faultOf(column: PgColumn, value: unknown) {
 }
 
 /**
- * From now on a column puts its refusal in the place of a value that doesn't fit. Thrown at once, while the
- * statement is built, it would pass by the statement's `catch` and leave those sent with it unheard.
+ * Makes the columns check their values. The error takes the place of the wrong value, and `assertAcceptable` throws it:
+ * thrown here, while the statement is built, it would bypass the statement's `catch`.
  */
 export function guardColumns(tables: PgTable[]) {
   for (const column of tables.flatMap(table => Object.values(getTableColumns(table)))) {
@@ -44,11 +44,11 @@ export function guardColumns(tables: PgTable[]) {
   }
 }
 
-/** Of a statement's values, also of those that no column has seen. */
+/** Throws if one of a statement's parameters is wrong, even if it belongs to no column. */
 export function assertAcceptable(values: unknown[]) {
   for (const value of values) {
     if (value instanceof ValueError) throw value;
-    // What is meant for a JSON column is a text by now. The driver would send any other record as its JSON too.
+    // Values of JSON columns are texts by now. The driver would turn a record for any other column into JSON, too.
     if (value instanceof Object && Object.getPrototypeOf(value) === Object.prototype) {
       throw new ValueError('a record in place of a text');
     }

@@ -124,7 +124,7 @@ export type Weekday = 'Sunday' | 'Monday' | 'Tuesday' | 'Wednesday' | 'Thursday'
 export type DeliveryMode = Group['deliveryMode'];
 export type MeetingProvider = 'zoom' | 'teams';
 
-/** Times are the centre's local ones, `HH:mm`. */
+/** Times are `HH:mm` in the centre's time zone. */
 export type GroupSchedule = {
   days: Weekday[];
   start_time: string;
@@ -132,7 +132,7 @@ export type GroupSchedule = {
   location: string | null;
 };
 
-/** What one weekday does otherwise than the group; a missing value falls back to the group's. */
+/** The settings for one weekday. Missing ones are the group's. */
 export type HybridDay = {
   mode: 'online' | 'offline';
   start_time?: string | null;
@@ -212,7 +212,7 @@ export const students = pgTable(
   t => [
     index('idx_students_tenant').on(t.tenantId),
     index('idx_students_branch').on(t.branchId),
-    // A missing phone counts as the empty text: two rows without phones must still collide.
+    // `coalesce`, since the index would accept two equal rows with null.
     uniqueIndex('uniq_students_identity_per_tenant').on(
       t.tenantId,
       sql`lower(${t.fullName})`,
@@ -227,9 +227,9 @@ export const students = pgTable(
 export type Student = typeof students.$inferSelect;
 
 /**
- * An enrolment that a family's booking makes has the booking's id. When a student comes back to a group after days, his
- * row there begins anew, and the stay that had ended is copied to a row of its own. `transferredFromSubscriptionId` is
- * the enrolment that he came from: by a transfer, or when he came back from another group.
+ * Enrolments. One that was made by a family's booking has the id of the booking request. If a cancelled enrolment is
+ * resumed after days, its row starts anew, and a copy keeps the time before. `transferredFromSubscriptionId` is the
+ * student's enrolment in the group that he came from.
  */
 export const subscriptions = pgTable(
   'subscriptions',
@@ -312,7 +312,7 @@ export const teacherCommissionEntries = pgTable(
 
 export type TeacherCommissionEntry = typeof teacherCommissionEntries.$inferSelect;
 
-// Without foreign keys to entry and teacher: the history outlives both.
+// No foreign keys to the entry and the teacher, since the history stays when they are deleted.
 export const teacherCommissionAudit = pgTable(
   'teacher_commission_audit',
   {

@@ -42,10 +42,7 @@ export const attendanceSessions = pgTable(
 
 export type AttendanceSession = typeof attendanceSessions.$inferSelect;
 
-/**
- * One deviation of one lesson from its group's schedule, or the undo of one.
- * In force while `supersedesId` is null: at most one row for each occurrence.
- */
+/** Changes of single lessons. Only rows without `supersedesId` are in force, at most one for each lesson. */
 export const lessonScheduleOverrides = pgTable(
   'lesson_schedule_overrides',
   {

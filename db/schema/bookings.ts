@@ -4,7 +4,7 @@ import { type Gender, groups, subjects } from './academic.ts';
 import { createdAt, id, instant, updatedAt } from './columns.ts';
 import { tenantId } from './tenant-columns.ts';
 
-/** Answers to the centre's own form fields, by field id; label and words as the family saw them. */
+/** By the id of the form field. `label` and `words` are the texts that the family saw. */
 type CustomAnswers = Record<string, { label?: string; value: unknown; words?: string[] }>;
 
 export type BookingStatus = 'pending' | 'approved' | 'rejected' | 'cancelled';
@@ -52,7 +52,7 @@ export const bookingRequests = pgTable(
 
 export type BookingRequest = typeof bookingRequests.$inferSelect;
 
-/** The older record of approved bookings; enrolments took its place. */
+/** Approved bookings of earlier versions. Now they are enrolments. */
 export const bookings = pgTable(
   'bookings',
   {

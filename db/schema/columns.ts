@@ -7,12 +7,12 @@ export const instant = () => timestamp({ withTimezone: true });
 
 export const createdAt = () => instant().notNull().defaultNow();
 
-/** Every update statement moves it, unless the statement sets it itself. */
+/** Every update sets it, unless it has a value for it. */
 export const updatedAt = () =>
   instant()
     .notNull()
     .defaultNow()
     .$onUpdate(() => sql`now()`);
 
-/** Set on rows that a switch of the centre's vertical has put out of sight. */
+/** Set on rows that are hidden since the centre has switched between school and university. */
 export const archivedForVerticalSwitchAt = () => instant();

@@ -131,7 +131,7 @@ export const bankQuestions = pgTable(
     tags: jsonb().$type<string[]>().notNull().default([]),
     imagePath: text(),
     createdAt: createdAt(),
-    // Not `updatedAt()`: only a change of content counts, a change of position doesn't.
+    // Not `updatedAt()`, since a change of position doesn't count.
     updatedAt: instant().notNull().defaultNow(),
   },
   t => [

@@ -3,7 +3,7 @@ import type { MeetingProvider } from './academic.ts';
 import { createdAt, id, instant, updatedAt } from './columns.ts';
 import { tenantId } from './tenant-columns.ts';
 
-/** The `…Enc` columns hold ciphertext only. */
+/** The `…Enc` columns are encrypted. */
 export const meetingIntegrations = pgTable(
   'meeting_integrations',
   {

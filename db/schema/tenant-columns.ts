@@ -1,11 +1,11 @@
 import { uuid } from 'drizzle-orm/pg-core';
 import { tenants } from './tenancy.ts';
 
-/** The column that makes a row a centre's own. */
+/** The centre that the row belongs to. */
 export const tenantId = () =>
   uuid()
     .notNull()
     .references(() => tenants.id, { onDelete: 'cascade' });
 
-/** For rows that outlive their centre. */
+/** For rows that stay when their centre is deleted. */
 export const formerTenantId = () => uuid().references(() => tenants.id, { onDelete: 'set null' });
