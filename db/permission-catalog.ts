@@ -160,7 +160,10 @@ export const ROLE_DEFAULTS: Record<GrantedRole, PermissionKey[]> = {
   ],
 };
 
-export const ROLE_BACKFILLS: Record<'teacher' | 'staff', PermissionKey[]> = {
+/** Added at every start and sign-in, even if the owner has removed them. */
+export const STANDING_GRANTS: Record<GrantedRole, PermissionKey[]> = {
+  admin: ROLE_DEFAULTS.admin,
+  moderator: ROLE_DEFAULTS.moderator,
   teacher: ['exams.view', 'exams.grade', 'memberships.view', 'inventory.view', 'banks.view'],
   staff: [
     'exams.view',
@@ -170,13 +173,6 @@ export const ROLE_BACKFILLS: Record<'teacher' | 'staff', PermissionKey[]> = {
     'inventory.sell',
     'banks.view',
   ],
-};
-
-/** Added at every start and sign-in, even if the owner has removed them. */
-export const STANDING_GRANTS: Record<GrantedRole, PermissionKey[]> = {
-  admin: ROLE_DEFAULTS.admin,
-  moderator: ROLE_DEFAULTS.moderator,
-  ...ROLE_BACKFILLS,
 };
 
 /** Permissions that nothing checks: without them, people still see the page. */

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { resetPool } from '../../../db/client.ts';
-import { PERMISSION_CATALOG, ROLE_BACKFILLS, ROLE_DEFAULTS } from '../../../db/permission-catalog.ts';
+import { PERMISSION_CATALOG, ROLE_DEFAULTS, STANDING_GRANTS } from '../../../db/permission-catalog.ts';
 import { ALPHA, BETA } from '../../../local/sample/index.ts';
 import { type Ground, startGround } from '../../../tests/support/ground.ts';
 import {
@@ -18,13 +18,13 @@ const { admin, moderator, teacher, staff } = ROLE_DEFAULTS;
 const STANDING = {
   admin: admin.length,
   moderator: moderator.length,
-  teacher: ROLE_BACKFILLS.teacher.length,
-  staff: ROLE_BACKFILLS.staff.length,
+  teacher: STANDING_GRANTS.teacher.length,
+  staff: STANDING_GRANTS.staff.length,
 };
 const DEFAULTS = {
   ...STANDING,
-  teacher: new Set([...teacher, ...ROLE_BACKFILLS.teacher]).size,
-  staff: new Set([...staff, ...ROLE_BACKFILLS.staff]).size,
+  teacher: new Set([...teacher, ...STANDING_GRANTS.teacher]).size,
+  staff: new Set([...staff, ...STANDING_GRANTS.staff]).size,
 };
 
 let ground: Ground;
