@@ -29,22 +29,21 @@ export interface Decision {
 
 export type Approval = Decision & ApprovalAnswers;
 
-/** What the screen adds. Other callers are asked nothing. */
+/** Only the screen sends these. Without them, the approval asks nothing. */
 export interface ApprovalAnswers {
   resumes?: boolean;
   /**
-   * Whoever knows a child's name and her mother's phone can book for her with an address of his own. Stored, it gets
-   * her lesson links: with `ask` the approval is refused until somebody has said whose it is.
+   * A stranger who knows the child's name and phone can book with his own email address. If it is stored with the
+   * student, he gets the lesson links. So `ask` refuses the approval until staff choose `store` or `leave`.
    */
   address?: 'ask' | 'store' | 'leave';
   /**
-   * Where the letters don't say who the child is: with `ask` the approval is refused until somebody has. Answered by
-   * the student's id or with `new`, which is also what calls get that say nothing.
+   * If the booking may be for one of several known students, `ask` refuses the approval until staff choose: the id of a
+   * student, or `new`, which is the default.
    */
   child?: 'ask' | 'new' | (string & {});
 }
 
-/** What a decision of staff leaves on the request. */
 export const reviewBy = ({ user }: SessionContext, note?: string | null) => ({
   reviewedBy: user.id,
   reviewedAt: now(),
@@ -126,7 +125,7 @@ function childAmong(inDoubt: Student[], id: string) {
   throw codedError('CHILD_UNCONFIRMED', 'Nobody has said who this child is', children);
 }
 
-/** What came of an approval whose answer was lost. */
+/** The result of an approval that was stored although its answer was lost. */
 async function readOutcome(transaction: Database, ctx: SessionContext, request: RequestRow) {
   const [seat] = await findSeatsOf(transaction, ctx, request);
   const [found] = seat
@@ -138,7 +137,7 @@ async function readOutcome(transaction: Database, ctx: SessionContext, request: 
     : [];
   return {
     request,
-    // A student without an address was approved without storing the booking's, which may be a stranger's.
+    // If the student has no address, staff decided not to store the booking's.
     email: found?.email ? request.parentEmail : null,
     studentId: seat?.studentId ?? null,
     enrolment: seat ?? null,
@@ -147,7 +146,7 @@ async function readOutcome(transaction: Database, ctx: SessionContext, request: 
   };
 }
 
-/** A child whom staff have enrolled meanwhile keeps that seat, even if it was the last. */
+/** If staff have enrolled the student meanwhile, he keeps that seat, even in a full group. */
 async function enrol(
   transaction: Database,
   ctx: SessionContext,
@@ -162,7 +161,7 @@ async function enrol(
   return seated ?? bookSeat(transaction, ctx, { ...booking, groupGone });
 }
 
-/** Whether the mail went out; null when none is due. It never fails the approval. */
+/** Returns whether the mail was sent, or null if none is needed. An error doesn't fail the approval. */
 async function mailConfirmation(
   ctx: SessionContext,
   { request, email, enrolment, cancelToken, groupName }: Approved,

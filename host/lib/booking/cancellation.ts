@@ -25,7 +25,7 @@ const { bookingRequests: requests, subscriptions } = schema;
 
 export type BookingSummary = Awaited<ReturnType<typeof summarizeRequest>>;
 
-/** The token of a cancel link; older pages send the request's id and the parent's phone instead. */
+/** The token of a cancel link. Older pages send the request's id and the parent's phone instead. */
 type CancelProof = Partial<Record<'token' | 'id' | 'parentPhone', string>>;
 
 export const buildPublicCancelUrl = (slug: string, token: string) =>
@@ -44,7 +44,7 @@ function maskPhone(phone: string) {
   return shown.length <= 4 ? shown : '•'.repeat(Math.max(3, shown.length - 4)) + shown.slice(-4);
 }
 
-/** What whoever holds the link may see: no payment, and no whole phone. */
+/** Anybody with the link can read this, so it contains no payment data and not the whole phone number. */
 export async function summarizeRequest(token: string) {
   if (!token) throw refused('cancel_token_not_found', 'Token is required');
   const which = withToken(token);
@@ -62,7 +62,7 @@ export async function summarizeRequest(token: string) {
     cancelDeadline: cancelDeadline(request)?.toJSON() ?? null,
     windowExpired: isWindowExpired(request),
     alreadyCancelled: request.status === 'cancelled',
-    /** A prepaid code paid for the booking, and stays used. */
+    /** The booking was paid with a prepaid code, which stays used after a cancellation. */
     losesCode: request.status === 'approved' && request.paymentMethod === 'booking_code',
   };
 }
@@ -128,7 +128,7 @@ async function endSeats(transaction: Database, request: RequestRow) {
   );
 }
 
-/** An approval makes no seat for a child who sits in the group already. */
+/** If the student was in the group before the approval, the seat doesn't have the request's id. */
 async function findEarlierSeats(transaction: Database, request: RequestRow) {
   const { requestedGroupId: groupId } = request;
   if (!groupId) return [];

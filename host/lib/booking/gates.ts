@@ -10,16 +10,16 @@ import { ofTenant, referredBy } from '../rows.ts';
 import { endingOf, findKnownStudent, isSameChild } from '../students/same-child.ts';
 import { type Applicant, asStudent, type RequestRow, selectRequests } from './requests.ts';
 
-/* What a stranger's submission must pass before anything of it is stored. */
+/* Checks a booking from the public form before it is stored. */
 
 const { bookingOtps: otps, bookingRequests: requests, groups, semesters, subscriptions } = schema;
 const REQUESTS_PER_HOUR = 3;
 
-/** Settings that can't be read fail the submission: they must not open the gate. */
+/** Throws if the settings can't be read: the check must not be skipped then. */
 export const isBookingOtpRequired = async (db: Database, tenantId: string) =>
   Boolean((await readSettings(db, tenantId)).bookingEmailOtpRequired);
 
-/** Answers the address that the token proves. Of two submissions with one token, one gets it. */
+/** Returns the verified address. A token works once, even if two bookings use it at the same moment. */
 export async function spendVerifiedToken(db: Database, token: unknown, claimedEmail: unknown) {
   if (!token) throw codedError('OTP_REQUIRED', 'Email verification is required');
   const email = normalizeEmail(claimedEmail);
@@ -42,7 +42,7 @@ export async function spendVerifiedToken(db: Database, token: unknown, claimedEm
 
 type Wish = Applicant & Pick<RequestRow, 'subjectId' | 'requestedGroupId'>;
 
-/** Too many requests from one phone, and a child who has asked for the subject or takes it. */
+/** Refuses too many requests from one phone, and a child who has the subject already or has asked for it. */
 export async function refuseRepeats(db: Database, wish: Wish) {
   if ((await countRecentRequests(db, wish)) >= REQUESTS_PER_HOUR) {
     throw codedError(
@@ -63,7 +63,7 @@ export async function refuseRepeats(db: Database, wish: Wish) {
   if (group) throw alreadyEnrolled(group, wish);
 }
 
-/** Families book the next term while the old one runs: only a seat that lasts until then is in the way. */
+/** The first day of the requested term, or today if it has begun. */
 async function readFirstDay(db: Database, { requestedGroupId }: Wish) {
   const [term] = requestedGroupId
     ? await db
@@ -76,7 +76,7 @@ async function readFirstDay(db: Database, { requestedGroupId }: Wish) {
   return term && term.firstDay > day ? term.firstDay : day;
 }
 
-/** By the database's clock, which stamped the rows. */
+/** Uses the database's clock, since `createdAt` comes from it. */
 function countRecentRequests(db: Database, { studentPhone, parentPhone }: Applicant) {
   const phones = [studentPhone, parentPhone].filter(Boolean) as string[];
   return db.$count(
@@ -100,7 +100,7 @@ async function hasPendingRequest(db: Database, wish: Wish, subjectId: string) {
   return found.some(request => isSameChild(asStudent(request), asStudent(wish)));
 }
 
-/** The group in which the child takes the subject now, and will when the term begins that he asks for. */
+/** The group in which the child has the subject already, unless it ends before the requested term begins. */
 async function findGroupOf(db: Database, wish: Wish, subjectId: string) {
   const [{ known }, from] = await Promise.all([
     findKnownStudent(db, null, asStudent(wish)),

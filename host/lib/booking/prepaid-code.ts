@@ -8,7 +8,7 @@ import { inUse, ofTenant, referredBy } from '../rows.ts';
 
 const { bookingCodes: codes, groups, semesters } = schema;
 
-/** The code that a family typed, if it can pay for that group. */
+/** Refuses a code that can't pay for the group. */
 export async function findUsableCode(db: Database, typed: unknown, groupId: string | null) {
   const text = String(typed ?? '').trim();
   if (!text) throw codedError('BOOKING_CODE_INVALID', 'Booking code is required.');
@@ -32,10 +32,9 @@ export async function findUsableCode(db: Database, typed: unknown, groupId: stri
   return code;
 }
 
-/** Whether any code would get a family a seat in some group. */
 export async function hasUsableCode(db: Database, ctx: Caller) {
   const isUnexpired = or(isNull(codes.expiresAt), gte(codes.expiresAt, now()));
-  // Last term's codes are mostly for its groups.
+  // Codes for groups of past terms can't be used.
   const open = db
     .select({ id: groups.id })
     .from(groups)
@@ -63,7 +62,7 @@ export async function hasUsableCode(db: Database, ctx: Caller) {
   return usable !== undefined;
 }
 
-/** However many families race for a code, no more than its uses get one. */
+/** Checks and counts in one statement, so that a code isn't used too often if families book at the same moment. */
 export async function claimUse(transaction: Database, id: string) {
   const usedCount = sql`${codes.usedCount} + 1`;
   const { rowCount } = await transaction

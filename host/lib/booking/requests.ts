@@ -8,7 +8,7 @@ import { refused } from '../reasons.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 import { together } from '../together.ts';
 
-/* A receipt's photo lies in its request's row and weighs megabytes: nothing here reads it unless told to. */
+/* The photo of a receipt is in the request's row and takes megabytes. The queries here leave it out. */
 
 const { bookingRequests: requests, groups, subjects } = schema;
 const { paymentProofUrl, ...lightColumns } = getTableColumns(requests);
@@ -17,7 +17,7 @@ const COLUMNS = {
   hasPaymentProof: sql<boolean>`coalesce(octet_length(${paymentProofUrl}), 0) > 0`,
 };
 
-/** What nobody reads in a list of forty thousand. */
+/** The review page doesn't need the others, and can list forty thousand requests. */
 const {
   tenantId,
   locale,
@@ -32,7 +32,7 @@ const {
 export type RequestRow = Omit<BookingRequest, 'paymentProofUrl'>;
 export type ListedRequest = Awaited<ReturnType<typeof listRequests>>[number];
 
-/** The newest first. With `pending` said, either way, only what the review page shows of them. */
+/** The newest first. If `pending` is given, even as false, the rows only have what the review page needs. */
 export async function listRequests(ctx: SessionContext, pending?: boolean) {
   const isLight = pending !== undefined;
   const [found, subjectsById, groupsById] = await together(
@@ -53,7 +53,7 @@ export async function listRequests(ctx: SessionContext, pending?: boolean) {
   }));
 }
 
-/** With the subject and the group that were asked for. The caller says which rows. */
+/** Callers must limit it to their centre. */
 export const selectRequests = (db: Database, ctx: Caller) =>
   db
     .select({
@@ -65,22 +65,21 @@ export const selectRequests = (db: Database, ctx: Caller) =>
     .leftJoin(subjects, referredBy(ctx, subjects, requests.subjectId))
     .leftJoin(groups, referredBy(ctx, groups, requests.requestedGroupId));
 
-/** Nobody else decides on the request until the transaction ends. */
+/** Until the transaction ends, nobody else can decide on the request. */
 export async function lockRequest(transaction: Database, which: SQL | undefined) {
   const [request] = await transaction.select(COLUMNS).from(requests).where(which).for('no key update');
   return request;
 }
 
-/** Refuses an id from the screens unless it is that of one of the centre's requests. */
 export async function assertOwnRequest(db: Database, ctx: Caller, id: string) {
   const [found] = await db.select({ tenantId: requests.tenantId }).from(requests).where(eq(requests.id, id));
   assertTenantOwns(ctx, found, 'Booking request');
 }
 
-/** What a decision goes by. */
+/** The request as staff saw it when they decided. */
 export type SeenRequest = Pick<RequestRow, 'status' | 'paymentStatus'>;
 
-/** Refused if the request is no longer as it was `seen`. */
+/** Refuses if the request has changed since it was `seen`. */
 export async function changeRequest(
   db: Database,
   ctx: Caller,
@@ -109,7 +108,7 @@ export type Applicant = Pick<
   'studentName' | 'studentPhone' | 'parentPhone' | 'studentGrade' | 'studentGender'
 >;
 
-/** The child, in the words of the students' table. */
+/** With the names of the columns in `students`. */
 export const asStudent = (applicant: Applicant) => ({
   fullName: applicant.studentName,
   phone: applicant.studentPhone,

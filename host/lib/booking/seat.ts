@@ -11,24 +11,24 @@ import { ofTenant } from '../rows.ts';
 const { groups, subscriptions } = schema;
 
 interface Booking {
-  /** The request's, which the enrolment bears too. */
+  /** The id of the request. The enrolment gets the same. */
   id: string;
   groupId: string;
   studentId: string;
-  /** The refusal when there is no such group, or it has no lessons any more. */
+  /** Makes the error for a group that doesn't exist or has no more lessons. */
   groupGone: (reason?: Reason) => Error;
 }
 
-/** Enrols the student of a family's booking. Unlike at the desk, a closed group will do: priority seats need it. */
+/** For families' bookings. Unlike at the desk, a group that is closed because it is full can have priority seats. */
 export async function bookSeat(transaction: Database, ctx: Caller, booking: Booking) {
   const { groupGone, ...wanted } = booking;
   const { groupId, studentId } = wanted;
   const { enrolment } = await takeSeat(transaction, ctx, wanted, async ({ group, ...seats }) => {
-    // One that is archived, parked or over has no lessons, and nobody would see the child in it.
+    // In an archived, hidden or past group, nobody would see the student.
     const state = group && { ...group, ...seats };
     if (state && !isRunning(state)) throw groupGone('group_takes_nobody');
     if (seats.lastDay && seats.lastDay < today()) throw groupGone('term_over');
-    if (group && hasSeat(group.capacity, seats.taken)) return; // a free seat is anybody's, and asking costs round trips
+    if (group && hasSeat(group.capacity, seats.taken)) return; // saves the queries for priority seats
     const asked = { tenantId: requireTenant(ctx), groupId, studentId };
     const { allowed, reason } = await checkBookingCapacity(transaction, asked);
     if (reason === 'GROUP_NOT_FOUND') throw groupGone();
@@ -41,8 +41,8 @@ export async function bookSeat(transaction: Database, ctx: Caller, booking: Book
 }
 
 /**
- * The seat that a booking made, or the one to which the child was transferred from it. Both, if staff have only half
- * undone the transfer.
+ * The booking's enrolment or, after a transfer, the new one. Both, if staff have resumed the first without cancelling
+ * the second.
  */
 export const findSeatsOf = (db: Database, ctx: Caller, { id }: { id: string }) =>
   db
@@ -56,7 +56,7 @@ export const findSeatsOf = (db: Database, ctx: Caller, { id }: { id: string }) =
       ),
     );
 
-/** Takes a full group off the booking form. A capacity of 0 is no limit, and an older group may bear a date still. */
+/** Removes a full group from the booking form. Without `archivedAt`, it opens again when a seat becomes free. */
 export async function disableGroupIfFull(db: Database, ctx: Caller, groupId: string) {
   const isFull = and(gt(groups.capacity, 0), lte(groups.capacity, countSeated(db, ctx, groupId)));
   await db

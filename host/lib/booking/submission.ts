@@ -43,11 +43,11 @@ export type BookingInput = Pick<BookingRequest, 'studentName' | 'parentPhone'> &
   Partial<Pick<BookingRequest, (typeof WISH_FIELDS | typeof PAYMENT_FIELDS)[number]>> &
   Partial<Record<'studentGender' | 'otpVerifiedToken' | 'verifiedEmail', string | null>>;
 
-/** A booking that a code paid for is approved at once, and says more. */
+/** The last two are set if the booking was paid with a code, and so approved at once. */
 export type Submitted = BookingRequest & { autoApproved?: true; attendanceCode?: string | null };
 
-/** A request that is sent again has the same code, and the same values in these. */
-const SENT_AGAIN = ['studentName', 'studentPhone', 'parentPhone', 'subjectId', 'requestedGroupId'] as const;
+/** If these and the code are the same, the family has sent its booking a second time. */
+const REPEATED = ['studentName', 'studentPhone', 'parentPhone', 'subjectId', 'requestedGroupId'] as const;
 
 type Wish = ReturnType<typeof readWish>;
 type Payment = Pick<BookingInput, (typeof PAYMENT_FIELDS)[number]>;
@@ -56,7 +56,7 @@ export async function submitRequest(input: BookingInput): Promise<Submitted> {
   const tenantId = requireTenant();
   const db = getDb();
   const { otpVerifiedToken, verifiedEmail } = fieldsOf(input, ['otpVerifiedToken', 'verifiedEmail']);
-  // Outside the transaction: a token that was shown stays spent, whatever becomes of the submission.
+  // Not in the transaction: a token is used up even if the booking fails.
   const parentEmail = (await isBookingOtpRequired(db, tenantId))
     ? await spendVerifiedToken(db, otpVerifiedToken, verifiedEmail)
     : null;
@@ -71,7 +71,7 @@ export async function submitRequest(input: BookingInput): Promise<Submitted> {
     await refuseRepeats(db, wish);
     return await bookWithCode(wish, payment.paymentReference);
   } catch (error) {
-    const first = await findFirst(db, wish, payment.paymentReference).catch(() => undefined);
+    const first = await findEarlier(db, wish, payment.paymentReference).catch(() => undefined);
     if (!first) throw error;
     return first;
   }
@@ -100,12 +100,12 @@ async function queueForReview(wish: Wish, payment: Payment) {
   const values = {
     ...wish,
     ...payment,
-    // That the money came is for staff to say.
+    // Only staff can confirm a payment.
     paymentStatus:
       lowered(payment.paymentStatus) === 'confirmed' ? 'submitted' : (payment.paymentStatus ?? 'pending'),
     paymentCurrency: payment.paymentCurrency ?? 'EGP',
   } as const;
-  // A transaction's outcome is known even if its answer is lost. Otherwise nobody would hear of the request.
+  // In a transaction, whose outcome is known even if the answer is lost: staff must hear of every stored request.
   const request = await getDb().transaction(db => insertRequest(db, values));
 
   const { studentName } = request;
@@ -133,7 +133,7 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
   } = await findUsableCode(getDb(), typedCode, wish.requestedGroupId);
   const groupId = wish.requestedGroupId ?? codeGroupId;
 
-  // The family has paid: whatever fails, the use of the code is given back.
+  // One transaction, so that the code isn't used up if anything fails.
   const { answer, inDoubt } = await getDb().transaction(async db => {
     if (groupId) await lockGroups(db, null, [groupId]);
     await claimUse(db, codeId);
@@ -156,11 +156,11 @@ async function bookWithCode(wish: Wish, typedCode: unknown): Promise<Submitted> 
     return { answer: { ...request, attendanceCode, autoApproved: true as const }, inDoubt };
   });
 
-  await tellOfCodeBooking(answer, code, inDoubt);
+  await reportCodeBooking(answer, code, inDoubt);
   return answer;
 }
 
-/** The child may sit in the group already under a name that is spelled otherwise: his code would buy a second seat. */
+/** If the child is in the group under another spelling of his name, the family would pay for a second seat. */
 async function refuseLookalike(db: Database, groupId: string, child: Identity, student: Student) {
   const others = await db
     .select(getTableColumns(students))
@@ -171,8 +171,8 @@ async function refuseLookalike(db: Database, groupId: string, child: Identity, s
     throw refused('booking_by_phone', 'Somebody in this group may be the same child');
 }
 
-/** The same request, sent again because its answer was lost: the family waits for the code of the roll calls. */
-async function findFirst(db: Database, wish: Wish, typedCode: unknown): Promise<Submitted | undefined> {
+/** If the answer to a booking was lost, the family sends it again, and gets the attendance code of the first one. */
+async function findEarlier(db: Database, wish: Wish, typedCode: unknown): Promise<Submitted | undefined> {
   const code = String(typedCode ?? '').trim();
   const paidFor = await db
     .select()
@@ -185,15 +185,15 @@ async function findFirst(db: Database, wish: Wish, typedCode: unknown): Promise<
         eq(requests.paymentReference, code),
       ),
     );
-  const first = paidFor.find(request => SENT_AGAIN.every(field => request[field] === wish[field]));
+  const first = paidFor.find(request => REPEATED.every(field => request[field] === wish[field]));
   if (!first) return;
   const [seat] = await findSeatsOf(db, null, first);
   if (first.requestedGroupId && !seat) return;
-  const isTold = await db.$count(
+  const isReported = await db.$count(
     activityLog,
     and(ofTenant(null, activityLog), eq(activityLog.resourceId, first.id)),
   );
-  if (!isTold) await tellOfCodeBooking(first, code, []);
+  if (!isReported) await reportCodeBooking(first, code, []);
   return { ...first, attendanceCode: seat?.attendanceCode ?? null, autoApproved: true };
 }
 
@@ -204,8 +204,8 @@ async function enrol(transaction: Database, seat: Omit<Parameters<typeof bookSea
   return attendanceCode;
 }
 
-/** Nobody could be asked whether the child is one of those `inDoubt`: the desk hears of him as a new one. */
-function tellOfCodeBooking(request: BookingRequest, code: string, inDoubt: Student[]) {
+/** The child was added as a new student. If he may be one of those `inDoubt`, staff are asked to check that. */
+function reportCodeBooking(request: BookingRequest, code: string, inDoubt: Student[]) {
   const { studentName } = request;
   const others = inDoubt.map(({ fullName }) => fullName).join(' / ');
   return Promise.all([

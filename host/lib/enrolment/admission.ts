@@ -3,12 +3,11 @@ import type { Group, Student } from '../../../db/schema/index.ts';
 import { codedError, refused } from '../reasons.ts';
 import type { Seating } from './seats.ts';
 
-/* Whom staff may put into a group. Priority seats are for families' own bookings and play no part here. */
+/* Checks whether staff may enrol or transfer a student. Priority seats don't count: they are for families' bookings. */
 
 const singleGender = (group?: Pick<Group, 'gender'> | null) =>
   group?.gender && group.gender !== 'mixed' ? group.gender : null;
 
-/** A new enrolment, of whatever status. */
 export function admitStudent(student: Student | undefined, { group, taken, isSeated }: Seating) {
   if (!group) throw refused('group_not_found', 'Group not found');
   if (!student) throw refused('student_not_found', 'Student not found');
@@ -23,7 +22,7 @@ export function admitStudent(student: Student | undefined, { group, taken, isSea
   return student;
 }
 
-/** A move from `source`. Unlike above, the two groups' genders are compared, and a capacity of 0 is full. */
+/** Unlike `admitStudent`, this compares the genders of the two groups, and takes a capacity of 0 as full. */
 export function admitTransfer(source: Pick<Group, 'gender'> | null, { group, taken, isSeated }: Seating) {
   if (!group) throw refused('group_not_found', 'Target group not found');
   if (group.status !== 'active') throw refused('group_takes_nobody', 'Target group is not active');

@@ -8,7 +8,7 @@ const { groups, students, subjects, subscriptions, teachers } = schema;
 
 export type EnrolmentWithRelations = Awaited<ReturnType<typeof listEnrolments>>[number];
 
-/** Newest first. Three statements at once: a join would carry each group again for every one of its students. */
+/** Newest first. Three queries at once, since a join would repeat each group for all its students. */
 export async function listEnrolments(
   db: Database,
   ctx: Caller,

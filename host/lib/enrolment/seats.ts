@@ -11,7 +11,7 @@ import { generateUniqueAttendanceCode } from './attendance-code.ts';
 
 const { groups, semesters, students, subscriptions } = schema;
 
-/** The enrolments that take a seat of a group, given by its id or by a column that holds one. */
+/** The enrolments that take a seat in the group. */
 export const seatedIn = (ctx: Caller, groupId: string | SQLWrapper) =>
   and(ofTenant(ctx, subscriptions), eq(subscriptions.groupId, groupId), eq(subscriptions.status, 'active'));
 
@@ -19,8 +19,8 @@ export const countSeated = (db: Database, ctx: Caller, groupId: string | SQLWrap
   db.$count(subscriptions, seatedIn(ctx, groupId));
 
 /**
- * Those of the groups that the centre has. Until the transaction ends nobody else takes a seat in them, changes them
- * or deletes them. Locks are taken in one order everywhere: booking request, enrolment, group, student.
+ * Until the transaction ends, nobody else can take a seat in these groups, change them or delete them. To avoid
+ * deadlocks, always lock in this order: booking request, enrolment, group, student.
  */
 export const lockGroups = (transaction: Database, ctx: Caller, ids: string[]): Promise<Group[]> =>
   transaction
@@ -28,13 +28,13 @@ export const lockGroups = (transaction: Database, ctx: Caller, ids: string[]): P
     .from(groups)
     .where(and(inArray(groups.id, ids), ofTenant(ctx, groups)))
     .orderBy(groups.id)
-    .for('no key update') // rows that merely refer to a group need not wait
-    .execute(); // at once, so that whoever counts the seats next has waited for the lock
+    .for('no key update') // others can still add rows that refer to the group
+    .execute(); // sends it at once, so that the next query waits for the lock
 
 /**
- * Whether a group was closed by the booking of its last seat. Such a group has no archive date. Those that staff
- * switched off in earlier versions have none either, so it must also have had as many students as it has seats, counting
- * those who left.
+ * Whether a group is inactive because a booking took its last seat. Such a group has no `archivedAt`. Groups that staff
+ * archived in earlier versions have none either, so there must also be as many students as seats, including those who
+ * have left.
  */
 export function isClosedByBookings(db: Database, ctx: Caller) {
   const { status, archivedAt, capacity } = groups;
@@ -45,18 +45,17 @@ export function isClosedByBookings(db: Database, ctx: Caller) {
   return sql<boolean>`(${status} = 'inactive' and ${archivedAt} is null and ${capacity} > 0 and ${capacity} <= (${had}))`;
 }
 
-/** The groups whose lessons take place, also those that bookings have closed: to staff they run like the others. */
+/** The groups that have lessons, including those that are closed because they are full. */
 export const runningGroups = (db: Database, ctx: Caller) =>
   and(inUse(ctx, groups), or(eq(groups.status, 'active'), isClosedByBookings(db, ctx)));
 
-/** Those that take bookings. */
 export const bookableGroups = (ctx: Caller) => and(inUse(ctx, groups), eq(groups.status, 'active'));
 
-/** `extra` seats above the capacity count too. */
+/** `extra` are priority seats above the capacity. */
 export const hasFreeSeat = (db: Database, ctx: Caller, extra: SQLWrapper = sql`0`) =>
   or(eq(groups.capacity, 0), sql`${groups.capacity} + ${extra} > ${countSeated(db, ctx, groups.id)}`);
 
-/** Does the `work` that frees seats in groups, and then opens those again that only bookings had closed. */
+/** `work` frees seats in the groups. Afterwards, those that were closed because they were full open again. */
 export async function freeingSeats<T>(
   transaction: Database,
   ctx: Caller,
@@ -66,9 +65,9 @@ export async function freeingSeats<T>(
   if (!groupIds.length) return work();
   const these = and(inArray(groups.id, groupIds), ofTenant(ctx, groups));
   const [, closed] = await together(
-    // Locked first: a booking that is about to close one of them still counts the seat that is now freed.
+    // Locked first. Otherwise a booking could close a group while it still counts the seat that becomes free.
     () => lockGroups(transaction, ctx, groupIds),
-    // Before the rows go that tell how many students a group had.
+    // Before `work`, which can delete enrolments that `isClosedByBookings` counts.
     () =>
       transaction
         .select({ id: groups.id })
@@ -86,15 +85,15 @@ export async function freeingSeats<T>(
   return done;
 }
 
-/** How things stand in a group while it is locked. */
+/** What decides whether a student gets a seat, read while the group is locked. */
 export interface Seating {
-  /** Absent when the centre has no such group. */
+  /** Undefined if the centre has no such group. */
   group: Group | undefined;
   closedByBookings: boolean;
   taken: number;
-  /** That of its term, if it has one. */
+  /** The last day of the group's term. */
   lastDay: string | null;
-  /** The student has one of the seats already. */
+  /** The student is in the group already. */
   isSeated: boolean;
 }
 
@@ -102,8 +101,8 @@ type NewEnrolment = Pick<Subscription, 'groupId' | 'studentId'> &
   Partial<Pick<Subscription, 'id' | 'status' | 'startDate' | 'endDate' | 'transferredFromSubscriptionId'>>;
 
 /**
- * Enrols a student: the one way to a seat, so that two people never get the last one. Desk, transfer and public
- * booking each have their own rules: `admit` throws the refusal, and what it answers comes back as `admitted`.
+ * Every new enrolment goes through this, so that the last seat is never taken twice. `admit` throws if the rules forbid
+ * it, which differ for the desk, for transfers and for families' bookings. Its result is returned as `admitted`.
  */
 export async function takeSeat<Admitted>(
   transaction: Database,
@@ -114,7 +113,7 @@ export async function takeSeat<Admitted>(
   const tenantId = requireTenant(ctx);
   const [[group], seats, attendanceCode] = await together(
     () => lockGroups(transaction, ctx, [wanted.groupId]),
-    // A statement of its own: one that had to wait for the lock would still count as of before the wait.
+    // Not in one query with the lock, which would count the seats as they were before it waited.
     () => readSeats(transaction, ctx, wanted),
     () => generateUniqueAttendanceCode(transaction, tenantId),
   );
@@ -130,7 +129,7 @@ export async function takeSeat<Admitted>(
   return { enrolment: enrolment as Subscription, group, admitted };
 }
 
-/** Whoever has no branch yet, as after a booking without a group, belongs to that of his first group. */
+/** A student without a branch, as after a booking without a group, gets the branch of his first group. */
 async function joinBranch(db: Database, ctx: Caller, studentId: string, branchId: string | null) {
   if (!branchId) return;
   await db
