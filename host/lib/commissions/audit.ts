@@ -8,8 +8,8 @@ export type Step = Pick<NewAudit, 'action' | 'entryId' | 'beforeValue' | 'afterV
 type Entry = Pick<TeacherCommissionEntry, 'id' | 'tenantId' | 'teacherId' | 'periodStart' | 'periodEnd'>;
 
 /**
- * Belongs in the transaction of the change that it tells of, for what was handed over is read from it. Not the
- * transaction's own time: the steps stand in the order in which they were made.
+ * Call this in the transaction of the change, since the paid amounts are read from here. The times keep the steps in
+ * their order: `now()` would be the same for all of them.
  */
 export async function writeAudit(
   transaction: Database,

@@ -15,7 +15,7 @@ export interface EntryPatch {
 
 type Changes = Partial<TeacherCommissionEntry>;
 
-/** The free texts of an entry, each with its name in the audit trail. */
+/** The texts of an entry, with their names in the history. */
 const REMARKS = [
   ['notes', 'notes'],
   ['paidMethod', 'method'],
@@ -39,11 +39,11 @@ export function changesOf({ adjustment, notes, paidMethod, paidReference, paid }
 interface Change {
   before: TeacherCommissionEntry;
   after: TeacherCommissionEntry;
-  /** Null where nothing was paid before. */
+  /** What was paid before; null if nothing was. */
   handedOver: number | null;
 }
 
-/** What the audit trail says of a patch: only what it really changed. */
+/** What the history says about a patch. */
 export function stepsOf({ before, after, handedOver }: Change, patch: EntryPatch) {
   const steps: Step[] = [];
   if (patch.adjustment !== undefined && Number(after.adjustment) !== Number(before.adjustment)) {
@@ -51,7 +51,7 @@ export function stepsOf({ before, after, handedOver }: Change, patch: EntryPatch
   }
   const netAmount = netOf(after);
   const beforeValue = handedOver === null ? null : String(handedOver);
-  // Paying once more pays the rest.
+  // Marking a paid entry as paid again pays the rest.
   if (patch.paid && (handedOver === null || netAmount > handedOver))
     steps.push({ action: 'paid', beforeValue, afterValue: String(netAmount) });
   if (patch.paid === false && beforeValue !== null) steps.push({ action: 'unpaid', beforeValue });

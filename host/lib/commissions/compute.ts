@@ -14,11 +14,10 @@ interface Commission {
 interface Teaching extends Period {
   teacher: { commissionType: string | null; commission: string | number | null };
   groups: TaughtGroup[];
-  /** Counts only the lessons that began after this, and the students who were new in their group. */
+  /** If given, only later lessons count, and students who first joined their group later. */
   since?: Date;
 }
 
-/** What a teacher has earned with these groups in the period. */
 export function computeTeacherCommission({ teacher, groups, since, ...period }: Teaching): Commission {
   const type = teacher.commissionType || 'none';
   const value = Number(teacher.commission);
@@ -43,7 +42,7 @@ function computePercent(
   let total = 0;
 
   for (const slice of monthsInPeriod(periodStart, periodEnd)) {
-    // Always the whole month's length: settled in pieces, it then pays the same as settled at once.
+    // The whole month's, so that a month that is settled in parts pays the same.
     const monthLength = daysInCalendarMonth(slice.label);
     for (const group of groups.filter(group => earnsIn(slice, group))) {
       const { id, name, monthlyFeeEgp, cohorts } = group;
@@ -72,14 +71,14 @@ function computePercent(
   return { computedAmount: round2(total), lineItems, warnings };
 }
 
-/** A running group may carry the stamp of an earlier archiving. */
+/** An active group may still have the date of an earlier archiving. */
 const earnsIn = (slice: MonthSlice, { status, archivedAt, archivedForVerticalSwitchAt }: TaughtGroup) =>
   !archivedForVerticalSwitchAt &&
   (status === 'active' || !archivedAt || slice.start <= toDay(archivedAt.getTime()));
 
 /**
- * A student has one place in the group however often he left and came back. Whoever was there at all has paid for the
- * month; only who moved to another group is counted by the day.
+ * The days for which a student pays. He pays the whole month even if he left or came back in it. Only if he was
+ * transferred to another group, he pays by the day.
  */
 function countDays({ start, end }: MonthSlice, stays: Stay[]) {
   const present = stays.filter(

@@ -13,8 +13,8 @@ import { readTaughtGroups } from './taught.ts';
 const { teacherCommissionEntries: entries, teachers } = schema;
 
 /**
- * The period's entry of every teacher who works on commission, as a settlement leaves it, also of those who have left
- * or earned nothing; and what he had `before`.
+ * The entries that a settlement of the period stores: one for each teacher with a commission, even if he has left or
+ * earned nothing. `before` is the stored entry.
  */
 export async function computeEntries(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
   const period = { periodStart, periodEnd };
@@ -24,7 +24,7 @@ export async function computeEntries(db: Database, ctx: Caller, { periodStart, p
       .select()
       .from(entries)
       .where(and(ofTenant(ctx, entries), ofPeriod(entries, period)))
-      .orderBy(entries.paidAt, entries.teacherId) // those that aren't paid come last, for `findKeepers`
+      .orderBy(entries.paidAt, entries.teacherId) // unpaid ones last, for `findSettledTeachers`
       .for('update'),
     db
       .select({ id, name, commissionType, commission })
@@ -33,11 +33,11 @@ export async function computeEntries(db: Database, ctx: Caller, { periodStart, p
       .orderBy(id),
     readTaughtGroups(db, ctx, period),
   ]);
-  const keeperOf = findKeepers(stored);
-  const groupsOf = Map.groupBy(groups, group => keeperOf.get(group.id) ?? group.teacherId);
+  const settledTeacherOf = findSettledTeachers(stored);
+  const groupsOf = Map.groupBy(groups, group => settledTeacherOf.get(group.id) ?? group.teacherId);
   return earners.map(({ id: teacherId, name: teacherName, ...terms }) => {
     const before = stored.find(entry => entry.teacherId === teacherId);
-    // What is paid stays as it was, and what has come since counts at the same terms.
+    // A paid entry keeps its amount. Later lessons and students are added at the same rate.
     const paid = before?.paidAt ? before : undefined;
     const teacher = paid ? { commissionType: paid.commissionType, commission: paid.commissionValue } : terms;
     const taught = groupsOf.get(teacherId) ?? [];
@@ -56,11 +56,11 @@ export async function computeEntries(db: Database, ctx: Caller, { periodStart, p
 }
 
 /**
- * The teacher whom a group counts for, by its id: who had it when the period was settled on its last day or later, and
- * not who has it now. Two entries name a group that was handed on after its first teacher had been paid early. Then the
- * one that isn't paid yet counts: it comes last.
+ * The teachers who are paid for a group even if it has another one now, by the group's id. They are known from entries
+ * that were settled on the period's last day or later. If two entries contain a group, since its first teacher was paid
+ * early, the unpaid one counts: it comes last.
  */
-function findKeepers(stored: TeacherCommissionEntry[]) {
+function findSettledTeachers(stored: TeacherCommissionEntry[]) {
   const atTheEnd = stored.filter(({ settledAt, periodEnd }) => localDay(settledAt) >= periodEnd);
   return new Map(
     atTheEnd.flatMap(({ teacherId, lineItems }) =>

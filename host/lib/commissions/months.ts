@@ -1,12 +1,12 @@
 import { addDays, addMonths, daysBetween } from '../../../common/day.ts';
 
-/** Both days belong to it. */
+/** Includes both days. */
 export interface Period {
   periodStart: string;
   periodEnd: string;
 }
 
-/** The part of one calendar month that lies in a period. */
+/** The part of a calendar month that is in the period. */
 export interface MonthSlice {
   start: string;
   end: string;

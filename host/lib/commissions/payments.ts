@@ -6,14 +6,11 @@ import type { Caller } from '../identity/tenant.ts';
 import { ofTenant, referredBy } from '../rows.ts';
 import type { Period } from './months.ts';
 
-/* What was handed over to the teachers, and what it was for. */
-
 const { teacherCommissionAudit: audit, teacherCommissionEntries: entries, teachers } = schema;
 
 type Amounts = Pick<TeacherCommissionEntry, 'computedAmount' | 'adjustment'>;
 type Step = Pick<typeof audit.$inferSelect, 'action' | 'beforeValue' | 'afterValue' | 'createdAt'>;
 
-/** Entries that share a day with the period, of whichever length they are. */
 export const overlapping = ({ periodStart, periodEnd }: Period) =>
   and(lte(entries.periodStart, periodEnd), gte(entries.periodEnd, periodStart));
 
@@ -52,7 +49,7 @@ export async function readPayments(db: Database, ctx: Caller, which: SQL | undef
     ...entry,
     ...more,
     netAmount: netOf(amounts),
-    /** Null while nothing is paid. */
+    /** What the teacher was given; null if the entry is unpaid. */
     handedOver: entry.paidAt && readHandedOver(entry.paidAt, amounts, trailOf.get(entry.id) ?? []),
   }));
 }
@@ -60,11 +57,11 @@ export async function readPayments(db: Database, ctx: Caller, which: SQL | undef
 export const netOf = ({ computedAmount, adjustment }: Amounts) =>
   round2(Number(computedAmount) + Number(adjustment));
 
-/** The trail comes newest first. */
+/** `trail` has the newest step first. */
 function readHandedOver(paidAt: Date, amounts: Amounts, trail: Step[]) {
   const payment = trail.find(({ action }) => action === 'paid');
   if (payment?.afterValue) return Number(payment.afterValue);
-  // Other programs note no sum with a payment, or no payment: it is what the entry came to at that moment.
+  // Other programs may store a payment without its amount, or no step for it. Then it was the entry's amount at that time.
   const since = trail.filter(({ createdAt }) => createdAt > (payment?.createdAt ?? paidAt));
   const valueThen = (action: Step['action']) => since.findLast(step => step.action === action)?.beforeValue;
   return netOf({

@@ -9,18 +9,18 @@ import { findTransfers } from './transfers.ts';
 
 const { attendanceCheckins: checkins, attendanceSessions, groups, subscriptions } = schema;
 
-/** From one enrolment of a student in a group to its end. */
+/** One enrolment of a student in a group. */
 export interface Stay {
   startDate: string;
   endDate: string | null;
-  /** It ended with a move to another group. */
+  /** Ended by a transfer to another group. */
   transferred: boolean;
 }
 
-/** The students of a group who came and went on the same days. */
+/** The students of a group whose enrolments have the same days. */
 export interface Cohort {
   stays: Stay[];
-  /** When each of them was first enrolled in the group, in milliseconds. */
+  /** When each student was first enrolled in the group, in milliseconds. */
   joinedAt: number[];
 }
 
@@ -32,11 +32,11 @@ export interface TaughtGroup {
   archivedAt: Date | null;
   archivedForVerticalSwitchAt: Date | null;
   cohorts: Cohort[];
-  /** When each of them began, in milliseconds. */
+  /** When each lesson began, in milliseconds. */
   lessons: number[];
 }
 
-/** What every group did in the period: one round trip for the whole centre. */
+/** All groups of the centre, with their students and lessons in the period. */
 export async function readTaughtGroups(db: Database, ctx: Caller, period: Period) {
   const { id, name, teacherId, monthlyFeeEgp, status, archivedAt, archivedForVerticalSwitchAt } = groups;
   const [rows, cohorts, lessons] = await Promise.all([
@@ -60,14 +60,14 @@ export async function readTaughtGroups(db: Database, ctx: Caller, period: Period
 function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
   const { groupId, studentId, startDate, endDate, status, createdAt } = subscriptions;
   const transfers = findTransfers(db, ctx);
-  // A transfer that was undone: earlier versions left the enrolment its end date, though it runs again.
-  const isBack = and(ne(status, 'cancelled'), transfers.left);
+  // Enrolments that are active again after a transfer was undone. Earlier versions didn't remove their end date.
+  const resumed = and(ne(status, 'cancelled'), transfers.left);
   const stays = db
     .select({
       groupId,
       studentId,
       startDate,
-      endDate: sql<string | null>`case when ${isBack} then null else ${lastDay(db, ctx)} end`.as('last_day'),
+      endDate: sql<string | null>`case when ${resumed} then null else ${lastDay(db, ctx)} end`.as('last_day'),
       transferred: sql<boolean>`coalesce(${and(eq(status, 'cancelled'), transfers.ended)}, false)`.as(
         'transferred',
       ),
@@ -77,13 +77,13 @@ function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Peri
       and(
         ofTenant(ctx, subscriptions),
         lte(startDate, periodEnd),
-        or(isNull(endDate), gte(endDate, periodStart), isBack),
+        or(isNull(endDate), gte(endDate, periodStart), resumed),
       ),
     )
     .as('stays');
   const stay = sql`jsonb_build_object(
     'startDate', ${stays.startDate}, 'endDate', ${stays.endDate}, 'transferred', ${stays.transferred})`;
-  // Whoever comes back has an older enrolment, which may have ended before the period.
+  // Not from `stays`: a student who came back may have an enrolment that ended before the period.
   const seats = db
     .select({ groupId, studentId, joinedAt: min(createdAt).as('joined_at') })
     .from(subscriptions)
@@ -112,8 +112,9 @@ function readCohorts(db: Database, ctx: Caller, { periodStart, periodEnd }: Peri
 }
 
 /**
- * Of an enrolment. Earlier versions and other programs cancelled without a date: then the last lesson that the student
- * came to ends it, else its first month, and in any case his return.
+ * The last day of an enrolment. Earlier versions and other programs cancel without an end date. Then it is the day of
+ * the last lesson that the student attended or, if there is none, the end of the first month, but not after the day on
+ * which he came back.
  */
 function lastDay(db: Database, ctx: Caller) {
   const { groupId, studentId, startDate, endDate, status, createdAt } = subscriptions;
@@ -147,7 +148,7 @@ function lastDay(db: Database, ctx: Caller) {
 
 function readLessons(db: Database, ctx: Caller, { periodStart, periodEnd }: Period) {
   const { groupId, startedAt, archivedAt } = attendanceSessions;
-  // By its day in UTC, so that every computer settles the same amount.
+  // Days are in UTC, so that the amount is the same on every computer.
   return db
     .select({ groupId, startedAt })
     .from(attendanceSessions)

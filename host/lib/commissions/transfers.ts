@@ -7,8 +7,9 @@ import { ofTenant } from '../rows.ts';
 const { subscriptions } = schema;
 
 /**
- * Conditions on an enrolment. `ended`: a transfer ended it, or the undoing of one. The days tell which, since staff undo
- * a transfer in any order of steps. `left`: the student was once transferred from it, and may have come back.
+ * Conditions for enrolments. `ended`: the enrolment was ended by a transfer, or by undoing one. `left`: the student was
+ * transferred from it, and may have come back. To undo a transfer, staff cancel the new enrolment (`next`) and resume
+ * the old one (`source`), in any order, so the days have to tell what happened.
  */
 export function findTransfers(db: Database, ctx: Caller) {
   const { id, transferReason } = subscriptions;
@@ -26,15 +27,15 @@ export function findTransfers(db: Database, ctx: Caller) {
   const wentOnBefore = or(
     ne(source.status, 'cancelled'),
     gt(source.endDate, next.endDate),
-    // Both ended on one day: that counts as undone too, unless he was transferred on from the second.
+    // Both ended on the same day: this counts as undone, unless the student was then transferred from `next`.
     and(eq(source.endDate, next.endDate), notInArray(next.id, sources)),
   );
-  // An enrolment that lasted longer was no mistake: he had both seats for a while, and left one.
+  // If `next` lasted longer, it was no mistake: the student was in both groups for a while, and left one.
   const isSoon = lte(next.endDate, sql`${next.startDate} + 1`);
   const isUndone = and(isOver, isNotNull(next.endDate), isSoon, wentOnBefore) as SQL;
   const hasMoved = and(eq(next.startDate, source.endDate), not(isUndone));
 
-  // The reason of a transfer is optional. The enrolment that it began refers to this one, unless it was deleted.
+  // A transfer is known by its reason, which is optional, or by the new enrolment, which may have been deleted.
   const hasReason = ne(transferReason, '');
   return {
     ended: or(
