@@ -27,7 +27,7 @@ import { type ImportSheet, readImportFile } from './sheet.ts';
 
 interface BulkImportDialogProps {
   config: BulkImportConfig;
-  /** At least one row went in. */
+  /** Called if at least one row was imported. */
   onImported: () => void;
   onClose: () => void;
 }
@@ -67,9 +67,9 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
         branchId,
         evenIfKnown: chosen.flatMap((row, place) => (isDouble(row) ? place : [])),
       });
-      // The host tells a lost database as the fault of one row. The preview stays, to be sent again.
+      // The host reports a lost connection as the error of a row. The preview stays open for another try.
       if (successCount === 0 && failures.some(isLostConnection)) refuse('toasts.network_error');
-      // It numbers the rows as it got them; people look for them in their sheet.
+      // The host numbers the rows that it got, from 2 on. People need the numbers in their sheet.
       const numberOf = (place: number) => chosen[place - 2]?.rowNum ?? place;
       return {
         successCount,
@@ -114,7 +114,7 @@ export function BulkImportDialog({ config, onImported, onClose }: BulkImportDial
 
   return (
     <Dialog open onOpenChange={onClose}>
-      {/* While the rows are on their way it stays, or nobody would learn which of them were refused. */}
+      {/* Can't be closed during the import: nobody would learn which rows were refused. */}
       <DialogContent style={{ maxWidth: previewing ? '80rem' : '42rem' }} hideClose={submit.busy}>
         <DialogHeader>
           <DialogTitle>{t('bulk_import.title')}</DialogTitle>

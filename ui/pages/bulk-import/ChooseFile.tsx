@@ -9,7 +9,7 @@ const EXTENSIONS = ['.csv', '.xlsx', '.xls'];
 
 interface ChooseFileProps {
   config: BulkImportConfig;
-  /** Why the last file could not be used. */
+  /** Why the last file couldn't be read. */
   error?: string;
   onPick: (file: File) => void;
 }

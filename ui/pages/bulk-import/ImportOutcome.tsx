@@ -8,7 +8,7 @@ import { describeDouble, doublesFirst, type PreviewRow } from './recognize.ts';
 const LISTED = 20;
 
 export interface Outcome extends ImportResult {
-  /** What may have been there already, and wasn't ticked. */
+  /** Rows that may exist already, and that the user didn't tick. */
   leftOut: PreviewRow[];
   faulty: PreviewRow[];
 }

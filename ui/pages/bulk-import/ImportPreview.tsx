@@ -25,11 +25,11 @@ interface ImportPreviewProps {
   sheet: ImportSheet;
   onChoose: (chosen: Chosen) => void;
   rows: PreviewRow[];
-  /** Named in the sheet, but unknown to the centre. */
+  /** Grades in the sheet that the centre doesn't have. */
   unknownLevels?: string[];
-  /** The rows that are added even if they may be there already. */
+  /** The rows to add although they may exist already. */
   ticked: ReturnType<typeof useSelection>;
-  /** To which they go, where they go to one. */
+  /** Undefined if there is no branch to choose. */
   branch?: Pick<SelectProps, 'value' | 'onChange'>;
   onStartOver: () => void;
 }
@@ -136,7 +136,6 @@ interface ColumnChoiceProps extends Pick<ImportPreviewProps, 'sheet' | 'onChoose
   field: ImportColumn;
 }
 
-/** Which of the sheet's columns feeds a field. */
 function ColumnChoice({ field, sheet: { columns, chosen }, onChoose }: ColumnChoiceProps) {
   const { t, language } = useLanguage();
   const [first, second] = chosen[field.key] ?? [];

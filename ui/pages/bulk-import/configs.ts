@@ -17,29 +17,29 @@ import words from './words.json' with { type: 'json' };
 
 interface ColumnRules {
   required?: boolean;
-  /** A list of people ends with lines that name nobody. */
+  /** Lists of people also have lines without a person, such as totals. The preview marks them as errors. */
   isPerson?: boolean;
-  /** It may hold anything, a date too. */
+  /** A free text, which may be a date. */
   isRemark?: boolean;
   options?: readonly string[];
   /** Rewrites the trimmed cell before it is checked and sent. */
   normalize?: (value: string) => string;
-  /** The Arabic word for a value that `normalize` has put into English. */
+  /** The Arabic word for a value that `normalize` has translated. */
   inArabic?: (value: string) => string | undefined;
-  /** The preview warns when no column is chosen for it. */
+  /** The preview warns if no column is chosen for it. */
   isPhone?: boolean;
   /** A second column may be chosen, for rows where the first is empty. */
   hasSecond?: boolean;
-  /** What is wrong with a cell that is not empty. */
+  /** The error for a wrong value. Not called for empty cells. */
   validate?: (value: string) => TextKey | undefined;
 }
 
-/** A sheet may head it with its key or either label, whatever the language of the screens. */
+/** The sheet's heading can be the key or the label in either language. */
 export interface ImportColumn extends ColumnRules {
   key: string;
   label: string;
   labelAr: string;
-  /** What universities and many a sheet call it. */
+  /** Other possible headings, such as those of universities. */
   alsoHeaded?: string[];
   hint?: string;
   hintAr?: string;
@@ -53,14 +53,14 @@ export interface BulkImportConfig {
   columns: ImportColumn[];
   sampleRow: Record<string, string>;
   sampleRowAr: Record<string, string>;
-  /** What goes with the cells of a row without a column of its own. */
+  /** Values that are sent with a row and have no column in the sheet. */
   impliedBy?: (values: Record<string, string>) => Record<string, string> | undefined;
 }
 
 export const columnLabel = (column: ImportColumn, language: Language) =>
   language === 'ar' ? column.labelAr : column.label;
 
-/** Names from a sheet or of its columns, within a sentence. */
+/** Joins names from a sheet for use in a sentence. */
 export const listed = (names: string[], language: Language) =>
   names.map(name => isolated(name)).join(translate(language, 'bulk_import.check.comma'));
 
@@ -84,7 +84,7 @@ function configOf<M extends BulkImportConfig['importMethod']>(
 const check = (passes: (value: string) => unknown, fault: TextKey) => (value: string) =>
   passes(value) ? undefined : fault;
 
-/** One of a few values, which may be written in Arabic too. */
+/** For columns with a few allowed values, which can be written in Arabic. */
 function choice(choices: readonly string[], valueMap: Record<string, string>, fault: TextKey): ColumnRules {
   const values = new Map(Object.entries(valueMap).map(([word, value]) => [fold(word), value]));
   return {
@@ -96,8 +96,8 @@ function choice(choices: readonly string[], valueMap: Record<string, string>, fa
 
 const phone: ColumnRules = {
   isPhone: true,
-  // A spreadsheet takes a mobile number for a number: it parts its thousands, drops its leading zero, and shows 0 where
-  // a formula found none.
+  // Spreadsheets treat phones as numbers: they add commas or decimals, drop the leading zero, and show an empty result
+  // of a formula as 0.
   normalize: value =>
     latinDigits(value)
       .replace(/^\d+(?:,\d{3})*(?:\.0+)?$/, number => number.replace(/\..*|,/g, ''))
@@ -123,7 +123,7 @@ const teachers = configOf('teachers', {
   phone,
   gender: choice(TEACHER_GENDERS, words.genderValueMap, 'bulk_import.check.teacher_gender'),
   commission: {
-    // Who writes 0.4 without a sign means 40%.
+    // 0.4 without a percent sign means 40%.
     normalize: value =>
       latinDigits(value)
         .replace(/^0?\.\d+$/, share => String(Number((Number(share) * 100).toPrecision(12))))
@@ -135,7 +135,7 @@ const teachers = configOf('teachers', {
 
 export const teachersImportConfig: BulkImportConfig = {
   ...teachers,
-  // The column is a percentage, and a rate without its type pays nothing.
+  // The sheet only has percentages. Without its type, a commission would pay nothing.
   impliedBy: ({ commission }) => (Number(commission) > 0 ? { commission_type: 'percent' } : undefined),
 };
 

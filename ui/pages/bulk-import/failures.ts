@@ -3,7 +3,7 @@ import type { RowFailure } from '../../../host/lib/import/batch.ts';
 import type { VerticalT } from '../../shell/contexts/language.tsx';
 import { errToMessage } from '../../shell/data/errors.ts';
 
-/** Why a row was refused. A list has briefer words for some reasons, and says one of several names in turn. */
+/** Why the host refused a row. Some reasons have a shorter text here. Several details each get their own text. */
 export function describeFailure({ details, ...failure }: RowFailure, t: VerticalT) {
   const brief = `bulk_import.refused.${failure.reason}`;
   if (isTextKey(brief)) return t(brief);

@@ -2,15 +2,15 @@ import { fold } from '../../../common/search.ts';
 import type { ImportColumn } from './configs.ts';
 import type { SheetLine } from './workbook.ts';
 
-/** The places of the sheet's columns that feed a field. The later one counts in rows where the first is empty. */
+/** The positions of each field's columns in the sheet. The second is used in rows where the first is empty. */
 export type Chosen = Record<string, number[]>;
 
-/** Names of columns are the same however they are spelt, spaced or punctuated. */
+/** Spelling variants, blanks and punctuation don't count. */
 const keyOf = (text: string) => fold(text).replace(/[^\p{L}\p{N}]/gu, '');
 
 export type FieldOf = ReturnType<typeof headingReader>;
 
-/** Says which field a heading names. */
+/** Returns a function that finds the field for a heading. */
 export function headingReader(fields: ImportColumn[]) {
   const byName = new Map(
     fields.flatMap(field =>
@@ -22,7 +22,7 @@ export function headingReader(fields: ImportColumn[]) {
 
 export const countNames = (texts: string[], fieldOf: FieldOf) => texts.filter(text => fieldOf(text)).length;
 
-/** The line with the most known names, the first of several. Some lists have none. */
+/** The line with the most known headings. Some lists have no headings. */
 export function findHead(lines: SheetLine[], fieldOf: FieldOf) {
   let head: SheetLine | undefined;
   let most = 0;
@@ -36,7 +36,7 @@ export function findHead(lines: SheetLine[], fieldOf: FieldOf) {
   return head;
 }
 
-/** The columns whose headings are known. Right of a second column of names stand the phones of another list. */
+/** The columns with known headings, up to a second column of names: there another list begins. */
 export function suggestColumns(
   head: SheetLine | undefined,
   fields: ImportColumn[],

@@ -6,17 +6,17 @@ import type { ParsedRow } from './rows.ts';
 
 export interface PreviewRow extends ParsedRow {
   isKnown?: boolean;
-  /** Hidden with the centre's other wording. */
+  /** Known, but hidden since the centre has switched between school and university. */
   isParked?: boolean;
-  /** Who it is, or may be if it isn't known. */
+  /** The stored person; if `isKnown` is false, those who may be the same person. */
   people?: Person[];
-  /** The number of an earlier row that says the same. */
+  /** The `rowNum` of an earlier row that says the same. */
   repeats?: number;
 }
 
 export const isFaulty = (row: ParsedRow) => row.errors.length > 0;
 
-/** The host is asked about the rows without errors only. */
+/** `found` only has the rows without errors. */
 export function withFound(rows: ParsedRow[], found: Recognized['rows'] = []): PreviewRow[] {
   const sound = rows.filter(row => !isFaulty(row));
   const marked = new Map(
@@ -25,7 +25,7 @@ export function withFound(rows: ParsedRow[], found: Recognized['rows'] = []): Pr
   return rows.map(row => ({ ...row, ...marked.get(row) }));
 }
 
-/** In the order in which they are shown: first those about whom somebody has to decide. */
+/** In the order of the preview: first the rows about which the user has to decide. */
 const DOUBTS = ['may_be', 'is_known', 'is_parked', 'repeats'] as const;
 
 function doubtOf({ isKnown, isParked, people, repeats }: PreviewRow): (typeof DOUBTS)[number] | undefined {
@@ -34,7 +34,7 @@ function doubtOf({ isKnown, isParked, people, repeats }: PreviewRow): (typeof DO
   return repeats === undefined ? undefined : 'repeats';
 }
 
-/** It is there already, or may be. */
+/** The row exists already, or may exist. */
 export const isDouble = (row: PreviewRow) => doubtOf(row) !== undefined;
 
 export const doublesFirst = orderBy((row: PreviewRow) => {
@@ -42,7 +42,7 @@ export const doublesFirst = orderBy((row: PreviewRow) => {
   return doubt && DOUBTS.indexOf(doubt);
 });
 
-/** A large centre has dozens of أحمد محمد. */
+/** A large centre can have dozens of students called أحمد محمد. */
 const MOST_NAMED = 3;
 
 /** "May be: شيماء محمد · أولى ثانوي · 01001234567" */

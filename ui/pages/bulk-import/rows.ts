@@ -15,7 +15,6 @@ export interface ParsedRow {
   errors: string[];
 }
 
-/** The rows of a sheet, each field read from the columns that were chosen for it. */
 export function readRows(
   { lines, head, chosen }: ImportSheet,
   fields: ImportColumn[],
@@ -25,12 +24,12 @@ export function readRows(
   const [name] = fields;
   const namesIn = ({ cells }: SheetLine) => cells.get(chosen[name?.key ?? '']?.[0] ?? -1)?.text;
   const heading = head && namesIn(head);
-  /** Long lists have their headings again above each class. */
+  /** Long lists repeat the headings above each class. */
   const isHead = (line: SheetLine) => {
     const text = namesIn(line);
     return line === head || (text !== undefined && (text === heading || fieldOf(text) === name));
   };
-  // From the first of them on: the line with the most known names may stand above a later class.
+  // The list begins at its first headings. `head` can be later ones, if these have more known names.
   return lines
     .slice(lines.findIndex(isHead) + 1)
     .filter(line => !isHead(line))
@@ -51,10 +50,10 @@ function readRow(line: SheetLine, fields: ImportColumn[], chosen: Chosen, langua
 
     const label = columnLabel(field, language);
     if (cell?.isDate && !field.isRemark) return translate(language, 'bulk_import.check.date', { label });
-    const isAcross = Object.values(chosen)
+    const isMergedTitle = Object.values(chosen)
       .flat()
       .some(place => cell && place > cell.place && place <= Number(cell.until));
-    if (field.required && (isAcross || (field.isPerson && isNobody(value, line))))
+    if (field.required && (isMergedTitle || (field.isPerson && isNobody(value, line))))
       return translate(language, 'bulk_import.check.total');
     return faultOf(value, field, language) ?? [];
   });
@@ -68,7 +67,7 @@ const beginsWith = (openings: string[]) => {
 const isClosing = beginsWith(words.closings);
 const isCaption = beginsWith(words.captions);
 
-/** "الإجمالي | 152" and "توقيع المسئول: ....." end a list, wherever in their line they begin. */
+/** True for totals, signatures and captions, such as "الإجمالي | 152", "توقيع المسئول: ....." and "الصف الثاني". */
 function isNobody(name: string, { cells }: SheetLine) {
   const start = cells.get(Math.min(...cells.keys()))?.text ?? '';
   return isClosing(start) || isClosing(name) || isCaption(name) || (name !== '' && !/\p{L}/u.test(name));

@@ -7,17 +7,17 @@ import type { FirstSheet, SheetLine } from './workbook.ts';
 
 export interface SheetColumn {
   place: number;
-  /** Its heading, or else the first that stands in it, and its letter. */
+  /** The heading or, without one, the first text in the column, and the column's letter. */
   name: string;
 }
 
 export interface ImportSheet {
   lines: SheetLine[];
-  /** The line of the headings. */
+  /** The line with the headings. */
   head?: SheetLine;
   columns: SheetColumn[];
   chosen: Chosen;
-  /** Says which of several sheets it is. */
+  /** Warns that the file has other sheets, which aren't read. */
   ofSeveral?: string;
 }
 
@@ -42,13 +42,13 @@ export async function readImportFile(
     .sort(([one], [other]) => one - other)
     .map(([place, text]) => ({ place, name: `${text} · ${letterOf(place)}` }));
   const chosen = suggestColumns(head, fields, fieldOf);
-  return { lines, head, columns, chosen, ofSeveral: tellSheets(sheet, language) };
+  return { lines, head, columns, chosen, ofSeveral: warnOfOtherSheets(sheet, language) };
 }
 
-/** The second sheet of our own template. */
+/** The name of the second sheet in our template. */
 const ALLOWED_VALUES = (['ar', 'en'] as const).map(each => translate(each, 'bulk_import.allowed_values'));
 
-function tellSheets({ name = '', others }: FirstSheet, language: Language) {
+function warnOfOtherSheets({ name = '', others }: FirstSheet, language: Language) {
   const unread = others.filter(other => !ALLOWED_VALUES.includes(other));
   const params = { sheet: isolated(name), others: listed(unread, language) };
   return unread.length ? translate(language, 'bulk_import.of_several', params) : undefined;

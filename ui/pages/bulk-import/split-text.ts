@@ -1,10 +1,9 @@
-/** The headings, below a title, tell which sign parts the cells. */
+/** How many lines are searched for headings, by which the separator is found. */
 const HEADED_ROWS = 20;
 
-/** The cells of a text file, whose rows may be parted by one of several signs. */
 export function splitText(text: string, countHeaders: (cells: string[]) => number) {
   const top = text.split(/\r\n?|\n/, HEADED_ROWS);
-  /** A sign that is commoner below may stand within the cells: between a subject's teachers, say. */
+  /** Known headings count more than the number of cells: a `;` can also be between the teachers of a subject. */
   const fitness = (separator: string) =>
     Math.max(
       ...top.map(line => line.split(separator)).map(cells => countHeaders(cells) * 1000 + cells.length),
@@ -14,8 +13,8 @@ export function splitText(text: string, countHeaders: (cells: string[]) => numbe
   );
 
   const inCell = `[^${separator}\\r\\n]`;
-  // A quotation mark that no other one closes at a cell's end is a character like any other. Taken for the beginning
-  // of a long text, it would swallow the rows below.
+  // A quotation mark only begins a quoted text if another one ends the cell. Otherwise the text would swallow the rows
+  // below.
   const quotedCell = `"([^"]*(?:""[^"]*)*)"(?!${inCell})`;
   const cells = new RegExp(`(?:${quotedCell}|(${inCell}*))(\\r\\n?|\\n|.|$)`, 'gy');
   const rows: string[][] = [[]];

@@ -1,7 +1,7 @@
 import { type Language, translate } from '../../../common/texts.ts';
 import { type BulkImportConfig, columnLabel } from './configs.ts';
 
-/** A workbook of the headers and one sample row; the allowed values of its columns stand on a second sheet. */
+/** A workbook with the headings and a sample row. A second sheet has the allowed values. */
 export async function downloadImportTemplate(config: BulkImportConfig, language: Language) {
   const { columns, templateName } = config;
   const arabic = language === 'ar';

@@ -4,50 +4,47 @@ import { withoutUnseen } from '../../../common/input.ts';
 import { plain } from '../../../common/search.ts';
 import { splitText } from './split-text.ts';
 
-/* The only file that loads the spreadsheet library, which is large: import it when it is needed. */
+/* Load this file with `import()` when it is needed: it contains the spreadsheet library, which is large. */
 
 export interface SheetCell {
   text: string;
-  /** The spreadsheet program holds it for a date, also where 1/3 was meant. */
+  /** True also if 1/3 was typed and the spreadsheet program made a date of it. */
   isDate?: boolean;
-  /** The place of the last column that it is merged with. */
+  /** For merged cells, the position of the last column. */
   until?: number;
 }
 
-/** By their column's place, and only those that hold something: a row can have 16,384. */
+/** By the column's position. Without empty cells, since a row can have 16,384. */
 type Cells = Map<number, SheetCell>;
 
 export interface SheetLine {
-  /** As the spreadsheet program shows it, blank rows counted. */
+  /** As the spreadsheet program shows it. */
   rowNum: number;
   cells: Cells;
 }
 
 export interface FirstSheet {
-  /** Those that hold anything. */
+  /** Without blank lines. */
   lines: SheetLine[];
   name?: string;
-  /** The names of the sheets after it that hold anything. */
+  /** The names of the other sheets that aren't empty. */
   others: string[];
 }
 
-/**
- * A file's first visible sheet; null when it has none. `countHeaders` says how many of a row's cells head a column,
- * which tells the sign that parts them in a text file.
- */
+/** Null if no sheet is visible. `countHeaders` counts the known headings in a line, to find a text file's separator. */
 export function readFirstSheet(
   bytes: Uint8Array,
   countHeaders: (cells: string[]) => number,
 ): FirstSheet | null {
   const text = isWorkbook(bytes) ? undefined : decodeText(bytes);
-  // Other programs save a web page as .xls.
+  // Some programs save a web page as .xls, which the library can read.
   if (text !== undefined && !/^\s*</.test(text))
     return { lines: linesOf([...splitText(text, countHeaders).map(readTexts).entries()]), others: [] };
 
   const book =
     text === undefined
       ? read(bytes, { dense: true, cellNF: true })
-      : read(text, { type: 'string', dense: true, raw: true }); // `raw`: 0100… and +20… stay as they are written
+      : read(text, { type: 'string', dense: true, raw: true }); // `raw` keeps 0100… and +20… as texts
   const [name, ...others] = book.SheetNames.filter((_, place) => !book.Workbook?.Sheets?.[place]?.Hidden);
   const sheet = book.Sheets[name ?? ''];
   const isFilled = (other: string) =>
@@ -60,9 +57,9 @@ const linesOf = (rows: [index: number, Cells][]) =>
 
 const filled = (cells: [place: number, SheetCell][]): Cells => new Map(cells.filter(([, { text }]) => text));
 
-/** Mary and مارسيل are no months. */
+/** Excludes names that begin like مارس, such as مارسيل, since `monthNamed` only compares beginnings. */
 const MONTH = String.raw`(?:[A-Z][a-z]{2}|Sept|(?!مارس\p{L})\p{Script=Arabic}+)`;
-/** What Excel writes into a text file where it took 1/3 for a day or a month: 1-Mar, 01-مارس, Mar-25, 01/03/2025. */
+/** If somebody types 1/3, Excel writes 1-Mar, 01-مارس, Mar-25 or 01/03/2025 into a text file. */
 const DAY = new RegExp(String.raw`^(?:\d{1,2}-${MONTH}|${MONTH}-\d{2})$`, 'u');
 const isDay = (text: string) =>
   DAY.test(text)
@@ -83,7 +80,7 @@ function readSheet(sheet: WorkSheet) {
     const merged = byIndex.get(start.r)?.get(start.c);
     if (!merged) continue;
     merged.until = end.c;
-    // It counts for all its rows, but makes no row of a blank one.
+    // The value counts for all merged rows that aren't blank otherwise.
     for (let index = start.r + 1; index <= Math.min(end.r, last); index++) {
       const cells = byIndex.get(index);
       if (cells?.size) cells.set(start.c, merged);
@@ -92,11 +89,11 @@ function readSheet(sheet: WorkSheet) {
   return rows;
 }
 
-/** What a list with gaps has, without a step for each gap. */
+/** The items of a sparse array. Faster than a loop over all its gaps. */
 const present = <T>(list: T[]) =>
   Object.entries(list).flatMap(([place, item]): [number, T][] => (item ? [[Number(place), item]] : []));
 
-/** A dash alone stands for nothing, and so does what a formula says that found nothing: #N/A, #REF!, #DIV/0!. */
+/** Cells with only a dash or the error of a formula, such as #N/A, #REF! and #DIV/0!, count as empty. */
 const NOTHING = /^(?:[-–—]+|#(?:N\/A|[A-Z]+(?:\/0)?[!?]))$/;
 
 const clean = (text: string) => withoutUnseen(text).trim().replace(NOTHING, '');
@@ -110,7 +107,7 @@ const isWorkbook = (bytes: Uint8Array) =>
 
 const ENCODING_BY_MARK: Record<string, string> = { '255,254': 'utf-16le', '254,255': 'utf-16be' };
 
-/** UTF-8 with or without its mark, UTF-16 with it, or what Excel writes on an Arabic Windows. */
+/** UTF-8, UTF-16 with a byte-order mark, or Windows-1256, which Excel writes on an Arabic Windows. */
 function decodeText(bytes: Uint8Array) {
   let text: string;
   try {
@@ -119,7 +116,7 @@ function decodeText(bytes: Uint8Array) {
   } catch {
     text = new TextDecoder('windows-1256').decode(bytes);
   }
-  // Anything can be read as rows.
+  // Without this check, any file would be read as rows.
   if (text.includes('\0') || text.startsWith('%PDF')) throw new Error('Not a spreadsheet');
   return text;
 }
@@ -129,12 +126,11 @@ function readCell(cell: CellObject): SheetCell {
   if (cell.t !== 'n') return { text: clean(shown), isDate: cell.t === 'd' };
   const format = String(cell.z ?? '');
   if (SSF.is_date(format)) return { text: shown, isDate: true };
-  // 12.5% may be shown as 13%, and a phone with its country code as 2.01001E+11.
+  // The shown text can be rounded: 12.5% to 13%, and a phone with its country code to 2.01001E+11.
   if (format.includes('%')) return { text: `${Number((Number(cell.v) * 100).toPrecision(12))}%` };
   return { text: /E\+\d+$/.test(shown) ? String(cell.v) : clean(shown) };
 }
 
-/** What the spreadsheet program calls a column. */
 export const letterOf = (place: number) => utils.encode_col(place);
 
 export function saveWorkbook(fileName: string, sheets: Record<string, string[][]>, rightToLeft: boolean) {
