@@ -198,7 +198,7 @@ function createTable({ name, columns, primaryKeys, uniqueConstraints, checks }: 
   return `create table ${quoted(name)} (${parts.join(', ')})`;
 }
 
-/** In one statement with its foreign key: if that failed alone, a later run wouldn't add it. */
+/** Adds the foreign key in the same statement, since later runs only look for missing columns. */
 function addColumn({ name, foreignKeys }: Table, column: PgColumn) {
   const keys = foreignKeys.filter(key => key.reference().columns.includes(column));
   const parts = [`column ${defineColumn(column)}`, ...keys.map(defineForeignKey)];

@@ -44,7 +44,7 @@ type Tables = Database['_']['schema'] & {};
 /** The transaction in which the running code was started. It may have ended, if it didn't wait for that code. */
 const surrounding = new AsyncLocalStorage<{ pool: Pool; open: boolean }>();
 
-/** If transactions had all the connections, and each waited for another one, they would wait for ever. */
+/** Transactions that need a second connection could take all of them, and then wait for each other for ever. */
 export function refuseInsideTransaction(pool: Pool) {
   const transaction = surrounding.getStore();
   if (transaction?.open && transaction.pool === pool) {
@@ -66,7 +66,7 @@ class Session extends NodePgSession<typeof schema, Tables> {
   readonly #line: Pool | Line;
   readonly #begun: Promise<unknown> | undefined;
   #hasWritten = false;
-  /** Refuses statements that a failed transaction left running: another one may have the connection by now. */
+  /** Later statements of the transaction are refused: another one may have the connection by now. */
   hasEnded = false;
 
   constructor(line: Pool | Line, begun?: Promise<unknown>) {
@@ -85,7 +85,7 @@ class Session extends NodePgSession<typeof schema, Tables> {
       assertAcceptable(query[0].params);
       this.#hasWritten ||= !isRead(query[0].sql);
       try {
-        // If `begin` had failed, a change would be stored without the rest. Reads needn't wait.
+        // If `begin` fails, a change would be stored outside the transaction. Reads needn't wait.
         if (this.#hasWritten) await this.#begun;
         if (this.hasEnded) throw new Error('The transaction has ended');
         return await execute(values);

@@ -126,7 +126,6 @@ export const describeAbsent = (absent: Role[]) =>
 ${absent.map(role => `  ${ROLES[role]};`).join('\n')}
 and then this again.`;
 
-/** For a database that may be in use. */
 export async function findMissingRights(client: Client) {
   const { rows } = await client.query<{ role: Role; reached: string[] }>(
     `select rolname as role, array(
@@ -147,7 +146,7 @@ export async function findMissingRights(client: Client) {
     absent: wanted.filter(role => !present.has(role)),
     /** The centres' logins have no rights in this database yet. Granting them turns row security on. */
     confines: present.get(TENANT_ROLE)?.length === 0,
-    /** The statements for the roles that have no rights in the table. */
+    /** The statements for a table, only for roles that have no rights in it yet. */
     inTable(name: string) {
       const table = tablesWithRights.find(({ table }) => getTableName(table) === name);
       const without = wanted.filter(role => present.get(role)?.includes(name) === false);
@@ -163,8 +162,8 @@ function grantRights(role: Role, { table, rights }: (typeof tablesWithRights)[nu
   // Only for the shared login, since a key is deleted for all centres.
   const alsoDelete = role === SHARED_LOGIN && table === schema.permissions ? ', delete' : '';
   const condition = role === TENANT_ROLE && ownRowsCondition(table);
-  // Under row security, a table is empty for logins without a policy, so other programs need one, too. If the table had
-  // row security before, they have theirs.
+  // Row security hides all rows from logins without a policy, so other programs need one. If the table had row security
+  // before, they have theirs.
   const audience = isConfined ? role : 'public';
   return [
     `grant ${rights}${alsoDelete} on ${name} to ${role}`,

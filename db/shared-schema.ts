@@ -4,9 +4,9 @@ import { connectionOptions } from './connection.ts';
 import { SHARED_LOGIN, TENANT_LOGIN_PREFIX, TENANT_ROLE } from './logins.ts';
 
 /**
- * Before PostgreSQL 15, every login could create functions and operators in `public`, and databases keep that when the
- * server is upgraded. A centre's function would run with the rights of another centre that calls it. This revokes the
- * right, and deletes what centres have created.
+ * In databases from before PostgreSQL 15, every login can create functions and operators in `public`. If another centre
+ * calls such a function by mistake, it runs with that centre's rights. This revokes the right to create them, and
+ * deletes what centres have created.
  */
 export async function closePublicSchema(connectionString: string) {
   const client = new Client(connectionOptions(connectionString));
@@ -37,7 +37,7 @@ async function isOpen(client: Client) {
 
 const CENTRES = `select oid from pg_roles where rolname = '${TENANT_ROLE}' or rolname ^@ '${TENANT_LOGIN_PREFIX}'`;
 
-/** No login if the shared one owns the tables: then its functions are ours. */
+/** Left out if it owns the tables: then its functions are our own. */
 const SHARED = `select oid from pg_roles where rolname = '${SHARED_LOGIN}' and not exists (
   select from pg_class
   where relname = 'tenants' and relnamespace = 'public'::regnamespace and relowner = pg_roles.oid)`;
@@ -96,5 +96,5 @@ async function findObjectsOf(client: Client, logins: string) {
   return rows;
 }
 
-/** The word for `drop`, if it isn't the catalogue's. */
+/** For `drop`, these types have another name than in the catalogue. */
 const KINDS: Record<string, string> = { 'composite type': 'type', 'statistics object': 'statistics' };

@@ -7,7 +7,7 @@ export const instant = () => timestamp({ withTimezone: true });
 
 export const createdAt = () => instant().notNull().defaultNow();
 
-/** Every update sets it, unless it has a value for it. */
+/** Updates that give no value set it to the current time. */
 export const updatedAt = () =>
   instant()
     .notNull()

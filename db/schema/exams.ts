@@ -131,7 +131,7 @@ export const bankQuestions = pgTable(
     tags: jsonb().$type<string[]>().notNull().default([]),
     imagePath: text(),
     createdAt: createdAt(),
-    // Not `updatedAt()`, since a change of position doesn't count.
+    // Not `updatedAt()`, since moving a question to another position doesn't count.
     updatedAt: instant().notNull().defaultNow(),
   },
   t => [

@@ -137,7 +137,7 @@ async function readOutcome(transaction: Database, ctx: SessionContext, request: 
     : [];
   return {
     request,
-    // If the student has no address, staff decided not to store the booking's.
+    // If the student has no address, staff decided not to use the booking's.
     email: found?.email ? request.parentEmail : null,
     studentId: seat?.studentId ?? null,
     enrolment: seat ?? null,

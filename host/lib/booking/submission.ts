@@ -105,7 +105,7 @@ async function queueForReview(wish: Wish, payment: Payment) {
       lowered(payment.paymentStatus) === 'confirmed' ? 'submitted' : (payment.paymentStatus ?? 'pending'),
     paymentCurrency: payment.paymentCurrency ?? 'EGP',
   } as const;
-  // In a transaction, whose outcome is known even if the answer is lost: staff must hear of every stored request.
+  // Staff must be notified of every stored request. With a transaction, it is known even after a lost answer.
   const request = await getDb().transaction(db => insertRequest(db, values));
 
   const { studentName } = request;

@@ -42,7 +42,7 @@ function computePercent(
   let total = 0;
 
   for (const slice of monthsInPeriod(periodStart, periodEnd)) {
-    // The whole month's, so that a month that is settled in parts pays the same.
+    // Not the slice's length, so that a month that is settled in parts pays the same.
     const monthLength = daysInCalendarMonth(slice.label);
     for (const group of groups.filter(group => earnsIn(slice, group))) {
       const { id, name, monthlyFeeEgp, cohorts } = group;
@@ -77,8 +77,8 @@ const earnsIn = (slice: MonthSlice, { status, archivedAt, archivedForVerticalSwi
   (status === 'active' || !archivedAt || slice.start <= toDay(archivedAt.getTime()));
 
 /**
- * The days for which a student pays. He pays the whole month even if he left or came back in it. Only if he was
- * transferred to another group, he pays by the day.
+ * The days for which a student pays. Even if he leaves or comes back, he pays for the whole month, unless he was
+ * transferred to another group: then he pays by the day.
  */
 function countDays({ start, end }: MonthSlice, stays: Stay[]) {
   const present = stays.filter(

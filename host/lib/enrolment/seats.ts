@@ -55,7 +55,7 @@ export const bookableGroups = (ctx: Caller) => and(inUse(ctx, groups), eq(groups
 export const hasFreeSeat = (db: Database, ctx: Caller, extra: SQLWrapper = sql`0`) =>
   or(eq(groups.capacity, 0), sql`${groups.capacity} + ${extra} > ${countSeated(db, ctx, groups.id)}`);
 
-/** `work` frees seats in the groups. Afterwards, those that were closed because they were full open again. */
+/** Runs `work`, which frees seats, and then reopens the groups that had closed because they were full. */
 export async function freeingSeats<T>(
   transaction: Database,
   ctx: Caller,
@@ -101,8 +101,8 @@ type NewEnrolment = Pick<Subscription, 'groupId' | 'studentId'> &
   Partial<Pick<Subscription, 'id' | 'status' | 'startDate' | 'endDate' | 'transferredFromSubscriptionId'>>;
 
 /**
- * Every new enrolment goes through this, so that the last seat is never taken twice. `admit` throws if the rules forbid
- * it, which differ for the desk, for transfers and for families' bookings. Its result is returned as `admitted`.
+ * Every new enrolment goes through this, so that the last seat is never taken twice. The desk, transfers and families'
+ * bookings have different rules: `admit` checks them and throws. Its result is returned as `admitted`.
  */
 export async function takeSeat<Admitted>(
   transaction: Database,

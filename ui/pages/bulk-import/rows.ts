@@ -29,7 +29,7 @@ export function readRows(
     const text = namesIn(line);
     return line === head || (text !== undefined && (text === heading || fieldOf(text) === name));
   };
-  // The list begins at its first headings. `head` can be later ones, if these have more known names.
+  // The list begins at its first headings. `head` may be further down, where more headings are known.
   return lines
     .slice(lines.findIndex(isHead) + 1)
     .filter(line => !isHead(line))
