@@ -132,8 +132,8 @@ export async function buildMissingIndexes(connectionString: string, tell = conso
 }
 
 /**
- * If a build is interrupted or finds duplicates, it leaves a useless index that slows every save. An index that is still
- * being built looks the same, so a person has to decide. Returns whether there are any.
+ * A build that is interrupted or finds duplicates leaves a useless index that slows every save. One that is still being
+ * built looks the same, so a person has to decide. Returns whether there are any.
  */
 async function tellUnfinishedIndexes(client: Client, tell: typeof console.log) {
   const { rows } = await client.query(

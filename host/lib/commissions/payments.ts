@@ -61,7 +61,7 @@ export const netOf = ({ computedAmount, adjustment }: Amounts) =>
 function readHandedOver(paidAt: Date, amounts: Amounts, trail: Step[]) {
   const payment = trail.find(({ action }) => action === 'paid');
   if (payment?.afterValue) return Number(payment.afterValue);
-  // Other programs may store a payment without its amount, or no step for it. Then it was the entry's amount at that time.
+  // Other programs may store a payment without its amount, or no step at all. Then the amount of that time counts.
   const since = trail.filter(({ createdAt }) => createdAt > (payment?.createdAt ?? paidAt));
   const valueThen = (action: Step['action']) => since.findLast(step => step.action === action)?.beforeValue;
   return netOf({
