@@ -105,7 +105,7 @@ async function queueForReview(wish: Wish, payment: Payment) {
       lowered(payment.paymentStatus) === 'confirmed' ? 'submitted' : (payment.paymentStatus ?? 'pending'),
     paymentCurrency: payment.paymentCurrency ?? 'EGP',
   } as const;
-  // Staff must be notified of every stored request. With a transaction, it is known even after a lost answer.
+  // Staff must be notified of every stored request. After a lost answer, only a transaction shows whether it was stored.
   const request = await getDb().transaction(db => insertRequest(db, values));
 
   const { studentName } = request;
