@@ -18,11 +18,12 @@ const { values, positionals: paths } = parseArgs({
     centre: text('ordinary'),
     user: text('owner@alpha.test'),
     out: text(join(DATA, 'shots')),
+    help: { type: 'boolean' },
   },
 });
-if (paths.length === 0) {
-  console.error(USAGE);
-  process.exit(1);
+if (values.help || paths.length === 0) {
+  console.log(USAGE);
+  process.exit(values.help ? 0 : 1);
 }
 
 const { centre, wording } = values;
