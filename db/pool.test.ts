@@ -1,5 +1,5 @@
 import dns from 'node:dns';
-import { escapeIdentifier } from 'pg';
+import { Client, escapeIdentifier } from 'pg';
 import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startDatabase } from '../tests/support/database.ts';
 import { startRelay } from '../tests/support/relay.ts';
@@ -165,6 +165,25 @@ test('a window that is refused a further connection waits for one of its own', a
   };
   await Promise.all([times(5, transaction), times(20, () => pool.query('select 1'))]);
   expect(pool.size).toBe(1);
+});
+
+test('who waits behind a report because no further connection was to be had gets one later', async () => {
+  const owner = openPool(ownerUrl);
+  onTestFinished(() => owner.end());
+  const limit = (count: number) =>
+    owner.query(`alter role ${escapeIdentifier(new URL(url).username)} connection limit ${count}`);
+  await limit(1);
+  pool = openPool(url, { doubtMs: 3_600_000, silenceMs: 3_600_000 });
+  await pool.query('select 1');
+  const report = pool.query('select pg_sleep(60)').catch(error => error.code);
+  const connect = vi.spyOn(Client.prototype, 'connect');
+  onTestFinished(() => connect.mockRestore());
+  const read = pool.query('select 1');
+  await expect.poll(() => connect.mock.settledResults.map(({ type }) => type)).toContain('rejected');
+  await limit(-1);
+  expect(await read).toMatchObject({ rowCount: 1 });
+  await owner.query(`select pg_cancel_backend(pid) from pg_stat_activity where query like '%sleep(60)'`);
+  expect(await report).toBe('57014');
 });
 
 test('an insert whose answer a pooler lost is not told as failed', async () => {

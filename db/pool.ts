@@ -27,7 +27,7 @@ const KEEP_MS = 4 * 60_000;
 const KEEP_SPARE_MS = 10_000;
 
 /** How long a window that was refused a further connection makes do with those it has. */
-const REFUSED_MS = 10_000;
+const REFUSED_MS = 3000;
 
 /** The driver's own pool lends a connection to one statement at a time, and so opens five where two will do. */
 export class Pool {
@@ -35,7 +35,7 @@ export class Pool {
   readonly #timeouts: Timeouts;
   readonly #open = new Set<Connection>();
   #change = Promise.withResolvers<void>();
-  #refusedAt = Number.NEGATIVE_INFINITY;
+  #refused: NodeJS.Timeout | undefined;
   #isEnding = false;
 
   constructor(options: ClientConfig, timeouts: Timeouts) {
@@ -150,8 +150,7 @@ export class Pool {
       .filter(({ isTaken, isSlow }) => !isTaken && !isSlow)
       .sort((a, b) => Number(b.isOpen) - Number(a.isOpen) || a.users - b.users);
     if (best && (!best.users || this.#open.size >= USUALLY_OPEN)) return best;
-    const most = performance.now() - this.#refusedAt < REFUSED_MS ? 1 : MOST_OPEN;
-    if (this.#open.size >= most) return best;
+    if (this.#open.size >= (this.#refused ? 1 : MOST_OPEN)) return best;
     const fresh = this.#connect();
     return best?.isOpen ? best : fresh; // opening takes several round trips: that one is for the next
   }
@@ -167,10 +166,19 @@ export class Pool {
       () => connection.users || this.#rest(connection),
       () => {
         this.#drop(connection);
-        if (!connection.isSilent) this.#refusedAt = performance.now();
+        if (!connection.isSilent) this.#makeDoForNow();
       },
     );
     return connection;
+  }
+
+  /** Those who wait try again afterwards: the connections that are there may be dead, or busy with long reports. */
+  #makeDoForNow() {
+    clearTimeout(this.#refused);
+    this.#refused = setTimeout(() => {
+      this.#refused = undefined;
+      this.#tellWaiting();
+    }, REFUSED_MS).unref();
   }
 
   #giveBack(connection: Connection, use: Use) {
