@@ -269,9 +269,12 @@ test('without the database, an entry that is pressed anew says from when its pag
   await sees(page, 'لسه مفيش مجموعات');
   ground.database.pause(); // nobody is told that the line is dead
   onTestFinished(ground.database.resume);
-  await link(page, 'المجموعات').click();
   const notice = page.getByText(/مفيش اتصال من \u2068\d\d:\d\d/);
-  await notice.waitFor();
+  const lookAround = async () => {
+    for (const entry of ['الطلاب', 'المجموعات']) await link(page, entry).click();
+    return notice.count();
+  };
+  await expect.poll(lookAround).toBe(1); // also for who doesn't wait, and though some calls need no database
 
   const first = await notice.elementHandle();
   for (let presses = 0; presses < 2; presses++) await link(page, 'المجموعات').click();

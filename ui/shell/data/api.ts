@@ -1,6 +1,6 @@
 import type { Vertical } from '../../../db/schema/tenancy.ts';
 import { type CallFailure, connect, createBridge, type Events, unwrap } from '../../../host/bridge.ts';
-import { hasLostLine, noteAnswer, noteLoss, noteWait } from './line.ts';
+import { hasLostLine, noteLoss, noteWait } from './line.ts';
 
 const channel = openChannel();
 
@@ -24,13 +24,10 @@ export const api = createBridge(async (name, value) => {
   if (!channel) throw { message: 'The application is not there', name: 'Error' } satisfies CallFailure;
   const takesLong = setTimeout(noteWait, LONG_MS, ask);
   try {
-    const answer = unwrap(await channel.request(name, value, wording));
-    noteAnswer();
-    return answer;
+    return unwrap(await channel.request(name, value, wording));
   } catch (failure) {
     const { code, reason } = failure as CallFailure;
     if (hasLostLine({ code })) noteLoss(ask);
-    else noteAnswer();
     if (code === 'AUTH_REQUIRED') leaveSession();
     if (reason === 'wording_changed') {
       speak(undefined); // the next attempt is made knowingly

@@ -3,25 +3,22 @@ import { now } from '../../../common/clock.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 
 /*
- * Whether the database answers is one fact about the window. `api`, where all calls pass, notes here what comes of them.
- * A call that takes long may be an import or a report: only when something small isn't answered either, the line is silent.
+ * Whether the database answers is one fact about the window. `api`, where all calls pass, notes here which take long and
+ * which are lost. From then on something small is asked until it is answered: a long call may be an import or a report,
+ * and others are answered without the database.
  */
 
 type Ask = () => Promise<unknown>;
 
 /** How long the small question may take. On a poor line it shares the way with long lists. */
-const SILENCE_MS = 5000;
-const FIRST_RETRY_MS = 3000;
-const LAST_RETRY_MS = 60_000;
+const PATIENCE_MS = 5000;
 
-/** The last answer before the silence: what is newer isn't shown. */
 let silentSince: Date | undefined;
-let toldAt = 0;
-let answeredAt = now();
-let doubt: ReturnType<typeof setTimeout> | undefined;
+let asking: ReturnType<typeof setInterval> | undefined;
 const listeners = new Set<() => void>();
 
 function tell(since: Date | undefined) {
+  if (Boolean(since) === Boolean(silentSince)) return;
   silentSince = since;
   for (const listener of listeners) listener();
 }
@@ -39,32 +36,27 @@ export const whenAnsweredAgain = (callback: () => void) => listen(() => silentSi
 export const hasLostLine = ({ code }: Partial<CallFailure>) =>
   code === 'CONNECTION_LOST' || code === 'OUTCOME_UNKNOWN';
 
+/** The line is silent once the small question isn't answered either. */
 export function noteWait(ask: Ask) {
-  if (doubt || silentSince) return;
-  doubt = setTimeout(noteLoss, SILENCE_MS, ask);
-  ask().catch(() => {});
+  if (asking) return;
+  const since = now();
+  asking = setInterval(() => {
+    tell(since);
+    askOnce(ask);
+  }, PATIENCE_MS);
+  askOnce(ask);
 }
 
+/** Not asked at once: nobody could read a notice that goes as it comes. */
 export function noteLoss(ask: Ask) {
-  if (silentSince) return;
-  toldAt = performance.now();
-  tell(answeredAt);
-  askUntilAnswered(ask);
+  tell(now());
+  asking ??= setInterval(askOnce, PATIENCE_MS, ask);
 }
 
-/** Soon at first, while somebody may be waiting, and ever more rarely through a night. */
-async function askUntilAnswered(ask: Ask) {
-  for (let ms = FIRST_RETRY_MS; silentSince; ms = Math.min(ms * 1.1, LAST_RETRY_MS)) {
-    await new Promise(resolve => setTimeout(resolve, ms));
-    await ask().catch(() => {});
-  }
-}
-
-/** A refusal is one too. */
-export function noteAnswer() {
-  clearTimeout(doubt);
-  doubt = undefined;
-  if (!silentSince) answeredAt = now();
-  // Not at once: on a full server some calls fail while others are answered, and each would ask for all lists again.
-  else if (performance.now() - toldAt > FIRST_RETRY_MS) tell(undefined);
+/** A refusal is an answer too. */
+async function askOnce(ask: Ask) {
+  if (await ask().then(() => false, hasLostLine)) return;
+  clearInterval(asking);
+  asking = undefined;
+  tell(undefined);
 }
