@@ -269,14 +269,14 @@ test('without the database, an entry that is pressed anew says from when its pag
   await sees(page, 'لسه مفيش مجموعات');
   ground.database.pause(); // nobody is told that the line is dead
   onTestFinished(ground.database.resume);
-  const notice = page.getByText(/مفيش اتصال من \u2068\d\d:\d\d/);
+  const notice = page.getByText(/بطيء جدًا من \u2068\d\d:\d\d/);
   const lookAround = async () => {
     for (const entry of ['الطلاب', 'المجموعات']) await link(page, entry).click();
     return notice.count();
   };
-  await expect.poll(lookAround).toBe(1); // also for who doesn't wait, and though some calls need no database
+  await expect.poll(lookAround).toBeGreaterThan(0); // also for who doesn't wait, and though some calls need no database
 
-  const first = await notice.elementHandle();
+  const first = await notice.first().elementHandle(); // the one before it may still be fading
   for (let presses = 0; presses < 2; presses++) await link(page, 'المجموعات').click();
   await expect.poll(() => first?.evaluate(({ isConnected }) => isConnected)).toBe(false);
   await expect.poll(() => notice.count()).toBe(1); // told anew, and not taken back
@@ -290,7 +290,7 @@ test('a list that could not be read again after a save is read once the line is 
   await page.getByRole('main').getByRole('textbox').fill('تانية');
   ground.database.breakAt({ at: /select .*from "grades".* order by/, loses: 'message', forGood: true });
   await button(page, 'إضافة').click();
-  await page.getByText(/مفيش اتصال من/).waitFor();
+  await page.getByText(/بطيء جدًا من/).waitFor();
   expect([await grade.count(), await page.getByText('خطأ في الاتصال').count()]).toEqual([0, 0]);
   ground.database.resume();
   await grade.waitFor();
@@ -304,7 +304,7 @@ test('whoever is told to look whether it was saved finds the list of now, and un
   await page.getByRole('main').getByRole('textbox').fill('أولى');
   await button(page, 'إضافة').click();
   await page.getByText('وممكن يكون اتحفظ فعلاً').waitFor();
-  const outdated = page.getByText(/مفيش اتصال من \u2068\d\d:\d\d/);
+  const outdated = page.getByText(/بطيء جدًا من \u2068\d\d:\d\d/);
   await outdated.waitFor();
   ground.database.resume();
   await page.getByRole('listitem').getByText('أولى').waitFor();
