@@ -5,7 +5,7 @@ import { isIsoDate, isTime } from '../../../common/schedule.ts';
 import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { api } from '../../shell/data/api.ts';
 import { useForm } from '../../shell/data/form.ts';
-import { Banner, DateInput, Field, otherHalf, TimeInput } from '../../shell/kit/index.ts';
+import { Banner, DateInput, endAlong, Field, TimeInput } from '../../shell/kit/index.ts';
 import { type LessonChangeProps, SlotLine } from './lesson-change.tsx';
 import { NOTICE_DEFAULTS, NoticeDialog, useTellReached } from './NoticeDialog.tsx';
 
@@ -73,7 +73,10 @@ export function RescheduleLessonDialog({ occurrence, onChanged, onClose }: Lesso
           <TimeInput
             {...form.bind('newStartTime')}
             onOtherHalf={newStartTime =>
-              form.set({ newStartTime, newEndTime: otherHalf(form.values.newEndTime) })
+              form.set({
+                newStartTime,
+                newEndTime: endAlong(form.values.newStartTime, form.values.newEndTime),
+              })
             }
           />
         </Field>

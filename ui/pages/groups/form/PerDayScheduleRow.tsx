@@ -2,7 +2,7 @@ import { weekdayKey } from '../../../../common/schedule.ts';
 import type { DeliveryMode, Weekday } from '../../../../db/schema/index.ts';
 import { useVerticalT } from '../../../shell/contexts/language.tsx';
 import { fieldsOver } from '../../../shell/data/form.ts';
-import { type Controls, Input, LinkInput, otherHalf, Select, TimeInput } from '../../../shell/kit/index.ts';
+import { type Controls, endAlong, Input, LinkInput, Select, TimeInput } from '../../../shell/kit/index.ts';
 import type { DayEntry } from './week.ts';
 
 interface PerDayScheduleRowProps {
@@ -33,7 +33,7 @@ export function PerDayScheduleRow({
       <span className="w-20 font-medium">{name}</span>
       <TimeInput
         {...bind('startTime')}
-        onOtherHalf={startTime => onChange({ startTime, endTime: otherHalf(entry.endTime) })}
+        onOtherHalf={startTime => onChange({ startTime, endTime: endAlong(entry.startTime, entry.endTime) })}
         className="w-30"
         aria-label={t('groups.form.day_start_aria', { day: name })}
       />

@@ -14,7 +14,7 @@ interface TimeInputProps
   > {
   /** The time at which begins what ends with this one. */
   start?: string;
-  /** Called in place of `onChange` when the other half of the day is pressed: an end moves by the same twelve hours. */
+  /** Called in place of `onChange` when the other half of the day is pressed, for the end has to go along. */
   onOtherHalf?: (value: string) => void;
 }
 

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { addDays } from '../../../../common/day.ts';
 import { minutesToTime, timeToMinutes } from '../../../../common/schedule.ts';
 import { createRandom } from '../../../../local/sample/random.ts';
-import { otherHalf, parseNumber, parseTime, parseTypedDay, readNumber, stepTime } from './typed.ts';
+import { endAlong, otherHalf, parseNumber, parseTime, parseTypedDay, readNumber, stepTime } from './typed.ts';
 
 test.each([
   ['1,250.5', 1250.5],
@@ -82,6 +82,14 @@ test.each([
   ['7', { start: '20:00', over: '21:00' }, '19:00'], // the start is about to change
 ])('%s is most likely meant for %j as %s', (text, around, time) =>
   expect(parseTime(text, around)).toBe(time),
+);
+
+test.each([
+  ['20:00', '22:00', '10:00'],
+  ['20:00', '12:00', '12:00'], // typed as 8 and 12
+  ['20:00', '', ''],
+])('where %s goes to the other half of the day, an end at %s is then at "%s"', (start, end, then) =>
+  expect(endAlong(start, end)).toBe(then),
 );
 
 test('a time that is typed as it is shown stays, and no lesson is moved by half a day unless it says so', () => {

@@ -109,7 +109,13 @@ export function timesIn(text: string): string[] {
 
 /** The same figures in the other half of the day: 19:00 for 07:00, and 07:00 for 19:00. */
 export const otherHalf = (time: string) =>
-  time && minutesToTime((timeToMinutes(time) + DAY_MINUTES / 2) % DAY_MINUTES);
+  minutesToTime((timeToMinutes(time) + DAY_MINUTES / 2) % DAY_MINUTES);
+
+/**
+ * The end when the start goes to the other half of the day. An end after the start goes along: 20:00–22:00 becomes
+ * 08:00–10:00. One before it stays, for it was right already: 20:00–12:00 becomes 08:00–12:00.
+ */
+export const endAlong = (start: string, end: string) => (end > start ? otherHalf(end) : end);
 
 /** Nobody teaches at that hour: 04:00 was most likely meant for the afternoon, whoever has stored it. */
 export const isAtNight = (time: string) => time >= '01:00' && time < '07:00';
