@@ -42,7 +42,7 @@ test('a group is formed once its hour is free, and copied to another day', async
   await end.and(page.locator('[aria-invalid=true]:focus')).waitFor();
   await dialog.getByLabel('الثلاثاء: وقت البداية').fill('8');
   await end.fill('10');
-  await press('08:00؟');
+  await page.getByRole('button', { name: '08:00؟' }).dblclick();
   await expect.poll(() => end.inputValue()).toBe('10:00'); // and not 22:00
   await end.fill('19:00');
   await dialog.getByLabel('الثلاثاء: وقت البداية').fill('17:30');

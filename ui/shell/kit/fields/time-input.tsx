@@ -1,7 +1,7 @@
 import { Clock } from 'lucide-react';
 import { type KeyboardEvent, type Ref, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
-import { Button } from '../button.tsx';
+import { Button, once } from '../button.tsx';
 import { DateInput } from './date-input.tsx';
 import { Input, type InputProps } from './input.tsx';
 import { isAtNight, otherHalf, readTime, stepTime, timesIn } from './typed.ts';
@@ -64,7 +64,7 @@ export function TimeInput({ ref, value, onChange, start, onOtherHalf = onChange,
               className="-me-1 flex-none"
               tabIndex={-1} // the Tab key goes from text to text
               title={t('common.time_input.meant', { time: other })}
-              onClick={chooseOther}
+              onClick={once(chooseOther)} // or a double click would change it back
             >
               {t('common.time_input.or', { time: other })}
             </Button>
