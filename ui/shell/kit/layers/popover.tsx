@@ -1,5 +1,5 @@
 import { Popover as RadixPopover, Tooltip as RadixTooltip } from 'radix-ui';
-import { type ReactElement, type ReactNode, useMemo, useState } from 'react';
+import { type ReactElement, type ReactNode, useId, useLayoutEffect, useMemo, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { takesNoPressYet } from './just-opened.ts';
 
@@ -44,6 +44,12 @@ export const PointPopover = (props: PointPopoverProps) => (
 
 function PanelAtPoint({ x, y, onClose, ...panel }: PointPopoverProps) {
   const [opener] = useState(document.activeElement as HTMLElement | null);
+  const id = useId();
+  // As a trigger has it: the second half of a double click there doesn't close the panel.
+  useLayoutEffect(() => {
+    opener?.setAttribute('aria-controls', id);
+    return () => opener?.removeAttribute('aria-controls');
+  }, [opener, id]);
   const anchor = useMemo(() => ({ current: { getBoundingClientRect: () => new DOMRect(x, y) } }), [x, y]);
   function returnFocus() {
     // Not when a dialog that the panel opened has taken it meanwhile.
@@ -54,12 +60,13 @@ function PanelAtPoint({ x, y, onClose, ...panel }: PointPopoverProps) {
   return (
     <RadixPopover.Root open onOpenChange={onClose}>
       <RadixPopover.Anchor virtualRef={anchor} />
-      <Panel {...panel} side={side} onCloseAutoFocus={returnFocus} />
+      <Panel {...panel} id={id} side={side} onCloseAutoFocus={returnFocus} />
     </RadixPopover.Root>
   );
 }
 
 interface PlacedPanelProps extends PanelProps {
+  id?: string;
   side?: 'top' | 'bottom';
   onCloseAutoFocus?: () => void;
 }
