@@ -46,21 +46,20 @@ export function SelectedSession({ session, teacher, slug, onChanged }: SelectedS
             <span>{t('attendance.selected.method', { method: methodName(method, t).toUpperCase() })}</span>
           </p>
         </div>
-        {isOpen && method !== 'manual' && slug && (
+        {method !== 'manual' && slug && (
           <Button
             icon={MonitorSmartphone}
             title={t('attendance.door_screen_title')}
+            disabled={!isOpen}
             busy={openDoor.busy}
             onClick={() => openDoor(slug, id)}
           >
             {t('attendance.door_screen_btn')}
           </Button>
         )}
-        {!isOpen && (
-          <Button icon={LockOpen} busy={toggle.busy} onClick={() => toggle()}>
-            {t('attendance.selected.reopen_btn')}
-          </Button>
-        )}
+        <Button icon={LockOpen} disabled={isOpen} busy={!isOpen && toggle.busy} onClick={() => toggle()}>
+          {t('attendance.selected.reopen_btn')}
+        </Button>
         <Button icon={Lock} disabled={!isOpen} busy={isOpen && toggle.busy} onClick={() => toggle()}>
           {t('attendance.selected.close_btn')}
         </Button>
