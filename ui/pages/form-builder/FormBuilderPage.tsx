@@ -16,6 +16,7 @@ import {
   Menu,
   MenuItem,
   MenuLine,
+  once,
   PageHeader,
   ReorderList,
 } from '../../shell/kit/index.ts';
@@ -220,7 +221,7 @@ function AddField({ fields, onAdd, onAddOwn }: AddFieldProps) {
   }
   const missing = DEFAULT_FORM_CONFIG.fields.filter(({ id }) => fields.every(field => field.id !== id));
   const button = (
-    <Button icon={Plus} onClick={missing.length ? undefined : onAddOwn}>
+    <Button icon={Plus} onClick={missing.length ? undefined : once(onAddOwn)}>
       {t('form_builder.add_field')}
     </Button>
   );
