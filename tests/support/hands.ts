@@ -58,7 +58,7 @@ function listen({ ownerDocument }: Element) {
 }
 
 /** In a text field Enter is pressed at once. In a dialog or menu the user first reads what it says. */
-function untilSeen() {
+export function untilSeen() {
   const isText = document.activeElement?.matches('textarea, input:not([type=checkbox], [type=radio])');
   const layer = document.querySelector('.dialog, .floating');
   return isText || !layer || new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve, 300)));

@@ -1,6 +1,7 @@
 import type { Locator } from 'playwright-core';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { startGallery } from '../../tests/support/gallery.ts';
+import { untilSeen } from '../../tests/support/hands.ts';
 
 const { page, open } = await startGallery();
 beforeEach(() => open());
@@ -146,6 +147,22 @@ test('whoever presses everything twice, and not quickly, opens a menu and doesn�
 });
 
 test.each([
+  ['menu', 'تعديل'],
+  ['question', 'إلغاء'],
+])('a double click that closes a %s presses nothing behind it', async (layer, closing) => {
+  await button('قائمة').click();
+  if (layer === 'question') await page.getByRole('menuitem', { name: 'حذف' }).click();
+  const heard = await page.locator('#root').evaluateHandle(root => {
+    const clicks: Event[] = [];
+    root.addEventListener('click', click => clicks.push(click));
+    return clicks;
+  });
+  await page.locator('.floating, .dialog').getByText(closing, { exact: true }).click({ clickCount: 2 });
+  await page.locator('.floating, .dialog').waitFor({ state: 'detached' });
+  expect(await heard.evaluate(({ length }) => length)).toBe(0);
+});
+
+test.each([
   ['menu', 'one press', () => button('قائمة'), 'نافذة', 1],
   ['list', 'two', () => page.getByRole('combobox', { name: 'المادة' }), 'كبير', 2],
 ])('with a %s open the next button takes %s', async (_layer, _count, openerOf, name, presses) => {
@@ -159,6 +176,7 @@ test.each([
     return clicks;
   });
   await page.mouse.move(x + width / 2, y + height / 2, { steps: 3 });
+  await page.evaluate(untilSeen);
   for (let press = 0; press < presses; press++) {
     await page.mouse.click(x + width / 2, y + height / 2);
     await page.locator('.menu').waitFor({ state: 'detached' });

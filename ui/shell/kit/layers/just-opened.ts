@@ -21,7 +21,7 @@ export function takesNoPressYet(layer: HTMLElement | null) {
 
   const listening = new AbortController();
   function hold(event: Event) {
-    if (!layer?.isConnected) return listening.abort();
+    if (!layer?.isConnected) return afterwards(event);
     const target = event.target as Element;
     if (event instanceof KeyboardEvent && (!['Enter', ' '].includes(event.key) || target.matches(TEXT))) {
       seenFrom = 0; // whoever moves through a menu or writes in a form has seen it
@@ -34,9 +34,17 @@ export function takesNoPressYet(layer: HTMLElement | null) {
 
     // Behind a modal list the button that has opened it can't be reached, and the page takes its press.
     const isOnOpener = target === document.documentElement || target.closest(`[aria-controls="${layer.id}"]`);
-    if (!isDropped || !(all.contains(target) || isOnOpener)) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
+    if (isDropped && (all.contains(target) || isOnOpener)) drop(event);
+  }
+  /** A double click that has closed it doesn't go on to what lay behind it. */
+  function afterwards(event: Event) {
+    if ((event as MouseEvent).detail > 1) drop(event);
+    else if (event.type === 'mousedown') listening.abort();
   }
   for (const type of PRESS) window.addEventListener(type, hold, { capture: true, signal: listening.signal });
+}
+
+function drop(event: Event) {
+  event.preventDefault();
+  event.stopImmediatePropagation();
 }
