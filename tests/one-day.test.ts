@@ -322,7 +322,7 @@ async function settleCommissions() {
   await press('احتساب');
   await sees('600 جنيه', card(TEACHER));
   await card(TEACHER).getByRole('button', { name: 'تحديد كـ مدفوع' }).click();
-  await press('أيوه، اتدفع كده'); // the month still runs
+  await page.getByRole('alertdialog').getByRole('button', { name: 'تحديد كـ مدفوع' }).click(); // the month still runs
   await expect.poll(figures).toContain('مدفوع 600 جنيه مدرس واحد');
 }
 
