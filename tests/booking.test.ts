@@ -498,5 +498,8 @@ test('decided requests keep their places, with what the family needs, until the 
 
   await page.getByPlaceholder('بحث...').last().fill('شاهين');
   await request('لارا').waitFor({ state: 'detached' });
-  await request('سارة').getByRole('button', { name: 'قبول' }).waitFor();
+  await press('سارة', 'قبول');
+  await request('سارة').getByText('كود الحضور').waitFor();
+  await page.getByRole('link', { name: 'طلبات الحجز', exact: true }).click(); // the page that is open
+  await request('سارة').waitFor({ state: 'detached' });
 });

@@ -44,7 +44,8 @@ async function load(pending: boolean, userId: string | undefined, shown: ListedR
     pending ? loadUnsure(userId) : [],
   ]);
   const requests = [...unsure, ...listed];
-  const left = shown.filter(({ id }) => !requests.some(request => request.id === id));
+  const ids = new Set(requests.map(({ id }) => id));
+  const left = shown.filter(({ id }) => !ids.has(id));
   const decided = await Promise.all(left.map(readDecision));
   return { pending, requests: [...requests, ...decided], counts };
 }

@@ -16,7 +16,10 @@ interface ListOptions<T> {
   pageSize?: number;
   /** The search that it begins with. */
   sought?: string;
-  /** For rows with buttons that act at once: they keep their places until this or the search changes. */
+  /**
+   * For rows with buttons that act at once: they keep their places until this or the search changes, or the page is
+   * opened again.
+   */
   inPlace?: string | number;
 }
 
@@ -44,7 +47,8 @@ export function useList<T>(
 
   const sorted = useMemo(() => (sort ? rows.toSorted(sort) : rows), [rows, sort]);
   const fitting = sorted.filter(row => (!filter || filter(row)) && matches(row));
-  const view = inPlace === undefined ? undefined : `${inPlace} ${value}`;
+  const visit = useVisit();
+  const view = inPlace === undefined ? undefined : `${inPlace} ${value} ${visit}`;
   const { rows: found, isGone } = useInPlace(fitting, view, rows);
   const { page, setPage, paged, total, pageSize: size } = usePagination(found, pageSize);
   return {
@@ -56,6 +60,15 @@ export function useList<T>(
     search: { value, onChange },
     pager: { currentPage: page, totalItems: total, pageSize: size, onPageChange: setPage },
   };
+}
+
+/** Changes when somebody opens the page that is open already, from the sidebar or a notice. */
+function useVisit() {
+  const { pathname, key } = useLocation();
+  const [page] = useState(pathname);
+  const visit = useRef(key);
+  if (pathname === page) visit.current = key; // a page that is left doesn't change while it fades out
+  return visit.current;
 }
 
 const idOf = (row: unknown) => (row as { id: string }).id;
