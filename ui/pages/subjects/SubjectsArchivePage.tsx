@@ -23,7 +23,7 @@ async function loadArchive() {
 export default function SubjectsArchivePage() {
   const t = useVerticalT();
   const archive = useOperation(loadArchive, [], { failed: 'archive.subjects.load_failed' });
-  const { list, levelFilter } = useSubjectList(archive.data, { isInPlace: true });
+  const { list, levelFilter } = useSubjectList(archive.data, { inPlace: '' });
 
   const switchOn = useAction((id: string) => api.subjects.setStatus(id, 'active'), {
     done: 'subjects.toast.enabled',

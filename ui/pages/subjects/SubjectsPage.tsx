@@ -47,7 +47,8 @@ export default function SubjectsPage() {
     failed: 'subjects.toast.load_failed',
   });
   const { data, reload, setData } = catalogue;
-  const { list, levelFilter } = useSubjectList(data, { status });
+  // A subject that is switched off stays where it is, one that is archived or deleted goes.
+  const { list, levelFilter } = useSubjectList(data, { status, inPlace: data?.subjects.length ?? 0 });
 
   const showSwitched = (switched: Subject) =>
     setData(last => ({
@@ -74,10 +75,8 @@ export default function SubjectsPage() {
             cellsOf={subject => ({
               teachers: <SubjectTeacherAvatars teachers={subject.assignedTeachers} />,
               groups: <SubjectGroupsBadge count={subject.groupsCount} />,
-              status: list.isGone(subject) || <SubjectSwitch subject={subject} onSwitched={showSwitched} />,
-              actions: list.isGone(subject) || (
-                <SubjectMenu subject={subject} onEdit={() => setEdited(subject)} onGone={reload} />
-              ),
+              status: <SubjectSwitch subject={subject} onSwitched={showSwitched} />,
+              actions: <SubjectMenu subject={subject} onEdit={() => setEdited(subject)} onGone={reload} />,
             })}
           />
         )}

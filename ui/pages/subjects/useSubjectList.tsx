@@ -14,7 +14,7 @@ export function levelOptions(grades: Grade[], subjects: Pick<SubjectWithRelation
 
 export function useSubjectList(
   loaded: { subjects: SubjectWithRelations[]; grades: Grade[] } | undefined,
-  { status = 'all', isInPlace = false } = {},
+  { status = 'all', inPlace }: { status?: string; inPlace: string | number },
 ) {
   const { t } = useLanguage();
   const [level, setLevel] = useState('');
@@ -23,7 +23,7 @@ export function useSubjectList(
     filter: subject => (!level || subject.level === level) && (status === 'all' || subject.status === status),
     pageSize: 10,
     sought: useSought(),
-    inPlace: isInPlace || status !== 'all' ? `${level} ${status}` : undefined,
+    inPlace: `${level} ${status} ${inPlace}`,
   });
   const levelFilter = (
     <SearchSelect
