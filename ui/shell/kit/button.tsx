@@ -40,7 +40,7 @@ export function Button({
 /** Also keeps Enter in a text field from submitting the form a second time. */
 const ignoreClick = (event: MouseEvent) => event.preventDefault();
 
-/** For a button whose row goes at once: the second half of a double click would take the next one along. */
+/** For what a double click would do twice: remove the next row too, add another one, or undo itself. */
 export const once = (action: () => void) => (event: MouseEvent) => {
   if (event.detail < 2) action();
 };

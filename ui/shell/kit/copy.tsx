@@ -42,7 +42,7 @@ export function CopyButton({
       className={cx(iconOnly && 'btn-icon', copied && 'copied', className)}
       onClick={event => {
         event.stopPropagation();
-        // Nor does the second half of a double click that has approved a booking, where this button stands by then.
+        // After an approval this button stands where 'Approve' was, and a double click there would copy too.
         if (event.detail < 2) copy(value);
       }}
     >
