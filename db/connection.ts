@@ -3,12 +3,12 @@ import { parseIntoClientConfig } from 'pg-connection-string';
 import { Pool, type Timeouts } from './pool.ts';
 
 /**
- * PgBouncer before 1.20 refuses every login that carries `options`, which is why ours do: when a window closes while it
- * waits for answers, such a PgBouncer gives them to another window. The setting itself changes nothing.
+ * PgBouncer before 1.20 can give the answers for a closed window to another one. It refuses logins with `options`, so
+ * ours always have some. The setting itself is PostgreSQL's default.
  */
 const KEEPS_OUT_OLD_POOLERS = '-c standard_conforming_strings=on';
 
-/** Servers of the managed database provider are reached over verified TLS, whatever the string asks for. */
+/** The managed database provider is always reached over verified TLS, whatever the connection string says. */
 export function connectionOptions(connectionString: string): ClientConfig {
   const given = parseIntoClientConfig(connectionString);
   const options = { ...given, options: [given.options, KEEPS_OUT_OLD_POOLERS].filter(Boolean).join(' ') };
@@ -20,20 +20,20 @@ function isManaged(host = '') {
   return `.${host}`.toLowerCase().endsWith(`.${domain}`);
 }
 
-/** Generous: a sleeping database takes seconds to wake, and a statement may wait for another's lock. */
+/** A sleeping database takes seconds to wake, and a statement may have to wait for a lock. */
 const TIMEOUTS: Timeouts = { doubtMs: 5000, silenceMs: 60_000 };
 
 export function openPool(connectionString: string, timeouts = TIMEOUTS) {
   const options = {
     ...connectionOptions(connectionString),
-    // Or a router forgets the idle line, and the next statement waits on it in vain.
+    // Otherwise routers drop an idle connection unnoticed, and the next statement gets no answer.
     keepAlive: true,
     keepAliveInitialDelayMillis: 30_000,
   };
   return new Pool(options, timeouts);
 }
 
-/** Does a piece of work on a connection of its own, all of it or nothing. */
+/** Opens a connection of its own for `work`. */
 export async function asOneTransaction<T>(connectionString: string, work: (client: Client) => Promise<T>) {
   const client = new Client(connectionOptions(connectionString));
   await client.connect();

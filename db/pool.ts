@@ -3,33 +3,33 @@ import { Client, type ClientConfig, DatabaseError, type QueryConfig, type QueryR
 import { ConnectionLostError, isFull, isLostConnection } from './errors.ts';
 import { addsRowsEachTime, isRead, OutcomeUnknownError } from './lost-answer.ts';
 
-/** Statements go out on it without waiting for each other's answers, and are answered in their order. */
+/** Sends statements without waiting for the answers to earlier ones. They are answered in the same order. */
 export interface Line {
   query(statement: string | QueryConfig, values?: unknown[]): Promise<QueryResult>;
 }
 
 export interface Timeouts {
-  /** A read that has waited so long without a sign is sent once more, on a new connection. */
+  /** After this long without any data, waiting reads are also sent on another connection. */
   doubtMs: number;
-  /** How long the database may leave a statement, or a new connection, without a sign. */
+  /** After this long without any data, the connection is closed. Opening one may take as long. */
   silenceMs: number;
 }
 
-/** All windows share the server's hundred. A page's reads are as fast on two as on five. */
+/** The server allows about a hundred for all windows together. Two load a page as fast as five. */
 const USUALLY_OPEN = 2;
 const MOST_OPEN = 5;
 
-/** A statement that takes longer holds up no others. On a poor line every one takes half of it. */
+/** Others don't wait behind a statement that takes longer. On a slow connection every one takes half a second. */
 const SLOW_MS = 1000;
 
-/** A new connection costs several round trips. Under five minutes, after which an unused database may sleep. */
+/** For idle connections, since opening one takes several round trips. After five minutes an unused database may sleep. */
 const KEEP_MS = 4 * 60_000;
 const KEEP_SPARE_MS = 10_000;
 
-/** How long a window that was refused a further connection makes do with those it has. */
+/** How long no further connection is opened after the server has refused one. */
 const REFUSED_MS = 3000;
 
-/** The driver's own pool lends a connection to one statement at a time, and so opens five where two will do. */
+/** The driver's own pool gives a connection to one statement at a time, and so opens five where two are enough. */
 export class Pool {
   readonly #options: ClientConfig;
   readonly #timeouts: Timeouts;
@@ -43,12 +43,11 @@ export class Pool {
     this.#timeouts = timeouts;
   }
 
-  /** How many connections are open. */
   get size() {
     return this.#open.size;
   }
 
-  /** Runs a statement that belongs to no transaction. */
+  /** For statements outside of transactions. */
   async query(statement: string | QueryConfig, values?: unknown[]): Promise<QueryResult> {
     const text = typeof statement === 'string' ? statement : statement.text;
     if (isRead(text)) return this.#read(statement, values);
@@ -63,8 +62,8 @@ export class Pool {
   }
 
   /**
-   * A read that is stuck behind a slow one is sent on another connection too, and so is one whose line has fallen
-   * silent or breaks, though only once: it may be a long report. The first answer counts.
+   * Sends the read on another connection too if it waits behind a slow statement, or if its connection is silent or
+   * broken. The latter only once, since it may just be a long report. The first answer counts.
    */
   async #read(
     statement: string | QueryConfig,
@@ -78,14 +77,14 @@ export class Pool {
         .query(statement, values, isDead => {
           if (isDead && isRepeated) return;
           next = this.#read(statement, values, { isRepeated: isDead || isRepeated });
-          next.then(resolve, () => {}); // this one may still be answered
+          next.then(resolve, () => {}); // the first attempt may still be answered
         })
         .finally(() => this.#giveBack(connection, 'read'))
         .then(resolve, error => (next ?? Promise.reject(error)).catch(reject));
     });
   }
 
-  /** Lends a connection to one transaction, once others have their answers on it. */
+  /** Reserves a connection for one transaction, after the earlier statements on it are answered. */
   async take(): Promise<Line & { release(isBroken: boolean): void }> {
     const connection = await this.#borrow('transaction');
     const release = (isBroken: boolean) => {
@@ -96,7 +95,7 @@ export class Pool {
     return { query: connection.query, release };
   }
 
-  /** From now on a connection closes as soon as nobody uses it. What has begun is answered. */
+  /** Closes each connection after its statements are answered. */
   async end() {
     this.#isEnding = true;
     this.#dropIdle();
@@ -104,8 +103,8 @@ export class Pool {
   }
 
   /**
-   * A new connection is waited for as long as an answer. On a silent line the operating system gives up earlier, on a
-   * name after some ten seconds and on an address after twenty: then it is asked again.
+   * Keeps trying to connect for almost `silenceMs`. Without a network, the operating system gives up a single attempt
+   * after ten to twenty seconds.
    */
   async #borrow(use: Use, { since = performance.now(), isLastTry = false } = {}): Promise<Connection> {
     const connection = this.#choose();
@@ -115,7 +114,7 @@ export class Pool {
     }
     clearTimeout(connection.closing);
     const isClaimed = use === 'transaction' || (use === 'change' && connection.reads > 0);
-    connection.isTaken = isClaimed; // from now on `#choose` passes it by
+    connection.isTaken = isClaimed; // `#choose` skips it from now on
     connection.users++;
     if (use === 'read') connection.reads++;
     try {
@@ -124,13 +123,13 @@ export class Pool {
       const { silenceMs, doubtMs } = this.#timeouts;
       const isEarly = performance.now() - since < silenceMs - doubtMs;
       if (isEarly && (this.#open.size || connection.isSilent)) return this.#borrow(use, { since });
-      // Two that were opened at once can be one too many, and both refused.
+      // Two connections that are opened at once can both be refused although there is room for one.
       if (isFull(error) && !isLastTry) return this.#borrow(use, { since, isLastTry: true });
       throw isLostConnection(error) ? new ConnectionLostError(error) : error;
     }
     if (!isClaimed) return connection;
 
-    // Sent at once, it would be stuck behind a report that turns out to be slow, and can't be sent elsewhere.
+    // Unlike a read, it can't be sent on another connection if a statement before it turns out to be slow.
     const isInTheWay = () => (use === 'change' ? connection.reads > 0 : connection.users > 1);
     while (isInTheWay() && !connection.isSlow && !this.#hasIdle()) await this.#change.promise;
     const isClear = !isInTheWay() && this.#open.has(connection); // it may have been lost meanwhile
@@ -144,7 +143,7 @@ export class Pool {
     return [...this.#open].some(({ isOpen, users }) => isOpen && !users);
   }
 
-  /** The least busy one, a new one where that is worth it, or none for now. */
+  /** The least busy connection or a new one. Undefined if all are taken and no more may be opened. */
   #choose() {
     const [best] = [...this.#open]
       .filter(({ isTaken, isSlow }) => !isTaken && !isSlow)
@@ -152,48 +151,47 @@ export class Pool {
     if (best && (!best.users || this.#open.size >= USUALLY_OPEN)) return best;
     if (this.#open.size >= (this.#refused ? 1 : MOST_OPEN)) return best;
     const fresh = this.#connect();
-    return best?.isOpen ? best : fresh; // opening takes several round trips: that one is for the next
+    return best?.isOpen ? best : fresh; // the new one is for the next statement: opening takes several round trips
   }
 
   #connect() {
     const connection = new Connection(this.#options, this.#timeouts, {
       onLost: () => this.#drop(connection),
-      onSlow: () => this.#tellWaiting(),
+      onSlow: () => this.#wakeWaiting(),
       onDead: () => this.#doubtAll(),
     });
     this.#open.add(connection);
     connection.opened.then(
-      () => connection.users || this.#rest(connection),
+      () => connection.users || this.#closeLater(connection),
       () => {
         this.#drop(connection);
-        if (!connection.isSilent) this.#makeDoForNow();
+        if (!connection.isSilent) this.#pauseOpening();
       },
     );
     return connection;
   }
 
-  /** Those who wait try again afterwards: the connections that are there may be dead, or busy with long reports. */
-  #makeDoForNow() {
+  /** Waiting statements try again afterwards, since the open connections may be dead or busy with long reports. */
+  #pauseOpening() {
     clearTimeout(this.#refused);
     this.#refused = setTimeout(() => {
       this.#refused = undefined;
-      this.#tellWaiting();
+      this.#wakeWaiting();
     }, REFUSED_MS).unref();
   }
 
   #giveBack(connection: Connection, use: Use) {
     if (use === 'read') connection.reads--;
-    if (--connection.users === 0) this.#rest(connection);
-    this.#tellWaiting();
+    if (--connection.users === 0) this.#closeLater(connection);
+    this.#wakeWaiting();
   }
 
-  /** Nobody uses it: it is kept for a while, a third one only shortly. */
-  #rest(connection: Connection) {
+  #closeLater(connection: Connection) {
     if (this.#isEnding) this.#drop(connection);
     if (!this.#open.has(connection)) return;
     const isSpare = this.#open.size > USUALLY_OPEN;
     const decide = () =>
-      isSpare && this.#open.size <= USUALLY_OPEN ? this.#rest(connection) : this.#drop(connection);
+      isSpare && this.#open.size <= USUALLY_OPEN ? this.#closeLater(connection) : this.#drop(connection);
     connection.closing = setTimeout(decide, isSpare ? KEEP_SPARE_MS : KEEP_MS);
   }
 
@@ -201,21 +199,24 @@ export class Pool {
     for (const connection of this.#open) if (connection.isOpen && !connection.users) this.#drop(connection);
   }
 
-  /** A router or a night's sleep takes them all at once: the idle ones go, and the others have to answer first. */
+  /**
+   * If one connection is dead, the others probably are too: a router was restarted, or the computer slept. Closes the
+   * idle ones, and uses the others only after they have answered.
+   */
   #doubtAll() {
     this.#dropIdle();
-    for (const connection of this.#open) connection.passByUntilAnswer();
-    this.#tellWaiting();
+    for (const connection of this.#open) connection.useOnlyAfterAnswer();
+    this.#wakeWaiting();
   }
 
   #drop(connection: Connection) {
     if (!this.#open.delete(connection)) return;
     clearTimeout(connection.closing);
     connection.close();
-    this.#tellWaiting();
+    this.#wakeWaiting();
   }
 
-  #tellWaiting() {
+  #wakeWaiting() {
     this.#change.resolve();
     this.#change = Promise.withResolvers();
   }
@@ -225,14 +226,15 @@ type Use = 'read' | 'change' | 'transaction';
 
 interface Events {
   onLost(): void;
-  /** A statement takes its time. */
+  /** A statement takes longer than `SLOW_MS`. */
   onSlow(): void;
-  /** Nothing at all has come for a while, or the line broke under a statement. */
+  /** A statement waits, and there was no data for `doubtMs` or the connection broke. */
   onDead(): void;
 }
 
-interface Turn {
-  /** Called once: a statement before this one turns out to be slow, or the line is silent or broken. */
+/** A statement that was sent and isn't answered yet. */
+interface Sent {
+  /** Called at most once, when the statement before it is slow, or the connection is silent or broken. */
   onStuck?: (isDead: boolean) => void;
 }
 
@@ -241,7 +243,7 @@ class Connection implements Line {
   readonly #timeouts: Timeouts;
   readonly #events: Events;
   readonly opened: Promise<void>;
-  /** Those who wait for an answer, or have it for themselves. */
+  /** How many statements and transactions use it, also while it opens. */
   users = 0;
   reads = 0;
   isTaken = false;
@@ -249,14 +251,14 @@ class Connection implements Line {
   isOpen = false;
   isSlow = false;
   isSilent = false;
-  readonly #underWay: Turn[] = [];
+  readonly #underWay: Sent[] = [];
   #slow: NodeJS.Timeout | undefined;
 
   constructor(options: ClientConfig, timeouts: Timeouts, events: Events) {
     this.#client = new Client(options);
     this.#timeouts = timeouts;
     this.#events = events;
-    // Unheard, a connection that drops would end the process. The statements under way tell their callers.
+    // Without a listener, a lost connection would end the process. Callers learn of it from their statements.
     this.#client.on('error', error => {
       if (!this.users) console.warn('[db] an idle connection was lost:', error.message);
       events.onLost();
@@ -276,7 +278,7 @@ class Connection implements Line {
     );
   }
 
-  /** With TLS, another one from the handshake on. */
+  /** Not stored, since the driver replaces the socket for TLS. */
   get #socket() {
     return this.#client.connection.stream as Socket;
   }
@@ -284,10 +286,10 @@ class Connection implements Line {
   readonly query = async (
     statement: string | QueryConfig,
     values?: unknown[],
-    onStuck?: Turn['onStuck'],
+    onStuck?: Sent['onStuck'],
   ): Promise<QueryResult> => {
-    const turn = { onStuck };
-    this.#underWay.push(turn);
+    const sent = { onStuck };
+    this.#underWay.push(sent);
     if (this.#underWay.length === 1) this.#awaitAnswer();
     try {
       return await this.#client.query(statement, values);
@@ -295,31 +297,31 @@ class Connection implements Line {
       if (!isLostConnection(error)) throw error;
       this.#events.onLost();
       this.#events.onDead();
-      sendElsewhere(turn, true);
+      sendElsewhere(sent, true);
       throw new ConnectionLostError(error);
     } finally {
-      this.#underWay.splice(this.#underWay.indexOf(turn), 1);
+      this.#underWay.splice(this.#underWay.indexOf(sent), 1);
       this.#awaitAnswer();
     }
   };
 
-  /** The driver's own time-out fails the statement but keeps the connection, where the next would wait again. */
+  /** The driver's own timeout isn't used: it keeps the dead connection, and the next statement would wait too. */
   #awaitAnswer() {
     clearTimeout(this.#slow);
     this.isSlow = false;
     this.isSilent = false;
     this.#socket.setTimeout(this.#underWay.length ? this.#timeouts.doubtMs : 0);
-    if (this.#underWay.length) this.#slow = setTimeout(() => this.#passBy(), SLOW_MS);
+    if (this.#underWay.length) this.#slow = setTimeout(() => this.#onSlow(), SLOW_MS);
   }
 
-  passByUntilAnswer() {
+  useOnlyAfterAnswer() {
     this.isSlow = this.#underWay.length > 0;
   }
 
-  #passBy() {
+  #onSlow() {
     this.isSlow = true;
     this.#events.onSlow();
-    for (const turn of this.#underWay.slice(1)) sendElsewhere(turn, false);
+    for (const sent of this.#underWay.slice(1)) sendElsewhere(sent, false);
   }
 
   #onSilence() {
@@ -331,7 +333,7 @@ class Connection implements Line {
     this.isSilent = true;
     this.#socket.setTimeout(silenceMs - doubtMs);
     this.#events.onDead();
-    for (const turn of this.#underWay) sendElsewhere(turn, true);
+    for (const sent of this.#underWay) sendElsewhere(sent, true);
   }
 
   close() {
@@ -339,7 +341,7 @@ class Connection implements Line {
   }
 }
 
-function sendElsewhere(turn: Turn, isDead: boolean) {
-  turn.onStuck?.(isDead);
-  turn.onStuck = undefined;
+function sendElsewhere(sent: Sent, isDead: boolean) {
+  sent.onStuck?.(isDead);
+  sent.onStuck = undefined;
 }
