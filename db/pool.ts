@@ -22,7 +22,7 @@ const MOST_OPEN = 5;
 /** Others don't wait behind a statement that takes longer. On a slow connection every one takes half a second. */
 const SLOW_MS = 1000;
 
-/** For idle connections, since opening one takes several round trips. After five minutes an unused database may sleep. */
+/** For idle connections: opening one takes several round trips. An unused database may sleep after five minutes. */
 const KEEP_MS = 4 * 60_000;
 const KEEP_SPARE_MS = 10_000;
 

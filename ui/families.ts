@@ -1,4 +1,4 @@
-import type { PageRoute, Slots } from './shell/layout/family.ts';
+import type { PageRoute, Slots } from './shell/layout/domain.ts';
 
 /** Every family names its own pages, so that adding one changes no file of another. */
 const families = Object.values(

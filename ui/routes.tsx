@@ -9,7 +9,7 @@ import { subscribe } from './shell/data/api.ts';
 import { useOnceSaved } from './shell/data/drafts.tsx';
 import { rightName } from './shell/display/rights.ts';
 import { AppLayout } from './shell/layout/AppLayout.tsx';
-import type { PageRoute } from './shell/layout/family.ts';
+import type { PageRoute } from './shell/layout/domain.ts';
 import { LeavingGuard } from './shell/layout/LeavingGuard.tsx';
 import { PageBoundary } from './shell/layout/PageBoundary.tsx';
 

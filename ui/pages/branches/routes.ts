@@ -1,4 +1,4 @@
-import type { Slots } from '../../shell/layout/family.ts';
+import type { Slots } from '../../shell/layout/domain.ts';
 import { BranchProvider } from './BranchProvider.tsx';
 import { BranchSwitcher } from './BranchSwitcher.tsx';
 

@@ -1,4 +1,4 @@
-import type { PageRoute } from '../../shell/layout/family.ts';
+import type { PageRoute } from '../../shell/layout/domain.ts';
 import { DashboardPage } from './DashboardPage.tsx';
 
 // Not lazy: it is the first page that is shown.

@@ -1,5 +1,5 @@
 import { lazy } from 'react';
-import type { PageRoute } from '../../shell/layout/family.ts';
+import type { PageRoute } from '../../shell/layout/domain.ts';
 
 export const routes: PageRoute[] = [
   { path: '/groups', page: lazy(() => import('./GroupsPage.tsx')) },

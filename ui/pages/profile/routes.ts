@@ -1,4 +1,4 @@
 import { lazy } from 'react';
-import type { PageRoute } from '../../shell/layout/family.ts';
+import type { PageRoute } from '../../shell/layout/domain.ts';
 
 export const routes: PageRoute[] = [{ path: '/profile', page: lazy(() => import('./MyProfilePage.tsx')) }];

@@ -1,5 +1,5 @@
 import { lazy } from 'react';
-import type { PageRoute } from '../../shell/layout/family.ts';
+import type { PageRoute } from '../../shell/layout/domain.ts';
 
 const form = lazy(() => import('./BookingFormPage.tsx'));
 const cancel = lazy(() => import('./CancelBookingPage.tsx'));

@@ -34,7 +34,7 @@ function PublicLinkSection({ canEdit, show }: { canEdit: boolean; show: () => vo
   const t = useVerticalT();
   const tenant = useOperation(loadTenant, []);
   const drafts = useDrafts();
-  const [editing, setEditing] = useState(() => Boolean(drafts.left(SLUG_DRAFT)));
+  const [editing, setEditing] = useState(() => Boolean(drafts.keptAs(SLUG_DRAFT)));
 
   if (tenant.loading) return <p className="muted">{t('public_link.loading')}</p>;
   if (!tenant.data) return null;

@@ -7,7 +7,7 @@ interface Branch {
   isArchived: boolean;
 }
 
-/** Whether the centre has branches, and by which one the screens filter. */
+/** The centre's branches, and the one whose data the screens show. */
 export const BranchContext = createContext({
   enabled: false,
   loading: false,
@@ -20,7 +20,7 @@ export const BranchContext = createContext({
   activeBranchId: null as string | null,
   setActiveBranchId: (_id: string | null) => {},
   reload: () => {},
-  /** What lists pass to their operations as `branchId`. */
+  /** Pass it as `branchId` to operations that load lists. */
   branchFilter: undefined as string | undefined,
 });
 

@@ -12,9 +12,9 @@ import { readStored, store } from '../data/preferences.ts';
 import { useVertical } from './vertical.ts';
 
 export type { Language, PlainKey, TextKey } from '../../../common/texts.ts';
-/** Of texts that read alike in every centre: no text is shown in a school's words where a university has its own. */
+/** Takes only texts that are the same for schools and universities. */
 export type Translate = (key: PlainKey, params?: TextParams) => string;
-/** Of any text: that of `useVerticalT`. */
+/** Takes all texts, and chooses the centre's wording. */
 export type VerticalT = (key: TextKey, params?: TextParams) => string;
 
 const LanguageContext = createContext({
@@ -24,7 +24,7 @@ const LanguageContext = createContext({
 
 export const useLanguage = () => useContext(LanguageContext);
 
-/** Like `t` of `useLanguage`, but where the centre is a university teacher's, in the words of such centres. */
+/** Like `t` of `useLanguage`, but with the `key__academic` texts if the centre is a university teacher's. */
 export function useVerticalT(): VerticalT {
   const { language, t } = useLanguage();
   const { isAcademic } = useVertical();
@@ -42,9 +42,9 @@ export function LanguageProvider({ children }: { children: ReactNode }) {
   const language = pageLanguage ?? ownLanguage;
 
   useEffect(() => {
-    // The page itself stays left to right in both languages; layout, menus and dialogs set their own direction.
+    // The document is left to right in both languages. Layout, menus and dialogs set their own direction.
     Object.assign(document.documentElement, { lang: language, dir: 'ltr' });
-    api.desktopPush.setLanguage(language).catch(() => {}); // the desktop's notices then keep their language
+    api.desktopPush.setLanguage(language).catch(() => {}); // then only the desktop notifications keep the old language
   }, [language]);
 
   const context = useMemo(() => {

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import type { PermissionKey } from '../../../db/permission-catalog.ts';
 import type { Vertical } from '../../../db/schema/tenancy.ts';
-import { api, leaveSession, speak } from '../data/api.ts';
+import { api, leaveSession, setWording } from '../data/api.ts';
 import { useOnceSaved } from '../data/drafts.tsx';
 import { REGULARLY, useOperation } from '../data/operations.ts';
 import { useLanguage } from './language.tsx';
@@ -15,7 +15,7 @@ export const useUser = () => useContext(UserContext);
 
 const AuthzContext = createContext<ReturnType<typeof useMyPermissions> | null>(null);
 
-/** What the signed-in user may see: `has('groups.create')`. The host checks every change by itself. */
+/** What the signed-in user may see: `has('groups.create')`. The host checks every operation itself. */
 export function useAuthz() {
   const authz = useContext(AuthzContext);
   if (!authz) throw new Error('useAuthz must be used inside AuthzProvider');
@@ -38,7 +38,7 @@ function useMyPermissions() {
     const has = (key: PermissionKey) => permissions.includes('*') || permissions.includes(key);
     const role = data?.role ?? null;
     const isAdmin = role === 'admin' || role === 'super_admin';
-    /** Teachers don't see each other's. */
+    /** Teachers don't see each other's pay. */
     const seesPay = role !== null && role !== 'teacher';
     return { role, isAdmin, seesPay, permissions, has, loading, refresh: reload };
   }, [data, loading, reload]);
@@ -47,7 +47,7 @@ function useMyPermissions() {
 const fetchMyPermissions = () => api.authz.getMine();
 const fetchVertical = () => api.tenants.getVertical();
 
-/** What the pages for families go by, which nobody signs in to. */
+/** For the pages without a login, which families use. */
 function useVisitorsVertical() {
   const user = useUser();
   return useOperation(() => (user ? undefined : api.tenants.getWording()), [user], {
@@ -56,7 +56,7 @@ function useVisitorsVertical() {
   }).data;
 }
 
-/** The window keeps its wording until it is loaded anew, with the lists and forms that belong to the other one. */
+/** The window keeps its wording until it is reloaded, since its lists and forms belong to that wording. */
 export function VerticalProvider({ children }: { children: ReactNode }) {
   const { data, loading, reload } = useSessionData(fetchVertical, '[VerticalContext] load failed');
   const visitors = useVisitorsVertical();
@@ -64,7 +64,7 @@ export function VerticalProvider({ children }: { children: ReactNode }) {
   const known = data?.vertical ?? visitors;
   if (!taken && known) setTaken(known);
   const hasChanged = Boolean(taken && data && data.vertical !== taken);
-  useEffect(() => speak(hasChanged ? undefined : taken), [hasChanged, taken]);
+  useEffect(() => setWording(hasChanged ? undefined : taken), [hasChanged, taken]);
   useEffect(() => {
     window.addEventListener('morvelo:wording-changed', reload);
     return () => window.removeEventListener('morvelo:wording-changed', reload);
@@ -82,7 +82,7 @@ export function VerticalProvider({ children }: { children: ReactNode }) {
   );
 }
 
-/** The centre has switched its wording elsewhere, and the window follows. */
+/** Reloads the window after a colleague has switched the centre's wording. */
 function WordingChange() {
   const { t } = useLanguage();
   useOnceSaved(() => location.reload(), t('toasts.wording_changed'));
@@ -92,9 +92,8 @@ function WordingChange() {
 const RETRY_MS = 3000;
 
 /**
- * What the whole window knows of the signed-in user; null without one. It is asked again regularly, for a window
- * stays open for weeks, and with every page that is opened: whoever goes there has perhaps just been told of a new
- * right or branch. While the database is away the shell goes on with what it has, and asks until more comes.
+ * Data about the signed-in user for the whole window; null without a user. Reloaded regularly, since windows stay open
+ * for weeks, and with every page that is opened, since the user may have heard of a new permission or branch.
  */
 export function useSessionData<T>(load: () => Promise<T>, failure: string) {
   const user = useUser();

@@ -34,7 +34,7 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
   return <ThemeContext value={context}>{children}</ThemeContext>;
 }
 
-/** `public/theme.js` has read the stored theme before the first paint. */
+/** `theme.js` has set the class by the stored theme, before the first paint. */
 const paintedTheme = (): Theme => (document.documentElement.classList.contains('dark') ? 'dark' : 'light');
 
 function paint(theme: Theme) {

@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react';
 
-/** Tutoring centres speak of groups and teachers, university teachers of sections and doctors. */
+/** The centre's wording: "groups" and "teachers" for a school, "sections" and "doctors" for a university. */
 export const VerticalContext = createContext({
   vertical: 'school' as 'school' | 'academic',
   isAcademic: false,

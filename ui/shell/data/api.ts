@@ -1,22 +1,22 @@
 import type { Vertical } from '../../../db/schema/tenancy.ts';
 import { type CallFailure, connect, createBridge, type Events, unwrap } from '../../../host/bridge.ts';
-import { hasLostLine, noteLoss, noteWait } from './line.ts';
+import { isUnanswered, noteLoss, noteWait } from './line.ts';
 
 const channel = openChannel();
 
-/** False where the page was opened by hand instead of by the application. */
+/** False if the page was opened by hand, not by the application. */
 export const hasBridge = channel !== null;
 
 let wording: Vertical | undefined;
 
-/** The wording that the window shows: the host refuses what it saves once the centre has switched to another. */
-export function speak(vertical: Vertical | undefined) {
+/** Sent with every call: the host refuses changes if the centre has switched to the other wording since. */
+export function setWording(vertical: Vertical | undefined) {
   wording = vertical;
 }
 
 const LONG_MS = 3000;
 
-/** A small question to the database, for whoever is there. */
+/** A small query that shows whether the database answers. It needs no login. */
 const ask = () => api.tenants.getWording();
 
 /** Every operation of the host: `await api.groups.create(input)`. A failed call rejects with a `CallFailure`. */
@@ -27,10 +27,10 @@ export const api = createBridge(async (name, value) => {
     return unwrap(await channel.request(name, value, wording));
   } catch (failure) {
     const { code, reason } = failure as CallFailure;
-    if (hasLostLine({ code })) noteLoss(ask);
+    if (isUnanswered({ code })) noteLoss(ask);
     if (code === 'AUTH_REQUIRED') leaveSession();
     if (reason === 'wording_changed') {
-      speak(undefined); // the next attempt is made knowingly
+      setWording(undefined); // not refused again: the user knows by now
       window.dispatchEvent(new Event('morvelo:wording-changed'));
     }
     throw failure;
@@ -39,19 +39,19 @@ export const api = createBridge(async (name, value) => {
   }
 });
 
-/** Calls back for every event of that name; the result ends the subscription. */
+/** Returns a function that ends the subscription. */
 export function subscribe<E extends keyof Events>(event: E, callback: (payload: Events[E]) => void) {
   return channel?.on(event, callback) ?? (() => {});
 }
 
 declare global {
   interface Window {
-    /** The secret that admits the application's own window. */
+    /** The secret with which the application's own window connects to the host. */
     morveloKey?: string;
   }
 }
 
-/** A browser that someone opens by hand has the secret from its address, where it mustn't stay to be copied. */
+/** A browser that was opened by hand has the secret in its address. It is removed there, so that nobody copies it. */
 function openChannel() {
   const page = new URL(location.href);
   for (const name of ['key', 'bridge']) {
@@ -72,7 +72,7 @@ function openChannel() {
 
 let isLeaving = false;
 
-/** Leads to the login, once in a page's life. Late enough for the failed call's own message to be seen first. */
+/** Opens the login, only once. The delay lets the failed call show its message first. */
 export function leaveSession() {
   if (isLeaving) return;
   isLeaving = true;

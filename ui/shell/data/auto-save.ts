@@ -10,16 +10,16 @@ import { refreshAfter } from './outdated.ts';
 
 interface AutoSaveOptions<V, S> extends Sending<V, S> {
   id: string;
-  /** The exam or the bank whose `drafts.send` sends it too. */
+  /** The exam or question bank to which the record belongs. */
   parentId: string;
-  /** Of a record in a list, whose draft stays there when somebody deletes the record. */
+  /** For a record in a list. If somebody else deletes it while it is edited, its draft stays at this place. */
   place?: number;
-  /** As it is stored. What changes there is shown, once nothing is typed that is not stored. */
+  /** The stored values. When they change, they are shown as soon as nothing unsaved is typed. */
   stored: V;
   delayMs: number;
   /**
-   * With what was changed: the rest may be older than what colleagues have saved since. Answers false when it has sent
-   * nothing. `isLast` as the window goes, when nobody can be asked.
+   * Gets only the fields that were changed, so that it doesn't undo colleagues' changes. Returns false if it sent
+   * nothing. If `isLast`, the window is closing, and the user can't be asked anything.
    */
   save: (changes: Partial<S>, values: V, isLast?: boolean) => Promise<unknown>;
 }
@@ -47,7 +47,7 @@ export function useAutoSave<V extends object, S extends object = V>({
         (error: CallFailure) => {
           if (error.reason === 'gone' && place) draft.lose();
           refreshAfter(error);
-          toast.error(errToMessage(error, t), { id: 'auto-save' }); // one toast, however many pauses fail
+          toast.error(errToMessage(error, t), { id: 'auto-save' }); // one toast, however often it fails
           return false;
         },
       );
@@ -64,7 +64,7 @@ export function useAutoSave<V extends object, S extends object = V>({
 
   useEffect(() => {
     const send = () => void draft.send();
-    send(); // what could not be stored when it was last left
+    send(); // what couldn't be stored when the page was left
     return send;
   }, [draft]);
 

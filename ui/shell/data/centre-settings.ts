@@ -13,8 +13,8 @@ import { readStoredJson, store } from './preferences.ts';
 const CACHE = 'morvelo_settings';
 
 /**
- * The centre's main settings over their defaults: at once as this computer last saw them, then as they are stored.
- * Until `current` they are good to look at, but saving them would overwrite what the centre has.
+ * The centre's settings, completed with defaults. Until `current`, they are the copy that this computer stored last:
+ * show it, but don't save it.
  */
 export function useCenterSettings() {
   const { data, ...load } = useOperation(loadCenterSettings, [], { silent: true });
@@ -22,9 +22,9 @@ export function useCenterSettings() {
   return { settings, current: data !== undefined, ...load };
 }
 
-/** Other programs write the record too, and an emptied field was once stored as it was. */
+/** Ignores values of a wrong type: other programs write the record too, and earlier versions stored emptied fields. */
 function overDefaults(record: SettingsRecord): CenterSettings {
-  const read = Object.entries(record).map(([name, value]) => [name, asItsKind(name, value)] as const);
+  const read = Object.entries(record).map(([name, value]) => [name, readNumber(name, value)] as const);
   const sound = read.filter(([name, value]) => canHold(name, value));
   return { ...SETTINGS_DEFAULTS, ...Object.fromEntries(sound) };
 }
@@ -32,8 +32,7 @@ function overDefaults(record: SettingsRecord): CenterSettings {
 const usualOf = (name: string): unknown => ({ ...SETTINGS_DEFAULTS })[name];
 const isNumber = (usual: unknown) => usual === null || typeof usual === 'number';
 
-/** A number that was stored as text is that number. */
-function asItsKind(name: string, value: unknown) {
+function readNumber(name: string, value: unknown) {
   const isWritten = isNumber(usualOf(name)) && typeof value === 'string' && value.trim() !== '';
   return isWritten && Number.isFinite(Number(value)) ? Number(value) : value;
 }
@@ -58,7 +57,7 @@ export async function saveCenterSettings(changes: Partial<CenterSettings>): Prom
   return value;
 }
 
-/** Whoever uses this computer can read the cache, so it holds no secret. */
+/** Without secrets, since everybody who uses this computer can read the cache. */
 const writeCache = (record: SettingsRecord) => store(CACHE, JSON.stringify(redactSecrets(record)));
 
 function readCache(): SettingsRecord {

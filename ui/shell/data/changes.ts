@@ -1,14 +1,14 @@
-/** How the values of a form become what an operation takes. */
+/** How a form's values are sent to an operation. */
 export interface Sending<V, S> {
-  /** Without it, the values are sent as they are. */
+  /** Converts the values to the record that is sent. Without it, they are sent as they are. */
   record?: (values: V) => S;
-  /** Fields of the record that mean nothing apart, a commission and its kind: a change of one sends them all. */
+  /** Fields that belong together, such as a commission and its kind: if one has changed, all are sent. */
   together?: NoInfer<keyof S>[][];
-  /** Of the records within it, too, only what was changed is sent: colleagues may switch the one beside it. */
+  /** Sends only the changed fields of nested records too, so that colleagues' changes of the others aren't undone. */
   within?: boolean;
 }
 
-/** What is sent of `now`, and what of that is not the same in every one of the `known` values. */
+/** The record to send for `now`, and those of its fields that differ from any of the `known` values. */
 export function recordAndChanges<V, S extends object>(
   known: V[],
   now: V,
@@ -35,8 +35,8 @@ export function changesOf<S extends object>(known: S[], now: S, together: (keyof
 }
 
 /**
- * What is stored, but for fields that say the same as they are shown. A save comes back without the blanks around a text
- * and without what its record leaves out, and that is no news.
+ * The stored values, but a field keeps its shown value if both are sent alike. For example, a text is stored without
+ * the blanks around it, which is no reason to change what is shown.
  */
 export function withShown<V extends object, S>(
   stored: V,
@@ -50,8 +50,8 @@ export function withShown<V extends object, S>(
 }
 
 /**
- * The database hands a record's fields back in an order of its own, without those that are undefined. Of two files
- * nobody knows whether they hold the same.
+ * Ignores the order of fields and those that are undefined, since the database keeps neither. Two files always differ:
+ * their contents aren't read.
  */
 export function differ(one: unknown, other: unknown): boolean {
   if (one === other) return false;
@@ -62,5 +62,5 @@ export function differ(one: unknown, other: unknown): boolean {
   return one instanceof Blob || JSON.stringify(one) !== JSON.stringify(other);
 }
 
-/** Unlike an instant, which has no fields. */
+/** False for a `Date`, which has no fields to compare. */
 const isPlain = (value: unknown): value is Record<string, unknown> => value?.constructor === Object;

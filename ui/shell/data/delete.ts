@@ -2,21 +2,21 @@ import { type TextKey, useVerticalT } from '../contexts/language.tsx';
 import { type ConfirmOptions, useConfirm } from '../kit/layers/confirm.tsx';
 import { type ActionOptions, refuse, useAction, useTellFailure } from './operations.ts';
 
-/** The question names what goes, or is the same for every row, and the name stands below it. */
+/** Either made for the row, or the same for every row with the row's name below it. */
 type Question<Row> =
   | { question: (row: Row) => ConfirmOptions | Promise<ConfirmOptions>; nameOf?: never }
   | { question: TextKey; nameOf: (row: Row) => string | undefined };
 
 type DeleteOptions<Row, R> = Question<Row> &
   ActionOptions<[Row], NoInfer<R>> & {
-    /** How many records still need the row, and what is said, with that `{count}`, when there are any. */
+    /** A row that other records use isn't deleted. The refusal gets their number as `{count}`. */
     usedBy?: { count: (row: Row) => number | Promise<number>; refusal: TextKey };
     remove: (row: Row) => Promise<R>;
     /** The confirmation stays open after a failure, for another try. */
     staysOnFailure?: boolean;
   };
 
-/** The action that deletes a row for good, once nothing needs it and the person is sure. */
+/** An action that deletes a row for good after a confirmation. */
 export function useDelete<Row, R>({
   usedBy,
   question,

@@ -2,28 +2,28 @@ import { flushSync } from 'react-dom';
 import { Controls } from '../kit/fields/controls.ts';
 import { changesOf, differ, recordAndChanges, type Sending } from './changes.ts';
 
-/** What is typed over stored values, and the controls that it is typed into. */
+/** The values of a form, compared with the stored ones, and its controls. */
 export class Draft<V extends object> {
-  /** As it was last loaded. */
+  /** The values that were last loaded. */
   initial: V;
   values: V;
-  /** As the person found them: what was typed and restored is no change. */
+  /** The values that the user began with. A field that is back to this one counts as unchanged. */
   found: V;
-  /** By saves that failed, and have perhaps arrived all the same. */
+  /** The values of unconfirmed saves: one that failed may have been stored nevertheless. */
   sent: V[] = [];
   /** The save under way. */
   storing?: Promise<unknown>;
   readonly controls = new Controls();
-  /** What its card is called, on a page with a button that saves something else. */
+  /** The title of its card, for a page whose save button doesn't include this card. */
   title?: string;
-  /** Brings the controls into view, where they stand on one of several tabs. */
+  /** Opens the tab on which the controls are. */
   show?: () => void;
-  /** Whoever leaves the page is asked first. */
+  /** Whether the user is asked before leaving the page with unsaved input. */
   guarded = true;
-  /** Half-filled, it outlasts its tab or view under this name, for as long as the page is open. */
+  /** If its tab or view is left with unsaved input, the draft is kept under this name while the page is open. */
   keptAs?: string;
   version = 0;
-  /** The saves under way, each with what was known as it was sent. */
+  /** For each save under way, the values that were sent, and those with which they were compared. */
   readonly #underWay = new Map<V, V[]>();
   #listeners = new Set<() => void>();
 
@@ -61,11 +61,11 @@ export class Draft<V extends object> {
     this.tell();
   }
 
-  /** Shows what is stored now, but for what was typed. */
+  /** Shows newly loaded values, except in fields that the user has changed. */
   follow(stored: V, together?: PropertyKey[][]) {
     const known = [this.found, ...this.sent, ...this.#underWay.values().toArray().flat()];
     const typed = changesOf(known, this.values, together as (keyof V)[][]);
-    // What is stored as it was typed or sent is no colleague's change.
+    // A stored value that equals what was typed or sent here isn't a colleague's change.
     const isOwn = (name: keyof V) =>
       [this.values, ...this.sent].some(own => !differ(own[name], stored[name]));
     const found = Object.keys(typed).filter(name => !isOwn(name as keyof V));
@@ -76,18 +76,18 @@ export class Draft<V extends object> {
     if (differ(last, [this.values, this.found])) this.tell();
   }
 
-  /** Resolves once nothing of it is under way. */
+  /** Resolves after the save that is under way. */
   settle(): Promise<unknown> | undefined {
     return this.storing;
   }
 
-  /** Gives up what was typed. */
+  /** Discards what was typed. */
   restart = () => {
     [this.found, this.sent] = [this.values, []];
     this.follow(this.initial);
   };
 
-  /** By a `save` that answers false when it has sent nothing. */
+  /** `save` returns false if it sent nothing. */
   async store<R, S extends object>(
     save: (record: S, changes: Partial<S>, values: V) => Promise<R | false>,
     sending: Sending<V, S>,
@@ -111,7 +111,7 @@ export class Draft<V extends object> {
     }
   }
 
-  /** Before anything is done with it. False when the focus went to a control whose text means nothing. */
+  /** Call it before using the values. If a control can't read its text, focuses that control and returns false. */
   leadToUnread = () => {
     if (!this.controls.haveUnread) return true;
     flushSync(() => this.show?.());

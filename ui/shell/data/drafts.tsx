@@ -11,25 +11,25 @@ import { toast } from 'sonner';
 import { now } from '../../../common/clock.ts';
 import { Draft } from './draft.ts';
 
-/** Where a record that saves itself stands: the page's row that it belongs to, and its place in the list there. */
+/** `parentId` is the exam or question bank to which the record belongs, and `place` its index there. */
 interface Whereabouts {
   id: string;
   parentId: string;
   place?: number;
 }
 
-/** The fields of one record that saves itself. */
+/** For a record that is saved automatically, such as an exam's question. */
 export class RecordDraft<V extends object> extends Draft<V> {
   at: Whereabouts;
   saving = false;
   savedAt?: number;
-  /** Somebody has deleted the record meanwhile: what was typed waits for a decision, and is not sent. */
+  /** Somebody else has deleted the record. What was typed isn't sent until the user has decided about it. */
   lost = false;
   running?: Promise<boolean>;
   override guarded = false;
   /**
-   * Answers whether it was stored. The card that shows the draft, or showed it last, provides it. `isLast` as the
-   * window goes, when nobody can be asked.
+   * Returns whether it was stored. Set by the card that shows the draft. If `_isLast`, the window is closing, and the
+   * user can't be asked anything.
    */
   save = async (_isLast?: boolean) => false;
   readonly #drafts: Drafts;
@@ -64,7 +64,7 @@ export class RecordDraft<V extends object> extends Draft<V> {
     return this.send();
   }
 
-  /** As the window goes: a save under way would send what was typed since only after its answer. */
+  /** For a closing window: doesn't wait for the save that is under way. */
   sendAtOnce = () => void (!this.lost && this.save(true));
 
   lose() {
@@ -78,7 +78,7 @@ export class RecordDraft<V extends object> extends Draft<V> {
     this.tell();
   };
 
-  /** One save at a time, so that none overtakes another; what was typed meanwhile follows at once. */
+  /** One save at a time, so that an older one can't overwrite a newer one. */
   async #saveAll() {
     this.saving = true;
     this.tell();
@@ -92,11 +92,11 @@ export class RecordDraft<V extends object> extends Draft<V> {
 }
 
 /**
- * What has been typed and is not stored yet. Records that save themselves stay here when their cards and pages go, for
- * as long as their author is signed in, so that a failure loses nothing.
+ * Everything that was typed and isn't stored yet. Drafts of automatically saved records stay here after their page was
+ * left, so that nothing is lost if the save fails.
  */
 export class Drafts {
-  /** Those whose record somebody has deleted. */
+  /** Their records were deleted by somebody else. */
   lost: readonly RecordDraft<object>[] = [];
   #shown = new Set<Draft<object>>();
   #kept = new Map<string, RecordDraft<object>>();
@@ -114,38 +114,38 @@ export class Drafts {
     };
   }
 
-  /** Half-filled when its tab or view was left. */
-  left = <V extends object>(name?: string) =>
+  /** The unsaved draft that was kept under this name. */
+  keptAs = <V extends object>(name?: string) =>
     [...this.#shown].find(draft => name && draft.keptAs === name && draft.isUnsaved) as Draft<V> | undefined;
 
-  /** What would be lost with the page. */
+  /** Would be lost if the user left the page. */
   get unsaved() {
     return [...this.#shown].filter(draft => draft.guarded && draft.isUnsaved);
   }
 
-  /** What would be lost with the window or the session: also what saves itself, and waits for its next chance. */
+  /** Would be lost if the window closed or the user signed out: also automatic saves that have failed so far. */
   get unstored() {
     return [...this.unsaved, ...this.#kept.values()];
   }
 
-  /** For a dialog that opens: tells what would be lost with it. What stands there already outlasts it. */
+  /** Call it when a dialog opens. The result returns the unsaved drafts of the dialog, without those of the page. */
   unsavedFromNow() {
     const earlier = new Set(this.#shown);
     return () => this.unsaved.filter(draft => !earlier.has(draft));
   }
 
-  /** The person has agreed to lose it: while its page fades out, he is not asked again. */
+  /** After the user has agreed to lose them: he isn't asked again while the page fades out. */
   giveUp = () => this.#shown.clear();
 
-  /** He has agreed to lose it with the window: nothing of it is sent any more. */
+  /** After the user has agreed to lose them with the window: they are no longer sent. */
   forget = () => this.#kept.clear();
 
-  /** The window goes, and nobody was asked: the application ends, or loads its page anew. */
+  /** For when the application closes or reloads the window without asking the user. */
   sendAtOnce = () => {
     for (const draft of this.#kept.values()) draft.sendAtOnce();
   };
 
-  /** The record's draft as it was left, or a new one. */
+  /** The record's unsaved draft, or a new one. */
   open = <V extends object>(at: Whereabouts, stored: V) =>
     (this.#kept.get(at.id) as RecordDraft<V> | undefined) ?? new RecordDraft(this, at, stored);
 
@@ -159,7 +159,7 @@ export class Drafts {
     for (const listener of this.#listeners) listener();
   }
 
-  /** Before acting on an exam or a bank. False when one of its records could not be stored, which has been told. */
+  /** Call it before acting on an exam or question bank. Returns false, after a message, if one of its saves failed. */
   async send(parentId: string) {
     const all = new Set([...this.#shown, ...this.#kept.values()]);
     const own = [...all].filter(
@@ -169,7 +169,7 @@ export class Drafts {
     return (await Promise.all(own.map(draft => draft.send()))).every(Boolean);
   }
 
-  /** Before loading: what a page sent as it was left must have arrived, or its old texts would come back. */
+  /** Await it before loading records. Otherwise the old texts come back if the page was left just before. */
   settled = () => Promise.all([...this.#kept.values()].map(draft => draft.running));
 }
 
@@ -186,7 +186,7 @@ export function DraftsProvider({ children }: { children: ReactNode }) {
   return <DraftsContext value={drafts}>{children}</DraftsContext>;
 }
 
-/** The draft that a form or card shows for as long as it stands. */
+/** The same draft for as long as the form or card is shown. */
 export function useDraft<D extends Draft<object>>(open: (drafts: Drafts) => D) {
   const drafts = useDrafts();
   const [draft] = useState(() => open(drafts));
@@ -195,7 +195,7 @@ export function useDraft<D extends Draft<object>>(open: (drafts: Drafts) => D) {
   return draft;
 }
 
-/** What the window does of itself, though not over a half-filled form: then it waits, and `why` says for what. */
+/** Calls `act` as soon as nothing is unsaved. Until then a toast shows `why`. */
 export function useOnceSaved(act: () => void, why: string) {
   const drafts = useDrafts();
   const go = useEffectEvent(act);

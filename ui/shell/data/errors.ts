@@ -5,11 +5,11 @@ import type { CallFailure } from '../../../host/bridge.ts';
 import type { VerticalT } from '../contexts/language.tsx';
 import { rightName } from '../display/rights.ts';
 
-/** Of the host to its database or to a service outside. */
+/** The host couldn't reach the database or an outside service. */
 export const isLostConnection = ({ name, code }: Partial<CallFailure>) =>
   code === 'CONNECTION_LOST' || name === 'NetworkError';
 
-/** `codes` for a call to the control service whose own text would blame the user: a gateway with nobody behind it. */
+/** `codes` for calls to the control service whose `failed` text blames the user, while in fact the service is down. */
 export const SERVICE_AWAY: Record<string, TextKey> = {
   HTTP_502: 'toasts.network_error',
   HTTP_503: 'toasts.network_error',
@@ -17,9 +17,8 @@ export const SERVICE_AWAY: Record<string, TextKey> = {
 };
 
 /**
- * What to tell the user: the text of the error's code, filled from its details, else the screen's own text, else
- * the error's message. A lost connection is told as that: many a screen's text guesses at another cause. Why the
- * host refused stands on a second line, or alone where neither code nor screen have a text.
+ * The text of the error's code, else the screen's `fallback`, with the host's reason on a second line. If there is none
+ * of them, the error's message. A lost connection is always named, since a screen's text may suggest another cause.
  */
 export function errToMessage(
   error: unknown,
@@ -41,7 +40,7 @@ function missingRight(details: unknown, t: VerticalT) {
   return names && t('permissions.missing_right', { right: names });
 }
 
-/** The toast of a message that may have a second line. A lasting one stays until it is closed. */
+/** The first line of the message is the toast's title. */
 export function toastMessage(message: string, tone: Tone = 'error', look: Look = {}) {
   const { lasting, next, about, holds } = look;
   const [text, ...lines] = message.split('\n');
@@ -58,18 +57,18 @@ export function toastMessage(message: string, tone: Tone = 'error', look: Look =
   if (holds) watch(shown, holds);
 }
 
-/** Of each thing that toasts are about. A new one is no update: that would keep the former one's duration. */
-const standing = new Map<string, string | number>();
+/** The current toast for each `about`. Toasts are replaced, not updated: an update would keep the old duration. */
+const current = new Map<string, string | number>();
 
 function replaceFormer(about: string, id: string | number) {
-  const former = standing.get(about);
+  const former = current.get(about);
   if (former !== undefined) toast.dismiss(former);
-  standing.set(about, id);
+  current.set(about, id);
 }
 
 const HOLDS_MS = 4000;
 
-/** Takes a toast away once it is no longer so. */
+/** Closes the toast when its message is no longer true. */
 async function watch(id: string | number, holds: () => Promise<boolean>) {
   const isShown = () => toast.getToasts().some(shown => shown.id === id);
   do await new Promise(resolve => setTimeout(resolve, HOLDS_MS));
@@ -77,34 +76,34 @@ async function watch(id: string | number, holds: () => Promise<boolean>) {
   toast.dismiss(id);
 }
 
-/** Long enough to read what is offered, and to go there. */
+/** For toasts with buttons: time to read and press them. */
 const NEXT_SHOWN_MS = 12_000;
 
-/** `lasting` if it leaves work. */
 interface Look {
+  /** Stays until the user closes it: for messages that leave something to do. */
   lasting?: boolean;
-  /** What it is about: the next toast about the same takes its place. */
+  /** The next toast with the same `about` replaces this one. */
   about?: string;
-  /** Asked every few seconds while it stands: whether what it says is still so. */
+  /** Called every few seconds: returns whether the message is still true. */
   holds?: () => Promise<boolean>;
   next?: { label: string; onClick: () => void }[];
 }
 
 type Tone = 'success' | 'info' | 'warning' | 'error';
 
-/** A button of a toast; it has room for two. */
+/** A button of a toast, which has room for two. */
 export interface NextStep {
   label: TextKey;
   go: () => void;
 }
 
-/** Something to tell the user: a text, or one with its values and the look of its toast. */
+/** A text, alone or with its values and the look of its toast. */
 export type Message = TextKey | MessageWithLook;
 
 interface MessageWithLook {
   key: TextKey;
   params?: TextParams;
-  /** Below it, as they stand. */
+  /** Shown below the text, already translated. */
   lines?: string[];
   tone?: Tone;
   lasting?: boolean;
@@ -128,7 +127,7 @@ export function toNotice(message: Message, t: VerticalT) {
   };
 }
 
-/** Stops an action with a text of the screen. */
+/** Stops an action and shows this text. */
 export function refuse(key: TextKey, params?: TextParams): never {
   throw new Refusal({ key, params });
 }

@@ -7,48 +7,43 @@ import { useDraft } from './drafts.tsx';
 import { type Message, Refusal, toastMessage, toNotice } from './errors.ts';
 import { type ActionOptions, useAction } from './operations.ts';
 
-/** What a rule says when it is broken: `!name.trim() && 'groups.validation.name_required'`. */
+/** What a rule returns: a message if it is broken. */
 type Verdict = Message | false | '' | 0 | null | undefined;
 
 interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tell'>, Sending<V, S> {
   initial: V;
-  /**
-   * For a form that stands as long as its page: whenever `initial` is another object, it shows what has been stored
-   * meanwhile, but for what was typed.
-   */
+  /** For a form that is always open: when `initial` changes, it is shown in the fields that the user hasn't changed. */
   follows?: boolean;
   /**
-   * The first that is broken is told like a failure, and the field it is named after is marked and gets the focus:
+   * The first broken rule is shown like a failure, and its field is marked and gets the focus:
    * `{ name: !name.trim() && 'groups.validation.name_required' }`.
    */
   rules?: (values: V) => { [K in keyof V]?: Verdict };
-  /** Shown under their fields from the first attempt on: `<Field error={form.errors.name}>`. */
+  /** Shown below their fields after the first attempt to save: `<Field error={form.errors.name}>`. */
   fieldRules?: (values: V) => { [K in keyof V]?: Verdict };
   /**
-   * A new row takes the whole record, a stored one the `changes`: what the person has changed since the form showed
-   * it. The rest may be hours old, and would undo what colleagues have saved since.
+   * Create a row from `record`, but update one only with `changes`, the fields that the user has changed. The others
+   * may be hours old, and would undo colleagues' changes.
    */
   save: (record: S, changes: Partial<S>, values: V) => Promise<R | false>;
-  /** Broken `rules` and failures become `error`, which a `FormDialog` shows above its buttons, and no toast. */
+  /** Broken `rules` and failures become `error`, which a `FormDialog` shows above its buttons, instead of a toast. */
   inline?: boolean | 'and as a toast';
-  /** What its card is called, on a page with a button that saves something else. */
+  /** The title of its card, for a page whose save button doesn't include this card. */
   title?: string;
-  /** Brings the form into view, where it stands on one of several tabs. */
+  /** Opens the tab on which the form is. */
   show?: () => void;
-  /** Whether half-filled it is not left unasked; false behind a closed dialog, and for what only filters a page. */
+  /** Asks before unsaved input is lost. False for a closed dialog, and for fields that only filter a page. */
   guarded?: boolean;
-  /** Half-filled, it outlasts its tab or view under this name, and is found there again: `ticket-${id}`. */
+  /** Keeps unsaved input under this name when the form's tab or view is left: `ticket-${id}`. */
   keptAs?: string;
 }
 
-/** Parts of a long form take it as a property: `form: FormState<GroupValues>`. */
+/** For the parts of a long form: `form: FormState<GroupValues>`. */
 export type FormState<V extends object> = ReturnType<typeof useForm<V, unknown>>;
 
 /**
  * The values of a form, its rules, and the action that saves it; `done`, `failed`, `codes`, `close` and `after`
- * are those of `useAction`.
- * A form is drawn only while it is open, and so always begins at `initial`; half-filled, it is not left unasked.
- * While one of its controls holds a text that means nothing, `submit` leads there and sends nothing.
+ * are those of `useAction`. Render a form only while it is open, so that it always begins with `initial`.
  *
  *     <Input {...form.bind('name')} />
  *     <Switch {...form.bindChecked('active')} />
@@ -56,7 +51,7 @@ export type FormState<V extends object> = ReturnType<typeof useForm<V, unknown>>
 export function useForm<V extends object, R, S extends object = V>(options: FormOptions<V, R, S>) {
   const { initial, follows, rules, fieldRules, save, inline, title, show, guarded = true, close } = options;
   const t = useVerticalT();
-  const draft = useDraft(drafts => drafts.left<V>(options.keptAs) ?? new Draft(initial));
+  const draft = useDraft(drafts => drafts.keptAs<V>(options.keptAs) ?? new Draft(initial));
   Object.assign(draft, { initial, title, show, guarded, keptAs: options.keptAs });
   const { values, controls } = draft;
   const [attempted, setAttempted] = useState(false);
@@ -65,11 +60,11 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
 
   const hasBegun = useRef(false);
   const follow = useEffectEvent((stored: V) => {
-    // What it begins with may only stand for what is still loading: a draft that was left is not compared with that.
+    // The first `initial` may be a placeholder while the values load. A kept draft must not be compared with it.
     if (follows && hasBegun.current) draft.follow(stored, options.together);
     hasBegun.current = true;
   });
-  // Before it is painted, or the last values would flash up.
+  // A layout effect, since the old values would flash up otherwise.
   useLayoutEffect(() => follow(initial), [initial]);
 
   const brokenFields = Object.entries<Verdict>(fieldRules?.(values) ?? {}).flatMap(([name, verdict]) =>
@@ -114,13 +109,13 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
     error,
     busy: action.busy,
     isChanged: draft.isChanged,
-    /** Answers whether it was stored. */
+    /** Returns whether it was stored. */
     submit,
-    /** Before something else is done with the row. False when what was typed couldn't be stored, which was told. */
+    /** Call it before another action on the row. Returns false, after a message, if the changes couldn't be stored. */
     saveChanges: async () => !draft.isUnsaved || submit(),
     leadToUnread: draft.leadToUnread,
     restart: draft.restart,
-    /** Marks a field that something other than its saving stumbled over, and leads there. */
+    /** Marks and focuses a field, for an error that another action than `save` has found. */
     leadTo(field: keyof V & string) {
       show?.();
       setMistake({ field });
@@ -138,19 +133,19 @@ interface Bound<T> {
 
 type FlagOf<V> = { [K in keyof V]: V[K] extends boolean ? K : never }[keyof V];
 
-/** What the fields of a part take from the form around them. */
+/** What a group of fields needs from its form. */
 interface Surroundings {
   controls?: Controls;
   mistaken?: PropertyKey;
 }
 
-/** Of a form that may hold more than `V`, for fields that several have in common. */
+/** For fields that several forms have in common. Each form may have other values besides `V`. */
 export interface FormPart<V> extends Surroundings {
   values: V;
   set: (changes: Partial<V>) => void;
 }
 
-/** Ties controls to values, also to such as are kept outside a form: a loaded record that is edited in place. */
+/** Binds controls to values, also outside a form: for example to a loaded record that is edited in place. */
 export function fieldsOver<V extends object>(
   values: V,
   set: (changes: Partial<V>) => void,

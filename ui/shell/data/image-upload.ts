@@ -5,16 +5,15 @@ import { useAction } from './operations.ts';
 
 const MOST_MB = 5;
 
-/** The file picker's filter. */
 export const IMAGE_ACCEPT = IMAGE_TYPES.join(',');
 
-/** What is wrong with a picked image by its name and size; null when it may be uploaded. */
+/** Returns what is wrong with the file's type or size, or null. */
 function validateImageFile({ type, size }: Pick<File, 'type' | 'size'>, t: Translate, mb = MOST_MB) {
   if (!IMAGE_TYPES.includes(type)) return t('common.image.err_type');
   return size > mb * 1024 * 1024 ? t('common.image.err_too_big', { mb }) : null;
 }
 
-/** Empty, damaged and renamed files have the right name too. */
+/** The type follows from the file's name, also if the file is empty, damaged or no image. */
 const canBeShown = (file: File) =>
   createImageBitmap(file).then(
     bitmap => {
@@ -30,7 +29,7 @@ interface ImagePickOptions {
   mostMb?: number;
 }
 
-/** For every field that takes a picture: `take` gets only what can be shown afterwards; the rest is refused at once. */
+/** `take` gets only images that can be displayed. For other files, `tell` gets the fault. */
 export function useImagePick({ take, tell = toast.error, mostMb }: ImagePickOptions) {
   const { t } = useLanguage();
   return useAction(async (file: File) => {

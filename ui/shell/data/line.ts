@@ -3,14 +3,14 @@ import { now } from '../../../common/clock.ts';
 import type { CallFailure } from '../../../host/bridge.ts';
 
 /*
- * Whether the database answers is one fact about the window. `api`, where all calls pass, notes here which take long and
- * which are lost. From then on something small is asked until it is answered: a long call may be an import or a report,
- * and others are answered without the database.
+ * Whether the database answers. When a call takes long or gets no answer, `api` reports it here, and a small query is
+ * sent again and again until it is answered. Other calls don't show it: a long one may be an import, and some are
+ * answered without the database.
  */
 
 type Ask = () => Promise<unknown>;
 
-/** How long the small question may take. On a poor line it shares the way with long lists. */
+/** How long the small query may take. On a slow connection it waits behind long lists. */
 const PATIENCE_MS = 5000;
 
 let silentSince: Date | undefined;
@@ -32,11 +32,11 @@ export const useSilence = () => useSyncExternalStore(listen, () => silentSince);
 
 export const whenAnsweredAgain = (callback: () => void) => listen(() => silentSince || callback());
 
-/** To the database, or to the host itself. A service outside may be away alone. */
-export const hasLostLine = ({ code }: Partial<CallFailure>) =>
+/** The database or the host gave no answer. False for outside services, which can fail alone. */
+export const isUnanswered = ({ code }: Partial<CallFailure>) =>
   code === 'CONNECTION_LOST' || code === 'OUTCOME_UNKNOWN';
 
-/** The line is silent once the small question isn't answered either. */
+/** For a call that takes long: the connection is silent only if the small query isn't answered either. */
 export function noteWait(ask: Ask) {
   if (asking) return;
   const since = now();
@@ -47,7 +47,7 @@ export function noteWait(ask: Ask) {
   askOnce(ask);
 }
 
-/** Not asked at once: nobody could read a notice that goes as it comes. */
+/** For a call without an answer. The query follows later: if it succeeded at once, nobody could read the notice. */
 export function noteLoss(ask: Ask) {
   tell(now());
   asking ??= setInterval(askOnce, PATIENCE_MS, ask);
@@ -55,7 +55,7 @@ export function noteLoss(ask: Ask) {
 
 /** A refusal is an answer too. */
 async function askOnce(ask: Ask) {
-  if (await ask().then(() => false, hasLostLine)) return;
+  if (await ask().then(() => false, isUnanswered)) return;
   clearInterval(asking);
   asking = undefined;
   tell(undefined);

@@ -7,30 +7,28 @@ type Text = string | null | undefined;
 type Order<T> = (a: T, b: T) => number;
 
 interface ListOptions<T> {
-  /** What the search looks in: one text of a row, or several. */
+  /** The texts of a row that are searched. */
   searchIn?: (row: T) => Text | Text[];
-  /** What pills and selects let through. */
   filter?: (row: T) => boolean;
-  /** Keep it outside the component, and a long list is sorted only when its rows or the order change. */
+  /** Define it outside the component, since the list is sorted again for every new function. */
   sort?: Order<T>;
   pageSize?: number;
-  /** The search that it begins with. */
+  /** The search at first. */
   sought?: string;
   /**
-   * For rows with buttons that act at once: they keep their places until this or the search changes, or the page is
-   * opened again.
+   * Rows keep their places until this value or the search changes, or the page is opened again: for lists whose buttons
+   * change rows at once.
    */
   inPlace?: string | number;
 }
 
-/** What the header's search has found in the page's list: `useList(groups, { sought: useSought(), … })`. */
+/** The name that was chosen in the header's search: `useList(groups, { sought: useSought(), … })`. */
 export const useSought = (): string | undefined => useLocation().state?.sought;
 
 export type List<T> = ReturnType<typeof useList<T>>;
 
 /**
- * A list that is loaded whole, as a page shows it: `found` are the rows that search and filter leave, in their
- * order, and `paged` those of them that are on the screen.
+ * Searches, sorts and pages a list that was loaded whole: `found` are all matching rows, `paged` those on this page.
  *
  *     const list = useList(groups.data, { searchIn: group => group.name, pageSize: 9 });
  *     <SearchField {...list.search} placeholder={t('groups.search_placeholder')} />
@@ -74,8 +72,8 @@ function useVisit() {
 const idOf = (row: unknown) => (row as { id: string }).id;
 
 /**
- * Rows keep their places until `view` is another, so that none slides under the hand. What no longer fits is shown as it
- * is now, or as it was last if it has left `all` and `isGone`. What is new joins below.
+ * Rows keep their places until `view` changes, so that none moves as it is clicked. Rows that no longer fit the filter
+ * stay. Those that aren't in `all` any more stay as they were, and `isGone` is true for them. New rows are added below.
  */
 export function useInPlace<T>(fitting: T[], view: string | undefined, all: readonly T[] = fitting) {
   const last = useRef({ view, rows: fitting });
@@ -94,7 +92,7 @@ export function useInPlace<T>(fitting: T[], view: string | undefined, all: reado
 
 const collator = new Intl.Collator(undefined, { numeric: true });
 
-/** The order of one value of the rows, texts as a person sorts them. Rows without the value come last. */
+/** Sorts by one value of the rows, "Group 2" before "Group 10". Rows without the value come last. */
 export function orderBy<T>(
   keyOf: (row: T) => Text | number | Date,
   direction: 'asc' | 'desc' = 'asc',

@@ -5,10 +5,10 @@ import { useAction, useOperation } from './operations.ts';
 
 export type Probe = typeof probe;
 
-/** A screen without a look, whose calls its test answers by hand and in any order. */
+/** A component that renders nothing. The test answers its calls in any order. */
 const probe = {
   calls: [] as PromiseWithResolvers<string>[],
-  /** Every drawing, as "what was asked: what is shown". */
+  /** Every render, as "subject: what is shown". */
   drawn: [] as string[],
   ask: (_subject: string) => {},
   keepPrevious: false,

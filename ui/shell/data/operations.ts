@@ -13,37 +13,37 @@ import type { CallFailure } from '../../../host/bridge.ts';
 import { useLanguage, useVerticalT } from '../contexts/language.tsx';
 import { differ } from './changes.ts';
 import { errToMessage, type Message, Refusal, toastMessage, toNotice } from './errors.ts';
-import { hasLostLine } from './line.ts';
+import { isUnanswered } from './line.ts';
 import { refreshAfter, useRefreshOnceOutdated } from './outdated.ts';
 
 export { refuse } from './errors.ts';
 
 interface OperationOptions<T> {
-  /** What a failure says whose code has no text, unless the connection is lost. */
+  /** The text for a failure whose code has none, except for a lost connection. */
   failed?: TextKey;
   /** No toast: the screen shows `error` itself, or nothing. */
   silent?: boolean;
-  /** Follows a failure: a dialog that has nothing to show closes. */
+  /** Called after a failure, for example to close a dialog that has nothing to show. */
   onFailed?: () => void;
-  /** For searches, pages and periods of one list: its rows stand until others have come, also when that fails. */
+  /** Shows the previous data until new ones are loaded, also if that fails: for searches and pages of one list. */
   keepPrevious?: boolean;
-  /** The first rows of a list that takes long: they are asked for before it, and `isPart` until all have come. */
+  /** Loads the first rows of a long list before all of it. `isPart` is true until all are loaded. */
   beginning?: () => Promise<NoInfer<T>>;
-  /** Asks anew when the language changes: a page that shows `error` must not keep it in the other one. */
+  /** Reloads when the language changes: for pages that show `error`. */
   perLanguage?: boolean;
-  /** Asks again so often, without a loading mark and without a word about failures. */
+  /** Reloads at this interval, without a loading mark, and without a message if it fails. */
   pollMs?: number;
-  /** Polls only while the window has the focus, and at once when it gets it. */
+  /** Polls only while the window has the focus, and when it gets it. */
   pollInFocus?: boolean;
-  /** Speaks of today: when the window gets the focus on a later day, it asks again in silence. */
+  /** For data about today: reloads when the window gets the focus on a later day. */
   daily?: boolean;
-  /** Who is signed in, and in which wording visitors read: no row that is gone makes it ask again. */
+  /** Not reloaded after a refused action, nor when the connection is back. */
   lasting?: boolean;
-  /** The whole window rests on it: it asks again with every page that is opened. */
+  /** For data that the whole window uses, such as permissions: also reloads with every page that is opened. */
   ofWindow?: boolean;
 }
 
-/** For what people should notice within minutes. In between, a database that nobody uses can go to sleep. */
+/** For changes that people should notice within minutes. The interval lets an unused database go to sleep. */
 export const REGULARLY = { pollMs: 6 * 60_000, pollInFocus: true };
 
 interface Answer<T> {
@@ -52,24 +52,24 @@ interface Answer<T> {
   isPart?: boolean;
 }
 
-/** What has come of an operation's questions. Each change of the dependencies is a new one. */
+/** Each change of the dependencies makes a new `question`, so that answers to earlier ones can be told apart. */
 interface Outcome<T> {
   answer?: Answer<T>;
   /** Since the last answer. */
   failure?: { question: object; error: string };
-  /** A call is under way that the screen waits for, which a poll is not. */
+  /** A call other than a poll is under way. */
   asking: boolean;
 }
 
 /**
- * What stands on the screen while `question` is the current one:
+ * What the screen shows for `question`:
  *
- *     under way    nothing yet, or with `keepPrevious` the answer to the question before it; `loading`
- *     begun        the list's `beginning`; `loading` until all of it has come
- *     answered     its answer, which stays during a reload (`busy` again) and is replaced by a poll's in silence
- *     failed       what stood before, and the `error`
+ *     under way    nothing, or the previous data with `keepPrevious`; `loading`
+ *     begun        the list's `beginning`; `loading` until all rows are loaded
+ *     answered     the data, also during a reload, which is `busy` unless it is a poll
+ *     failed       what was shown before, and the `error`
  */
-function standing<T>({ answer, failure, asking }: Outcome<T>, question: object, keepPrevious = false) {
+function toShow<T>({ answer, failure, asking }: Outcome<T>, question: object, keepPrevious = false) {
   const isAnswered = answer?.question === question;
   const hasFailed = failure?.question === question;
   const shown = isAnswered || keepPrevious ? answer : undefined;
@@ -77,22 +77,18 @@ function standing<T>({ answer, failure, asking }: Outcome<T>, question: object, 
     data: shown?.data,
     isPart: Boolean(shown?.isPart),
     error: hasFailed ? failure.error : undefined,
-    /**
-     * What it asks for has yet to come, also after a failure. What stands there stays while it is asked for again,
-     * which is `busy`.
-     */
+    /** False during a reload of data that are shown, which is only `busy`. */
     loading: asking ? !isAnswered || hasFailed || Boolean(answer.isPart) : !(isAnswered || hasFailed),
     busy: asking,
   };
 }
 
-const isStill = <T>({ answer, failure }: Outcome<T>, { question, data }: Answer<T>) =>
+const isUnchanged = <T>({ answer, failure }: Outcome<T>, { question, data }: Answer<T>) =>
   answer?.question === question && !failure && !differ(answer.data, data);
 
 /**
- * What a screen shows of the host: loaded when the screen opens, and anew when one of `deps` changes. `standing`
- * says what is shown meanwhile; `setData` changes it in place. While there is nothing to ask, `load` answers
- * undefined.
+ * Loads data when the screen opens, and again when one of `deps` changes. `toShow` says what is shown meanwhile;
+ * `setData` changes the data in place. `load` returns undefined if there is nothing to load.
  *
  *     const students = useOperation(() => api.students.list({ branchId, asShown: true }), [branchId], {
  *       failed: 'students.toast.load_failed',
@@ -121,10 +117,10 @@ export function useOperation<T>(
   // biome-ignore lint/correctness/useExhaustiveDependencies: they are checked where this hook is called
   const question = useMemo(() => ({}), [...deps, perLanguage && language]);
   const [outcome, setOutcome] = useState<Outcome<T>>({ asking: true });
-  /** The one call that is still listened to: the newest, except that a poll waits for its turn. */
+  /** The latest call. Answers to earlier ones are ignored. */
   const awaited = useRef<{ isPoll: boolean }>(undefined);
-  /** Mostly it finds nothing new, and draws nothing. Elsewhere a form may follow, for which each answer is news. */
-  const asksOfItself = ofWindow || pollMs !== undefined;
+  /** Regular reloads don't render if they find nothing new. Others always do, since a form may wait for them. */
+  const isRegular = ofWindow || pollMs !== undefined;
 
   const ask = useLatest(async (isPoll: boolean) => {
     if (isPoll && awaited.current) return;
@@ -140,16 +136,16 @@ export function useOperation<T>(
       const data = await load();
       if (awaited.current !== call) return;
       setOutcome(last => {
-        if (isPoll && asksOfItself && isStill(last, { question, data })) return last;
+        if (isPoll && isRegular && isUnchanged(last, { question, data })) return last;
         const stays = data === undefined && keepPrevious;
         return { answer: { question, data: stays ? last.answer?.data : data }, asking: false };
       });
     } catch (failure) {
       if (awaited.current !== call || isPoll) return;
-      const isLost = hasLostLine(failure as CallFailure);
-      const stands = outcome.answer?.question === question && !outcome.answer.isPart;
-      // The window says that there is no connection. An error beside it, after a save, would read as if that had failed.
-      if (isLost && stands) return setOutcome(last => ({ ...last, asking: false }));
+      const isLost = isUnanswered(failure as CallFailure);
+      const hasData = outcome.answer?.question === question && !outcome.answer.isPart;
+      // The window already says that there is no connection. After a save, an error would look as if the save failed.
+      if (isLost && hasData) return setOutcome(last => ({ ...last, asking: false }));
       const error = errToMessage(isLost ? { code: 'CONNECTION_LOST' } : failure, t, failed);
       setOutcome(({ answer }) => ({ answer, failure: { question, error }, asking: false }));
       if (!silent) toastMessage(error);
@@ -171,7 +167,7 @@ export function useOperation<T>(
   usePolling(poll, pollMs, pollInFocus);
   useDaily(poll, outcome.answer, daily);
   useRefreshOnceOutdated(poll, { lasting, ofWindow });
-  const shown = standing(outcome, question, keepPrevious);
+  const shown = toShow(outcome, question, keepPrevious);
 
   const isShown = useIsShown();
   const reload = useCallback(async () => {
@@ -180,11 +176,11 @@ export function useOperation<T>(
 
   const setData = useCallback(
     (change: (data: T) => T) => {
-      // An answer that is on its way would undo the change.
+      // The answer to a call that is under way would undo the change.
       if (awaited.current?.isPoll) awaited.current = undefined;
       else if (awaited.current) ask(false);
       setOutcome(last => {
-        const { data } = standing(last, question, keepPrevious);
+        const { data } = toShow(last, question, keepPrevious);
         return data === undefined
           ? last
           : { ...last, answer: { question, ...last.answer, data: change(data) } };
@@ -229,31 +225,30 @@ function usePolling(poll: () => void, everyMs?: number, inFocus = false) {
 }
 
 export interface ActionOptions<A extends unknown[], R> {
-  /** The toast of success: a text, or one chosen by the answer, with values and a tone. */
+  /** The toast after a success. */
   done?: TextKey | ((answer: R, ...args: A) => Message | undefined);
-  /** What a failure says whose code has no text, unless the connection is lost. */
+  /** The text for a failure whose code has none, except for a lost connection. */
   failed?: TextKey;
-  /** The screen's own words for error codes: `{ GROUP_FULL: 'groups.toast.full' }`. */
+  /** The screen's own texts for error codes: `{ GROUP_FULL: 'groups.toast.full' }`. */
   codes?: Record<string, TextKey | ((failure: CallFailure) => Message)>;
-  /** A failure whose code has no text is told by its reason or the host's own words, and as `failed` without both. */
+  /** If the failure's code has no text, shows the host's message instead of `failed`. */
   verbatim?: boolean;
-  /** Where a screen shows failures itself instead of as a toast. */
+  /** Shows failures on the screen instead of as a toast. */
   tell?: (message: string) => void;
-  /** Closes the form that is done with, but not the next one, if the person was faster than the answer. */
+  /** Closes the form after a success. Not called if the user has closed it already, since the next one may be open. */
   close?: () => void;
-  /** Follows a success, mostly a `reload`. The action is busy until it has ended. */
+  /** Called after a success, mostly to `reload`. The action is `busy` until it has ended. */
   after?: (answer: R, ...args: A) => unknown;
 }
 
-/** However quickly the host answers, the second half of a double click is no other press. */
+/** The same call isn't repeated sooner, so that a double click counts once, however quickly the host answers. */
 const DOUBLE_CLICK_MS = 300;
 const sleep = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
 /**
- * Something that the user does. Success and failure are told; `busy` is for the button that started it, and
- * `busyWith(row)` for the row that it was called with. `refuse` stops it with a text of the screen; an action
- * that answers `false` did not happen, and nothing is told. The call itself answers whether it happened. What is
- * under way isn't begun twice.
+ * Runs an action of the user and shows its success or failure. `busy` is for the button that started it, and
+ * `busyWith(row)` for a button in a row. `refuse` stops the action with a text. If `act` returns false, nothing has
+ * happened, and nothing is shown. The call returns whether it has happened.
  *
  *     const archive = useAction(({ id }: Group) => api.groups.archive(id), {
  *       done: 'groups.toast.archived',
@@ -273,7 +268,7 @@ export function useAction<A extends unknown[], R>(
   const tellFailure = useTellFailure(wording);
 
   const run = async (...args: A) => {
-    const values = args.filter(arg => !isEvent(arg)); // a button adds its own
+    const values = args.filter(arg => !isEvent(arg)); // buttons pass their click event
     if (underWay.current && !differ(underWay.current, values)) return false;
     underWay.current = values;
     const pressed = sleep(DOUBLE_CLICK_MS);
@@ -310,7 +305,7 @@ export function useAction<A extends unknown[], R>(
 
 type FailureOptions = Pick<ActionOptions<[], unknown>, 'failed' | 'codes' | 'verbatim' | 'tell'>;
 
-/** How an action tells its failure. */
+/** Shows a failure as `useAction` does. */
 export function useTellFailure({ failed, codes, verbatim, tell }: FailureOptions) {
   const t = useVerticalT();
   const isShown = useIsShown();
@@ -327,17 +322,17 @@ export function useTellFailure({ failed, codes, verbatim, tell }: FailureOptions
     refreshAfter(error as CallFailure);
     const { text, tone } = wordFailure(error);
     if (tell && isShown()) tell(text);
-    else toastMessage(text, tone); // also for a form that was left, and has no place to show it
+    else toastMessage(text, tone); // also if the form was closed and can't show it
   };
 }
 
 const isEvent = (value: unknown) =>
   (value as { nativeEvent?: unknown } | undefined)?.nativeEvent instanceof Event;
 
-/** A row is the same row after a reload. */
+/** By its id, since a reload makes a new object of each row. */
 const identityOf = (row: unknown) => (row as { id?: unknown } | undefined)?.id ?? row;
 
-/** One function for the screen's whole life, which does what the latest drawing would. */
+/** Always the same function, which calls the latest version of `action`. */
 function useLatest<A extends unknown[], R>(action: (...args: A) => R) {
   const latest = useRef(action);
   latest.current = action;

@@ -6,10 +6,10 @@ import { orderBy } from './list.ts';
 
 type Choosable = Known & { id: string; name: string };
 
-/** A record as a choice of a select, which can be told from others of its name. */
+/** For a select, which uses `known` to tell records with the same name apart. */
 export const optionOf = (record: Choosable) => ({ value: record.id, label: record.name, known: record });
 
-/** The choices of a select: each record once, by name. */
+/** For a select: each record once, sorted by name. */
 export function optionsByName(records: readonly (Choosable | null)[]) {
   const known = new Map(records.flatMap(record => (record ? [[record.id, optionOf(record)]] : [])));
   return [...known.values()].sort(orderBy(({ label }) => label));
@@ -22,15 +22,15 @@ interface OfTerm {
 
 const isOver = ({ semester }: OfTerm) => Boolean(semester && semester.endDate < today());
 
-/** The name of a group that somebody is about to join, which says so when its term is over. */
+/** Says also if the group's term is over: for choosing a group to join. */
 export const joinedName = (group: OfTerm, t: Translate) =>
   isOver(group) ? `${group.name} · ${isolated(t('common.term_over'))}` : group.name;
 
-/** Groups to choose from: those whose term is over stand last. */
+/** Puts the groups whose term is over last. */
 export const endedLast = <G extends OfTerm>(groups: readonly G[], t: Translate) =>
   groups
     .map((group): G => ({ ...group, name: joinedName(group, t) }))
     .sort((a, b) => Number(isOver(a)) - Number(isOver(b)));
 
-/** Choices that read as they are stored. */
+/** Options that are shown as they are stored. */
 export const plainOptions = (...values: string[]) => values.map(value => ({ value, label: value }));

@@ -2,15 +2,15 @@ import { useEffect } from 'react';
 import { isLostConnection, Refusal } from './errors.ts';
 import { whenAnsweredAgain } from './line.ts';
 
-/** Asks in silence for what is shown. */
+/** Reloads what is shown, without a loading mark or a message. */
 type Refresh = () => unknown;
 
 const shown = new Set<Refresh>();
 const ofWindow = new Set<Refresh>();
 
 /**
- * Asks for what the screen shows anew when the host refuses an action, and for what the whole window rests on with
- * every page that is opened, too.
+ * Reloads when the host refuses an action and when the connection is back. `ofWindow`: also with every page that is
+ * opened.
  */
 export function useRefreshOnceOutdated(refresh: Refresh, { lasting = false, ofWindow: isOfWindow = false }) {
   useEffect(() => {
@@ -23,7 +23,7 @@ export function useRefreshOnceOutdated(refresh: Refresh, { lasting = false, ofWi
   }, [refresh, lasting, isOfWindow]);
 }
 
-/** Mostly somebody has deleted or changed a row meanwhile. A save whose answer was lost may have been stored. */
+/** Mostly a colleague has changed or deleted the row. A save without an answer may have been stored. */
 export function refreshAfter(failure: object) {
   if (!(failure instanceof Refusal || isLostConnection(failure))) refreshShown();
 }
@@ -32,7 +32,7 @@ export function refreshShown() {
   for (const refresh of shown) refresh();
 }
 
-/** What colleagues have changed meanwhile: rights, branches, the wording. */
+/** Permissions, branches and wording, which colleagues may have changed. */
 export function refreshWindow() {
   for (const refresh of ofWindow) refresh();
 }

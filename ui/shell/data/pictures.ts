@@ -22,14 +22,13 @@ async function contentOf(file: File) {
   };
 }
 
-/** Where a teacher's picture is shown from: the storage, or the application's own files. */
+/** The address of a teacher's picture, which is in the storage or one of the application's own files. */
 export function resolveStorageUrl(path: string | null | undefined) {
   if (!path?.startsWith(BUNDLED)) return publicObjectUrl(path);
   const file = withoutLeadingSlash(path.slice(BUNDLED.length));
   return `/${file.split('/').map(encodeURIComponent).join('/')}`;
 }
 
-/** Where a stored image is shown from; empty without one. */
 export function publicObjectUrl(path: string | null | undefined) {
   const base = addresses.R2_PUBLIC_URL;
   return path && base ? `${base}/${withoutLeadingSlash(path)}` : '';

@@ -1,4 +1,4 @@
-/** Small preferences of this device. A browser that refuses to keep them must not stop a screen. */
+/** Preferences on this computer. Reading and storing never throw, since a browser may refuse both. */
 export function readStored(key: string): string | null {
   try {
     return localStorage.getItem(key);
@@ -7,7 +7,7 @@ export function readStored(key: string): string | null {
   }
 }
 
-/** What was stored as JSON; null where there is nothing, or nothing that can be read. */
+/** Null if there is nothing, or no valid JSON. */
 export function readStoredJson<T>(key: string): T | null {
   try {
     return JSON.parse(readStored(key) ?? 'null');

@@ -1,5 +1,5 @@
 type Text = string | null | undefined;
 
-/** Of a text that is kept in both languages, the reader's own; the other where that is empty. */
+/** The text in the reader's language, or in the other one if that is empty. */
 export const inLanguage = (language: string, english: Text, arabic: Text) =>
   (language === 'ar' ? arabic || english : english || arabic) ?? '';

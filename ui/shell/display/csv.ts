@@ -1,7 +1,7 @@
 import { LIST_SEPARATOR } from '../data/addresses.ts';
 import { type CsvRows, toCsv } from './csv-text.ts';
 
-/** Offers the rows, the column titles first, as a file. */
+/** The first row has the column titles. */
 export function downloadCsv(fileName: string, rows: CsvRows) {
   const csv = new Blob([toCsv(rows, LIST_SEPARATOR)], { type: 'text/csv;charset=utf-8' });
   const href = URL.createObjectURL(csv);

@@ -27,7 +27,7 @@ export function lastTwelveMonthsRange(): DateRange {
   return { start: toDay(start), end: today() };
 }
 
-/** The semester that is running, else the one that ends last. */
+/** The running semester, else the one that ends last. */
 function currentSemesterRange(semesters: Semester[]): DateRange | null {
   const now = todayUtc();
   const running = semesters.find(

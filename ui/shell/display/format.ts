@@ -37,13 +37,13 @@ export function formatRelativeTime(instant: Date | string, t = english) {
 }
 
 /**
- * What `<bdi>` does, for a value inside a text: a phone, a time or a range keeps its order in an Arabic sentence. Days
- * such as 2026-12-28 stay on one line, too: broken after a hyphen, they would read the other way round.
+ * Does inside a text what `<bdi>` does on a page: a phone, time or range keeps its order in an Arabic sentence. Also
+ * keeps days such as 2026-12-28 on one line, since a line break would reverse their parts.
  */
 export const isolated = (value: string) =>
   `\u2068${value.replace(/(?<=\b\d{4}(-\d\d)?)-(?=\d\d\b)/g, '-\u2060')}\u2069`;
 
-/** More names than these say no more than "all". */
+/** Up to this number, students are listed by name even if it is all of them. */
 const NAMES_OF_ALL = 5;
 
 export const listStudents = (names: string[], total: number, t: Translate) =>

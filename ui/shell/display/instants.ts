@@ -1,7 +1,7 @@
 import { localDay as day } from '../../../common/day.ts';
 import { numberLocale } from './format.ts';
 
-/** Instants as the clock of this computer shows them. Where there is none, "—". */
+/** Shown in this computer's time zone; a missing or invalid one as "—". */
 type Instant = Date | string | number | null | undefined;
 
 const pad = (number: number) => String(number).padStart(2, '0');
@@ -12,7 +12,7 @@ let monthFirst: Intl.DateTimeFormat | undefined;
 
 /** A stored day as "Oct 12, 2026", in both languages. */
 export function formatDay(stored: string) {
-  monthFirst ??= new Intl.DateTimeFormat('en-US', MONTH_FIRST); // not at start-up: the first loads the calendar's data
+  monthFirst ??= new Intl.DateTimeFormat('en-US', MONTH_FIRST); // not at start-up, since the first one is slow
   return monthFirst.format(new Date(stored));
 }
 
@@ -34,14 +34,11 @@ export const formatInstant = (instant: Instant, pattern: keyof typeof PATTERNS) 
 export const formatDateTime = (instant: Instant, language: string) =>
   written(instant, at => `${formatDate(at, language)} · ${time(at)}`);
 
-/** Date and time as this computer writes them, whatever the language of the screens. */
+/** In the format of this computer, not of the language on the screen. */
 export const formatSystemDateTime = (instant: Instant) =>
   written(instant, at => at.toLocaleString(undefined, { numberingSystem: 'latn' }));
 
-/**
- * The same as a spreadsheet on this computer reads it. Its comma and direction marks make a text of it, whose parts
- * change places on an Arabic sheet.
- */
+/** The same for a spreadsheet, which doesn't recognise a date with commas or direction marks in it. */
 export const formatSheetDateTime = (instant: Instant) =>
   formatSystemDateTime(instant)
     .replace(/[,،\u061C\u200E\u200F]/g, '')

@@ -1,7 +1,6 @@
 import { cancelLink } from '../../../common/cancel-link.ts';
 import { addresses } from '../data/addresses.ts';
 
-/** The pages of the public web app that staff show, copy and hand on. */
 const publicAppBaseUrl = addresses.PUBLIC_APP_BASE_URL;
 
 export const bookingPageUrl = (slug: string) => `${publicAppBaseUrl}/#/${slug}/booking`;

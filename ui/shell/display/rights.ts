@@ -26,13 +26,13 @@ export function splitKey(key: string): { page: string; action: Action } {
   return { page: name.slice(0, dot), action };
 }
 
-/** The catalogue is shared: a newer program may have added what we have no words for. */
+/** Makes words from the name if there is no text, since newer programs may add to the shared permissions. */
 export function wordFor(kind: 'page_labels' | 'categories', name: string, t: VerticalT) {
   const key = `permissions.${kind}.${name}`;
   return isTextKey(key) ? t(key) : name.replaceAll('_', ' ').replace(/\b\w/g, letter => letter.toUpperCase());
 }
 
-/** "Students: Delete", as the boxes on the page of rights are called. */
+/** "Students: Delete", as on the Permissions page. */
 export function rightName(key: string, t: VerticalT) {
   const { page, action } = splitKey(key);
   return `${wordFor('page_labels', page, t)}: ${t(`permissions.table.${action}`)}`;

@@ -7,7 +7,7 @@ import { formatWeekdays } from './weekdays.ts';
 type Text = string | null | undefined;
 type Named = Text | { name: string; level?: Text };
 
-/** What people know a record by besides its name: students, groups, subjects, products, whatever has a name. */
+/** What tells records with the same name apart: students, groups, subjects, products. */
 export interface Known extends Pick<ScheduledGroup, 'scheduleJson' | 'hybridDaySettings'> {
   branch?: Named;
   level?: Text;
@@ -23,10 +23,7 @@ export interface Known extends Pick<ScheduledGroup, 'scheduleJson' | 'hybridDayS
 
 const nameOf = (named?: Named) => (typeof named === 'object' ? named?.name : named);
 
-/**
- * All of it, the most telling first: beside a choice in another branch the rest hardly matters. Only `t` has words for
- * the days of a group, and where they stand below its name anyway, it is left out.
- */
+/** The most helpful ones first. Leave out `t` if the screen shows a group's weekdays and hours anyway. */
 export function traitsOf(record: Known, t?: Translate): Text[] {
   const { subject, branch, semester, teacher } = record;
   const week = record.scheduleJson && t;
@@ -53,7 +50,7 @@ interface Entry {
   known?: Known;
 }
 
-/** Entries of a list that read alike add to their labels whatever parts them, and no more than it takes. */
+/** Adds to equal labels what tells them apart, and no more than necessary: "Ahmed Ali · Grade 9". */
 export function tellApart<E extends Entry>(entries: readonly E[], t?: Translate): readonly E[] {
   const labels = new Map<E, string>();
   for (const twins of Map.groupBy(entries, ({ label }) => fold(label)).values()) {
@@ -79,7 +76,7 @@ export function namesApart<R extends Known & { name: string }>(records: readonly
   return told.map(({ known, label }): R => ({ ...known, name: label }));
 }
 
-/** The places of the traits that tell these records from each other. */
+/** The indexes of the traits that are enough to tell these records apart. */
 function telling(records: Text[][]) {
   const places: number[] = [];
   let told = records.map(() => '');

@@ -1,3 +1,3 @@
-/** Gives a name the same colour wherever and whenever it is shown. */
+/** For colours, so that a name has the same one everywhere. */
 export const hashString = (text: string) =>
   text.split('').reduce((hash, unit) => (hash * 31 + unit.charCodeAt(0)) >>> 0, 0);

@@ -8,7 +8,7 @@ import { api } from '../data/api.ts';
 import { useAction } from '../data/operations.ts';
 import { store } from '../data/preferences.ts';
 import { Avatar, Menu, MenuItem, MenuLine } from '../kit/index.ts';
-import type { Slots } from './family.ts';
+import type { Slots } from './domain.ts';
 import { HeaderSearch } from './HeaderSearch.tsx';
 import { useMayEnd } from './LeavingGuard.tsx';
 
@@ -84,7 +84,7 @@ function UserMenu() {
     </button>
   );
   return (
-    // Its right edge is the button's in both languages, or it would lie over the sidebar.
+    // Aligned with the button's right edge in both languages, or it would cover the sidebar.
     <Menu trigger={button} align={isRTL ? 'start' : 'end'}>
       <div className="user-card">
         <b className="truncate" dir="auto">

@@ -8,13 +8,13 @@ import { refreshShown, refreshWindow } from '../data/outdated.ts';
 import { isolated } from '../display/format.ts';
 import { formatInstant } from '../display/instants.ts';
 import { AppHeader } from './AppHeader.tsx';
-import type { Slots } from './family.ts';
+import type { Slots } from './domain.ts';
 import { isWithin, PAGES } from './navigation.ts';
 import { PageBoundary } from './PageBoundary.tsx';
 import { Sidebar } from './Sidebar.tsx';
 import { UpdateToast } from './updates.tsx';
 
-/** What stands around every page of a signed-in user. */
+/** The frame of every page for signed-in users. */
 export const AppLayout = ({ slots }: { slots: Slots }) => (
   <div className="app">
     <Sidebar />
@@ -26,7 +26,7 @@ export const AppLayout = ({ slots }: { slots: Slots }) => (
   </div>
 );
 
-/** The page that is left fades out above the next one, which loads meanwhile and fades in after it. */
+/** While the last page fades out, the next one already loads below it. */
 function PageArea() {
   const { dir } = useLanguage();
   const t = useVerticalT();
@@ -34,15 +34,15 @@ function PageArea() {
   useVisits(refreshShown);
   useTellSilence();
   const name = Object.values(PAGES).find(page => isWithin(pathname, page))?.labelKey;
-  /** Its list must show what was found, whatever it was narrowed to before. */
+  /** A search result gets a new page even if its list is open, since the list's filters may hide it. */
   const lastSearch = useRef<string>(undefined);
   if (state?.sought) lastSearch.current = key;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another path makes another page, and so does a search
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new path makes a new page, and so does a search
   const visit = useMemo(() => ++visits, [pathname, lastSearch.current]);
   const page = { visit, outlet: useOutlet() };
   const [last, setLast] = useState(page);
 
-  // Both are drawn alike, so that the page that is left stays what it was instead of loading anew.
+  // Both are rendered in the same way, so that React keeps the last page instead of loading it again.
   const pages = last.visit === visit || reducedMotion.matches ? [page] : [last, page];
   return (
     <div className="pages" dir={dir}>
@@ -67,7 +67,7 @@ function PageArea() {
 
 let visits = 0;
 
-/** Anew with every visit: whoever presses an entry sees why nothing comes. */
+/** Shown again with every page that is opened, so that the user sees why nothing loads. */
 function useTellSilence() {
   const { t } = useLanguage();
   const { key } = useLocation();
@@ -82,7 +82,7 @@ function useTellSilence() {
   }, [since, key, t]);
 }
 
-/** A notice or an entry of the sidebar may lead to the page that is open already: it is there to show what is new. */
+/** A link to the page that is already open, in a notification or the sidebar, reloads its data. */
 function useVisits(revisit: () => void) {
   const { pathname, search, key } = useLocation();
   const last = useRef<string>(undefined);
@@ -96,10 +96,10 @@ function useVisits(revisit: () => void) {
   }, [key]);
 }
 
-/** Without motion there is nothing to fade out: the page that is left goes at once. */
+/** Without animations, the last page is removed at once. */
 const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
 
-/** Whoever goes to a page by the keyboard is then in it, and not still among the links before it. */
+/** For keyboard users, whose focus would stay on the link in the sidebar. */
 function takeFocus(page: HTMLElement | null) {
   const focused = document.activeElement;
   if (page && focused !== document.body && !page.contains(focused)) page.focus({ preventScroll: true });

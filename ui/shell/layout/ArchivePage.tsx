@@ -5,7 +5,7 @@ import { type TextKey, useVerticalT } from '../contexts/language.tsx';
 import type { List } from '../data/list.ts';
 import { Button, Card, EmptyState, Filters, PageHeader, Pagination, SearchField } from '../kit/index.ts';
 
-/** The groups of texts that have one of this name. */
+/** The text groups that have a text of this name. */
 type Having<Name extends string, Key = TextKey> = Key extends `${infer Group}.${Name}` ? Group : never;
 
 type TextName = 'back_btn' | 'item_label' | 'page_title' | 'empty';
@@ -16,11 +16,11 @@ type TextGroup = Having<'back_btn'> &
   Having<'empty'>;
 
 interface ArchivePageProps<T> {
-  /** The group that has them all, or the key of each. */
+  /** The text group that has them all, or the key of each. */
   texts: TextGroup | (Record<TextName, TextKey> & { page_subtitle?: TextKey });
   backTo: string;
   list: List<T>;
-  /** Null where the archive has no search. */
+  /** Null for an archive without a search. */
   searchPlaceholder?: TextKey | null;
   /** Selects beside the search. */
   filters?: ReactNode;
@@ -28,7 +28,6 @@ interface ArchivePageProps<T> {
   children: ReactNode;
 }
 
-/** What stands around the rows of every archive. */
 export function ArchivePage<T>({
   texts,
   backTo,

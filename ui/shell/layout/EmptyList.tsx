@@ -3,11 +3,11 @@ import { useLanguage } from '../contexts/language.tsx';
 import { EmptyState } from '../kit/index.ts';
 
 interface EmptyListProps extends ComponentProps<typeof EmptyState> {
-  /** What `useList` answers. */
+  /** The result of `useList`. */
   list: { isNarrowed: boolean };
 }
 
-/** Says how a list begins only where it has no rows: whoever has searched for one would think that it is gone. */
+/** Says "no results" if the list has rows that a search or filter hides. */
 export function EmptyList({ list, ...beginning }: EmptyListProps) {
   const { t } = useLanguage();
   return list.isNarrowed ? (

@@ -12,7 +12,7 @@ interface ExportButtonProps extends Pick<ButtonProps, 'size' | 'disabled' | 'chi
   done?: TextKey;
 }
 
-/** Offers what the page shows as a sheet. */
+/** Downloads the rows as a file for spreadsheets. */
 export function ExportButton({ fileName, rows, done, ...rest }: ExportButtonProps) {
   const download = useAction(
     async () => {

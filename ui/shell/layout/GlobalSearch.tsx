@@ -19,12 +19,12 @@ export function GlobalSearch({ field, onChosen }: GlobalSearchProps) {
 
   const [text, setText] = useState('');
   const [open, setOpen] = useState(false);
-  /** The place in the list that Enter was pressed for before it was known who would stand there. */
+  /** The index at which Enter was pressed before the results were loaded. */
   const [wanted, setWanted] = useState<number>();
   const { groups, known, searching, error, reload } = useSearchResults(text, wanted !== undefined);
   const results = groups.flatMap(group => group.results);
   const [highlighted, setHighlighted] = useState(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other results begin with the first one again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for new results, the first one is highlighted
   useEffect(() => setHighlighted(0), [groups.length, results.length]);
 
   const choose = (result?: SearchResult) => {
@@ -63,7 +63,7 @@ export function GlobalSearch({ field, onChosen }: GlobalSearchProps) {
     event.preventDefault();
   };
 
-  // "No results" only once that is known.
+  // "No results" only after the search has ended.
   const shown = open && text.trim() !== '' && (results.length > 0 || !searching);
   return (
     <div className="global-search">
@@ -93,7 +93,7 @@ export function GlobalSearch({ field, onChosen }: GlobalSearchProps) {
         <kbd className="kbd">⌘K</kbd>
       </div>
       {shown && (
-        // A press on the list must leave the field its focus, or the list is gone before the click arrives.
+        // The field keeps the focus when the mouse is pressed, or the list would close before the click.
         <div
           className="menu floating"
           id={listId}

@@ -4,8 +4,8 @@ import { Dialog, DialogContent, DialogTitle } from '../kit/index.ts';
 import { GlobalSearch } from './GlobalSearch.tsx';
 
 /**
- * The search, and Ctrl+K or Cmd+K that begins a new one wherever the user is. Over a dialog it opens in one of its
- * own, so that a phone can be looked up in the middle of a form. Only a question must be answered first.
+ * The search, which also opens with Ctrl+K or Cmd+K. Over a dialog it opens in a dialog of its own, so that a phone
+ * number can be looked up while a form is filled in. It doesn't open over a confirmation.
  */
 export function HeaderSearch() {
   const { t } = useLanguage();
@@ -15,18 +15,18 @@ export function HeaderSearch() {
   const begin = useEffectEvent(() => {
     if (document.querySelector('[role=alertdialog]')) return;
     if (document.querySelector('.scrim')) return setIsOverDialog(true);
-    field.current?.blur(); // or a list that was closed would stay so
+    field.current?.blur(); // so that `focus` opens a list that was closed
     field.current?.focus();
     field.current?.select();
   });
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
-      const isK = event.key.toLowerCase() === 'k' || event.code === 'KeyK'; // the keyboard may write Arabic
+      const isK = event.key.toLowerCase() === 'k' || event.code === 'KeyK'; // for an Arabic keyboard layout
       if (!isK || !(event.ctrlKey || event.metaKey)) return;
       event.preventDefault();
       begin();
     };
-    // Before a form that is being saved drops the key.
+    // In the capture phase, since a form that is being saved stops all keys.
     window.addEventListener('keydown', onKeyDown, true);
     return () => window.removeEventListener('keydown', onKeyDown, true);
   }, []);

@@ -6,19 +6,19 @@ import { useDrafts } from '../data/drafts.tsx';
 import { toastMessage } from '../data/errors.ts';
 import { DialogGuard, isAsking, isWriting, useConfirm } from '../kit/index.ts';
 
-/** On a dead line a save takes a minute to fail, and a link must not seem as dead. */
+/** How long a link waits for a save. Without a connection, the save fails only after a minute. */
 const PATIENCE_MS = 4000;
 
-/** A save that asks something first may take as long as a person thinks. */
+/** Waits longer while a question is open, since the save may depend on the answer. */
 async function losePatience() {
   do await new Promise(resolve => setTimeout(resolve, PATIENCE_MS));
   while (isAsking());
 }
 
-/** Resolves once they are stored or have failed. */
+/** Resolves when all of them are stored or have failed. */
 const outcomeOf = (sent: Draft<object>[]) => Promise.allSettled(sent.map(draft => draft.settle()));
 
-/** Asks before something half-filled is lost, once what is being saved has arrived. Answers whether it may go. */
+/** Waits for saves, and asks before unsaved input is lost. Returns whether the user may leave. */
 export function useMayLeave() {
   const { t } = useLanguage();
   const confirm = useConfirm();
@@ -42,7 +42,7 @@ export function useMayLeave() {
     if (leaves) for (const draft of atStake()) tellIfStored(draft);
     return leaves;
   };
-  /** Whoever takes it for lost would enter it a second time. */
+  /** Otherwise the user would think that it is lost, and enter it again. */
   async function tellIfStored(draft: Draft<object>) {
     if (!draft.isOnItsWay) return;
     const [outcome] = await outcomeOf([draft]);
@@ -51,12 +51,12 @@ export function useMayLeave() {
   }
 }
 
-/** The same before the window closes or the session ends, when what saves itself has no other chance. */
+/** The same before the window closes or the user signs out, also for records that are saved automatically. */
 export function useMayEnd() {
   const drafts = useDrafts();
   const mayLeave = useMayLeave();
   return async () => {
-    // A card waits for whoever still writes in it, and the window's own buttons take no focus.
+    // Cards are saved when they lose the focus, which doesn't happen by a click on the window's own buttons.
     if (isWriting()) (document.activeElement as HTMLElement).blur();
     const mayEnd = await mayLeave(() => drafts.unstored);
     if (mayEnd) drafts.forget();
@@ -64,7 +64,7 @@ export function useMayEnd() {
   };
 }
 
-/** For whoever leaves the page by a link, the search or the window's way back, a dialog in it, or the window itself. */
+/** Guards unsaved input when the user leaves the page or closes a dialog or the window. */
 export function LeavingGuard({ children }: { children: ReactNode }) {
   const { t } = useLanguage();
   const drafts = useDrafts();
@@ -78,12 +78,12 @@ export function LeavingGuard({ children }: { children: ReactNode }) {
       if (sent.length === 0) return mayLeave(atStake);
       await Promise.race([outcomeOf(sent), losePatience()]);
       const isAnswered = atStake().some(draft => !draft.isOnItsWay);
-      if (isAnswered) return false; // by a question or a fault, which stands in the dialog
+      if (isAnswered) return false; // with a question or an error, which the dialog shows
       for (const draft of atStake()) tellUnlessStored(draft);
       return true;
     };
   };
-  /** On a slow line people leave a save to itself. A question has no place left, and a failure doesn't say of what. */
+  /** For a dialog that was closed during a slow save: it can't show a question or an error any more. */
   async function tellUnlessStored(draft: Draft<object>) {
     const [outcome] = await outcomeOf([draft]);
     if (outcome?.status === 'rejected' && outcome.reason?.code !== 'OUTCOME_UNKNOWN')
@@ -99,11 +99,11 @@ function useGuardedPage() {
   const mayLeave = useMayLeave();
   const blocker = useBlocker(
     ({ currentLocation, nextLocation }) =>
-      // What the search finds is shown on a page of its own, also where its list is open already.
+      // A search result gets a new page even if its list is open.
       (currentLocation.pathname !== nextLocation.pathname || Boolean(nextLocation.state?.sought)) &&
       drafts.unsaved.length > 0,
   );
-  /** Whoever has pressed another link meanwhile goes there. */
+  /** An effect event, so that it follows the link that was clicked last. */
   const settle = useEffectEvent((leaves: boolean) => (leaves ? blocker.proceed : blocker.reset)?.());
   const ask = useEffectEvent(async () => {
     const leaves = await mayLeave();
@@ -115,19 +115,19 @@ function useGuardedPage() {
   }, [blocker.state]);
 }
 
-/** The application's window holds on when it is to be closed, and lets the page ask: see `closing` in its shell. */
+/** The application's window doesn't close by itself: it sends `closing`, so that the page can ask first. */
 function useGuardedWindow() {
   const drafts = useDrafts();
   const mayEnd = useMayEnd();
   const isAsked = useRef(false);
   const ask = useEffectEvent(async () => {
-    if (isAsked.current) return; // the window's own button can be pressed again
+    if (isAsked.current) return; // the window's close button can be pressed again
     isAsked.current = true;
     if (await mayEnd()) window.close();
     isAsked.current = false;
   });
   useEffect(() => {
-    // Nobody can reload the window by hand: the application does it, and has asked where it must.
+    // Users can't reload the window. The application does, and has asked before if necessary.
     let isReload = false;
     const unmounted = new AbortController();
     const { signal } = unmounted;

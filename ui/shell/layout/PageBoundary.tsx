@@ -2,14 +2,14 @@ import { Component, type ReactNode, Suspense } from 'react';
 import { useLanguage } from '../contexts/language.tsx';
 import { ErrorState } from '../kit/index.ts';
 
-/** Keeps the place of a page whose code is still being loaded, and keeps its errors from the rest of the window. */
+/** Waits for a page's code, and keeps its errors from the rest of the window. */
 export class PageBoundary extends Component<{ children: ReactNode }, { error?: unknown }> {
   override state: { error?: unknown } = {};
 
   static getDerivedStateFromError = (error: unknown) => ({ error });
 
   retry = () => {
-    // The browser remembers code that it failed to fetch for as long as the page lives.
+    // After a failed import, the browser doesn't try again until the window is reloaded.
     if (/dynamically imported module|preload/.test(String(this.state.error))) window.location.reload();
     else this.setState({ error: undefined });
   };

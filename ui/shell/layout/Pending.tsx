@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { refreshShown } from '../data/outdated.ts';
 import { ErrorState, LoadingState, PageActions } from '../kit/index.ts';
 
-/** What `useOperation` answers, as far as waiting for it is concerned. */
+/** The part of a `useOperation` result that `Pending` needs. */
 export interface Load {
   data?: unknown;
   error?: string;
@@ -12,20 +12,19 @@ export interface Load {
 
 interface PendingProps {
   operation: Load;
-  /** In place of "Loading...". */
+  /** Instead of "Loading...". */
   label?: string;
-  /** In place of the whole loading mark: a skeleton, or null on a page that is drawn before its data. */
+  /** Instead of the loading mark: a skeleton, or null for a page that is shown before its data. */
   placeholder?: ReactNode;
-  /** In place of the error's own text. */
+  /** Instead of the error's own text. */
   failure?: string;
-  /** The way out of a page that could not load, and shows nothing else. */
+  /** A back button for a page that couldn't be loaded. */
   back?: ReactNode;
 }
 
 /**
- * What a load shows besides its data: a failure, with a retry, whether rows stand or not; and while there is no data,
- * that it is on its way. So it stands in place of a page, `if (!groups.data) return <Pending operation={groups} />`,
- * or above a list, whose "nothing here" is for `data` that is empty, never for data that is missing.
+ * Shows a loading mark until there are data, and a failure with a retry button. Use it instead of a page,
+ * `if (!groups.data) return <Pending operation={groups} />`, or above a list.
  */
 export function Pending({ operation, label, placeholder, failure, back }: PendingProps) {
   const { data, error, loading, reload } = operation;

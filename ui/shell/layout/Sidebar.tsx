@@ -54,7 +54,7 @@ function Sections({ collapsed }: { collapsed: boolean }) {
     store(FOLDED, JSON.stringify(next));
   };
 
-  // Rather nothing for a moment than items that jump apart when the permissions arrive.
+  // Nothing until the permissions are loaded, since the entries would move then.
   if (loading && !role) return null;
   return NAV_SECTIONS.map(section => (
     <Section
@@ -129,10 +129,10 @@ function SideNavItem({ item, collapsed }: { item: NavItem; collapsed: boolean })
   );
 }
 
-/** The sidebar is longer than most windows, and the search or a link may lead to a page at its far end. */
+/** The current page's entry may be out of view, since the sidebar is longer than most windows. */
 function bringIntoView(link: HTMLElement | null) {
   if (!link || link.closest('[inert]')) return;
-  requestAnimationFrame(() => link.scrollIntoView({ block: 'nearest' })); // at once, the page is laid out twice
+  requestAnimationFrame(() => link.scrollIntoView({ block: 'nearest' })); // now it would cause a second layout
 }
 
 function useVisibility() {

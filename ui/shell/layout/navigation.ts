@@ -149,7 +149,7 @@ export const NAV_SECTIONS: NavSection[] = [
   },
 ];
 
-/** What the search finds among the pages, for every user alike. */
+/** The pages that the search finds, for all users. */
 export const SEARCH_PAGES: NavItem[] = [
   dashboard,
   teachers,

@@ -12,7 +12,7 @@ export interface SearchResult {
   label: string;
   detail?: string | null;
   to: string;
-  /** Leads to a list, whose search takes this along. */
+  /** If `to` is a list: the text to search for there. */
   sought?: string;
   icon: LucideIcon;
 }
@@ -23,8 +23,8 @@ interface ResultGroup {
 }
 
 /**
- * Pages answer to every letter at once, the centre's records once the typing pauses or is `done`. Until then, and
- * when the host can't be asked, records of an earlier text stand: only the first `known` results answer to this one.
+ * Pages are found with every letter, the centre's records after a pause or when typing is `done`. Until then, and if
+ * loading fails, records for an earlier text are shown: only the first `known` results are for this one.
  */
 export function useSearchResults(text: string, done: boolean) {
   const query = text.trim();
@@ -35,7 +35,7 @@ export function useSearchResults(text: string, done: boolean) {
   return { groups, known, ...search };
 }
 
-/** Both wordings find a page: who came from another centre still says "teachers" for "doctors". */
+/** Searches both wordings, so that "teachers" also finds the page that is called "Doctors" here. */
 function usePages(query: string): SearchResult[] {
   const { language } = useLanguage();
   const t = useVerticalT();

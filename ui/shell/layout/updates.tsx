@@ -9,10 +9,10 @@ import { formatDateTime } from '../display/instants.ts';
 import { Button, Card, Details, FillBar, IconButton, Ltr } from '../kit/index.ts';
 import { useMayEnd } from './LeavingGuard.tsx';
 
-/** What fails is part of the host's state, which the card shows. */
+/** No toast after a failure, since the card shows it with the host's state. */
 const QUIETLY = { tell: () => {} };
 
-/** Floats above every page while a new version comes in and when it is ready. */
+/** Shown on every page when there is a new version, while it is downloaded, and when it is ready. */
 export function UpdateToast() {
   const { t, dir } = useLanguage();
   const state = useUpdateState();
@@ -121,7 +121,7 @@ export function UpdateStatusLine({ state, t }: StatusLineProps) {
       const { error, errorCode: code } = state;
       const message = error || 'Unknown error.';
       const text = errToMessage({ code, message }, t);
-      if (text !== message) return <p>{text}</p>; // it says what failed, which need not be the search
+      if (text !== message) return <p>{text}</p>; // without the prefix: perhaps the download has failed, not the check
       return (
         <p>
           {t('update.error_prefix')} <bdi>{message}</bdi>
@@ -144,11 +144,10 @@ function useInstall() {
   return useAction(async () => (await mayEnd()) && api.updates.install(), QUIETLY);
 }
 
-/** The host's state of updates, from now on. */
 function useUpdateState() {
   const [state, setState] = useState<UpdateState>();
   useEffect(() => {
-    // An event that came before the answer is the newer one.
+    // If an event came before the answer, it is newer.
     api.updates.getStatus().then(
       answer => setState(current => current ?? answer),
       () => {},

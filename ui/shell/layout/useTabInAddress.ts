@@ -3,14 +3,14 @@ import { useLocation, useSearchParams } from 'react-router-dom';
 
 type Tab = { id: string };
 
-/** The open tab: taken from the address when the page opens, and from then on written to it. */
+/** The open tab. It is read from the address when the page opens, and written to it when it changes. */
 export function useTabInAddress<Tabs extends readonly [Tab, ...Tab[]]>(tabs: Tabs) {
   const { pathname } = useLocation();
   const [query, setQuery] = useSearchParams();
   const [id, setId] = useState(query.get('tab'));
   const tab: Tabs[number] = tabs.find(tab => tab.id === id) ?? tabs[0];
 
-  // A page that was left is still drawn while it fades out, but the address is the next page's by then.
+  // While a page fades out, the address is already that of the next page.
   const ownPath = useRef<string | null>(pathname);
   useEffect(() => {
     if (pathname !== ownPath.current) ownPath.current = null;

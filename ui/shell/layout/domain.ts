@@ -1,18 +1,18 @@
 import type { ComponentType, ReactNode } from 'react';
 import type { PermissionKey } from '../../../db/permission-catalog.ts';
 
-/** One line of a family's `routes.ts`. */
+/** One line of a domain's `routes.ts`. */
 export interface PageRoute {
   path: string;
   /** Loaded when it is first opened: `lazy(() => import('./GroupsPage.tsx'))`. */
   page: ComponentType;
-  /** Who lacks it is sent to the dashboard. */
+  /** Users without it are sent to the dashboard. */
   permission?: PermissionKey;
-  /** Anyone may see it, and without the shell around it. */
+  /** Needs no login, and is shown without sidebar and header. */
   public?: boolean;
 }
 
-/** The places of the shell that a domain fills: `export const slots: Slots` in its `routes.ts`. */
+/** The parts of the shell that come from a domain: `export const slots: Slots` in its `routes.ts`. */
 export interface Slots {
   BranchProvider?: ComponentType<{ children: ReactNode }>;
   BranchSwitcher?: ComponentType;
