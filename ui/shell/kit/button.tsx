@@ -6,7 +6,7 @@ export interface ButtonProps extends ComponentProps<'button'> {
   variant?: 'primary' | 'outline' | 'soft' | 'ghost' | 'danger' | 'danger-quiet' | 'link';
   size?: 'sm' | 'lg';
   icon?: LucideIcon;
-  /** Work is under way: a spinner stands for the icon and further clicks do nothing. */
+  /** Shows a spinner instead of the icon, and ignores clicks. */
   busy?: boolean;
 }
 

@@ -1,20 +1,20 @@
 import { useEffect } from 'react';
 
-/** From the edge of a field to behind its first letter: a caret further from the pointer is not where that meant. */
+/** From a field's edge to its first letter, roughly. A click further from the caret was beside the text. */
 const REACH_PX = 20;
 
 /**
- * A press anywhere in a field's frame goes into its text, and never puts the caret before it, as the browser does on
- * the empty side of a text that stands on the far one: a Latin text in an Arabic window. What is rather typed anew than
- * mended is selected by the first click, as it is by the Tab key. Mounted once.
+ * A click anywhere in a field's frame focuses the field. A click beside the text puts the caret at its end: the browser
+ * would put it at the beginning, for example of a Latin text in an Arabic window. In fields that are usually typed
+ * anew, the first click selects the text, as the Tab key does. Mounted once.
  */
 export function useClicksIntoTexts() {
   useEffect(() => {
-    /** The field in which the person has clicked or typed since it took the focus. */
+    /** The field in which the user has clicked or typed since it got the focus. */
     let begun: EventTarget | null = null;
     let isFirst = false;
     const leave = ({ target }: Event) => {
-      // Who was in another window, to copy something, goes on where he was.
+      // Not when the whole window loses the focus: the user may come back with a copied text.
       if (document.activeElement !== target) begun = null;
     };
     const begin = ({ target }: Event) => {
@@ -23,10 +23,10 @@ export function useClicksIntoTexts() {
     const press = (event: MouseEvent) => {
       const field = fieldAround(event.target as Element);
       if (event.button !== 0 || !field) return;
-      // Pressed on a selected text, the browser would put the caret there after the click has selected it again.
+      // If the text were still selected, the browser would set the caret only after `place` has selected it again.
       if (begun !== field && isRetyped(field)) field.setSelectionRange(0, 0);
       if (event.target === field) return;
-      event.preventDefault(); // its icon or unit would take the focus away again
+      event.preventDefault(); // a press on the icon or unit would take the focus away again
       field.focus();
     };
     const place = (event: MouseEvent) => {
@@ -46,12 +46,12 @@ export function useClicksIntoTexts() {
     window.addEventListener('input', begin, first);
     window.addEventListener('mousedown', press, first);
     window.addEventListener('click', place, first);
-    window.addEventListener('contextmenu', place, first); // from which people paste
+    window.addEventListener('contextmenu', place, first); // people paste from there
     return () => unmounted.abort();
   }, []);
 }
 
-/** Buttons in the frame, and those that look like a field, are pressed themselves. */
+/** Undefined for buttons, both in the frame and those that look like a field. */
 function fieldAround(pressed: Element) {
   const frame = pressed.closest('button, a, .input');
   return frame?.matches('textarea') ? (frame as HTMLTextAreaElement) : frame?.querySelector('input');
@@ -59,7 +59,7 @@ function fieldAround(pressed: Element) {
 
 const isRetyped = (field: Element) => field.matches('.search input, [data-retyped]');
 
-/** A click on the field's label is one too: it leads the focus there. */
+/** Also true for a click on the field's label, which focuses the field. */
 function isBesideText({ clientX, clientY }: MouseEvent, field: Element) {
   const caret = document.caretPositionFromPoint?.(clientX, clientY);
   if (!caret) return false;

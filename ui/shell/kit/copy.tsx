@@ -53,7 +53,7 @@ export function CopyButton({
 
 type CopyOptions = Pick<CopyButtonProps, 'copiedToast' | 'silent' | 'resetMs'>;
 
-/** Copies and tells of it, for a control of another shape; `copied` stays true for a moment. */
+/** For other controls than `CopyButton`. `copied` is true for a moment. */
 export function useCopy({ copiedToast, silent, resetMs = 1800 }: CopyOptions) {
   const { t } = useLanguage();
   const [copied, setCopied] = useState(false);

@@ -8,7 +8,6 @@ interface CountBadgeProps {
   corner?: boolean;
 }
 
-/** How many things wait for the user; nothing when none do. */
 export const CountBadge = ({ count = 0, most = 99, corner }: CountBadgeProps) =>
   count > 0 && (
     <span className={cx('count-badge', corner && 'corner')} dir="ltr">

@@ -2,10 +2,7 @@ import { useLayoutEffect } from 'react';
 import { type Language, useLanguage } from '../contexts/language.tsx';
 import { type Theme, useTheme } from '../contexts/theme.tsx';
 
-/**
- * For a page that fills the window and has a language and a theme of its own. While it is shown, all else
- * follows it too: selects, calendars, dialogs, toasts and `t`. What the staff chose stays stored, and returns.
- */
+/** For a page with its own language and theme. The whole window uses them until the page is left. */
 export function usePageLook(language: Language, theme: Theme) {
   const { setPageLanguage } = useLanguage();
   const { setPageTheme } = useTheme();

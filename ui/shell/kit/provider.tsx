@@ -8,7 +8,7 @@ import { ConfirmProvider } from './layers/confirm.tsx';
 import { useWholeTexts } from './whole-texts.ts';
 import { useLastWritten } from './writing.ts';
 
-/** What the controls need around them. Mounted once, inside the language's provider. */
+/** Needed by the controls. Mounted once, inside `LanguageProvider`. */
 export function KitProvider({ children }: { children: ReactNode }) {
   const { dir } = useLanguage();
   useClicksIntoTexts();
@@ -26,10 +26,10 @@ export function KitProvider({ children }: { children: ReactNode }) {
   );
 }
 
-/** Such a toast would hide those behind it until they are gone. */
+/** While such a toast is shown, the others are shown beside it, not behind it. */
 const staysLong = ({ action, duration = 0 }: ToastT) => Boolean(action) || duration > 5000;
 
-/** Shows what `toast.success(…)` and its siblings of sonner are given. */
+/** Shows the toasts of `toast.success(…)` and the like. */
 function AppToaster() {
   const { t, dir, isRTL } = useLanguage();
   const { toasts } = useSonner();
@@ -39,7 +39,7 @@ function AppToaster() {
       expand={toasts.some(staysLong)}
       visibleToasts={4}
       position="bottom-right"
-      // In Arabic the sidebar stands there, with the button that folds it.
+      // In Arabic, the sidebar is on this side.
       offset={{ right: isRTL ? 'calc(var(--sidebar-w) + 16px)' : 24, bottom: 16 }}
       dir={dir}
       closeButton

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 
-/** A text that was cut for want of room is whole in its tooltip. Mounted once. */
+/** Shows truncated texts in full in a tooltip. Mounted once. */
 export function useWholeTexts() {
   useEffect(() => {
     document.addEventListener('mouseover', tellWhole);

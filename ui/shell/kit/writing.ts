@@ -2,12 +2,12 @@ import { useEffect } from 'react';
 
 export const TEXT = 'textarea, input:not([type=checkbox], [type=radio], [type=file])';
 
-/** Whoever writes somewhere by now is not led elsewhere by what he pressed before. */
+/** While the user types, nothing else may take the focus. */
 export const isWriting = () => Boolean(document.activeElement?.matches(TEXT));
 
 let written: HTMLElement | null = null;
 
-/** The text that was written in last, while it is on the page. */
+/** The field in which the user typed last, if it is still on the page. */
 export const lastWritten = () => (written?.isConnected ? written : null);
 
 /** Mounted once. */

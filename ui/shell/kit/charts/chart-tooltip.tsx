@@ -5,12 +5,12 @@ interface ChartTooltipProps {
   active?: boolean;
   label?: ReactNode;
   payload?: readonly { name?: string; dataKey?: string; value?: number; color?: string }[];
-  /** What a series is called, by its name in the data. */
+  /** The title of each series, by its name in the data. */
   labels?: Record<string, string>;
   formatValue?: (value: number) => string;
 }
 
-/** For recharts: `<Tooltip content={<ChartTooltip />} />`, which fills in what is hovered. */
+/** For recharts, which sets the properties: `<Tooltip content={<ChartTooltip />} />`. */
 export function ChartTooltip({
   active,
   label,

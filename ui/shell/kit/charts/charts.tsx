@@ -1,7 +1,7 @@
 import { lazy, type ReactNode, Suspense } from 'react';
 import type { DonutProps, TrendProps } from './drawings.tsx';
 
-// The drawing library is heavy: a page shows its figures first, and keeps the charts' places free.
+// The chart library is large, so pages show their figures first.
 const Trend = lazy(async () => ({ default: (await import('./drawings.tsx')).Trend }));
 const Donut = lazy(async () => ({ default: (await import('./drawings.tsx')).Donut }));
 
@@ -14,7 +14,7 @@ export const TrendChart = (props: TrendProps) => (
   </div>
 );
 
-/** The shares of a whole. The children stand in its hole. */
+/** `children` are shown in its centre. */
 export const DonutChart = ({
   height,
   children,

@@ -6,7 +6,7 @@ const AXIS = { axisLine: false, tickLine: false, tick: { fill: 'var(--chart-axis
 
 export interface TrendProps {
   data: readonly { month: string }[];
-  /** The field of the rows that is drawn, and what it is called. */
+  /** The field of `data` that is drawn. `name` is its title. */
   field: string;
   name: string;
 }

@@ -9,7 +9,7 @@ interface AnimatedNumberProps {
   format?: (value: number) => string;
 }
 
-/** Counts from what it shows, at first 0, to its value. */
+/** Counts up or down to a new value, at first from 0. */
 export function AnimatedNumber({ value, duration = 800, format }: AnimatedNumberProps) {
   const { language } = useLanguage();
   const [counted, setCounted] = useState(0);

@@ -10,11 +10,11 @@ interface AvatarProps {
   tone?: Tone;
   size?: 'sm' | 'lg';
   square?: boolean;
-  /** Stands in place of the name's first letter. */
+  /** Instead of the name's first letter. */
   children?: ReactNode;
 }
 
-/** A person's photo beside the name; a letter while there is none or it cannot be loaded. */
+/** A person's photo, or the first letter of the name if there is none or it can't be loaded. */
 export const Avatar = ({ name, src, tone = 'primary', size, square, children }: AvatarProps) => (
   <Radix.Root className={cx('avatar', size, square && 'sq', `tone-${tone}`)} aria-hidden>
     <Radix.Image src={src || undefined} alt="" />

@@ -9,7 +9,7 @@ interface CardProps extends Omit<ComponentProps<'section'>, 'title'> {
   icon?: LucideIcon;
   tone?: Tone;
   actions?: ReactNode;
-  /** The content reaches the card's edges, as a `<Table bare>` should. */
+  /** Without padding, for a `<Table bare>`. */
   flush?: boolean;
 }
 

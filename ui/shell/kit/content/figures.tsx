@@ -8,7 +8,7 @@ interface FigureCardProps {
   value: ReactNode;
   icon?: LucideIcon;
   tone?: Tone;
-  /** Stands beside the figure: its trend. */
+  /** Beside the figure, for example its trend. */
   badge?: ReactNode;
   hint?: ReactNode;
 }
@@ -29,7 +29,7 @@ export const FigureCard = ({ label, value, icon, tone = 'sky', badge, hint }: Fi
   </article>
 );
 
-/** The best teacher's, say, which takes more room than a figure. */
+/** A name, such as the best teacher's, needs more room than a figure. */
 const isName = (value: ReactNode) => typeof value === 'string' && /^\D*\p{L}\D*$/u.test(value);
 
 /** `FigureCard`s side by side, as many as the window has room for. */
@@ -40,14 +40,14 @@ export const FigureGrid = ({ children }: { children: ReactNode }) => (
 interface FillBarProps {
   value: number;
   max?: number;
-  /** What is filled, for those who hear the screen. */
+  /** For screen readers. */
   label: string;
   tone?: Tone;
   size?: 'md';
   className?: string;
 }
 
-/** Runs from left to right in both languages, and is full for anything above its maximum. */
+/** Runs from left to right in both languages. */
 export function FillBar({ value, max = 100, label, tone = 'primary', size, className }: FillBarProps) {
   const percent = max > 0 ? Math.max(0, Math.min(100, Math.round((value / max) * 100))) : 0;
   return (

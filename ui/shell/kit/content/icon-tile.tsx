@@ -1,7 +1,7 @@
 import type { LucideIcon } from 'lucide-react';
 import { cx } from '../cx.ts';
 
-/** Meanings first, then the accents, which identify a section or a person and never a state. */
+/** The first six have a meaning. The others are accents for sections and persons, never for a state. */
 export type Tone =
   | 'primary'
   | 'success'
@@ -16,7 +16,7 @@ export type Tone =
   | 'mint'
   | 'rose';
 
-/** How a kind of thing is marked: `<IconTile {...style} />`. */
+/** For constants: `<IconTile {...STYLES[kind]} />`. */
 export interface TileStyle {
   icon: LucideIcon;
   tone: Tone;

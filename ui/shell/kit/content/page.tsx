@@ -39,7 +39,7 @@ export function BackButton({ to }: { to: string }) {
   );
 }
 
-/** The actions of a page that stands inside another one and has no header of its own. */
+/** For a page inside another one, which has no header for them. */
 export const PageActions = ({ children }: { children: ReactNode }) => (
   <div className="page-actions">{children}</div>
 );

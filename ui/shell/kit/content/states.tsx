@@ -54,7 +54,7 @@ interface ErrorStateProps {
   onRetry: () => void;
 }
 
-/** Stands above or in place of a list that could not be loaded. */
+/** Above or instead of a list that couldn't be loaded. */
 export function ErrorState({ message, onRetry }: ErrorStateProps) {
   const { t } = useLanguage();
   const retry = (

@@ -10,7 +10,7 @@ interface TabsProps<Id extends string> {
   children: ReactNode;
 }
 
-/** Radix would focus the tab from its script, and the browser takes that for the keyboard's doing. */
+/** Radix focuses the tab by script, for which the browser would draw a focus ring as for a key. */
 const focusWithoutRing = ({ currentTarget }: MouseEvent<HTMLElement>) =>
   currentTarget.focus({ focusVisible: false });
 

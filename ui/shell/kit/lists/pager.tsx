@@ -9,7 +9,7 @@ import { Ltr } from './table.tsx';
 export function usePagination<T>(items: readonly T[], pageSize = 10) {
   const [page, setPage] = useState(0);
   const total = items.length;
-  // A filter that shrinks the list shows its first page, not its last.
+  // If a filter makes the list too short for this page, the first one is shown, not the last.
   if (page > 0 && page * pageSize >= total) setPage(0);
   const paged = useMemo(() => items.slice(page * pageSize, (page + 1) * pageSize), [items, page, pageSize]);
   return { page, setPage, paged, total, pageSize };
@@ -21,9 +21,9 @@ interface PaginationProps {
   pageSize: number;
   onPageChange: (page: number) => void;
   itemLabel?: string;
-  /** While the host is asked for another page. */
+  /** While another page is loaded. */
   disabled?: boolean;
-  /** More rows are on their way, and nobody knows yet how many. */
+  /** More rows are being loaded, and their number isn't known yet. */
   isPart?: boolean;
   className?: string;
 }

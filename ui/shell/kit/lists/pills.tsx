@@ -5,11 +5,10 @@ interface FilterPillsProps<T> {
   value: NoInfer<T>;
   onChange: (option: NoInfer<T>) => void;
   labelOf: (option: T) => ReactNode;
-  /** How many items the option would leave. */
+  /** How many items the option would show. */
   countOf?: (option: T) => number | undefined;
 }
 
-/** One choice of a few, open to view. The page keeps which pill is active. */
 export const FilterPills = <T extends string | undefined>({
   options,
   value,

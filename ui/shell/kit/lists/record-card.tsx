@@ -4,17 +4,16 @@ import { Fragment, type ReactNode } from 'react';
 interface RecordCardProps {
   title: string;
   subtitle?: ReactNode;
-  /** The `Menu` of what can be done with it. */
+  /** A `Menu` of actions. */
   menu?: ReactNode;
   /** `Fact`s, one a line. */
   children: ReactNode;
-  /** Stands at the bottom, level with that of the cards beside it. */
+  /** At the bottom of the card, also if the cards beside it are higher. */
   footer?: ReactNode;
   /** `Button`s that share the card's lower edge. */
   actions?: ReactNode;
 }
 
-/** One record of a list that people recognise by several facts. */
 export const RecordCard = ({ title, subtitle, menu, children, footer, actions }: RecordCardProps) => (
   <article className="card record">
     <header>
@@ -38,7 +37,7 @@ export const RecordCard = ({ title, subtitle, menu, children, footer, actions }:
 
 interface FactProps {
   icon: LucideIcon;
-  /** Stands at the far end of the line. */
+  /** At the end of the line. */
   end?: ReactNode;
   children: ReactNode;
 }
@@ -53,7 +52,6 @@ export const Fact = ({ icon: Icon, end, children }: FactProps) => (
   </li>
 );
 
-/** The facts of one record, each behind its name. */
 export const Details = ({ facts }: { facts: [name: string, value: ReactNode][] }) => (
   <dl className="details">
     {facts.map(([name, value]) => (

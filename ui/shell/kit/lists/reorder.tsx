@@ -12,8 +12,8 @@ interface ReorderListProps<Item> {
 }
 
 /**
- * Items that are dragged by their handle onto another, whose place they take, or moved with the arrow keys.
- * A handle only marks the spot and the list hears its events, so that items can be memoised.
+ * Items are dragged by their handle or moved with the arrow keys. The list handles the events, not the
+ * `ReorderHandle`, so that items can be memoised.
  */
 export function ReorderList<Item extends { id: string }>({
   items,
@@ -65,7 +65,7 @@ export function ReorderList<Item extends { id: string }>({
     },
     onDrop(event: DragEvent) {
       if (!draggedId) return;
-      event.preventDefault(); // or a text field under the pointer would take the id
+      event.preventDefault(); // a text field under the pointer would insert the id
       move(draggedId, index);
       endDrag();
     },

@@ -40,13 +40,13 @@ interface SelectionBarProps {
   label: string;
   hint?: string;
   onClear: () => void;
-  /** What the cross is called, where it ends more than the selection. */
+  /** For a cross that does more than clear the selection. */
   clearLabel?: string;
   /** The buttons that act on the selection. */
   children: ReactNode;
 }
 
-/** Floats at the foot of the window; the page draws it while something is selected. */
+/** Floats at the bottom of the window. Render it only while something is selected. */
 export function SelectionBar({ label, hint, onClear, clearLabel, children }: SelectionBarProps) {
   const { t, dir } = useLanguage();
   return createPortal(

@@ -2,10 +2,10 @@ import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { cx } from '../cx.ts';
 
-/** What a column needs at least, in pixels. Texts share what the others leave, in this proportion. */
+/** The least widths of columns, in pixels. Columns of text share the remaining room in this proportion. */
 const WIDTHS = {
   text: 112,
-  /** Of mail. It stays on one line, for it can be guessed from its beginning. */
+  /** An e-mail address, which is truncated to one line. */
   address: 112,
   name: 192,
   person: 152,
@@ -37,37 +37,35 @@ const CELLS: { [K in Kind]?: string } = {
 
 interface ColumnShape {
   kind: Kind;
-  /** In pixels. A text with a width of its own neither grows nor shrinks. */
+  /** In pixels. A column of text doesn't grow if it has one. */
   width?: number;
-  /** Of its cells: `lines` lets dates and figures wrap as names do. */
+  /** For the cells: `lines` lets dates and numbers wrap. */
   className?: string;
 }
 
 type Column = Kind | ColumnShape;
 
 interface RecordsProps<Name extends string, Row> {
-  /** `{ name: 'name', phone: 'phone' }`: a long name then narrows nobody's seats, and no page moves the columns. */
+  /** `{ name: 'name', phone: 'phone' }`. Widths don't depend on the texts, so that columns don't move between pages. */
   columns: { readonly [N in Name]?: Column };
-  /** Nothing for the column of the row's actions, where it has no heading. */
+  /** May return nothing for the column of actions. */
   headOf: (column: NoInfer<Name>) => ReactNode;
   rows: readonly Row[];
-  /** Whatever their order here, cells stand below their heading. */
   cellsOf: (row: Row) => { [N in NoInfer<Name>]: ReactNode };
   isSelected?: (row: Row) => boolean;
-  /** Of a click beside the row's links, boxes and buttons. */
+  /** Not called for clicks on the row's links, checkboxes and buttons. */
   onRowClick?: (row: Row) => void;
 }
 
-/** Where a table isn't a list of records, its `children` are all of it. */
+/** A table without `columns` has only `children`. */
 type TableProps<Name extends string, Row> = ComponentProps<'table'> & {
   /** Without a card of its own: in a dialog, or in a `<Card flush>`. */
   bare?: boolean;
 } & (RecordsProps<Name, Row> | { [P in keyof RecordsProps<Name, Row>]?: undefined });
 
 /**
- * A card with a table in it, a row for each of its `rows`; `children` are its foot. A plain text or figure stands in a
- * `bdi`, which runs and is cut as its own language does, and an empty cell shows a dash. A last column that is a `menu`
- * stays in view when the table scrolls.
+ * `children` are the table's foot. Texts and numbers are put into a `bdi`, so that each has the direction of its own
+ * language. Empty cells show a dash. A last column of kind `menu` stays in view when the table scrolls.
  */
 export function Table<Name extends string, Row extends { id: string }>({
   bare,
@@ -95,7 +93,7 @@ export function Table<Name extends string, Row extends { id: string }>({
     `max(${width}px, calc((100cqi - ${sum(shapes) - growing}px) * ${width / growing}))`;
   const clickOn = (row: Row) => (event: MouseEvent) => {
     const isOnControl = (event.target as Element).closest('a, .tight:has(button, input)');
-    if (!isOnControl && !isMarkingText()) onRowClick?.(row);
+    if (!isOnControl && !isSelectingText()) onRowClick?.(row);
   };
   return (
     <section className={cx('table-wrap', bare ? 'bare' : 'card')}>
@@ -128,7 +126,7 @@ export function Table<Name extends string, Row extends { id: string }>({
                   key={row.id}
                   className={onRowClick && 'cursor-pointer'}
                   aria-selected={isSelected?.(row)}
-                  onMouseDown={onRowClick && beginAnew}
+                  onMouseDown={onRowClick && clearSelection}
                   onClick={onRowClick && clickOn(row)}
                 >
                   {shapes.map(({ name, classes }) => (
@@ -147,11 +145,11 @@ export function Table<Name extends string, Row extends { id: string }>({
   );
 }
 
-/** A phone that is about to be copied. A hand that moves a little as it presses marks a letter or two, and means the row. */
-const isMarkingText = () => String(getSelection()).length > 3;
+/** To copy it. Up to three letters are selected by accident, when the mouse moves a little during a click. */
+const isSelectingText = () => String(getSelection()).length > 3;
 
-/** Neither what was marked before, and has been copied by now, nor the word of a double click takes the press away. */
-function beginAnew(event: MouseEvent) {
+/** Clears an old selection, and keeps a double click from selecting a word: `clickOn` would ignore the click. */
+function clearSelection(event: MouseEvent) {
   if (event.button === 0) getSelection()?.empty();
   if (event.detail > 1) event.preventDefault();
 }
@@ -159,8 +157,8 @@ function beginAnew(event: MouseEvent) {
 const isPlain = (cell: ReactNode) => typeof cell === 'number' || (typeof cell === 'string' && cell !== '');
 
 /**
- * A phone, e-mail, code, time or range, which stays left to right and whole inside Arabic text. An address that is too
- * long for its line goes on before the "@".
+ * Keeps a phone, e-mail, code, time or range left to right and on one line in Arabic text. Only a long e-mail address
+ * may break, before the "@".
  */
 export const Ltr = ({ children }: { children: ReactNode }) =>
   children ? (
