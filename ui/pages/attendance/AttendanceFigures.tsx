@@ -4,12 +4,11 @@ import { useVerticalT } from '../../shell/contexts/language.tsx';
 import { FigureCard, FigureGrid } from '../../shell/kit/index.ts';
 
 interface AttendanceFiguresProps {
-  /** Without a chosen session there are no students to speak of. */
   hasSession: boolean;
   enrolled: number;
-  /** Can be more for a moment, when somebody checks in who isn't on the roll yet. */
+  /** Can be more than `enrolled` for a moment, if a student checks in who was enrolled just now. */
   present: number;
-  /** Once it is known. */
+  /** Undefined while it is loading. */
   openCount?: number;
 }
 

@@ -26,7 +26,7 @@ export default function AttendancePage() {
   const rollSearch = useRef<HTMLInputElement>(null);
 
   const slug = useOperation(api.tenants.getCurrent, [], { silent: true }).data?.slug;
-  /** The open ones are there at once. All others are fetched when somebody wants to see them. */
+  /** Only the open sessions are loaded at first, since there can be thousands of others. */
   const isOpenOnly = filter === 'open';
   const failed = 'attendance.toast.load_sessions_failed';
   const open = useOperation(() => api.attendance.listSessions({ open: true }), [], {
@@ -43,11 +43,11 @@ export default function AttendancePage() {
     [isOpenOnly],
     { failed: 'attendance.toast.load_groups_failed', keepPrevious: true },
   );
-  /** Several teachers' groups can bear one name. */
+  /** Groups of different teachers can have the same name. */
   const teacherOf = ({ groupId }: SessionWithGroup) =>
     groups.data?.find(({ id }) => id === groupId)?.teacher?.name;
   const listed = sessions.data?.find(({ id }) => id === chosen?.id);
-  // A colleague may close or archive the one that somebody works in here.
+  // A colleague may have closed or archived the chosen session.
   const lostId = sessions.data && !listed ? chosen?.id : undefined;
   const lost = useOperation(() => (lostId ? api.attendance.getSession(lostId) : undefined), [lostId], {
     silent: true,
@@ -55,7 +55,7 @@ export default function AttendancePage() {
   const known = listed ?? (lost.data === undefined ? chosen : lost.data);
   const selected = known && !known.archivedAt ? known : undefined;
   const openCount = open.data?.filter(({ status }) => status === 'open').length;
-  /** At once: behind thousands of others a class would wait for its roll. */
+  /** Shows a new or changed session before the reload, which can take long. */
   function show(changed: SessionWithGroup) {
     setChosen(last => (last?.id === changed.id ? changed : last)); // another may have been chosen meanwhile
     const put = (rows: SessionWithGroup[]) =>

@@ -27,7 +27,7 @@ export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
   });
 
   function row(student: Attendee) {
-    // Somebody who has left the group is on its roll only while he is present.
+    // A student who has left the group is on the roll only while he is marked present.
     const standing = list.isGone(student) ? 'absent' : student.standing;
     const isPresent = standing === 'present';
     const isBusy = markPresent.busyWith(student) || markAbsent.busyWith(student);
@@ -41,11 +41,11 @@ export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
             <Ltr>{student.phone || '—'}</Ltr>
           </span>
         </p>
-        {/* While the roll is called, those who are not here yet are the rule. */}
+        {/* Less striking while the session is open, when most students are still absent. */}
         <StatusBadge variant={STANDING_TONES[standing]} className={isOpen ? 'dotted' : undefined}>
           {t(`attendance.roster.${standing}`)}
         </StatusBadge>
-        {/* Each answer has its place: a child who checks in by phone at that moment isn't marked absent. */}
+        {/* Two buttons, not one that switches: if the student checks in by phone just then, it would mark him absent. */}
         {isOpen && (
           <div className="flex gap-1">
             <IconButton

@@ -68,12 +68,12 @@ export function SelectedSession({ session, teacher, slug, onChanged }: SelectedS
   );
 }
 
-/** In a narrow window it stands below the list of sessions, where choosing one would seem to do nothing. */
+/** In a narrow window, the chosen session is below the list, and may be out of view. */
 function bringIntoView(head: HTMLElement | null) {
   if (head && head.getBoundingClientRect().bottom > window.innerHeight) head.scrollIntoView();
 }
 
-/** Also without a token: whether that will do is for the door page to say. */
+/** Opens the page also without a token: it shows an error if it needs one. */
 async function openDoorScreen(slug: string, sessionId: string) {
   const door = await api.attendance.getDoorToken(sessionId).catch(() => undefined);
   await openInBrowser(doorDisplayUrl(slug, sessionId, door?.token));

@@ -31,7 +31,7 @@ export type SessionFilter = (typeof FILTERS)[number];
 interface SessionsCardProps {
   sessions: Load & { data?: SessionWithGroup[] };
   teacherOf: (session: SessionWithGroup) => string | undefined;
-  /** Once it is known. */
+  /** Undefined while it is loading. */
   openCount?: number;
   selectedId?: string;
   selectedHasCheckins: boolean;
@@ -123,7 +123,7 @@ export function SessionsCard({
   );
 }
 
-/** Whether its teacher gets money for this very session, as long as it isn't archived. */
+/** Whether the teacher is paid per lesson. An archived session isn't counted. */
 async function isPaid({ groupId }: SessionWithGroup) {
   const teacherId = (await api.groups.get(groupId))?.teacher?.id;
   const teacher = teacherId && (await api.teachers.get(teacherId));
@@ -132,11 +132,11 @@ async function isPaid({ groupId }: SessionWithGroup) {
 
 interface SessionListItemProps {
   session: SessionWithGroup;
-  /** It has left the list, and keeps its place there. */
+  /** It isn't among the loaded sessions any more, but keeps its place. */
   isGone: boolean;
   teacher?: string;
   selected: boolean;
-  /** Known of the selected session only. */
+  /** False unless the session is selected: the others' check-ins aren't loaded. */
   hasCheckins: boolean;
   onSelect: () => void;
   onChanged: () => void;

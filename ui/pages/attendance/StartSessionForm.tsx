@@ -31,25 +31,25 @@ const timeOf = ({ startedAt }: SessionWithGroup) => isolated(formatInstant(start
 const tellClosed = (session: SessionWithGroup) =>
   ({ key: 'attendance.toast.older_closed', params: { time: timeOf(session) } }) as const;
 
-/** A roll call of the late evening can go on after midnight: in Ramadan most lessons do. */
+/** After midnight, sessions of the late evening still count as today's: in Ramadan most lessons are late. */
 const EVENING_MS = 6 * 3_600_000;
 const sinceWhen = () => new Date(Math.min(+startOfToday(), +now() - EVENING_MS));
 
-/** Those that are open beside the one that begins or goes on: the students' phones would check in there. */
+/** Closes the group's other open sessions, in which students' phones might check in. */
 const closeAll = (left: SessionWithGroup[]) =>
   Promise.all(left.map(({ id }) => api.attendance.closeSession(id)));
 
 interface StartSessionFormProps {
   open: boolean;
   groups: Load & { data?: GroupWithRelations[] };
-  /** Also when an earlier session of the group goes on in place of a new one. */
+  /** Also called if an earlier session of the group is continued instead. */
   onStarted: (session: SessionWithGroup) => void;
   onClose: () => void;
-  /** The first student is at the door by then. */
+  /** Gets the focus after the session has started. */
   rollSearch: RefObject<HTMLInputElement | null>;
 }
 
-/** Stays on the page while it is closed: a desk starts session after session in the same way. */
+/** Stays mounted while it is closed, so that the next session begins with the same method. */
 export function StartSessionForm({ open, groups, onStarted, onClose, rollSearch }: StartSessionFormProps) {
   const t = useVerticalT();
   const hasStarted = useRef(false);

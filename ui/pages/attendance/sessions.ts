@@ -4,8 +4,6 @@ import { useDelete } from '../../shell/data/delete.ts';
 import { isolated } from '../../shell/display/format.ts';
 import { formatInstant } from '../../shell/display/instants.ts';
 
-/* What the list of sessions and their archive do alike. */
-
 export const searchedText = ({ group, method, status, id }: SessionWithGroup) =>
   [group?.name, method, status, id].join(' ');
 

@@ -7,20 +7,17 @@ import { useAction, useOperation } from '../../shell/data/operations.ts';
 
 const CHECKIN_POLL_MS = 3000;
 export const POLL_SECONDS = CHECKIN_POLL_MS / 1000;
-/** For what other desks do meanwhile: they enrol students and close the session. */
+/** Other desks may enrol students or close the session. */
 const OTHERS_POLL_MS = 15_000;
 
 export type RollCall = ReturnType<typeof useRollCall>;
 
 export interface Attendee extends RosterEntry {
-  /** Who joined the group after the lesson was not absent, but may have been there. */
+  /** A student who joined the group after the lesson isn't absent, but can be marked present. */
   standing: 'present' | 'absent' | 'joined_later';
 }
 
-/**
- * Who should be at the session and who is. An answer that comes for the session before it is dropped. `onChanged`
- * hears when another desk has closed or reopened it.
- */
+/** The students of the session's group, and who is present. `onChanged` is called if another desk closes or reopens it. */
 export function useRollCall(session: SessionWithGroup | undefined, onChanged: () => void) {
   const { id = '', groupId = '', status } = session ?? {};
   const listed = useOperation(
@@ -53,7 +50,7 @@ export function useRollCall(session: SessionWithGroup | undefined, onChanged: ()
       return await api.attendance.addCheckin(id, studentId, 'manual');
     } catch (error) {
       if ((error as CallFailure).reason !== 'already_checked_in') throw error;
-      return undefined; // he is present, whoever was faster
+      return undefined; // by another desk or the student's phone
     }
   }
   const markPresent = useAction(checkIn, {
@@ -71,7 +68,7 @@ export function useRollCall(session: SessionWithGroup | undefined, onChanged: ()
   });
 
   const present = new Set(checkins.data?.map(({ studentId }) => studentId));
-  const roster = (checkins.data ? (listed.data ?? []) : []) // either alone would show everybody absent
+  const roster = (checkins.data ? (listed.data ?? []) : []) // without the check-ins, everybody would be absent
     .filter(student => student.isSeated || present.has(student.id))
     .map((student): Attendee => {
       const hasJoined = !student.seatedSince || !session || student.seatedSince <= toDay(+session.startedAt);

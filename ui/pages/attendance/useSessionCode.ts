@@ -15,7 +15,7 @@ interface SessionCodeState {
   stale: boolean;
 }
 
-/** The code that holds now, renewed for as long as it is shown. Draw its screen with the session's id as the key. */
+/** The valid code, which is renewed regularly. Give the component the session's id as its key. */
 export function useSessionCode({ id, rotationSeconds }: SessionWithGroup) {
   const t = useVerticalT();
   const [state, setState] = useState<SessionCodeState>();
@@ -44,7 +44,7 @@ export function useSessionCode({ id, rotationSeconds }: SessionWithGroup) {
       }
     }
 
-    // Without a live code the pauses grow up to a whole period.
+    // After each failure it waits longer, up to a whole period.
     async function renew(misses: number) {
       const lifeMs = await fetchCode();
       if (stopped) return;
@@ -64,7 +64,7 @@ export function useSessionCode({ id, rotationSeconds }: SessionWithGroup) {
   return {
     code: state?.code,
     secondsLeft: leftMs === null ? null : Math.max(0, Math.ceil(leftMs / SECOND_MS)),
-    // The next code is given a second to arrive, or the alert would flash at every turn.
+    // The next code has a second to arrive. Otherwise the alert would flash each time.
     stale: Boolean(state?.stale) || (leftMs !== null && leftMs <= -SECOND_MS),
   };
 }

@@ -34,8 +34,8 @@ const searchIn = (request: ListedRequest) =>
   ].join(' ');
 
 /**
- * Those that wait for a decision, or whose family waits for its code, are there at once. All others are fetched when
- * somebody wants to see them. Of the `shown` ones that are no longer pending, it reads what was decided.
+ * With `pending`, only the requests that need a decision, and those whose family hasn't got its code. Requests that are
+ * `shown` stay on the page after a decision, so their new status is loaded too.
  */
 async function load(pending: boolean, userId: string | undefined, shown: ListedRequest[]) {
   const [listed, counts, unsure] = await Promise.all([
@@ -64,7 +64,7 @@ export default function BookingRequestsPage() {
   const [proofOf, setProofOf] = useState<ListedRequest>();
 
   const pending = filter === 'pending';
-  /** Of the same question, as it was answered last. */
+  /** The requests that were loaded last with the same `pending`. */
   const shown = useRef<ListedRequest[]>([]);
   const loaded = useOperation(() => load(pending, user?.id, shown.current), [pending, user], {
     failed: 'booking_requests.toast.load_failed',
@@ -72,7 +72,7 @@ export default function BookingRequestsPage() {
     keepPrevious: true,
   });
   shown.current = (loaded.data?.pending === pending && loaded.data.requests) || [];
-  // While the others are on their way, the pending ones alone would say that there are none.
+  // While the others are loading, the pending ones alone would look as if there were no others.
   const requests = loaded.data?.pending && !pending ? undefined : loaded.data?.requests;
   const list = useList(requests, {
     searchIn,
@@ -91,7 +91,7 @@ export default function BookingRequestsPage() {
   });
 
   if (!loaded.data) return <Pending operation={loaded} />;
-  // Gone as soon as the list says that somebody else has decided.
+  // A dialog closes if the reloaded list shows that a colleague has decided.
   const undecided = requests?.filter(({ status }) => status === 'pending');
   const rejected = undecided?.find(({ id }) => id === rejectedId);
   const paid = undecided?.find(({ id }) => id === paidId);

@@ -61,7 +61,7 @@ export function BookingRequestsTable({
   );
 }
 
-/** What strangers typed can be of any length. */
+/** Wraps, since what families typed can be of any length. */
 const LINES = 'flex flex-col items-start whitespace-normal py-1.5 [overflow-wrap:anywhere]';
 
 function Applicant({ request, questions }: { request: ListedRequest; questions?: Questions }) {
@@ -117,7 +117,7 @@ function Payment({ request, onViewProof }: { request: ListedRequest; onViewProof
   );
 }
 
-/** As high with its outcome as with its buttons: a decision moves no other row. */
+/** Always of the same height, so that a decision doesn't move the rows below. */
 const RequestActions = (props: Actions & { request: ListedRequest }) => (
   <div className="flex h-20 flex-col items-start justify-center gap-1">
     {props.request.status === 'pending' ? <Decisions {...props} /> : <Outcome {...props} />}

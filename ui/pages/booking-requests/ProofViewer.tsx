@@ -17,7 +17,7 @@ import {
 import { Pending } from '../../shell/layout/Pending.tsx';
 import { displayableProofUrl } from './payment.ts';
 
-/** The list comes without the photos; each is fetched when somebody looks at it. */
+/** Loads the photo, which the list doesn't have. */
 export function ProofViewer({ requestId, onClose }: { requestId: string; onClose: () => void }) {
   const { t } = useLanguage();
   const request = useOperation(() => api.bookingRequests.get(requestId), [requestId]);
@@ -42,7 +42,7 @@ export function ProofViewer({ requestId, onClose }: { requestId: string; onClose
                 className="w-full rounded-md bg-white"
                 onError={() => setUnreadable(proof.startsWith('data:'))}
               />
-              {/* An https address can't be saved from here, and must not take the application's window. */}
+              {/* An https address can't be downloaded like this. It opens in a new window instead. */}
               <a
                 href={proof}
                 download={`payment-proof-${+now()}.png`}

@@ -11,7 +11,7 @@ const FIGURES = [
   { name: 'cancelled', tone: 'rose', icon: CircleX },
 ] as const;
 
-/** A bar is never so short that its colour can't be seen. */
+/** Keeps the colour of an empty bar visible. */
 const LEAST_PERCENT = 6;
 
 export function RequestFigures({ counts }: { counts: { status: BookingStatus; count: number }[] }) {

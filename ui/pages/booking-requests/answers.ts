@@ -6,7 +6,7 @@ import { formFieldsOf, loadFormConfig, resolveFieldOptions } from '../public-boo
 
 export type Questions = Awaited<ReturnType<typeof loadQuestions>>;
 
-/** A request holds the values of the chosen options; their labels are in the centre's form. */
+/** For the labels of chosen options: older requests have only their values. */
 export async function loadQuestions() {
   const fields = formFieldsOf(await loadFormConfig());
   const offersSubjects = fields.some(({ source }) => source === 'subjects');
@@ -14,16 +14,16 @@ export async function loadQuestions() {
   return { fields, subjects, grades: [] }; // a grade's value is its name
 }
 
-/** Nothing says that a stranger's answers have the shape that our form gives them. */
+/** Answers come from outside, and may have any type. */
 const asText = (value: unknown) =>
   value && typeof value === 'object' ? JSON.stringify(value) : String(value ?? '');
 
-/** What the form builder gives an option, unless staff write it anew: it means nothing to anybody. */
+/** A value that the form builder made for an option. It isn't shown, since nobody would understand it. */
 const MADE_VALUE = /^opt_\d+$/;
 
 /**
- * The answers to the centre's own questions, in the words that the family read. Older answers lack them: their options
- * are looked up in the form, and shown by their values where it no longer has them.
+ * The answers to the centre's own questions, in the words that the family read. Older answers don't have these words:
+ * then the options' labels are taken from the form, or their values if the form no longer has them.
  */
 export function describeAnswers(
   { customAnswers }: ListedRequest,

@@ -23,7 +23,7 @@ export function RequestStatusBadge({ status }: Pick<ListedRequest, 'status'>) {
   return <StatusBadge variant={REQUEST_TONES[status]}>{t(`booking_requests.status.${status}`)}</StatusBadge>;
 }
 
-/** Method and status are stored as they were sent, and may be anything. */
+/** Method and status come from outside, and may be unknown. */
 export function PaymentBadge({ request }: { request: ListedRequest }) {
   const t = useVerticalT();
   const method = METHODS.find(known => known === methodOf(request));

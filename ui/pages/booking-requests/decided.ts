@@ -3,10 +3,10 @@ import { api } from '../../shell/data/api.ts';
 import { refuse } from '../../shell/data/operations.ts';
 import { isolated } from '../../shell/display/format.ts';
 
-/** What a decision goes by: the host refuses it if that has changed. */
+/** What the user saw when deciding. The host refuses the decision if it has changed. */
 export const seenOf = ({ status, paymentStatus }: ListedRequest) => ({ status, paymentStatus });
 
-/** The list may be old: stops a decision that somebody else has taken meanwhile, and says who. */
+/** Stops the action if a colleague has decided meanwhile, and says who. */
 export async function refuseIfDecided({ id }: ListedRequest) {
   const present = await api.bookingRequests.get(id, { proof: false });
   if (!present || present.status === 'pending') return;

@@ -3,7 +3,7 @@ import type { ListedRequest } from '../../../host/lib/booking/requests.ts';
 
 type Payment = Pick<ListedRequest, 'paymentMethod' | 'paymentStatus'>;
 
-/** The e-wallet was once named after one provider. */
+/** Older requests call the e-wallet by a provider's name. */
 export const methodOf = ({ paymentMethod }: Payment) =>
   (paymentMethod ?? '').toLowerCase().replace(/^vodafone_cash$/, 'e_wallet');
 
@@ -18,7 +18,7 @@ export const approvalBlockedByPayment = (request: Payment, settings: CenterSetti
 export const amountOf = ({ paymentAmount, paymentCurrency }: ListedRequest) =>
   paymentAmount ? `${paymentAmount} ${paymentCurrency ?? ''}`.trim() : '—';
 
-/** A stranger sent the address: only a plain image or an https address is shown. */
+/** Allows only images and https addresses, since the address comes from outside. */
 export function displayableProofUrl(sent?: string | null) {
   const address = sent?.trim() ?? '';
   const isImage = /^data:image\/(png|jpe?g|webp|gif);base64,/i.test(address);

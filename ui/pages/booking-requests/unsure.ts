@@ -3,8 +3,8 @@ import { api } from '../../shell/data/api.ts';
 import { readStoredJson, store } from '../../shell/data/preferences.ts';
 
 /*
- * Approvals whose answers were lost: nobody has the families' codes. They are kept on this computer until somebody
- * fetches the codes, for by then they aren't among the pending requests.
+ * Approvals that got no answer, so that nobody has seen the family's code. Their ids are stored on this computer until
+ * somebody fetches the code, since the requests may no longer be pending.
  */
 
 const KEY = 'morvelo:unsure_approvals';
@@ -19,7 +19,7 @@ export function markUnsure({ id }: Pick<ListedRequest, 'id'>, unsure: boolean) {
   store(KEY, ids.size ? JSON.stringify([...ids]) : null);
 }
 
-/** Those of this user that were stored. What can't be read belongs to another centre's desk on this computer. */
+/** Those that this user has approved. Requests of another centre that uses this computer can't be loaded. */
 export async function loadUnsure(userId?: string) {
   const found = await Promise.all(
     Array.from(readIds(), id => api.bookingRequests.get(id, { proof: false }).catch(() => null)),

@@ -14,7 +14,7 @@ import { refuseIfDecided } from './decided.ts';
 import { approvalBlockedByPayment } from './payment.ts';
 import { isUnsure, markUnsure } from './unsure.ts';
 
-/** What a refusal says of an address that nobody has vouched for, and of the children who may be the one. */
+/** Details of a refusal: an e-mail address that staff must confirm, or students who may be the child. */
 type Address = Record<'name' | 'email', string>;
 type Child = Pick<Student, 'id' | 'fullName' | 'grade' | 'phone'>;
 type Said = Pick<ApprovalAnswers, 'address' | 'child'>;
@@ -46,7 +46,7 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
         throw failure;
       });
       if (!approved) return false;
-      // Whoever has gone elsewhere by now is offered the code on the next visit.
+      // If the user has left the page, the request is shown with its code on the next visit.
       markUnsure(request, !isShown());
       setAnswers(last => ({ ...last, [request.id]: approved }));
       onApproved(request);
@@ -64,7 +64,7 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
     },
   );
 
-  /** Asks what only the desk can know. Nothing comes of it when the person would rather look into it first. */
+  /** Asks the user what the host can't know. Returns undefined if he cancels. */
   async function attempt(request: ListedRequest, said: Said): Promise<Answer | undefined> {
     const send = (resumes: boolean) => api.bookingRequests.approve(request.id, null, { ...said, resumes });
     try {
@@ -122,7 +122,7 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
     return isTheirs ? ({ address: 'store' } as const) : answer;
   }
 
-  /** What the family needs, once its request has been approved here. */
+  /** What the family needs after the approval. */
   function outcomeOf({ id }: ListedRequest) {
     const answer = answers[id];
     return (
@@ -134,6 +134,6 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
     );
   }
 
-  // Until the centre's settings have come or failed, this computer's copy of them decides nothing.
+  // Not ready while the centre's settings are loading, since this computer's copy may be old.
   return { approve, outcomeOf, isBlocked, isReady: !loading };
 }
