@@ -45,7 +45,7 @@ export function RosterCard({ rollCall, isOpen, searchField }: RosterCardProps) {
         <StatusBadge variant={STANDING_TONES[standing]} className={isOpen ? 'dotted' : undefined}>
           {t(`attendance.roster.${standing}`)}
         </StatusBadge>
-        {/* Two buttons, not one that switches: if the student checks in by phone just then, it would mark him absent. */}
+        {/* Not one button that switches: it would mark a student absent who checks in by phone just then. */}
         {isOpen && (
           <div className="flex gap-1">
             <IconButton

@@ -17,7 +17,7 @@ export interface Attendee extends RosterEntry {
   standing: 'present' | 'absent' | 'joined_later';
 }
 
-/** The students of the session's group, and who is present. `onChanged` is called if another desk closes or reopens it. */
+/** The group's students, and who is present. `onChanged` is called if another desk closes or reopens the session. */
 export function useRollCall(session: SessionWithGroup | undefined, onChanged: () => void) {
   const { id = '', groupId = '', status } = session ?? {};
   const listed = useOperation(

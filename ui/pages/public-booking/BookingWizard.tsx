@@ -68,7 +68,7 @@ export function BookingWizard({ setup, onOffer, onSubmitted }: BookingWizardProp
   }
 
   function forward() {
-    if (controls.haveUnread) return controls.leadToFault();
+    if (controls.haveUnreadable) return controls.leadToFault();
     const text = validateBookingStep(step, booking, setup.fields, wording);
     if (text) return showFault(text);
     if (isLast) return submit(verified);

@@ -28,7 +28,7 @@ export interface PickedLesson {
 }
 
 interface LessonCalendarProps {
-  /** Undefined while they aren't known. */
+  /** Undefined while they are loading. */
   lessonsIn: (range: DayRange) => LessonEvent[] | undefined;
   onRange: (range: DayRange) => void;
   onPick: (lesson: PickedLesson) => void;
@@ -37,7 +37,7 @@ interface LessonCalendarProps {
 const ARABIC = { ...arabic, code: numberLocale('ar') };
 const TIME = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
 
-// Headers and lessons are made with the calendar's own `h`: through React each would be a portal, drawn late.
+// Headers and lessons are made with the calendar's own `h`: React components would be rendered late, as portals.
 const OPTIONS = {
   plugins: [dayGrid, timeGrid, list],
   initialView: 'timeGridWeek',
@@ -56,23 +56,23 @@ const OPTIONS = {
   slotLabelFormat: TIME,
   eventTimeFormat: TIME,
   eventInteractive: true,
-  lazyFetching: false, // a week has lessons that its month had no room for
+  lazyFetching: false, // a month has only the lessons for which there is room
   moreLinkClick: 'timeGridDay',
-  // For screen readers: the calendar gives its "+3" no role, and calls the arrows in its named buttons pictures.
+  // For screen readers: makes "+3" a button, and hides the arrows in buttons that have a name.
   moreLinkDidMount: ({ el }) => el.setAttribute('role', 'button'),
   viewDidMount({ el }) {
     for (const arrow of el.closest('.fc')?.querySelectorAll('.fc-icon') ?? []) arrow.ariaHidden = 'true';
   },
-  // It also names a day of the month by its date alone, which would hide the lessons in it.
+  // With this label, screen readers would read only the date of a day in a month, not its lessons.
   dayCellDidMount: ({ el }) => el.removeAttribute('aria-labelledby'),
   views: {
-    // In its own direction, or a name in the other language would lose its beginning instead of its end.
+    // In the name's own direction, so that a long name loses its end, not its beginning.
     dayGridMonth: {
       eventDidMount: ({ el }) => el.querySelector('.fc-event-title')?.setAttribute('dir', 'auto'),
     },
     timeGrid: {
       dayHeaderFormat: { weekday: 'long' },
-      displayEventTime: false, // `eventContent` has its own, and the calendar makes a slow one for each lesson
+      displayEventTime: false, // `eventContent` shows it, since the calendar's own is slow
       dayHeaderContent: ({ text, date }, h) =>
         h('div', { class: 'contents' }, h('span', null, text), h('b', null, date.getDate())),
       eventContent({ event }, h) {
@@ -89,11 +89,11 @@ const OPTIONS = {
   },
 } satisfies CalendarOptions;
 
-/** So many lessons at once a day of the week has room for; the others are counted beside them. */
+/** How many simultaneous lessons a week shows side by side. The others are counted beside them. */
 const [FEW, MORE] = [2, 3].map(eventMaxStack => ({ ...OPTIONS.views, timeGridWeek: { eventMaxStack } }));
 const ROOM_FOR_MORE = 1400;
 
-/** By the calendar's texts, not its instants: Egypt's clocks change at midnight. Its end is the day after the last. */
+/** Uses the calendar's texts, since its instants are wrong when the clocks change at midnight. Its end is exclusive. */
 const daysOf = ({ startStr, endStr }: { startStr: string; endStr: string }): DayRange => ({
   from: toDateOnly(startStr),
   to: addDays(toDateOnly(endStr), -1),
@@ -122,14 +122,14 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
   }, []);
   useEffect(() => {
     lessonsNow.current = lessonsIn;
-    // The calendar makes each lesson anew, and a press that has begun on one would be lost.
+    // Only if they differ: the calendar replaces all its elements, and a click that has begun would be lost.
     if (drawn.current && differ(lessonsIn(drawn.current.range), drawn.current.lessons)) refresh();
   }, [lessonsIn, refresh]);
 
   function pick({ event, el, jsEvent, view }: EventClickArg) {
     const { occurrence } = event.extendedProps;
     if (!occurrence) return view.calendar.changeView('timeGridDay', toDateOnly(event.startStr));
-    const { x, bottom } = el.getBoundingClientRect(); // for the keyboard, which points nowhere
+    const { x, bottom } = el.getBoundingClientRect(); // for the keyboard, which has no pointer position
     onPick({ occurrence, x: jsEvent.clientX || x, y: jsEvent.clientY || bottom });
   }
 
@@ -161,7 +161,7 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
   );
 });
 
-/** The calendar measures itself when the window changes, but not when the sidebar is folded. */
+/** Fits the calendar also when the sidebar is folded. By itself, it only does when the window changes. */
 function useFittedCalendar() {
   const frame = useRef<HTMLDivElement>(null);
   const calendar = useRef<FullCalendar>(null);
@@ -176,7 +176,7 @@ function useFittedCalendar() {
   }, []);
   const refresh = useCallback(() => {
     if (!frame.current) return;
-    // While it measures new lessons a month is flat, and the page would jump to its top.
+    // Keeps the height: a month collapses while its lessons are replaced, and the page would scroll up.
     const { style, offsetHeight } = frame.current;
     style.minHeight = `${offsetHeight}px`;
     calendar.current?.getApi().refetchEvents();

@@ -45,7 +45,7 @@ export function LessonPopover({ x, y, ...actions }: PickedLesson & ActionsProps)
   );
 }
 
-/** What families heard last, where that isn't so. Calls are stored nowhere: who has been told by phone only staff know. */
+/** What families were told last, if it is no longer true. Phone calls aren't stored, so they may know already. */
 function LastTold({ occurrence }: { occurrence: Occurrence }) {
   const t = useVerticalT();
   const { hasStudents } = occurrence;
@@ -53,7 +53,7 @@ function LastTold({ occurrence }: { occurrence: Occurrence }) {
   const { data: news } = useOperation(
     () => (hasStudents ? api.lessons.listMisled({ groupId, originalDate }) : undefined),
     [groupId, originalDate, hasStudents],
-    { silent: true, pollMs: 3000 }, // they may be hearing of it just now
+    { silent: true, pollMs: 3000 }, // messages may just be being sent
   );
   if (!news?.misled.length) return null;
   return (

@@ -13,7 +13,7 @@ import { Checkbox, Field, FormDialog, Textarea } from '../../shell/kit/index.ts'
 import { tellNews } from './news.ts';
 import { TitleWithIcon } from './TitleWithIcon.tsx';
 
-/** With `notify` null the person has not decided: families are then told of lessons that are still to come. */
+/** While `notify` is null, the user hasn't decided: families are then told only of lessons that aren't over. */
 export const NOTICE_DEFAULTS = { reason: '', notify: null as boolean | null };
 type Notice = typeof NOTICE_DEFAULTS;
 
@@ -28,13 +28,13 @@ interface NoticeDialogProps {
   occurrence: Occurrence;
   /** Whether the families will be told. */
   notify: boolean;
-  /** Which of the group's lessons it is. */
+  /** Says which lesson it is. */
   summary: ReactNode;
   /** The fields above the reason. */
   children?: ReactNode;
 }
 
-/** The dialog of a change that the families hear of. */
+/** For changes of a lesson that families are told of. */
 export function NoticeDialog({ change, form, occurrence, notify, summary, children }: NoticeDialogProps) {
   const t = useVerticalT();
   const { bind } = fieldsOver(form.values, form.set, form);
@@ -76,7 +76,7 @@ export function NoticeDialog({ change, form, occurrence, notify, summary, childr
   );
 }
 
-/** Tells how many students were reached. The messages take seconds, and the dialog has closed by then. */
+/** Shows how many students were reached. That takes seconds, so the dialog has closed by then. */
 export function useTellReached(occurrence: Occurrence, onTold: () => void) {
   const t = useVerticalT();
   return useAction(({ id }: Override, _notify: boolean) => api.lessons.awaitNotice(id), {
@@ -92,8 +92,8 @@ interface Reached {
 }
 
 /**
- * Counts students, not messages: one who got the mail and the WhatsApp message was reached once. Whoever wanted no
- * notices isn't told to call everybody, but whom an earlier message misleads.
+ * Counts students, not messages, since many get both an e-mail and a WhatsApp message. If no messages were wanted, asks
+ * the user to call only families that have got a message which is no longer true.
  */
 function describeReach(
   { notification: { results, wasUndone }, news }: Reached,

@@ -16,7 +16,7 @@ import { expandLessonOccurrences } from './lesson-events.ts';
 import { MeetingOverrideDialog } from './MeetingOverrideDialog.tsx';
 import { RescheduleLessonDialog } from './RescheduleLessonDialog.tsx';
 
-/** The largest part of the page: what it shows is on its way meanwhile. */
+/** Large, so its code is loaded at the same time as the lessons. */
 const LessonCalendar = lazy(async () => ({ default: (await import('./LessonCalendar.tsx')).LessonCalendar }));
 
 const ALL = 'all';
@@ -40,7 +40,7 @@ export default function SchedulePage() {
 
   const lessonsIn = useCallback(
     (days: DayRange) => {
-      // Without the changes of these days, a cancelled lesson would stand there as taking place.
+      // Without the changes of these days, a cancelled lesson would be shown as taking place.
       if (!groups || !known || !isWithin(known, days)) return undefined;
       const running = groups.filter(
         group => isRunning(group) && (teacherId === ALL || group.teacher?.id === teacherId),
@@ -58,7 +58,7 @@ export default function SchedulePage() {
 
   const Dialog = picked?.dialog && DIALOGS[picked.dialog];
   const ending = {
-    onChanged: lessons.reload, // the group's hours may be others by now too
+    onChanged: lessons.reload, // also loads the groups, whose hours may have changed
     onClose: () => setPicked(undefined),
   };
   return (
@@ -99,7 +99,7 @@ export default function SchedulePage() {
   );
 }
 
-/** Those of the days in view, and of as many before and after them, so that turning the page needs no waiting. */
+/** Also loads as many days before and after the shown ones, so that the next page is there at once. */
 const useChanges = ({ from, to }: DayRange) =>
   useOperation(() => loadAround(from, to), [from, to], {
     failed: 'schedule.err_load_overrides',
@@ -108,14 +108,14 @@ const useChanges = ({ from, to }: DayRange) =>
 
 const isWithin = (known: DayRange, { from, to }: DayRange) => known.from <= from && to <= known.to;
 
-/** With which the calendar opens: from Saturday on. */
+/** The week with which the calendar opens. It begins on Saturday. */
 function thisWeek(): DayRange {
   const from = addDays(today(), -((new Date(today()).getUTCDay() + 1) % 7));
   return { from, to: addDays(from, 6) };
 }
 
 async function loadAround(first: string, last: string) {
-  const days = Math.max(daysBetween(first, last) + 1, 42); // from a week to its month too
+  const days = Math.max(daysBetween(first, last) + 1, 42); // enough for the month of a week
   const [from, to] = [addDays(first, -days), addDays(last, days)];
   const changes = await Promise.all([
     api.lessons.listOverrides({ from, to }),

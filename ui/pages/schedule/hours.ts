@@ -3,7 +3,7 @@ import type { LessonEvent } from './lesson-events.ts';
 
 export const USUAL_HOURS = { first: 8, last: 23 };
 
-/** The hours of the time grids: the usual ones, and beyond them only as far as a lesson would be out of sight. */
+/** The usual hours, and more if a lesson is earlier or later. */
 export function hoursFor(lessons: LessonEvent[]) {
   let { first, last } = USUAL_HOURS;
   for (const { occurrence } of lessons) {

@@ -1,8 +1,6 @@
 import type { Occurrence } from '../../../common/occurrences.ts';
 import { Ltr } from '../../shell/kit/index.ts';
 
-/* What a lesson's popover and its dialogs share. */
-
 export interface LessonChangeProps {
   occurrence: Occurrence;
   onChanged: () => void;

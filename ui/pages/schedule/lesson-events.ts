@@ -51,7 +51,7 @@ function eventOf(occurrence: Occurrence): LessonEvent {
 export const toDateOnly = (value: string | Date) =>
   typeof value === 'string' ? value.slice(0, 10) : formatInstant(value, 'yyyy-MM-dd');
 
-/** Without a zone: the calendar puts it at that time on the wall, whatever the season. */
+/** Without a time zone, so that the calendar shows this time in summer and winter. */
 const joinLocalDateTime = (day: string, time: string) => `${day}T${time}:00`;
 
 const TEACHER_TONES = 6;

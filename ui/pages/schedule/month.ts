@@ -3,8 +3,8 @@ import type { LessonEvent } from './lesson-events.ts';
 const ROWS_PER_DAY = 10;
 
 /**
- * What a month's cells have room for: each day's first lessons, and one row that counts the others. The
- * calendar's own limit would draw all of a large centre's three thousand before it hid them.
+ * Each day's first lessons, and a row with the number of the others. The calendar's own limit is slow, since it renders
+ * all lessons before it hides some: a large centre has three thousand.
  */
 export function fitIntoMonth(lessons: LessonEvent[]) {
   const days = Map.groupBy(lessons, ({ occurrence }) => occurrence.originalDate);

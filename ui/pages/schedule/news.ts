@@ -5,7 +5,7 @@ import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { isolated, listStudents } from '../../shell/display/format.ts';
 
-/** What the families that believe something else heard last: a line for all that heard the same. */
+/** What misled families were told last. Those that were told the same share a line. */
 export function linesOn(misled: Misled[], students: number, t: VerticalT) {
   const alike = Map.groupBy(misled, ({ by, told }) => (by === 'message' ? JSON.stringify(told) : by));
   return [...alike.values()].map(families => {
@@ -21,7 +21,7 @@ export function linesOn(misled: Misled[], students: number, t: VerticalT) {
   });
 }
 
-/** The toast of a change, with whom to call: until the lesson changes again. Without news the database was away. */
+/** The toast after a change, with the families to call. It closes when the lesson changes again. */
 export function tellNews(
   head: Message & object,
   occurrence: Occurrence,

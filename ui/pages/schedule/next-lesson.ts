@@ -7,7 +7,7 @@ import { expandLessonOccurrences } from './lesson-events.ts';
 
 const DAYS_AHEAD = 366;
 
-/** The first lesson that the calendar shows as taught online and not yet over. */
+/** The first online lesson that takes place and isn't over. */
 export async function findNextOnlineLesson(group: CalendarGroup) {
   const from = today();
   const to = addDays(from, DAYS_AHEAD);

@@ -76,7 +76,7 @@ export function EmailsCard({ draft }: { draft: SettingsDraft }) {
           <Button
             icon={Send}
             disabled={off || !draft.current}
-            onClick={() => draft.leadToUnread() && setTesting(true)}
+            onClick={() => draft.leadToUnreadable() && setTesting(true)}
           >
             {t('settings.emails.send_test_btn')}
           </Button>

@@ -48,12 +48,12 @@ export class Draft<V extends object> {
   }
 
   get isUnsaved() {
-    return this.isChanged || this.controls.haveUnread;
+    return this.isChanged || this.controls.haveUnreadable;
   }
 
   /** All that was typed is being saved. */
   get isOnItsWay() {
-    return this.storing !== undefined && this.sent.at(-1) === this.values && !this.controls.haveUnread;
+    return this.storing !== undefined && this.sent.at(-1) === this.values && !this.controls.haveUnreadable;
   }
 
   change(changes: Partial<V>) {
@@ -112,8 +112,8 @@ export class Draft<V extends object> {
   }
 
   /** Call it before using the values. If a control can't read its text, focuses that control and returns false. */
-  leadToUnread = () => {
-    if (!this.controls.haveUnread) return true;
+  leadToUnreadable = () => {
+    if (!this.controls.haveUnreadable) return true;
     flushSync(() => this.show?.());
     this.controls.leadToFault();
     return false;

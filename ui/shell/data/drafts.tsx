@@ -165,7 +165,7 @@ export class Drafts {
     const own = [...all].filter(
       (draft): draft is RecordDraft<object> => draft instanceof RecordDraft && draft.at.parentId === parentId,
     );
-    if (!own.every(draft => draft.leadToUnread())) return false;
+    if (!own.every(draft => draft.leadToUnreadable())) return false;
     return (await Promise.all(own.map(draft => draft.send()))).every(Boolean);
   }
 

@@ -93,7 +93,7 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
     if (mistake && !action.busy) controls.leadToFault();
   }, [mistake, action.busy, controls]);
 
-  const submit = async () => !action.busy && draft.leadToUnread() && action(draft.values);
+  const submit = async () => !action.busy && draft.leadToUnreadable() && action(draft.values);
 
   return {
     ...fieldsOver(
@@ -113,7 +113,7 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
     submit,
     /** Call it before another action on the row. Returns false, after a message, if the changes couldn't be stored. */
     saveChanges: async () => !draft.isUnsaved || submit(),
-    leadToUnread: draft.leadToUnread,
+    leadToUnreadable: draft.leadToUnreadable,
     restart: draft.restart,
     /** Marks and focuses a field, for an error that another action than `save` has found. */
     leadTo(field: keyof V & string) {

@@ -5,7 +5,7 @@ import { useField } from './field.tsx';
 interface SwitchProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
-  /** Stands beside the control and is pressed with it; leave it out inside a `Field` or a table. */
+  /** Beside the control. Leave it out inside a `Field` or a table. */
   label?: ReactNode;
   hint?: ReactNode;
   disabled?: boolean;
@@ -53,7 +53,7 @@ interface SwitchRowProps extends Omit<SwitchProps, 'aria-label'> {
   label: ReactNode;
 }
 
-/** A setting that is on or off: its name and help, and the switch at the far end of the line. */
+/** A setting with its name and hint, and the switch at the end of the line. */
 export function SwitchRow({ label, hint, onChange, ...rest }: SwitchRowProps) {
   const id = useId();
   return (
@@ -78,7 +78,7 @@ export function SwitchRow({ label, hint, onChange, ...rest }: SwitchRowProps) {
 }
 
 interface RadioProps extends Omit<SwitchProps, 'onChange'> {
-  /** The same for all that exclude each other. */
+  /** The same for all options of one choice. */
   name: string;
   onChoose: () => void;
 }

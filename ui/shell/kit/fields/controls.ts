@@ -1,9 +1,6 @@
 import { type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 
-/**
- * The controls of a form, wherever they stand: `bind` hands each of them `add` as its `ref`. One whose text means
- * nothing tells by `useUnread`.
- */
+/** The controls of a form. `bind` gives each of them `add` as its `ref`. */
 export class Controls {
   readonly #all = new Set<HTMLElement>();
 
@@ -15,13 +12,13 @@ export class Controls {
     };
   };
 
-  get haveUnread() {
-    return Boolean(this.#first(isUnread));
+  get haveUnreadable() {
+    return Boolean(this.#first(isUnreadable));
   }
 
-  /** The focus goes to the first whose text means nothing, or else to the first that is marked. */
+  /** Focuses the first control with an unreadable text, else the first that is marked as invalid. */
   leadToFault() {
-    const fault = this.#first(isUnread) ?? this.#first(({ ariaInvalid }) => ariaInvalid === 'true');
+    const fault = this.#first(isUnreadable) ?? this.#first(({ ariaInvalid }) => ariaInvalid === 'true');
     fault?.focus();
   }
 
@@ -35,13 +32,13 @@ export class Controls {
   }
 }
 
-const isUnread = (control: HTMLElement) => (control as HTMLInputElement).validity?.customError;
+const isUnreadable = (control: HTMLElement) => (control as HTMLInputElement).validity?.customError;
 
 const inReadingOrder = (one: Node, other: Node) =>
   one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1;
 
-/** For a control that can show what is not its value: `fault` says why it isn't. Answers the control's own `ref`. */
-export function useUnread<Control extends HTMLInputElement | HTMLTextAreaElement | HTMLButtonElement>(
+/** With a `fault`, such as an unreadable text, the control's form can't be saved. Returns the control's `ref`. */
+export function useUnreadable<Control extends HTMLInputElement | HTMLTextAreaElement | HTMLButtonElement>(
   ref: Ref<Control> | undefined,
   fault = '',
 ) {
@@ -50,7 +47,7 @@ export function useUnread<Control extends HTMLInputElement | HTMLTextAreaElement
   return control;
 }
 
-/** For a control that needs its element itself, beside the form that it is bound to. */
+/** For a control that needs a `ref` of its own besides the caller's. */
 export function useControl<Control extends HTMLElement>(ref: Ref<Control> | undefined) {
   const control = useRef<Control>(null);
   useImperativeHandle(ref, () => control.current as Control, []);
@@ -58,8 +55,8 @@ export function useControl<Control extends HTMLElement>(ref: Ref<Control> | unde
 }
 
 /**
- * The focus can still go on to where the text belongs, and it is pasted there. V is known by its place on the
- * keyboard, for in Arabic it writes another letter.
+ * If the handler of this key moves the focus, the text is pasted there. V is recognised by its place on the keyboard,
+ * since it writes another letter in Arabic.
  */
 export const isPaste = ({ code, key, ctrlKey, metaKey, shiftKey }: KeyboardEvent) =>
   (code === 'KeyV' && (ctrlKey || metaKey)) || (key === 'Insert' && shiftKey);

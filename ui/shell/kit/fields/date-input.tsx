@@ -15,14 +15,14 @@ interface DateInputProps {
   /** A day as YYYY-MM-DD, or the empty text. */
   value: string;
   onChange: (day: string) => void;
-  /** It ends something: a day typed without its year is the next one. */
+  /** If a day is typed without its year, the next such day is meant, not the nearest. */
   isToCome?: boolean;
   disabled?: boolean;
   'aria-label'?: string;
   'aria-invalid'?: true;
 }
 
-/** A day, typed or picked. The Tab key goes on to the next field, the arrow down opens the calendar. */
+/** A day that is typed or chosen in a calendar, which the arrow down opens. */
 export function DateInput({ ref, value, onChange, isToCome, disabled, ...rest }: DateInputProps) {
   const { t, dir } = useLanguage();
   const link = useField();
@@ -72,7 +72,7 @@ export function DateInput({ ref, value, onChange, isToCome, disabled, ...rest }:
           align="end"
           sideOffset={4}
           collisionPadding={8}
-          // No earlier than this: a dialog around the field would take the focus back.
+          // Not earlier, since a dialog around the field would take the focus back.
           onOpenAutoFocus={event => {
             event.preventDefault();
             focusedButton.current?.focus();
@@ -81,7 +81,7 @@ export function DateInput({ ref, value, onChange, isToCome, disabled, ...rest }:
           onInteractOutside={() => {
             isLeft.current = true;
           }}
-          // Not to its button, where the next keys would go nowhere.
+          // The focus returns to the text, not to the calendar's button.
           onCloseAutoFocus={event => {
             event.preventDefault();
             if (!isLeft.current) typed.input.ref.current?.select();
@@ -107,7 +107,7 @@ const WEEK = [0, 1, 2, 3, 4, 5, 6];
 
 interface MonthGridProps {
   value: string;
-  /** Gets the day that the keyboard is on. */
+  /** Gets the button of the focused day. */
   focusedButton: RefObject<HTMLButtonElement | null>;
   onChoose: (day: string) => void;
 }
@@ -131,7 +131,7 @@ function MonthGrid({ value, focusedButton, onChoose }: MonthGridProps) {
     }[event.key];
     if (!target) return;
     event.preventDefault();
-    flushSync(() => setFocused(target)); // in another month its button has yet to be drawn
+    flushSync(() => setFocused(target)); // in another month, its button must be rendered first
     focusedButton.current?.focus();
   }
 

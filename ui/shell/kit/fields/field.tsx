@@ -19,10 +19,10 @@ interface FieldLink {
 
 const FieldContext = createContext<FieldLink>({});
 
-/** What ties a control to the `Field` around it: every control of the kit spreads this first. */
+/** Links a control to the `Field` around it. Every control of the kit spreads this first. */
 export const useField = () => useContext(FieldContext);
 
-/** Where the control itself says something about what is typed. */
+/** The place for a control's own notes on what was typed. */
 export const NotesContext = createContext<RefObject<HTMLElement | null> | null>(null);
 
 /** A label above one control, and its error or hint below. */

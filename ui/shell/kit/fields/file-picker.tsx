@@ -1,18 +1,18 @@
 import { Upload } from 'lucide-react';
 import { type DragEvent, type ReactNode, useRef, useState } from 'react';
 import { Button, type ButtonProps } from '../button.tsx';
-import { useUnread } from './controls.ts';
+import { useUnreadable } from './controls.ts';
 import { useField } from './field.tsx';
 
 interface FileButtonProps extends Omit<ButtonProps, 'onClick'> {
-  /** The picker's filter. People can get round it, so the caller still checks the file. */
+  /** Only a filter: users can choose other files, so `onPick` must check the type. */
   accept: string;
   onPick: (file: File) => void;
 }
 
 export function FileButton({ ref, accept, onPick, icon = Upload, ...rest }: FileButtonProps) {
   const link = useField();
-  const button = useUnread(ref, rest.busy ? 'busy' : ''); // a picked file is not yet what the form holds
+  const button = useUnreadable(ref, rest.busy ? 'busy' : ''); // the form can't be saved until the file is uploaded
   const picker = useRef<HTMLInputElement>(null);
   return (
     <>
@@ -27,7 +27,7 @@ export function FileButton({ ref, accept, onPick, icon = Upload, ...rest }: File
         onClick={event => event.stopPropagation()}
         onChange={({ target }) => {
           const file = target.files?.[0];
-          target.value = ''; // or the same file could not be picked again
+          target.value = ''; // or the same file couldn't be chosen again
           if (file) onPick(file);
         }}
       />
@@ -39,11 +39,11 @@ interface DropZoneProps
   extends Pick<FileButtonProps, 'ref' | 'accept' | 'onPick' | 'icon' | 'busy' | 'disabled'> {
   label: ReactNode;
   hint?: ReactNode;
-  /** One low line, for a zone inside a card. */
+  /** Only one line high, for a zone inside a card. */
   compact?: boolean;
 }
 
-/** Takes the first file that is dropped on it, of whatever type; a click anywhere on it opens the picker. */
+/** Takes the first file that is dropped on it, of any type. A click anywhere on it opens the picker. */
 export function DropZone({ label, hint, compact, ...button }: DropZoneProps) {
   const [over, setOver] = useState(false);
   const ready = !button.busy && !button.disabled;

@@ -4,8 +4,8 @@ import { traitsOf } from '../../display/tell-apart.ts';
 import type { SearchOption } from './option-list.tsx';
 
 /**
- * The options that hold the search, its words in any order, seen or unseen. The best come first: the whole name, then
- * its beginning, a part of it, what stands beside it, what is only known. Among equals, those with the most whole words.
+ * The options that contain all words of the search. First come those with exactly this name, then those where it is the
+ * beginning of the name, a part of it, in the hint or heading, or in `known`. Among equals, more whole words are better.
  */
 export function findOptions(options: readonly SearchOption[], search: string, t?: Translate) {
   if (!search.trim()) return options;
@@ -38,7 +38,7 @@ export function findOptions(options: readonly SearchOption[], search: string, t?
     .map(({ option }) => option);
 }
 
-/** Of those found, the best if it is the only one, or the only one whose whole name was typed. */
+/** The best of the found options, if it is the only one, or the only one whose whole name was typed. */
 export function clearlyMeant([best, next]: readonly SearchOption[], search: string) {
   if (!best || best.disabled || !search.trim()) return undefined;
   const isNamed = (option: SearchOption) => fold(nameOf(option)) === fold(search);

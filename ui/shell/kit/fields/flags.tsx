@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { PhoneCountry } from '../../../../common/phone.ts';
 
-/** Drawn, because Windows has no flags among its emoji. */
+/** Drawn, since Windows has no flag emoji. */
 export const Flag = ({ country }: { country: PhoneCountry }) => (
   <svg className="flag" viewBox="0 0 20 14" aria-hidden="true">
     {FLAGS[country.code]}
@@ -13,7 +13,7 @@ const RED = '#ce1126';
 const BLACK = '#111';
 const WHITE = '#fff';
 
-/** Three bands from top to bottom, the middle one higher when told so. */
+/** Three horizontal bands. */
 const bands = (top: string, middle: string, bottom: string, middleHeight = 14 / 3) => (
   <>
     <path fill={top} d="M0 0h20v7H0z" />

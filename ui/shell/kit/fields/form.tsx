@@ -4,10 +4,7 @@ interface FormProps extends Pick<ComponentProps<'form'>, 'ref' | 'className' | '
   onSubmit: () => void;
 }
 
-/**
- * Sent by its `type="submit"` button or by Enter, but not from a search within it. What is wrong the screen tells
- * itself, not the browser.
- */
+/** Submitted by its button or by Enter, except in a search field. The browser's own validation is off. */
 export const Form = ({ onSubmit, className = 'form', ...rest }: FormProps) => (
   <form
     {...rest}
@@ -16,7 +13,7 @@ export const Form = ({ onSubmit, className = 'form', ...rest }: FormProps) => (
     onKeyDown={keepSearch}
     onSubmit={event => {
       event.preventDefault();
-      event.stopPropagation(); // a dialog may stand inside another form
+      event.stopPropagation(); // a dialog can be inside another form
       onSubmit();
     }}
   />

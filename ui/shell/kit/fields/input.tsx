@@ -2,9 +2,9 @@ import { type LucideIcon, Search } from 'lucide-react';
 import type { ComponentProps, ReactNode, Ref } from 'react';
 import { cx } from '../cx.ts';
 import { useField } from './field.tsx';
-import { useMostLetters } from './typed-text.tsx';
+import { useMaxLength } from './typed-text.tsx';
 
-/** Like every control of the kit, a text field takes its value and answers with the new one. */
+/** In all controls of the kit, `onChange` gets the new value, not an event. */
 interface TextValue {
   value: string;
   onChange: (value: string) => void;
@@ -13,7 +13,7 @@ interface TextValue {
 export interface InputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'size'>, TextValue {
   size?: 'sm' | 'lg';
   icon?: LucideIcon;
-  /** Stands at the end of the field: a currency, a unit, a button. */
+  /** At the end of the field: a currency, a unit, a button. */
   affix?: ReactNode;
   /** For codes and references: fixed-width letters, left to right. */
   code?: boolean;
@@ -33,7 +33,7 @@ export function Input({
   ...rest
 }: InputProps) {
   const link = useField();
-  const { input, note } = useMostLetters(ref, rest.value, maxLength);
+  const { input, note } = useMaxLength(ref, rest.value, maxLength);
   return (
     <>
       <div className={cx('input', size && `input-${size}`, className)}>
@@ -58,7 +58,7 @@ interface TextareaProps extends Omit<ComponentProps<'textarea'>, 'value' | 'onCh
 
 export function Textarea({ ref, onChange, className, maxLength, ...rest }: TextareaProps) {
   const link = useField();
-  const { input, note } = useMostLetters(ref, rest.value, maxLength);
+  const { input, note } = useMaxLength(ref, rest.value, maxLength);
   return (
     <>
       <textarea

@@ -4,7 +4,7 @@ import { Input, type InputProps } from './input.tsx';
 import { readLink } from './typed.ts';
 import { useTypedText } from './typed-text.tsx';
 
-/** A web address, or the empty text. Of an invitation only its link stays. */
+/** A web address, or the empty text. If a whole invitation is pasted, only its link is kept. */
 export function LinkInput({
   ref,
   value,
@@ -14,10 +14,7 @@ export function LinkInput({
 }: Omit<InputProps, 'type' | 'onPaste' | 'onBlur'>) {
   const typed = useTypedText({ ref, value, onChange, show: link => link, read: readLink });
 
-  /**
-   * An address takes the place of the old one, and so does the link of an invitation. By itself the field would glue
-   * them together. Over a selected part a part may be pasted, such as another host.
-   */
+  /** Replaces the whole old address. Only a part, such as another host, can be pasted over a selected part. */
   function paste(event: ClipboardEvent<HTMLInputElement>) {
     const { selectionStart, selectionEnd } = event.currentTarget;
     const text = event.clipboardData.getData('text').trim();

@@ -6,16 +6,16 @@ import { useTypedText } from './typed-text.tsx';
 export interface NumberInputProps
   extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'min' | 'max' | 'onKeyDown' | 'onBlur'>,
     NumberRules {
-  /** Null is the empty field. */
+  /** Null for an empty field. */
   value: number | null;
   onChange: (value: number | null) => void;
-  /** What the arrow keys add and take away. */
+  /** For the arrow keys. */
   step?: number;
-  /** The field was left, and holds no text that means nothing. */
+  /** Called when the user leaves the field, unless its text is unreadable. */
   onLeave?: () => void;
 }
 
-/** Refuses what is no number or doesn't fit, or says before it is saved what will be. */
+/** Says why a text isn't a valid number, or which number will be saved instead. */
 export function NumberInput({
   ref,
   value,
@@ -35,7 +35,7 @@ export function NumberInput({
     ref,
     value,
     onChange,
-    // A share of something may have no end; it stays whole until another number is typed.
+    // Only the text is rounded: a value such as 33.333… stays until another number is typed.
     show: number => String((decimals && number !== null ? nearest(number, { decimals }) : number) ?? ''),
     read: text => readNumber(text, rules),
   });

@@ -8,17 +8,17 @@ import { hintOf, useRowWindow } from './row-window.ts';
 export interface SearchOption {
   value: string;
   label: string;
-  /** Of a dot before the label. */
+  /** The colour of a dot before the label. */
   color?: string | null;
-  /** Its name, where more has been added to the label: the name is searched, and not what was added. */
+  /** The label without what `tellApart` has added. Only the name is searched. */
   name?: string;
-  /** Stands at the end of the row and is searched too: a phone, a teacher. */
+  /** At the end of the row, and searched too: a phone, a teacher. */
   hint?: string;
-  /** Stands there instead, and is not searched: a price, the free seats, a rank. */
+  /** Shown instead of the hint, and not searched: a price, the free seats, a rank. */
   figures?: string;
-  /** Searched too, though unseen. What of it differs is added to the label where another option reads alike. */
+  /** Searched, but only shown if `tellApart` needs it for options with the same label. */
   known?: Known;
-  /** The heading under which it stands; headings come in the order of their first option. */
+  /** The heading above it. Headings are in the order of their first options. */
   group?: string;
   disabled?: boolean;
 }
@@ -30,7 +30,7 @@ interface OptionListProps {
   options: readonly SearchOption[];
   value: string;
   search: string;
-  /** While the options are on their way. */
+  /** Shown while the options are loading. */
   pending?: string | false;
   searchField: Ref<HTMLInputElement>;
   onSearch: (text: string) => void;
@@ -38,7 +38,7 @@ interface OptionListProps {
   onClose: () => void;
 }
 
-/** The open part of a `SearchSelect`. The focus stays in the search field, whose keys move through the rows. */
+/** The open part of a `SearchSelect`. The focus always stays in the search field. */
 export function OptionList({
   options,
   value,
@@ -55,7 +55,7 @@ export function OptionList({
   const rows = useMemo(() => underHeadings(found), [found]);
   const choosable = useMemo(() => rows.filter(isChoosable), [rows]);
   const [activeValue, setActiveValue] = useState(search ? null : value);
-  // If the best is full or sold out, none is highlighted: Enter would take another one than was typed.
+  // If the best is full or sold out, none is highlighted: Enter would choose another one than was typed.
   const best = found[0]?.disabled ? undefined : found[0];
   const active = choosable.find(option => option.value === activeValue) ?? best;
   const activeIndex = active ? rows.indexOf(active) : -1;
@@ -74,10 +74,10 @@ export function OptionList({
     reveal(rows.indexOf(next));
   }
 
-  /** Tab goes on to the next field, and chooses first if the search leaves no doubt. Shift+Tab goes back to the select. */
+  /** Tab goes to the next field, and chooses an option if only one can be meant. Shift+Tab goes back to the select. */
   function leave(event: KeyboardEvent) {
     if (event.shiftKey) event.preventDefault();
-    event.stopPropagation(); // the layer around the list would keep the focus
+    event.stopPropagation(); // Radix would keep the focus in the list
     if (active && active === clearlyMeant(found, search)) onChoose(active);
     else onClose();
   }

@@ -8,7 +8,7 @@ export interface PasswordInputProps
   shown: boolean;
 }
 
-/** Left to right whether it is shown or hidden. While it is hidden, it says what nobody could see in it. */
+/** While the password is hidden, warns of Caps Lock, Arabic letters and spaces. */
 export function PasswordInput({ shown, ...rest }: PasswordInputProps) {
   const { t } = useLanguage();
   const [isCapsLockOn, setCapsLockOn] = useState(false);

@@ -41,7 +41,7 @@ interface PhoneInputProps
     | 'aria-label'
     | 'aria-invalid'
   > {
-  /** The dial code and the digits, as emitted earlier, or a stored number as it was typed. */
+  /** The dial code and the digits, as `onChange` gives them, or a stored number in any form. */
   value: string;
   onChange: (value: string) => void;
   defaultCountry?: PhoneCountry['code'];
@@ -68,7 +68,7 @@ export function PhoneInput({
   const invalid = left && !hideInlineError && value.trim() !== '' && !isValidPhone(value, country.code);
   const emit = (chosen: PhoneCountry, text: string) => onChange(dialled(text, chosen));
 
-  /** A whole number takes the place of the old one, wherever in it the caret stands. */
+  /** A complete number replaces the old one, wherever the caret is. */
   function paste(event: ClipboardEvent) {
     const pasted = dialled(event.clipboardData.getData('text'), country);
     if (!isValidPhone(pasted)) return;
@@ -116,13 +116,13 @@ function dialled(text: string, { dialCode }: PhoneCountry) {
   return withOwnDialCode(text) ?? (digits && dialCode + digits);
 }
 
-/** A number copied from a chat or from a list brings its dial code, as +20, 0020 or 20, and must not get a second. */
+/** For a copied number that already has its dial code, as +20, 0020 or 20. */
 function withOwnDialCode(text: string) {
   const number = normalizePhone(`+${digitsOnly(text).replace(/^00/, '')}`);
   return PHONE_COUNTRIES.some(({ dialCode }) => number?.startsWith(dialCode)) ? number : null;
 }
 
-/** The country that the person chose, until a value comes that names another. */
+/** The country that the user chose, until the value has another country's dial code. */
 function useCountry(value: string, defaultCountry: PhoneCountry['code']) {
   const named = parsePhone(value, defaultCountry)?.country;
   const [country, setCountry] = useState(findCountry(named ?? defaultCountry));
@@ -134,7 +134,7 @@ function useCountry(value: string, defaultCountry: PhoneCountry['code']) {
   return [country, setCountry] as const;
 }
 
-/** Who deletes a gap, which would only come back, means the digit beyond it. */
+/** If the user deletes a space between the digits, deletes the digit next to it: the space would only come back. */
 function splitAtCaret(
   { value, selectionStart }: HTMLInputElement,
   shown: string,
@@ -148,7 +148,7 @@ function splitAtCaret(
     : [before.replace(/\d\D*$/, ''), after];
 }
 
-/** Regrouping the digits would throw the caret to the end: it stays behind the digit it was behind. */
+/** Keeps the caret after the same digit. It would jump to the end when the digits are grouped again. */
 function useCaretAmongDigits() {
   const [typed, setTyped] = useState<{ input: HTMLInputElement; digits: number }>();
   useLayoutEffect(() => {
@@ -193,7 +193,7 @@ function CountryButton({ country, disabled, invalid, onChoose }: CountryButtonPr
           dir={dir}
           className="menu floating countries"
           aria-label={t('common.phone_input.country_code')}
-          align={isRTL ? 'end' : 'start'} // under the button, which stands on the left in both languages
+          align={isRTL ? 'end' : 'start'} // under the button, which is on the left in both languages
           sideOffset={4}
         >
           <CountryList
@@ -209,7 +209,7 @@ function CountryButton({ country, disabled, invalid, onChoose }: CountryButtonPr
   );
 }
 
-/** The Tab key stops at the country first. Whoever types or pastes a number there means the field behind it. */
+/** The Tab key stops at the country first. A number that is typed or pasted there goes to the phone field. */
 function passNumber(event: KeyboardEvent<HTMLElement>) {
   const isCommand = event.ctrlKey || event.altKey || event.metaKey;
   if (!isPaste(event) && (isCommand || !/^[+\p{Nd}]$/u.test(event.key))) return;

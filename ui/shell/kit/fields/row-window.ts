@@ -2,21 +2,18 @@ import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { Row, SearchOption } from './option-list.tsx';
 
-/** Only so many rows are drawn: those in view, and enough around them for a quick turn of the wheel. */
+/** Only so many rows are rendered: those in view, and some around them for quick scrolling. */
 const ROWS_DRAWN = 40;
 const ROWS_ABOVE = 15;
 
 const LINE_HEIGHT = 20;
 const SPACE_AROUND = 14;
 const MOST_LINES = 3;
-/** What stands beside the text: the row's padding, its check mark and, at times, a scroll bar. */
+/** The width of the row's padding, its check mark and a scroll bar. */
 const BESIDE_TEXT = 56;
 const GAP = 10;
 
-/**
- * Which rows are drawn, and how high: a name that doesn't fit goes on to the next line. The list opens on the active
- * row, and every search begins at the top.
- */
+/** Which rows of a long list are rendered, and how high they are, since long names wrap. */
 export function useRowWindow(rows: readonly Row[], activeIndex: number, search: string) {
   const ref = useRef<HTMLDivElement>(null);
   const [countLines, setCountLines] = useState<(row: Row) => number>();
@@ -24,13 +21,13 @@ export function useRowWindow(rows: readonly Row[], activeIndex: number, search: 
   useLayoutEffect(() => {
     const list = ref.current;
     if (!list) return;
-    // It gets its width once it is placed. Sync, or for a moment long names would lie over each other.
+    // The list gets its width only after it is placed. Sync, since long names would overlap for a moment.
     const observer = new ResizeObserver(() => flushSync(() => setCountLines(() => lineCounter(list))));
     observer.observe(list);
     return () => observer.disconnect();
   }, []);
 
-  /** Where each row begins, and the last one ends. */
+  /** The top of each row, and the bottom of the last one. */
   const tops = useMemo(() => {
     const all = [0];
     for (const row of rows)
@@ -49,7 +46,7 @@ export function useRowWindow(rows: readonly Row[], activeIndex: number, search: 
     onScroll();
   }
 
-  /** With the row above it, which may be its heading. */
+  /** Scrolls to the row and the one above it, which may be its heading. */
   function reveal(index: number) {
     const { scrollTop = 0, clientHeight = 0 } = ref.current ?? {};
     scrollTo(Math.max(Math.min(scrollTop, topOf(index - 1)), topOf(index + 1) - clientHeight));
@@ -66,7 +63,7 @@ export function useRowWindow(rows: readonly Row[], activeIndex: number, search: 
   return { scroller: { ref, onScroll }, content, first, drawn, reveal };
 }
 
-/** Rows out of view have no height to ask for, and thousands of names can't be measured while somebody waits. */
+/** An estimate: rows out of view aren't rendered, and measuring thousands of names would take too long. */
 function lineCounter(list: HTMLElement) {
   const room = list.clientWidth - BESIDE_TEXT;
   return (row: Row) => {
@@ -74,16 +71,16 @@ function lineCounter(list: HTMLElement) {
     const hint = hintOf(row);
     const width = widthOf(row.label);
     if (width + (hint ? GAP + widthOf(hint) : 0) <= room) return 1;
-    const lines = width <= room ? 1 : Math.ceil(width / (room * 0.9)); // lines end at a word, not at the edge
+    const lines = width <= room ? 1 : Math.ceil(width / (room * 0.9)); // lines break between words
     return Math.min(lines, MOST_LINES) + (hint ? 1 : 0);
   };
 }
 
-/** A teacher, say, whom the label names already where another group reads alike. */
+/** Not shown if `tellApart` has already added it to the label. */
 export const hintOf = ({ label, hint = '', figures }: SearchOption) =>
   figures ?? (label.includes(hint) ? '' : hint);
 
-/** About as wide as our letters are, rather too wide than too narrow. */
+/** An estimate, rather too wide than too narrow. */
 function widthOf(text: string) {
   let width = 0;
   for (let place = 0; place < text.length; place++) width += widthOfLetter(text.charCodeAt(place));

@@ -6,7 +6,7 @@ import { useLanguage } from '../../contexts/language.tsx';
 import { tellApart } from '../../display/tell-apart.ts';
 import { cx } from '../cx.ts';
 import { useFocusBack } from '../layers/focus-back.ts';
-import { isPaste, useUnread } from './controls.ts';
+import { isPaste, useUnreadable } from './controls.ts';
 import { useField } from './field.tsx';
 import { clearlyMeant, findOptions } from './find-options.ts';
 import { OptionList, type SearchOption } from './option-list.tsx';
@@ -14,7 +14,7 @@ import type { SelectProps } from './select.tsx';
 
 interface SearchSelectProps extends Omit<SelectProps, 'options'> {
   options: readonly SearchOption[];
-  /** What it says while its options are on their way. It takes the focus and the first letters by then. */
+  /** Shown while the options are loading. The user can already type. */
   pending?: string | false;
   icon?: LucideIcon;
 }
@@ -35,10 +35,10 @@ export function SearchSelect({
   const link = useField();
   /** Null while the list is closed. */
   const [search, setSearch] = useState<string | null>(null);
-  /** Confirmed before the options had come. The one that is meant is chosen as soon as it is there. */
+  /** A search that was confirmed while the options were loading. Its option is chosen when they are loaded. */
   const [early, setEarly] = useState('');
   const searchField = useRef<HTMLInputElement>(null);
-  const trigger = useUnread(ref, early);
+  const trigger = useUnreadable(ref, early);
   const focusBack = useFocusBack(trigger, search !== null);
   const isRead = search !== null || value !== '' || early !== '';
   const options = useMemo(() => (isRead ? tellApart(given, t) : given), [isRead, given, t]);
@@ -48,7 +48,7 @@ export function SearchSelect({
     const meant = early && clearlyMeant(findOptions(options, early, t), early);
     if (meant) choose(meant);
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: tried whenever others have come
+  // biome-ignore lint/correctness/useExhaustiveDependencies: tried again with new options
   useLayoutEffect(() => chooseEarly(), [early, options]);
 
   function choose(option: SearchOption) {
@@ -57,7 +57,7 @@ export function SearchSelect({
     if (option.value !== value) onChange(option.value);
   }
 
-  /** A letter typed on the closed select is the first of the search, and what is pasted there all of it. */
+  /** What is typed or pasted on the closed select becomes the search. */
   function openByKey(event: KeyboardEvent) {
     if (isPaste(event)) return open('');
     const isLetter = /^\S$/.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
@@ -66,7 +66,7 @@ export function SearchSelect({
     open(isLetter ? event.key : early);
   }
 
-  /** At once, for the next key may be a space or Enter, and would close the list. */
+  /** Synchronously, since the next key may be a space or Enter, which would close the list. */
   function open(begun: string) {
     flushSync(() => begin(begun));
     searchField.current?.focus();
@@ -83,7 +83,7 @@ export function SearchSelect({
   }
 
   return (
-    // Modal, or a dialog around it would keep the mouse wheel from the list.
+    // Modal, since the mouse wheel wouldn't scroll the list inside a dialog otherwise.
     <Radix.Root modal open={search !== null} onOpenChange={open => (open ? begin(early) : setSearch(null))}>
       <Radix.Trigger
         {...link}
@@ -110,7 +110,7 @@ export function SearchSelect({
           sideOffset={4}
           collisionPadding={8}
           onClick={event => event.stopPropagation()}
-          // Left to itself it would select the first letter, and the second would replace it.
+          // Radix would select the first letter, and the second would replace it.
           onOpenAutoFocus={event => {
             event.preventDefault();
             searchField.current?.focus();

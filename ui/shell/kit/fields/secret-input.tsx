@@ -5,7 +5,7 @@ import { IconButton } from '../button.tsx';
 import { PasswordInput, type PasswordInputProps } from './password-input.tsx';
 
 interface SecretInputProps extends Omit<PasswordInputProps, 'shown' | 'affix'> {
-  /** What the eye is called, where "Show" and "Hide" say too little. */
+  /** For the eye button, instead of "Show" and "Hide". */
   showLabel?: string;
   hideLabel?: string;
 }

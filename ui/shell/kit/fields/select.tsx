@@ -26,8 +26,8 @@ export interface SelectProps<Value extends string = string> {
 }
 
 /**
- * One of a few fixed choices; records take a `SearchSelect`. An option may have the empty value ("All");
- * without one, the empty value shows the placeholder.
+ * For a few fixed options; use `SearchSelect` for records. The empty value shows the placeholder, unless an option has
+ * it, such as "All".
  */
 export function Select<Value extends string = string>({
   ref,
@@ -68,7 +68,7 @@ export function Select<Value extends string = string>({
           sideOffset={4}
           collisionPadding={8}
           onKeyDownCapture={moveAtOnce}
-          // Its press would go on to the trigger, which has the focus by then, and open the list again.
+          // Enter would also press the trigger, which has the focus by then, and open the list again.
           onKeyDown={event => event.key === 'Enter' && event.preventDefault()}
         >
           <Radix.Viewport>
@@ -92,6 +92,6 @@ export function Select<Value extends string = string>({
   );
 }
 
-// Radix keeps the empty text for "nothing chosen", so no item may carry it.
+// Radix uses the empty text for "nothing chosen" and doesn't allow it as an item's value.
 const toItem = (value: string) => `=${value}`;
 const fromItem = (item: string) => item.slice(1);

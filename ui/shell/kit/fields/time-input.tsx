@@ -12,13 +12,13 @@ interface TimeInputProps
     InputProps,
     'ref' | 'value' | 'onChange' | 'id' | 'disabled' | 'size' | 'className' | 'aria-label'
   > {
-  /** The time at which begins what ends with this one. */
+  /** If this is the end of something: the time at which it begins. */
   start?: string;
-  /** Called in place of `onChange` when the other half of the day is pressed, for the end has to go along. */
+  /** Called instead of `onChange` when the user switches between morning and evening, since the end changes too. */
   onOtherHalf?: (value: string) => void;
 }
 
-/** A time as HH:mm, or the empty text. The browser's own field would show AM and PM on some computers. */
+/** A time as HH:mm, or the empty text. The browser's own field shows AM and PM on some computers. */
 export function TimeInput({ ref, value, onChange, start, onOtherHalf = onChange, ...rest }: TimeInputProps) {
   const { t } = useLanguage();
   const typed = useTypedText({
@@ -28,8 +28,8 @@ export function TimeInput({ ref, value, onChange, start, onOtherHalf = onChange,
     show: time => time.slice(0, 5),
     read: (text, over) => readTime(text, { over, start }),
   });
-  /** What was typed last can mean the morning or the evening. */
-  const [isOpen, setIsOpen] = useState(false);
+  /** The typed time can be in the morning or in the evening. */
+  const [isAmbiguous, setAmbiguous] = useState(false);
 
   function press(event: KeyboardEvent) {
     typed.leaveOnEnter(event);
@@ -40,10 +40,10 @@ export function TimeInput({ ref, value, onChange, start, onOtherHalf = onChange,
     onChange(value ? stepTime(value, direction) : '12:00');
   }
 
-  const isDoubtful = !rest.disabled && value && (isOpen || isAtNight(value));
+  const isDoubtful = !rest.disabled && value && (isAmbiguous || isAtNight(value));
   const other = isDoubtful && otherHalf(value);
   function chooseOther() {
-    setIsOpen(true); // and offers the first again
+    setAmbiguous(true); // offers the first one again
     typed.forget();
     onOtherHalf(other || value);
   }
@@ -62,7 +62,7 @@ export function TimeInput({ ref, value, onChange, start, onOtherHalf = onChange,
               variant="link"
               size="sm"
               className="-me-1 flex-none"
-              tabIndex={-1} // the Tab key goes from text to text
+              tabIndex={-1} // the Tab key goes to the next field
               title={t('common.time_input.meant', { time: other })}
               onClick={once(chooseOther)} // or a double click would change it back
             >
@@ -73,7 +73,7 @@ export function TimeInput({ ref, value, onChange, start, onOtherHalf = onChange,
           )
         }
         onChange={text => {
-          setIsOpen(timesIn(text).length > 1);
+          setAmbiguous(timesIn(text).length > 1);
           typed.type(text);
         }}
         onKeyDown={press}
@@ -86,12 +86,12 @@ export function TimeInput({ ref, value, onChange, start, onOtherHalf = onChange,
 
 interface DateTimeInputProps {
   ref?: Ref<HTMLInputElement>;
-  /** A moment on this computer's clock as YYYY-MM-DDTHH:mm, or the empty text. */
+  /** In this computer's time zone as YYYY-MM-DDTHH:mm, or the empty text. */
   value: string;
   onChange: (value: string) => void;
-  /** The time that a day gets until one is typed. */
+  /** The time of a new day, until one is typed. */
   defaultTime?: string;
-  /** The moment at which begins what ends with this one. */
+  /** If this is the end of something: when it begins. */
   start?: string;
   disabled?: boolean;
   'aria-invalid'?: true;
@@ -107,7 +107,7 @@ export function DateTimeInput({
   ...rest
 }: DateTimeInputProps) {
   const { t } = useLanguage();
-  // Without a day the value is empty, and the time must outlast the retyping of the day.
+  // Keeps the time while the day is typed again: without a day, the value is empty.
   const [waitingTime, setWaitingTime] = useState('');
   const [day = '', time = waitingTime] = value.split('T');
   const [startDay, startTime] = start.split('T');

@@ -2,7 +2,7 @@ import { CircleAlert } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, type Ref, useContext, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useLanguage } from '../../contexts/language.tsx';
-import { useUnread } from './controls.ts';
+import { useUnreadable } from './controls.ts';
 import { NotesContext } from './field.tsx';
 import type { Reading } from './typed.ts';
 
@@ -11,24 +11,24 @@ interface TypedTextOptions<V> {
   value: V;
   onChange: (value: V) => void;
   show: (value: V) => string;
-  /** `over` is what stood there before it was typed. */
+  /** `over` is the value before the user typed. */
   read: (text: string, over: V) => Reading<V>;
 }
 
 /**
- * A field whose text means a value. What is typed stands until the field is left, then what it means. A text that
- * means nothing changes no value: it stays, marked with the reason, and its form is not sent.
+ * For a field whose text is read as a value, such as a day. The typed text is shown until the user leaves the field,
+ * then the value. An unreadable text stays, with the reason, and its form can't be saved.
  */
 export function useTypedText<V>({ ref, value, onChange, show, read }: TypedTextOptions<V>) {
   const { t } = useLanguage();
   const [typed, setTyped] = useState<{ text: string; over: V; leftAt?: { value: V } }>();
-  // What was left unread goes when the value changes elsewhere: by the calendar, or by another choice in the form.
+  // An unreadable text disappears when the value is changed elsewhere, for example in the calendar.
   const shown = typed?.leftAt && typed.leftAt.value !== value ? undefined : typed;
   const reading = shown && read(shown.text, shown.over);
   const refusal = reading && 'refusal' in reading ? reading.refusal : undefined;
   const refused = refusal && t(refusal.key, refusal.params);
   const isMarked = Boolean(refusal && shown?.leftAt);
-  const input = useUnread(ref, refused);
+  const input = useUnreadable(ref, refused);
 
   function type(text: string) {
     const over = shown ? shown.over : value;
@@ -47,7 +47,7 @@ export function useTypedText<V>({ ref, value, onChange, show, read }: TypedTextO
   return {
     input: {
       ref: input,
-      'data-retyped': '', // a click selects it whole
+      'data-retyped': '', // the first click selects the whole text
       value: shown?.text ?? show(value),
       ...(isMarked && { 'aria-invalid': true as const }),
     },
@@ -55,15 +55,15 @@ export function useTypedText<V>({ ref, value, onChange, show, read }: TypedTextO
     isRead: !refusal,
     type,
     leave,
-    /** Enter sends the form, and what it sends must be seen. */
+    /** Enter saves the form, so the field must show the value that is saved. */
     leaveOnEnter: (event: KeyboardEvent) => event.key === 'Enter' && leave(),
-    /** The value is about to be set in another way than by typing. */
+    /** Call it before setting the value in another way than by typing. */
     forget: () => setTyped(undefined),
   };
 }
 
-/** What is longer than its place stays whole, marked with the reason, and its form is not sent: nothing is cut off. */
-export function useMostLetters<Control extends HTMLInputElement | HTMLTextAreaElement>(
+/** Too long a text isn't cut off: the field says why it is refused, and its form can't be saved. */
+export function useMaxLength<Control extends HTMLInputElement | HTMLTextAreaElement>(
   ref: Ref<Control> | undefined,
   text: string,
   max?: number,
@@ -72,7 +72,7 @@ export function useMostLetters<Control extends HTMLInputElement | HTMLTextAreaEl
   const isTooLong = max !== undefined && text.length > max;
   const refused = isTooLong ? t('common.text_input.too_long', { max, length: text.length }) : undefined;
   return {
-    input: { ref: useUnread(ref, refused), ...(isTooLong && { 'aria-invalid': true as const }) },
+    input: { ref: useUnreadable(ref, refused), ...(isTooLong && { 'aria-invalid': true as const }) },
     note: refused && (
       <Note>
         <Refused>{refused}</Refused>
@@ -81,13 +81,13 @@ export function useMostLetters<Control extends HTMLInputElement | HTMLTextAreaEl
   };
 }
 
-/** A note that comes or goes as a button is pressed would move it from under the pointer, and the press be lost. */
+/** Waits until the mouse button is released: a note that comes or goes would move the pressed control away. */
 export function onceReleased(act: () => void) {
   if (!document.documentElement.matches(':active')) act();
   else addEventListener('mouseup', () => setTimeout(act), { once: true, capture: true });
 }
 
-/** Stands below the control in its `Field`, or right behind it where there is none. */
+/** Below the control in its `Field`, or directly after the control if there is none. */
 export function Note({ children }: { children: ReactNode }) {
   const place = useContext(NotesContext)?.current;
   const note = (

@@ -7,7 +7,7 @@ import words from './typed-words.json' with { type: 'json' };
 
 const { arabicKeys, units } = words;
 
-/** What a typed text means, or why it means nothing. */
+/** The value of a typed text, or why the text is refused. */
 export type Reading<V> =
   { value: V; isAsTyped: boolean } | { refusal: { key: PlainKey; params?: TextParams } };
 
@@ -16,13 +16,13 @@ const refuse = (key: PlainKey, params?: TextParams) => ({ refusal: { key, params
 export interface NumberRules {
   min?: number;
   max?: number;
-  /** How many digits may follow the point: none unless told, 2 for money. */
+  /** How many decimal places are allowed; none by default. */
   decimals?: number;
-  /** Refuses no number: one that doesn't fit is saved as the nearest that does. */
+  /** Saves the nearest allowed number instead of refusing one. */
   held?: boolean;
-  /** What an emptied field saves, and a held one for a 0 below its bounds. */
+  /** Saved for an empty field, and with `held` also for a 0 below `min`. */
   empty?: number;
-  /** What may stand beside the number, as it does where it is copied from. */
+  /** Allowed beside the number, which may have been copied with it. */
   unit?: keyof typeof units;
 }
 
@@ -58,7 +58,7 @@ function reading(text: string, meant: string | null, unread: PlainKey): Reading<
   return value === null ? refuse(unread) : { value, isAsTyped: true };
 }
 
-/** A typed text as `plain` has it. After a digit, the keys of an Arabic keyboard that write a letter meant the mark on them. */
+/** Like `plain`. After a digit, also replaces Arabic letters by the marks that are on the same keys. */
 const plainMarks = (text: string) =>
   Object.entries(arabicKeys).reduce(
     (typed, [letter, mark]) => typed.replace(new RegExp(`(?<=\\d)${letter}`, 'g'), mark),
@@ -66,8 +66,8 @@ const plainMarks = (text: string) =>
   );
 
 /**
- * Reads 1250.5, 1,250.5 and 1250,5, in Arabic digits and marks too, with its unit or without. Null for a number that
- * is only begun ("", "-", "."), undefined for a text that is none.
+ * Reads 1250.5, 1,250.5 and 1250,5, also in Arabic digits and marks, and with the unit. Null for an unfinished number
+ * ("", "-", "."), undefined for other texts.
  */
 export function parseNumber(text: string, unit?: keyof typeof units) {
   const typed = withoutUnit(plainMarks(text), unit)
@@ -91,8 +91,8 @@ const TIME =
   /^(\d{1,2}?)(?:[:.,\s](\d{0,2})|(\d{2}))?\s*(?:(a\.?m?\.?|\u0635(?:\u0628\u0627\u062D\u0627?)?)|(p\.?m?\.?|\u0645(?:\u0633\u0627(?:\u0621\u0627?)?)?))?$/;
 
 /**
- * The times that a text can mean, as HH:mm. One for 16:30, 1630, 16.30, 16, 04:30, 4:30 pm and 4:30 مساءً, in Arabic
- * digits too; the morning's and the afternoon's for 4:30; none for what is no time.
+ * The times that a text can mean, as HH:mm. One for 16:30, 1630, 16.30, 16, 04:30, 4:30 pm and 4:30 مساءً. Two for 4:30,
+ * in the morning and in the afternoon.
  */
 export function timesIn(text: string): string[] {
   const [, hours, afterMark, joined, morning, evening] = plainMarks(text).match(TIME) ?? [];
@@ -107,29 +107,29 @@ export function timesIn(text: string): string[] {
   return [early, late];
 }
 
-/** The same figures in the other half of the day: 19:00 for 07:00, and 07:00 for 19:00. */
+/** 19:00 for 07:00, and 07:00 for 19:00. */
 export const otherHalf = (time: string) =>
   minutesToTime((timeToMinutes(time) + DAY_MINUTES / 2) % DAY_MINUTES);
 
 /**
- * The end when the start goes to the other half of the day. An end after the start goes along: 20:00–22:00 becomes
- * 08:00–10:00. One before it stays, for it was right already: 20:00–12:00 becomes 08:00–12:00.
+ * The new end when the start changes to the other half of the day. An end after the start changes too: 20:00–22:00
+ * becomes 08:00–10:00. An end before it was right already: 20:00–12:00 becomes 08:00–12:00.
  */
 export const endAlong = (start: string, end: string) => (end > start ? otherHalf(end) : end);
 
-/** Nobody teaches at that hour: 04:00 was most likely meant for the afternoon, whoever has stored it. */
+/** Nobody teaches then: 04:00 was probably meant as 16:00. */
 export const isAtNight = (time: string) => time >= '01:00' && time < '07:00';
 
 interface AroundTime {
-  /** What stood in the field before. */
+  /** The value before the user typed. */
   over?: string;
-  /** The time at which begins what ends with this one. */
+  /** If this is the end of something: the time at which it begins. */
   start?: string;
 }
 
 /**
- * Reads a time as it is most likely meant. What ends follows its start. Else 7 to 9 are near the time that they are
- * typed over, and the rest is when centres are open.
+ * If a text can mean two times, returns the likelier one. An end is after its start. Other times are between 9:00 and
+ * 20:59, but those from 7:00 to 9:59 are near the old value if there is one.
  */
 export function parseTime(text: string, { over, start }: AroundTime = {}) {
   const [early, late] = timesIn(text);
@@ -146,8 +146,8 @@ function isNearer(one: string, other: string, to: string) {
 }
 
 /**
- * Reads what `parseDay` does, and 15102026, 151026 and 15/10 too: without a year the nearest such day, or for what is
- * still to come the next.
+ * Reads what `parseDay` does, and also 15102026, 151026 and 15/10. Without a year, it is the nearest such day, or the
+ * next one if `isToCome`.
  */
 export function parseTypedDay(text: string, isToCome = false) {
   const typed = plainMarks(text).replace(/^(\d\d)(\d\d)(\d\d|\d{4})$/, '$1/$2/$3');

@@ -20,25 +20,25 @@ export interface ConfirmOptions {
   body?: ReactNode;
   confirmText?: string;
   cancelText?: string;
-  /** The action destroys something or cannot be undone. */
+  /** The action destroys something or can't be undone. */
   dangerous?: boolean;
-  /** Enter keeps everything as it is. So it does where the question comes upon somebody who is writing. */
+  /** Enter cancels instead of confirming. It always does if the user was typing when the question came. */
   careful?: boolean;
-  /** It comes in the middle of writing: keeping everything as it is leads back there, and not to what was pressed. */
+  /** After cancelling, the focus returns to the field in which the user typed last, not to the button he pressed. */
   midWriting?: boolean;
-  /** A milder step, offered beside the confirming button. */
+  /** Another button, for a less drastic action. */
   instead?: { text: string; action: () => unknown };
-  /** Several answers in place of the confirming button. Enter takes none of them. */
+  /** Several answers instead of the confirming button. Enter chooses none of them. */
   choices?: { id: string; text: string; hint?: ReactNode }[];
   onChoose?: (id: string) => unknown;
 }
 
 interface Question extends ConfirmOptions {
-  /** Runs on a yes, and the dialog stays, busy, until it has ended. It asks nothing more. Its failure is `confirm`'s. */
+  /** Runs after the confirmation, while the dialog stays open. It can't ask another question. `confirm` fails with it. */
   action?: () => Promise<unknown>;
-  /** Takes the action's failure instead, and the question stays for another try. */
+  /** Gets the action's failure instead, and the dialog stays open for another try. */
   onFailed?: (error: unknown) => void;
-  /** Answers in the person's place, once there is nothing left to ask. */
+  /** Answers the question if it is no longer necessary. */
   settled?: Promise<boolean>;
 }
 
@@ -52,7 +52,7 @@ type Confirm = (question: Question) => Promise<boolean>;
 
 const ConfirmContext = createContext<Confirm | null>(null);
 
-/** `if (await confirm({ title })) …`: true only when the person pressed the confirming button. */
+/** `if (await confirm({ title })) …`: true only if the user pressed the confirming button. */
 export function useConfirm() {
   const confirm = useContext(ConfirmContext);
   if (!confirm) throw new Error('useConfirm must be used inside <ConfirmProvider>');
@@ -67,7 +67,7 @@ export function ConfirmProvider({ children }: { children: ReactNode }) {
 
   const confirm = useCallback<Confirm>(question => {
     async function ask(): Promise<boolean> {
-      // What has just closed is about to give the focus back, to where this answer leads too. By a key it closes later.
+      // A menu that has just closed first returns the focus to its button, so that this dialog can return it there too.
       for (let turn = 0; turn < 2; turn++) await new Promise(resolve => setTimeout(resolve));
       const { promise, resolve: answer } = Promise.withResolvers<boolean>();
       setShown({ question, answer });
@@ -107,7 +107,7 @@ export function ConfirmProvider({ children }: { children: ReactNode }) {
 
 interface ConfirmDialogProps extends ConfirmOptions {
   open: boolean;
-  /** What was confirmed is under way, and can't be called off. */
+  /** The confirmed action is under way, and can't be cancelled. */
   busy?: boolean;
   onConfirm: () => void;
   onCancel: () => void;

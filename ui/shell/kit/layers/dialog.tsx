@@ -16,19 +16,16 @@ import { cx } from '../cx.ts';
 import { Form } from '../fields/form.tsx';
 import { takesNoPressYet } from './just-opened.ts';
 
-/** Told of every dialog that opens, it answers how to find out whether that may close, half-filled or not. */
+/** Called when a dialog opens. The function that it returns asks before input is lost: false keeps the dialog open. */
 export const DialogGuard = createContext(() => async () => true);
 
-/** It has been asked to close, and waits for what it has sent. */
+/** True while the dialog waits for a save before it closes. */
 const ClosingContext = createContext(false);
 
-/**
- * The modal root: `open` shows the content, `onOpenChange(false)` is the person's wish to close it, once he agrees to
- * lose what he has typed.
- */
+/** Calls `onOpenChange(false)` when the user closes the dialog, and has agreed to lose unsaved input. */
 export function Dialog({ onOpenChange, ...rest }: ComponentProps<typeof Radix.Root>) {
   const [mayClose] = useState(useContext(DialogGuard));
-  /** A form that was waited for may have closed the dialog itself, and the next one stand there: that one stays. */
+  /** Set to close in an effect, which doesn't run if the form has closed this dialog and the next one is open. */
   const [leaving, setLeaving] = useState<object>();
   const [isClosing, setClosing] = useState(false);
   const close = useEffectEvent(() => onOpenChange?.(false));
@@ -36,7 +33,7 @@ export function Dialog({ onOpenChange, ...rest }: ComponentProps<typeof Radix.Ro
     if (leaving) close();
   }, [leaving]);
   async function leave() {
-    if (isClosing) return; // on a slow computer Escape can be pressed again before the question has come
+    if (isClosing) return; // Escape can be pressed again before the question is shown
     setClosing(true);
     if (await mayClose()) setLeaving({});
     setClosing(false);
@@ -48,7 +45,7 @@ export function Dialog({ onOpenChange, ...rest }: ComponentProps<typeof Radix.Ro
   );
 }
 
-/** Around a button that closes the dialog as its mark does. "Cancel" just leaves. */
+/** For a button that asks before unsaved input is lost, as the close mark does. "Cancel" doesn't ask. */
 export const DialogClose = (props: ComponentProps<typeof Radix.Close>) => <Radix.Close {...props} asChild />;
 
 interface DialogContentProps extends Omit<ComponentProps<typeof Radix.Content>, 'onSubmit'> {
@@ -57,7 +54,7 @@ interface DialogContentProps extends Omit<ComponentProps<typeof Radix.Content>, 
   allowOutsideClose?: boolean;
   allowEscapeClose?: boolean;
   hideClose?: boolean;
-  /** Where the focus goes afterwards, if not back to what opened the dialog. */
+  /** Gets the focus after closing, instead of the button that opened the dialog. */
   leadsTo?: () => HTMLElement | null;
 }
 
@@ -69,12 +66,12 @@ export const DialogContent = (props: DialogContentProps) => (
   </Radix.Portal>
 );
 
-/** A press beside the dialog would take it from the field that is being typed in. */
+/** A click outside the dialog would take the focus from its field. */
 function keepFocus(event: MouseEvent) {
   if (event.target === event.currentTarget) event.preventDefault();
 }
 
-/** Stays open on a stray click or Escape, which would lose what was typed, unless it is told otherwise. */
+/** By default, Escape and clicks outside don't close it, so that no input is lost by accident. */
 function Panel({
   allowOutsideClose = false,
   allowEscapeClose = false,
@@ -91,7 +88,7 @@ function Panel({
   const { t, dir } = useLanguage();
   const isClosing = useContext(ClosingContext);
   const [opener] = useState(findOpener);
-  /** Whoever closes a toast above the dialog doesn't mean the dialog. */
+  /** A click on a toast doesn't close the dialog. */
   const isBeside = ({ target }: Event) =>
     allowOutsideClose && !(target as Element).closest('[data-sonner-toaster]');
   return (
@@ -108,7 +105,7 @@ function Panel({
         event.preventDefault();
         const place = leadsTo?.();
         if (place) place.focus();
-        else opener?.focus({ preventScroll: true }); // its row may have moved on, and the hand rests elsewhere
+        else opener?.focus({ preventScroll: true }); // its row may have moved out of view
       }}
     >
       {onSubmit ? (
@@ -134,7 +131,7 @@ function Panel({
   );
 }
 
-/** The menu that opens a dialog still holds the focus when the field with `autoFocus` asks for it. */
+/** If a menu has opened the dialog, it still has the focus when React handles `autoFocus`, which then has no effect. */
 function focusFirstField(event: Event) {
   const field = (event.target as Element).querySelector<HTMLInputElement>('input[data-autofocus]:enabled');
   if (!field) return;
@@ -143,7 +140,7 @@ function focusFirstField(event: Event) {
   field.select();
 }
 
-/** What the focus goes back to: the button that opened the dialog, or whose menu did. */
+/** The button that opened the dialog, or the button of the menu that did. */
 function findOpener() {
   const focused = document.activeElement as HTMLElement | null;
   const menu = focused?.closest('[role=menu]');
@@ -166,11 +163,11 @@ export const DialogTitle = Radix.Title;
 export const DialogDescription = Radix.Description;
 
 interface DialogBodyProps extends ComponentProps<'div'> {
-  /** Its form is being saved, and its fields are locked: what is typed now would be lost as the dialog closes. */
+  /** Locks the fields while the form is saved: what is typed then would be lost. */
   busy?: boolean;
 }
 
-/** What scrolls when the window is too low for the whole dialog. */
+/** The part that scrolls if the window is too low for the dialog. */
 export const DialogBody = ({ busy, className, ...rest }: DialogBodyProps) => (
   <div
     {...rest}
@@ -180,7 +177,7 @@ export const DialogBody = ({ busy, className, ...rest }: DialogBodyProps) => (
   />
 );
 
-/** Disabled fields would lose the focus, and whoever has to mend one after a failed save would have to go back there. */
+/** The fields aren't disabled, since they would lose the focus, which the user needs there if the save fails. */
 function dropKey(event: KeyboardEvent) {
   if (event.key === 'Tab') return;
   event.preventDefault();

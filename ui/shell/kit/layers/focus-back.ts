@@ -2,8 +2,8 @@ import { type RefObject, useCallback, useEffect, useRef } from 'react';
 import { takesNoPressYet } from './just-opened.ts';
 
 /**
- * Gives the focus back to `opener` in the moment in which its list closes. Left to itself the list does so once it has
- * gone, and on a slow computer the next keys are lost meanwhile. Answers what the list's content needs for it.
+ * Returns the focus to `opener` as soon as its list closes. Radix does it later, and on a slow computer the next keys
+ * would be lost. The result is for the list's `Content`.
  */
 export function useFocusBack(opener: RefObject<HTMLElement | null>, isOpen: boolean) {
   const wasOpen = useRef(false);
@@ -20,13 +20,13 @@ export function useFocusBack(opener: RefObject<HTMLElement | null>, isOpen: bool
     ref: attach,
     onCloseAutoFocus(event: Event) {
       event.preventDefault();
-      // The press beside the list that has closed it took the focus away again. By now it may be open anew.
+      // Again, since a click outside the list has taken the focus away. Not if the list has been opened again.
       if (!wasOpen.current) giveBack(opener.current, list.current);
     },
   };
 }
 
-/** Unless another field has it: on a touch screen, the tap that closes a list has led there already. */
+/** Not if another field has the focus: on a touch screen, the tap that closes the list can go there. */
 function giveBack(opener: HTMLElement | null, list: HTMLElement | null) {
   const { activeElement } = document;
   const isLost = !activeElement || activeElement.contains(opener) || list?.contains(activeElement);

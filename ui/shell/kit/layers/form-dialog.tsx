@@ -13,31 +13,30 @@ import {
 } from './dialog.tsx';
 
 interface FormDialogProps {
-  /** What `useForm` answers. */
+  /** The result of `useForm`. */
   form: { submit: () => void; close?: () => void; busy: boolean; error?: string };
   title: ReactNode;
   description?: ReactNode;
   size?: keyof typeof WIDTHS;
-  /** "Save", "Saving..." and "Cancel" unless they are given. */
+  /** By default "Save", "Saving..." and "Cancel". */
   submitLabel?: string;
   busyLabel?: string;
   cancelLabel?: string;
   submitDisabled?: boolean;
-  /** Sending destroys something or cannot be undone. */
+  /** Saving destroys something or can't be undone. */
   dangerous?: boolean;
-  /** Further buttons, between the two. */
+  /** More buttons, between "Cancel" and "Save". */
   actions?: ReactNode;
   submitOnEnter?: boolean;
   allowEscapeClose?: boolean;
-  /** Where the focus goes afterwards, if not back to what opened the dialog. */
+  /** Gets the focus after closing, instead of the button that opened the dialog. */
   leadsTo?: () => HTMLElement | null;
-  /** The fields. */
   children: ReactNode;
 }
 
 const WIDTHS = { sm: '26rem', md: '32rem', lg: '42rem', xl: '56rem' };
 
-/** A form in a dialog, open for as long as it is drawn. While it saves, only its close mark leaves it. */
+/** Render it only while it is open. During a save, only the close mark closes it. */
 export function FormDialog({
   form,
   title,
@@ -62,7 +61,7 @@ export function FormDialog({
         style={{ maxWidth: WIDTHS[size] }}
         allowEscapeClose={allowEscapeClose}
         leadsTo={leadsTo}
-        // A form either way, or the fields would be built anew, and lose the focus, when this changes.
+        // Always set: if it changed, React would replace the fields, and they would lose the focus.
         onSubmit={() => submitOnEnter && form.submit()}
       >
         <DialogHeader>
@@ -71,7 +70,7 @@ export function FormDialog({
         </DialogHeader>
         <DialogBody busy={form.busy}>{children}</DialogBody>
         {form.error && (
-          // Outside of what scrolls, or a long form would hide it.
+          // Outside the part that scrolls, since a long form would hide it.
           <div className="dialog-error">
             <Banner tone="danger">{form.error}</Banner>
           </div>

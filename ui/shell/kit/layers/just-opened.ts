@@ -1,13 +1,13 @@
 import { TEXT } from '../writing.ts';
 
-/** Nobody sees what has come, and means it with a press, any sooner. */
+/** Nobody can see a new dialog and react to it sooner. */
 const SEEN_MS = 250;
 
 const PRESS = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'keydown', 'click'] as const;
 
 /**
- * The `ref` of a dialog, menu or list: what has just opened takes no press for a quarter of a second, nor does another
- * one on the button behind it close it. So the second half of a double click, or an Enter that is held, answers nothing.
+ * The `ref` of a dialog, menu or list. For the first quarter of a second, ignores clicks and keys in it, and on the
+ * button that opened it. Otherwise a double click or a held Enter would choose something in it, or close it.
  */
 export function takesNoPressYet(layer: HTMLElement | null) {
   if (!layer) return;
@@ -16,7 +16,7 @@ export function takesNoPressYet(layer: HTMLElement | null) {
   requestAnimationFrame(() => {
     seenFrom = Math.min(seenFrom, performance.now() + SEEN_MS);
   });
-  /** Whether the press that is under way began too early: what follows of it belongs to it. */
+  /** Whether the current press began too early. Its later events are ignored too. */
   let isEarly: boolean | undefined;
 
   const listening = new AbortController();
@@ -24,7 +24,7 @@ export function takesNoPressYet(layer: HTMLElement | null) {
     if (!layer?.isConnected) return afterwards(event);
     const target = event.target as Element;
     if (event instanceof KeyboardEvent && (!['Enter', ' '].includes(event.key) || target.matches(TEXT))) {
-      seenFrom = 0; // whoever moves through a menu or writes in a form has seen it
+      seenFrom = 0; // a user who types or moves through a menu has seen it
       return;
     }
     if (event.type === 'pointerdown' || event.type === 'keydown')
@@ -32,7 +32,7 @@ export function takesNoPressYet(layer: HTMLElement | null) {
     const isDropped = isEarly ?? event.timeStamp < seenFrom;
     if (event.type === 'click') isEarly = undefined;
 
-    // Behind a modal list the button that has opened it can't be reached, and the page takes its press.
+    // While a modal list is open, clicks on its button arrive at the document.
     const isOnOpener = target === document.documentElement || target.closest(`[aria-controls="${layer.id}"]`);
     if (isDropped && (all.contains(target) || isOnOpener)) drop(event);
   }

@@ -8,10 +8,10 @@ import { takesNoPressYet } from './just-opened.ts';
 import { moveAtOnce } from './move-at-once.ts';
 
 interface MenuProps {
-  /** The button that opens the menu; three dots named "Actions" when none is given. */
+  /** The button that opens the menu. By default three dots, named "Actions". */
   trigger?: ReactElement;
   align?: 'start' | 'end';
-  /** Once it is gone. The focus goes back to the button, unless the event is prevented. */
+  /** Called after closing. The focus returns to the button unless the event's default is prevented. */
   onClosed?: (event: Event) => void;
   children: ReactNode;
 }
@@ -19,13 +19,13 @@ interface MenuProps {
 export function Menu({ trigger, align = 'end', onClosed, children }: MenuProps) {
   const { t, dir } = useLanguage();
   return (
-    // A press beside it goes to what lies there.
+    // Not modal, so that a click outside also reaches what is there.
     <Radix.Root dir={dir} modal={false}>
       <Radix.Trigger asChild>
         {trigger ?? <IconButton icon={EllipsisVertical} label={t('common.actions')} size="sm" />}
       </Radix.Trigger>
       <Radix.Portal>
-        {/* A menu inside a row or card that can be clicked must not click it. */}
+        {/* A click in the menu must not count as a click on the row or card around it. */}
         <Radix.Content
           ref={takesNoPressYet}
           className="menu floating"
@@ -47,7 +47,7 @@ interface MenuItemProps {
   icon?: LucideIcon;
   danger?: boolean;
   disabled?: boolean;
-  /** The present choice of a menu that picks one of several. */
+  /** The current choice, in a menu of alternatives. */
   selected?: boolean;
   onSelect: () => void;
   children: ReactNode;

@@ -2,13 +2,13 @@ import type { KeyboardEvent } from 'react';
 import { fold } from '../../../../common/search.ts';
 
 const ITEMS = ':is([role=option], [role=menuitem]):not([data-disabled])';
-/** After such a pause, a letter begins another search. */
+/** After such a pause, a letter begins a new search. */
 const PAUSE_MS = 1000;
 let search: { menu?: Element; text: string; at: number } = { text: '', at: 0 };
 
 /**
- * Moves the focus through a menu in the moment of the key: along the arrows, or to the item whose name is being typed.
- * Left to itself the menu does so a little later, and on a slow computer Enter comes first and takes what she has left.
+ * Moves the focus in a menu by the arrow keys, or to the item whose name is typed. Radix does so with a delay, in which
+ * Enter could choose the wrong item on a slow computer.
  */
 export function moveAtOnce(event: KeyboardEvent<HTMLElement>) {
   if (event.ctrlKey || event.altKey || event.metaKey) return;
@@ -28,7 +28,7 @@ function find(event: KeyboardEvent<HTMLElement>, items: HTMLElement[], place: nu
   if (key.length > 1 || (key === ' ' && !begun)) return;
   search = { menu, text: begun + key, at: timeStamp };
   const text = fold(search.text);
-  const isOneLetter = new Set(text).size === 1; // typed again, it leads to the next such item
+  const isOneLetter = new Set(text).size === 1; // the same letter again leads to the next such item
   const from = Math.max(place, 0) + Number(isOneLetter && place >= 0);
   const inTurn = [...items.slice(from), ...items.slice(0, from)];
   const sought = isOneLetter ? text.charAt(0) : text;

@@ -28,15 +28,15 @@ export const Popover = ({ trigger, open, onOpenChange, ...panel }: PopoverProps)
 );
 
 interface PointPopoverProps extends PanelProps {
-  /** A place in the window: `clientX` and `clientY` of a click. */
+  /** `clientX` and `clientY` of a click. */
   x: number;
   y: number;
   onClose: () => void;
 }
 
 /**
- * The same panel at a point, open for as long as it is drawn. The focus then returns to where it was. At another point
- * it is another panel, or the press that opens it there would close it as a press beside it.
+ * The same panel at a point. Render it only while it is open. Each point has a new panel: the click that opens it there
+ * would close the old one, as a click outside.
  */
 export const PointPopover = (props: PointPopoverProps) => (
   <PanelAtPoint key={`${props.x} ${props.y}`} {...props} />
@@ -45,17 +45,17 @@ export const PointPopover = (props: PointPopoverProps) => (
 function PanelAtPoint({ x, y, onClose, ...panel }: PointPopoverProps) {
   const [opener] = useState(document.activeElement as HTMLElement | null);
   const id = useId();
-  // As a trigger has it: the second half of a double click there doesn't close the panel.
+  // By this attribute, `takesNoPressYet` knows the opener, so that a double click there doesn't close the panel.
   useLayoutEffect(() => {
     opener?.setAttribute('aria-controls', id);
     return () => opener?.removeAttribute('aria-controls');
   }, [opener, id]);
   const anchor = useMemo(() => ({ current: { getBoundingClientRect: () => new DOMRect(x, y) } }), [x, y]);
   function returnFocus() {
-    // Not when a dialog that the panel opened has taken it meanwhile.
+    // Not if a dialog that was opened from the panel has the focus.
     if (document.activeElement === document.body) opener?.focus({ preventScroll: true });
   }
-  // Where there's more room: it may grow once its content has loaded.
+  // Where there is more room, since it may grow when its content is loaded.
   const side = y > window.innerHeight / 2 ? 'top' : 'bottom';
   return (
     <RadixPopover.Root open onOpenChange={onClose}>
