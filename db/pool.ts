@@ -19,7 +19,7 @@ export interface Timeouts {
 const USUALLY_OPEN = 2;
 const MOST_OPEN = 5;
 
-/** Others don't wait behind a statement that takes longer. On a slow connection every one takes half a second. */
+/** If a statement takes longer, later ones don't wait behind it. On a slow line, each takes half a second. */
 const SLOW_MS = 1000;
 
 /** For idle connections: opening one takes several round trips. An unused database may sleep after five minutes. */
@@ -62,8 +62,8 @@ export class Pool {
   }
 
   /**
-   * Sends the read on another connection too if it waits behind a slow statement, or if its connection is silent or
-   * broken. The latter only once, since it may just be a long report. The first answer counts.
+   * Sends the read on another connection too if it waits behind a slow statement, or if its own connection is silent or
+   * broken. A silent one may just be busy with a long report, so that is done only once. The first answer counts.
    */
   async #read(
     statement: string | QueryConfig,

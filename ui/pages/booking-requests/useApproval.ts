@@ -64,7 +64,7 @@ export function useApproval({ reload, onApproved }: ApprovalOptions) {
     },
   );
 
-  /** Asks the user what the host can't know. Returns undefined if he cancels. */
+  /** Approves the request, and asks the user what the host can't know. Returns undefined if he cancels. */
   async function attempt(request: ListedRequest, said: Said): Promise<Answer | undefined> {
     const send = (resumes: boolean) => api.bookingRequests.approve(request.id, null, { ...said, resumes });
     try {

@@ -53,7 +53,7 @@ function LastTold({ occurrence }: { occurrence: Occurrence }) {
   const { data: news } = useOperation(
     () => (hasStudents ? api.lessons.listMisled({ groupId, originalDate }) : undefined),
     [groupId, originalDate, hasStudents],
-    { silent: true, pollMs: 3000 }, // messages may just be being sent
+    { silent: true, pollMs: 3000 }, // messages may still be under way
   );
   if (!news?.misled.length) return null;
   return (

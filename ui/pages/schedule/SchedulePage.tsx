@@ -115,7 +115,7 @@ function thisWeek(): DayRange {
 }
 
 async function loadAround(first: string, last: string) {
-  const days = Math.max(daysBetween(first, last) + 1, 42); // enough for the month of a week
+  const days = Math.max(daysBetween(first, last) + 1, 42); // enough to switch from a week to its month
   const [from, to] = [addDays(first, -days), addDays(last, days)];
   const changes = await Promise.all([
     api.lessons.listOverrides({ from, to }),

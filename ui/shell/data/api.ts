@@ -30,7 +30,7 @@ export const api = createBridge(async (name, value) => {
     if (isUnanswered({ code })) noteLoss(ask);
     if (code === 'AUTH_REQUIRED') leaveSession();
     if (reason === 'wording_changed') {
-      setWording(undefined); // not refused again: the user knows by now
+      setWording(undefined); // the next attempt isn't refused, since the user is told
       window.dispatchEvent(new Event('morvelo:wording-changed'));
     }
     throw failure;

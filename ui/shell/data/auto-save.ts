@@ -24,7 +24,7 @@ interface AutoSaveOptions<V, S> extends Sending<V, S> {
   save: (changes: Partial<S>, values: V, isLast?: boolean) => Promise<unknown>;
 }
 
-/** Fields that save themselves after a pause in typing, and when they are left. */
+/** Fields that are saved automatically, after a pause in typing and when the user leaves them. */
 export function useAutoSave<V extends object, S extends object = V>({
   id,
   parentId,
@@ -59,7 +59,7 @@ export function useAutoSave<V extends object, S extends object = V>({
     last.current = current;
     draft.follow(withShown(stored, values, sending.record));
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: also once what was typed is stored
+  // biome-ignore lint/correctness/useExhaustiveDependencies: also after the typed values were stored
   useEffect(() => follow(), [current, isChanged]);
 
   useEffect(() => {

@@ -7,7 +7,7 @@ export class Draft<V extends object> {
   /** The values that were last loaded. */
   initial: V;
   values: V;
-  /** The values that the user began with. A field that is back to this one counts as unchanged. */
+  /** The values that the user began with. A field that is changed back to this value counts as unchanged. */
   found: V;
   /** The values of unconfirmed saves: one that failed may have been stored nevertheless. */
   sent: V[] = [];

@@ -96,7 +96,7 @@ export class RecordDraft<V extends object> extends Draft<V> {
  * left, so that nothing is lost if the save fails.
  */
 export class Drafts {
-  /** Their records were deleted by somebody else. */
+  /** Drafts whose records somebody else has deleted. */
   lost: readonly RecordDraft<object>[] = [];
   #shown = new Set<Draft<object>>();
   #kept = new Map<string, RecordDraft<object>>();
@@ -118,17 +118,17 @@ export class Drafts {
   keptAs = <V extends object>(name?: string) =>
     [...this.#shown].find(draft => name && draft.keptAs === name && draft.isUnsaved) as Draft<V> | undefined;
 
-  /** Would be lost if the user left the page. */
+  /** Drafts that would be lost if the user left the page. */
   get unsaved() {
     return [...this.#shown].filter(draft => draft.guarded && draft.isUnsaved);
   }
 
-  /** Would be lost if the window closed or the user signed out: also automatic saves that have failed so far. */
+  /** Drafts that would be lost if the window closed or the user signed out: also those that are saved automatically. */
   get unstored() {
     return [...this.unsaved, ...this.#kept.values()];
   }
 
-  /** Call it when a dialog opens. The result returns the unsaved drafts of the dialog, without those of the page. */
+  /** Call it when a dialog opens. The function that it returns gives the unsaved drafts of the dialog alone. */
   unsavedFromNow() {
     const earlier = new Set(this.#shown);
     return () => this.unsaved.filter(draft => !earlier.has(draft));
@@ -169,7 +169,7 @@ export class Drafts {
     return (await Promise.all(own.map(draft => draft.send()))).every(Boolean);
   }
 
-  /** Await it before loading records. Otherwise the old texts come back if the page was left just before. */
+  /** Await it before loading records: the saves of the page that was just left must be stored first. */
   settled = () => Promise.all([...this.#kept.values()].map(draft => draft.running));
 }
 

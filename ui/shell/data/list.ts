@@ -13,7 +13,7 @@ interface ListOptions<T> {
   /** Define it outside the component, since the list is sorted again for every new function. */
   sort?: Order<T>;
   pageSize?: number;
-  /** The search at first. */
+  /** The initial search. */
   sought?: string;
   /**
    * Rows keep their places until this value or the search changes, or the page is opened again: for lists whose buttons

@@ -55,7 +55,7 @@ interface Answer<T> {
 /** Each change of the dependencies makes a new `question`, so that answers to earlier ones can be told apart. */
 interface Outcome<T> {
   answer?: Answer<T>;
-  /** Since the last answer. */
+  /** Set if the last call failed. `answer` is then from an earlier call. */
   failure?: { question: object; error: string };
   /** A call other than a poll is under way. */
   asking: boolean;

@@ -22,7 +22,7 @@ interface OfTerm {
 
 const isOver = ({ semester }: OfTerm) => Boolean(semester && semester.endDate < today());
 
-/** Says also if the group's term is over: for choosing a group to join. */
+/** The group's name, with a note if its term is over. */
 export const joinedName = (group: OfTerm, t: Translate) =>
   isOver(group) ? `${group.name} · ${isolated(t('common.term_over'))}` : group.name;
 

@@ -43,7 +43,7 @@ export function formatRelativeTime(instant: Date | string, t = english) {
 export const isolated = (value: string) =>
   `\u2068${value.replace(/(?<=\b\d{4}(-\d\d)?)-(?=\d\d\b)/g, '-\u2060')}\u2069`;
 
-/** Up to this number, students are listed by name even if it is all of them. */
+/** Up to this number, students are listed by name even if all are meant. */
 const NAMES_OF_ALL = 5;
 
 export const listStudents = (names: string[], total: number, t: Translate) =>

@@ -26,7 +26,7 @@ const PATTERNS = {
   'HH:mm:ss': at => `${time(at)}:${pad(at.getSeconds())}`,
 } satisfies Record<string, (at: Date) => string>;
 
-/** The same in both languages; on an Arabic page it stands in `<Ltr>`. */
+/** The same in both languages: put it into `<Ltr>` on a page. */
 export const formatInstant = (instant: Instant, pattern: keyof typeof PATTERNS) =>
   written(instant, PATTERNS[pattern]);
 

@@ -23,7 +23,7 @@ export function useClicksIntoTexts() {
     const press = (event: MouseEvent) => {
       const field = fieldAround(event.target as Element);
       if (event.button !== 0 || !field) return;
-      // If the text were still selected, the browser would set the caret only after `place` has selected it again.
+      // On selected text, the browser moves the caret only after the click, and would undo what `place` selects.
       if (begun !== field && isRetyped(field)) field.setSelectionRange(0, 0);
       if (event.target === field) return;
       event.preventDefault(); // a press on the icon or unit would take the focus away again

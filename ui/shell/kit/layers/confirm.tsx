@@ -34,7 +34,7 @@ export interface ConfirmOptions {
 }
 
 interface Question extends ConfirmOptions {
-  /** Runs after the confirmation, while the dialog stays open. It can't ask another question. `confirm` fails with it. */
+  /** Runs after the confirmation, while the dialog stays open. It can't ask anything. If it fails, so does `confirm`. */
   action?: () => Promise<unknown>;
   /** Gets the action's failure instead, and the dialog stays open for another try. */
   onFailed?: (error: unknown) => void;
@@ -67,7 +67,7 @@ export function ConfirmProvider({ children }: { children: ReactNode }) {
 
   const confirm = useCallback<Confirm>(question => {
     async function ask(): Promise<boolean> {
-      // A menu that has just closed first returns the focus to its button, so that this dialog can return it there too.
+      // Waits until a menu that has just closed has focused its button, to which this dialog returns the focus too.
       for (let turn = 0; turn < 2; turn++) await new Promise(resolve => setTimeout(resolve));
       const { promise, resolve: answer } = Promise.withResolvers<boolean>();
       setShown({ question, answer });

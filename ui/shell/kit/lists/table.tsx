@@ -145,7 +145,7 @@ export function Table<Name extends string, Row extends { id: string }>({
   );
 }
 
-/** To copy it. Up to three letters are selected by accident, when the mouse moves a little during a click. */
+/** For example to copy it. Up to three letters can be selected by accident, if the mouse moves during a click. */
 const isSelectingText = () => String(getSelection()).length > 3;
 
 /** Clears an old selection, and keeps a double click from selecting a word: `clickOn` would ignore the click. */
