@@ -44,7 +44,7 @@ function canHold(name: string, value: unknown) {
   return typeof value === typeof usual && !(/^phoneM/.test(name) && Number(value) < 1);
 }
 
-export async function loadCenterSettings(): Promise<SettingsRecord> {
+async function loadCenterSettings(): Promise<SettingsRecord> {
   const record = await api.settings.get();
   if (!isRecord(record)) return readCache();
   writeCache(record);

@@ -1,6 +1,6 @@
 import { formatInstant } from './instants.ts';
 
-export type CsvCell = string | number | Date | null | undefined;
+type CsvCell = string | number | Date | null | undefined;
 
 export type CsvRows = readonly (readonly CsvCell[])[];
 

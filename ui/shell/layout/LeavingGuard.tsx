@@ -19,7 +19,7 @@ async function losePatience() {
 const outcomeOf = (sent: Draft<object>[]) => Promise.allSettled(sent.map(draft => draft.settle()));
 
 /** Waits for saves, and asks before unsaved input is lost. Returns whether the user may leave. */
-export function useMayLeave() {
+function useMayLeave() {
   const { t } = useLanguage();
   const confirm = useConfirm();
   const drafts = useDrafts();
