@@ -205,7 +205,7 @@ export class Pool {
    */
   #doubtAll() {
     this.#dropIdle();
-    for (const connection of this.#open) connection.useOnlyAfterAnswer();
+    for (const connection of this.#open) connection.skipUntilAnswered();
     this.#wakeWaiting();
   }
 
@@ -314,7 +314,7 @@ class Connection implements Line {
     if (this.#underWay.length) this.#slow = setTimeout(() => this.#onSlow(), SLOW_MS);
   }
 
-  useOnlyAfterAnswer() {
+  skipUntilAnswered() {
     this.isSlow = this.#underWay.length > 0;
   }
 

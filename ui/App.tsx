@@ -1,5 +1,5 @@
 import { Fragment, useEffect, useState } from 'react';
-import { slots } from './families.ts';
+import { slots } from './domains.ts';
 import { CreateFirstAdminWizard } from './pages/sign-in/CreateFirstAdminWizard.tsx';
 import { DesktopOnlyPage } from './pages/sign-in/DesktopOnlyPage.tsx';
 import { FirstRunSetup, isFirstRunDone } from './pages/sign-in/FirstRunSetup.tsx';

@@ -2,7 +2,7 @@ import { lazy, type ReactNode, useEffect, useState } from 'react';
 import { createHashRouter, Navigate, Route, RouterProvider, Routes, useNavigate } from 'react-router-dom';
 import { toast } from 'sonner';
 import type { PermissionKey } from '../db/permission-catalog.ts';
-import { routes, slots } from './families.ts';
+import { routes, slots } from './domains.ts';
 import { useVerticalT } from './shell/contexts/language.tsx';
 import { useAuthz, useUser } from './shell/contexts/session.tsx';
 import { subscribe } from './shell/data/api.ts';

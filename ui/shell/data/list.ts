@@ -60,12 +60,12 @@ export function useList<T>(
   };
 }
 
-/** Changes when somebody opens the page that is open already, from the sidebar or a notice. */
+/** Changes when the user opens the same page again, from the sidebar or a notification. */
 function useVisit() {
   const { pathname, key } = useLocation();
   const [page] = useState(pathname);
   const visit = useRef(key);
-  if (pathname === page) visit.current = key; // a page that is left doesn't change while it fades out
+  if (pathname === page) visit.current = key; // not for the next page, while this one fades out
   return visit.current;
 }
 

@@ -64,7 +64,7 @@ export function TimeInput({ ref, value, onChange, start, onOtherHalf = onChange,
               className="-me-1 flex-none"
               tabIndex={-1} // the Tab key goes to the next field
               title={t('common.time_input.meant', { time: other })}
-              onClick={once(chooseOther)} // or a double click would change it back
+              onClick={once(chooseOther)} // a double click would change it back
             >
               {t('common.time_input.or', { time: other })}
             </Button>

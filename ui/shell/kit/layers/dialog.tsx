@@ -14,7 +14,7 @@ import { useLanguage } from '../../contexts/language.tsx';
 import { IconButton } from '../button.tsx';
 import { cx } from '../cx.ts';
 import { Form } from '../fields/form.tsx';
-import { takesNoPressYet } from './just-opened.ts';
+import { ignoreEarlyPresses } from './just-opened.ts';
 
 /** Called when a dialog opens. The function that it returns asks before input is lost: false keeps the dialog open. */
 export const DialogGuard = createContext(() => async () => true);
@@ -95,7 +95,7 @@ function Panel({
     <Radix.Content
       onOpenAutoFocus={focusFirstField}
       {...rest}
-      ref={takesNoPressYet}
+      ref={ignoreEarlyPresses}
       dir={dir}
       className={cx('dialog', className)}
       onInteractOutside={closesOnlyIf(isBeside, onInteractOutside)}

@@ -1,5 +1,5 @@
 import { type RefObject, useCallback, useEffect, useRef } from 'react';
-import { takesNoPressYet } from './just-opened.ts';
+import { ignoreEarlyPresses } from './just-opened.ts';
 
 /**
  * Returns the focus to `opener` as soon as its list closes. Radix does it later, and on a slow computer the next keys
@@ -14,7 +14,7 @@ export function useFocusBack(opener: RefObject<HTMLElement | null>, isOpen: bool
   }, [opener, isOpen]);
   const attach = useCallback((content: HTMLDivElement | null) => {
     if (content) list.current = content;
-    takesNoPressYet(content);
+    ignoreEarlyPresses(content);
   }, []);
   return {
     ref: attach,

@@ -9,7 +9,7 @@ const PRESS = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'keydown', 'c
  * The `ref` of a dialog, menu or list. For the first quarter of a second, ignores clicks and keys in it, and on the
  * button that opened it. Otherwise a double click or a held Enter would choose something in it, or close it.
  */
-export function takesNoPressYet(layer: HTMLElement | null) {
+export function ignoreEarlyPresses(layer: HTMLElement | null) {
   if (!layer) return;
   const all = layer.closest('.scrim') ?? layer;
   let seenFrom = Number.POSITIVE_INFINITY;
@@ -36,7 +36,7 @@ export function takesNoPressYet(layer: HTMLElement | null) {
     const isOnOpener = target === document.documentElement || target.closest(`[aria-controls="${layer.id}"]`);
     if (isDropped && (all.contains(target) || isOnOpener)) drop(event);
   }
-  /** A double click that has closed it doesn't go on to what lay behind it. */
+  /** If a double click has closed the layer, its second click must not press what was behind it. */
   function afterwards(event: Event) {
     if ((event as MouseEvent).detail > 1) drop(event);
     else if (event.type === 'mousedown') listening.abort();

@@ -4,7 +4,7 @@ import type { ReactElement, ReactNode } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
 import { IconButton } from '../button.tsx';
 import { cx } from '../cx.ts';
-import { takesNoPressYet } from './just-opened.ts';
+import { ignoreEarlyPresses } from './just-opened.ts';
 import { moveAtOnce } from './move-at-once.ts';
 
 interface MenuProps {
@@ -27,7 +27,7 @@ export function Menu({ trigger, align = 'end', onClosed, children }: MenuProps) 
       <Radix.Portal>
         {/* A click in the menu must not count as a click on the row or card around it. */}
         <Radix.Content
-          ref={takesNoPressYet}
+          ref={ignoreEarlyPresses}
           className="menu floating"
           align={align}
           sideOffset={4}

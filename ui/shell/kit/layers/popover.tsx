@@ -1,7 +1,7 @@
 import { Popover as RadixPopover, Tooltip as RadixTooltip } from 'radix-ui';
 import { type ReactElement, type ReactNode, useId, useLayoutEffect, useMemo, useState } from 'react';
 import { useLanguage } from '../../contexts/language.tsx';
-import { takesNoPressYet } from './just-opened.ts';
+import { ignoreEarlyPresses } from './just-opened.ts';
 
 interface PanelProps {
   /** In pixels; never wider than the window. */
@@ -45,7 +45,7 @@ export const PointPopover = (props: PointPopoverProps) => (
 function PanelAtPoint({ x, y, onClose, ...panel }: PointPopoverProps) {
   const [opener] = useState(document.activeElement as HTMLElement | null);
   const id = useId();
-  // By this attribute, `takesNoPressYet` knows the opener, so that a double click there doesn't close the panel.
+  // By this attribute, `ignoreEarlyPresses` knows the opener, so that a double click there doesn't close the panel.
   useLayoutEffect(() => {
     opener?.setAttribute('aria-controls', id);
     return () => opener?.removeAttribute('aria-controls');
@@ -77,7 +77,7 @@ function Panel({ width, flush, align = 'start', ...rest }: PlacedPanelProps) {
     <RadixPopover.Portal>
       <RadixPopover.Content
         {...rest}
-        ref={takesNoPressYet}
+        ref={ignoreEarlyPresses}
         dir={dir}
         className="menu popover floating"
         style={{ width, padding: flush ? 0 : undefined }}
