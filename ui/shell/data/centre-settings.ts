@@ -22,9 +22,9 @@ export function useCenterSettings() {
   return { settings, current: data !== undefined, ...load };
 }
 
-/** Ignores values of a wrong type: other programs write the record too, and earlier versions stored emptied fields. */
+/** Ignores values of a wrong type, such as '' for a number: other programs and earlier versions have stored them. */
 function overDefaults(record: SettingsRecord): CenterSettings {
-  const read = Object.entries(record).map(([name, value]) => [name, readNumber(name, value)] as const);
+  const read = Object.entries(record).map(([name, value]) => [name, readValue(name, value)] as const);
   const sound = read.filter(([name, value]) => canHold(name, value));
   return { ...SETTINGS_DEFAULTS, ...Object.fromEntries(sound) };
 }
@@ -32,7 +32,8 @@ function overDefaults(record: SettingsRecord): CenterSettings {
 const usualOf = (name: string): unknown => ({ ...SETTINGS_DEFAULTS })[name];
 const isNumber = (usual: unknown) => usual === null || typeof usual === 'number';
 
-function readNumber(name: string, value: unknown) {
+/** Numbers may be stored as texts. */
+function readValue(name: string, value: unknown) {
   const isWritten = isNumber(usualOf(name)) && typeof value === 'string' && value.trim() !== '';
   return isWritten && Number.isFinite(Number(value)) ? Number(value) : value;
 }

@@ -35,8 +35,8 @@ interface PointPopoverProps extends PanelProps {
 }
 
 /**
- * The same panel at a point. Render it only while it is open. Each point has a new panel: the click that opens it there
- * would close the old one, as a click outside.
+ * The same panel at a point. Render it only while it is open. Each point has a panel of its own, since the click that
+ * opens the next one closes the last one.
  */
 export const PointPopover = (props: PointPopoverProps) => (
   <PanelAtPoint key={`${props.x} ${props.y}`} {...props} />
