@@ -1,5 +1,5 @@
 import { useVerticalT } from '../../shell/contexts/language.tsx';
-import { Banner, Button } from '../../shell/kit/index.ts';
+import { Banner, Button, once } from '../../shell/kit/index.ts';
 import { DEFAULT_FORM_CONFIG, type FormField } from '../public-booking/index.ts';
 
 const ESSENTIAL = { field_name: 'without_name', field_parent: 'without_parent' } as const;
@@ -30,7 +30,7 @@ export function MissingEssentials({ fields, onChange }: MissingEssentialsProps) 
             key={field.id}
             tone="warning"
             action={
-              <Button size="sm" onClick={() => require(field)}>
+              <Button size="sm" onClick={once(() => require(field))}>
                 {t('form_builder.make_required')}
               </Button>
             }
