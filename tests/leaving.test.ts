@@ -103,6 +103,7 @@ test('whoever leaves while a form is being saved hears in the end whether it was
   await save('/students', 'إضافة طالب', { 'الاسم بالكامل': 'نور' });
   await dialog.getByRole('button', { name: 'Close' }).click();
   await dialog.waitFor({ state: 'detached' });
+  ground.database.cut(); // a silent line would be waited for
   await told('اللي كتبته قبل ما تقفل متحفظش. اكتبه تاني.');
   resume();
   expect(await query('select from students')).toEqual([]);
@@ -154,11 +155,15 @@ test.each(['its user, who is asked', 'the host, which can’t wait'])(
       const [stay, leave] = [0, 1].map(i => `document.querySelectorAll('[role=alertdialog] button')[${i}]`);
       await browser.sendPage('Page.close');
       await sees(stay).toBe(true);
-      await evaluate(`${stay}.click()`);
-      await sees(stay).toBe(false);
+      // Again until it counts: what has just opened takes no press.
+      await sees(`(${stay}?.click(), ${stay})`).toBe(false);
       await browser.sendPage('Page.close');
       await sees(leave).toBe(true);
-      evaluate(`${leave}.click()`).catch(() => {}); // the window may be gone before it answers
+      const isClosed = async () => {
+        evaluate(`${leave}?.click()`).catch(() => {}); // the window may be gone before it answers
+        return onClosed.mock.calls.length;
+      };
+      await expect.poll(isClosed).toBe(1);
     }
     await expect.poll(() => onClosed.mock.calls.length).toBe(1);
   },

@@ -60,7 +60,7 @@ test("in a term's last week its students book the next, whose groups are copies 
 
   await press('المؤرشفة');
   await group('كيمياء').getByRole('button', { name: 'استعادة' }).click();
-  await group('كيمياء').waitFor({ state: 'detached' });
+  await group('كيمياء').getByText('مابقاش في الأرشيف').waitFor();
   expect(await button('إلغاء').count()).toBe(0);
   expect(
     await query(

@@ -163,8 +163,12 @@ test(
 
     await browser.sendPage('Page.close');
     await sees(`document.querySelector('[role=alertdialog]')?.innerText.includes('عدد اللي سلّموا: 1')`);
-    await evaluate(`document.querySelector('[role=alertdialog] button:last-of-type').click()`);
-    await expect.poll(() => onClosed.mock.calls.length, { timeout: PATIENCE_MS }).toBe(1);
+    const isClosed = async () => {
+      // Again until it counts: what has just opened takes no press. The window may be gone before it answers.
+      evaluate(`document.querySelector('[role=alertdialog] button:last-of-type')?.click()`).catch(() => {});
+      return onClosed.mock.calls.length;
+    };
+    await expect.poll(isClosed, { timeout: PATIENCE_MS }).toBe(1);
     const [question] = (await api.exams.get(exam.id))?.questions ?? [];
     expect(question).toMatchObject({ marks: 16, questionTextAr: 'أنهي؟' });
   },

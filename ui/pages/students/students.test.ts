@@ -119,7 +119,7 @@ test('a student with check-ins goes only after a second question, and the first 
   await question.getByRole('button', { name: 'حذف' }).click();
   await question.getByText('عنده سجل حضور واحد').waitFor();
   expect(await stored('id')).toHaveLength(1);
-  await button('حذف نهائي').click();
+  await button('حذف نهائي').click({ delay: 300 }); // sooner, it counts as the second half of a double click
   await page.getByText('لسه مفيش طلاب').waitFor();
 
   await open(`/students/${studentId}`);
