@@ -6,13 +6,13 @@ const SET_MS = 5000;
 let readSteady = () => Date.now();
 let aheadMs = 0;
 
-/** `read` gives milliseconds that go on evenly, also while the computer sleeps or its clock is set. */
+/** `read` returns milliseconds that advance evenly, even while the computer sleeps or its clock is set. */
 export function setSteadyClock(read: () => number) {
   readSteady = read;
   aheadMs = Date.now() - readSteady();
 }
 
-/** The right time, also where this computer's clock is wrong. */
+/** The right time, even if this computer's clock is wrong. */
 export const now = () => new Date(Date.now() + clockCorrection());
 
 /** Milliseconds to add to this computer's clock. The host finds them out and gives them to the window. */
@@ -44,7 +44,7 @@ export function startClockComparison() {
   return (told: string | null) => {
     const second = Date.parse(told ?? '');
     const [least, most] = [second - Date.now(), second + 1000 - askedAt];
-    // False without a valid header, and where this clock was set during the request.
+    // False without a valid header, or if this clock was set during the request.
     if (least <= most) correctClock(Math.min(most, Math.max(least, clockCorrection())));
   };
 }

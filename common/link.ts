@@ -4,7 +4,7 @@ const MEETING =
   /^(https?:\/\/)?([\w-]+\.)*(zoom\.us\/(j|s|w|my)\/|meet\.google\.com\/|teams\.(microsoft|live)\.com\/(l\/)?meet)/i;
 
 /**
- * The web address in a text, which may be a whole copied invitation: then its meeting link, not one to a help page.
+ * The web address in a text. If the text is a copied invitation, this is its meeting link, not one to a help page.
  * Adds a missing `https://`, without which a button in a mail doesn't work. Null if there is no address.
  */
 export function findLink(text: string) {

@@ -7,7 +7,7 @@ export const NOTES_LENGTH = 500;
 
 export const REFERENCE_LENGTH = 200;
 
-/** How many students the dialog lists that gives a tier to several. */
+/** How many students are listed in the dialog that gives a tier to several. */
 export const STUDENTS_OFFERED = 500;
 
 /** A membership can have expired and still be stored as active. */

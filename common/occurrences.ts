@@ -73,7 +73,7 @@ export function findOccurrences(
 }
 
 /**
- * The lessons that were due on these days, with where they were moved to. A moved lesson stays at its new time also if
+ * The lessons that were due on these days, with where they were moved to. A moved lesson stays at its new time even if
  * the group no longer meets on the old day.
  */
 export function occurrencesDue(group: CalendarGroup, days: string[], overrides: Override[]): Occurrence[] {
@@ -171,7 +171,7 @@ function newSlot({ newDate, newStartTime, newEndTime }: Override, usual: WeeklyL
 
 const minutesOf = (time: string) => timeToMinutes(time) || 0;
 
-/** The host identifies a lesson by the time at which it was due, also after it was moved. */
+/** The host identifies a lesson by the time at which it was due, even after it was moved. */
 export function scheduledSlot(occurrence: Occurrence) {
   const { groupId, originalDate, originalStartTime, originalEndTime } = occurrence.override ?? occurrence;
   return { groupId, originalDate, originalStartTime, originalEndTime };

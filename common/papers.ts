@@ -2,7 +2,7 @@ import type { ExamAttempt, ExamQuestion } from '../db/schema/index.ts';
 import { round2 } from './money.ts';
 import { isAnswerCorrect, type QuestionContent, type QuestionKey, sumOfMarks } from './questions.ts';
 
-/** By the question's id. */
+/** Keyed by question id. */
 export type EssayMarks = Record<string, number | null>;
 
 /** The part of a question on which marks depend. */

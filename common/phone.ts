@@ -5,7 +5,7 @@ import { searcher } from './search.ts';
 /** The country of numbers without a country code. */
 export const DEFAULT_PHONE_COUNTRY = 'EG';
 
-/** As phone fields list them. */
+/** In the order in which phone fields list them. */
 export const PHONE_COUNTRIES = [
   { code: 'EG', dialCode: '+20', en: 'Egypt', ar: 'مصر' },
   { code: 'SA', dialCode: '+966', en: 'Saudi Arabia', ar: 'السعودية' },

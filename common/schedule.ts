@@ -77,6 +77,6 @@ export function weeklyHours(group: ScheduledGroup) {
   return Array.from(days, ([hours, days]) => ({ days, hours }));
 }
 
-/** By the weekly schedule alone, without regard to the semester and to changes of single lessons. */
+/** The day's lesson in the weekly schedule. Ignores the semester and changes of single lessons. */
 export const lessonOn = (group: ScheduledGroup, day: string) =>
   weeklyLessons(group).find(({ weekday }) => weekday === weekdayOf(day)) ?? null;

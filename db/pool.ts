@@ -243,7 +243,7 @@ class Connection implements Line {
   readonly #timeouts: Timeouts;
   readonly #events: Events;
   readonly opened: Promise<void>;
-  /** How many statements and transactions use it, also while it opens. */
+  /** How many statements and transactions use the connection, or wait for it to open. */
   users = 0;
   reads = 0;
   isTaken = false;

@@ -14,7 +14,7 @@ import type { Server } from './server.ts';
 
 const BOOT_TIMEOUT_MS = 20_000;
 
-/** The session is restored at the same time, so also if the database can't be reached. */
+/** Restoring the session doesn't wait for the database, which may be out of reach. */
 async function boot() {
   const restored = restoreSessionFromDisk();
   await ensureDbCredential();

@@ -92,7 +92,7 @@ export function unwrap(reply: unknown): unknown {
 }
 
 export interface Connection {
-  /** Resolves also with an error reply. The host refuses the request if the centre no longer uses `wording`. */
+  /** Also resolves if the reply is an error. The host refuses the request if the centre no longer uses `wording`. */
   request(name: string, value: unknown, wording?: Vertical): Promise<unknown>;
   /** Returns a function that ends the subscription. */
   on(event: string, callback: (payload: any) => void): () => void;

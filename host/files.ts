@@ -47,7 +47,7 @@ export function readText(path: string) {
 
 export const removeFile = (path: string) => retryWhileInUseSync(() => rmSync(path, { force: true }));
 
-/** Leaves either the old or the complete new file, also after a power cut. */
+/** Leaves either the old or the complete new file, even after a power cut. */
 export function replaceFile(path: string, content: string | Uint8Array, mode?: number) {
   const temporary = `${path}.${randomUUID()}.tmp`;
   try {

@@ -33,7 +33,7 @@ function Session() {
   const { data: start, reload } = useOperation(
     async () => {
       const start = await loadStart();
-      // Until the database is back, nobody knows whether a new centre's owner looks at the login in vain.
+      // Without the database, it isn't known whether the centre has users yet, or needs its first one.
       setUncertain(!start.user && start.firstAdmin?.needed === null);
       return start;
     },
@@ -67,7 +67,7 @@ function Session() {
 
 type FirstAdminStatus = Awaited<ReturnType<typeof api.auth.getFirstAdminStatus>>;
 
-/** Whatever fails here, the screens go on: to the login, where the user can try again. */
+/** Never fails: without a session the login is shown, where the user can try again. */
 async function loadStart() {
   let firstAdmin: FirstAdminStatus | undefined;
   try {
@@ -80,7 +80,7 @@ async function loadStart() {
   }
 }
 
-/** The login page then says why the user finds himself there. */
+/** `?expired` makes the login page say that the session has expired. */
 async function leaveExpiredSession() {
   await api.auth.signOut().catch(() => {});
   window.history.replaceState(null, '', '#/login?expired');

@@ -2,7 +2,7 @@ import './styles/index.css';
 import { createRoot } from 'react-dom/client';
 import { App } from './App.tsx';
 
-// An error that a page's boundary has caught is still reported as one that nobody expected.
+// Errors that a `PageBoundary` catches are reported like uncaught ones.
 createRoot(document.getElementById('root') as HTMLElement, {
   onCaughtError: error => reportError(error),
 }).render(<App />);

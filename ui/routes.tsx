@@ -18,7 +18,7 @@ const LoginPage = lazy(() => import('./pages/sign-in/LoginPage.tsx'));
 const publicRoutes = routes.filter(route => route.public).map(toRoute);
 const signedInRoutes = routes.filter(route => !route.public).map(toRoute);
 
-/** The router is one that can hold a way back until the user has agreed to it. */
+/** `LeavingGuard` uses `useBlocker`, which only works in a router like this one. */
 export function AppRoutes() {
   const [router] = useState(() => createHashRouter([{ path: '*', Component: Pages }]));
   return <RouterProvider router={router} />;
@@ -66,7 +66,7 @@ function RequirePermission({ perm, children }: { perm: PermissionKey; children: 
   );
 }
 
-/** The page goes with the right to see it. */
+/** Leaves a page for which the user has lost the permission, as soon as nothing on it is unsaved. */
 function TakenRight({ perm }: { perm: PermissionKey }) {
   const t = useVerticalT();
   const navigate = useNavigate();

@@ -4,7 +4,7 @@ import { type Gender, groups, subjects } from './academic.ts';
 import { createdAt, id, instant, updatedAt } from './columns.ts';
 import { tenantId } from './tenant-columns.ts';
 
-/** By the id of the form field. `label` and `words` are the texts that the family saw. */
+/** Keyed by form field id. `label` and `words` are the texts that the family saw. */
 type CustomAnswers = Record<string, { label?: string; value: unknown; words?: string[] }>;
 
 export type BookingStatus = 'pending' | 'approved' | 'rejected' | 'cancelled';

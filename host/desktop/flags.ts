@@ -51,7 +51,7 @@ export function browserFlags(name: string) {
   // Under Wayland a program can't restore or raise its window, except through the X server.
   else if (process.platform === 'linux' && process.env.DISPLAY) flags.push('--ozone-platform=x11');
   if (process.platform === 'win32') flags.push(...ON_WINDOWS);
-  // Saves a process. On macOS that one is needed as a sandbox.
+  // Runs the browser's network code without a process of its own, which macOS needs as a sandbox.
   if (process.platform !== 'darwin') flags.push('--enable-features=NetworkServiceInProcess2');
   if (process.platform === 'linux' && !existsSync('/dev/dri')) flags.push(...WITHOUT_GRAPHICS_DEVICE);
   // The browser's sandbox doesn't work as root. `--test-type` hides the warning about that.

@@ -125,7 +125,7 @@ export const attendanceOperations = {
     return { ok: true };
   },
 
-  /** With `sessionId` also students who are checked in there, but are guests or have left the group. */
+  /** With `sessionId`, includes students who are checked in there without a seat: guests, and those who have left. */
   async rosterFor(ctx: SessionContext, asked?: string | Roll | null) {
     const { groupId, sessionId = null } = asked instanceof Object ? asked : { groupId: asked };
     if (!groupId) return [];

@@ -31,7 +31,7 @@ export type GroupReportRow = Answer<'byGroup'>[number];
 export const reportOperations = {
   async overview(ctx: SessionContext, scope: ReportScope) {
     const groupIds = await resolveGroupIdsForBranch(getDb(), ctx, scope.branchId);
-    // If the branch has no groups, all numbers are 0, also those of students and booking requests.
+    // If the branch has no groups, all numbers are 0, even those of students and booking requests.
     const [{ sessions, checkins, ...totals }, bookings, trend] =
       groupIds?.length === 0
         ? [NO_TOTALS, NO_BOOKINGS, []]

@@ -71,8 +71,8 @@ export const teacherOperations = {
   },
 
   /**
-   * If the e-mail address changes, `movesAccount` disables the account of the old one. The new address is invited, or
-   * its former account enabled.
+   * If the e-mail address changes, `movesAccount` disables the old address's account. If the new address had an account
+   * before, it is enabled again, otherwise the teacher is invited.
    */
   async update(ctx: SessionContext, { id, patch, movesAccount }: TeacherUpdate): Promise<SavedTeacher> {
     await requirePermission(ctx, 'teachers.edit');
@@ -168,7 +168,7 @@ const giveAccess = (teacher: Teacher, locale?: string) =>
     return { status: 'failed', reason: 'signup_exception' };
   });
 
-/** The teacher who has this address may be parked. No search finds him then, so the error says it. */
+/** The teacher who has this address may be parked. No search finds him then, so the error says so. */
 async function rethrowTaken(ctx: SessionContext, error: Error, { email }: Partial<Teacher>): Promise<never> {
   const isTaken = error instanceof StatementError && error.constraint === 'uniq_teachers_email_per_tenant';
   const parked = and(ofTenant(ctx, teachers), isNotNull(teachers.archivedForVerticalSwitchAt));

@@ -7,7 +7,7 @@ export interface FailureFlags {
   isOutage?: boolean;
   /** The service certainly didn't accept the message, but may do so later. */
   isUntaken?: boolean;
-  /** It asked for another attempt later. */
+  /** The service asked for another attempt later. */
   isBusy?: boolean;
   /** The message may have been accepted: only the answer is missing. */
   isUnanswered?: boolean;

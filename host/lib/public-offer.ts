@@ -57,8 +57,8 @@ export async function listOfferedGroups(db: Database, subjectId: string) {
 }
 
 /**
- * With `asShown`, only groups whose semester isn't over and that have a seat, if only for members (`membersOnly`).
- * Grade, semester and branch are then included, to tell apart subjects and groups of the same name.
+ * `asShown` leaves out full groups and those whose semester is over. A group that only has seats for members is marked
+ * with `membersOnly`. Grade, semester and branch are included, to tell apart subjects and groups of the same name.
  */
 export async function loadOfferTree(db: Database, only?: AsShown): Promise<PublicOfferTree> {
   const offered = await db

@@ -15,7 +15,7 @@ export interface Release {
   columns?: Columns;
 }
 
-/** By table. */
+/** Keyed by table name. */
 export type Columns = Record<string, string[]>;
 
 /** Only releases for the same operating system and processor can be installed. */

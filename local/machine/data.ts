@@ -8,7 +8,7 @@ export const DATA = join(import.meta.dirname, '../../.data');
 
 const SQLITE_BUSY = 5;
 
-/** If several processes call this at once, each waits for the one before. The lock is released also if one crashes. */
+/** If several processes call this at once, each waits for the one before. The lock is released even if one crashes. */
 export async function oneAtATime<T>(prepare: () => Promise<T>) {
   mkdirSync(DATA, { recursive: true, mode: 0o700 });
   const lock = new DatabaseSync(join(DATA, 'prepare.lock'));

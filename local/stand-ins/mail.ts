@@ -25,7 +25,7 @@ export async function startMail({ folder, print, fault }: StandInOptions) {
   const messages: Message[] = [];
   const faults = createFaults(fault);
   const hanging = new Set<string>();
-  /** By the client's port. */
+  /** Keyed by the client's port. */
   const lines = new Map<number | undefined, Socket>();
   let refused: Refused | null = null;
   const certificate = createCertificate();

@@ -45,7 +45,7 @@ function substitute() {
   let answerer: Answerer | null = null;
   return {
     ask: async (call: string) => (typeof answerer === 'function' ? answerer(call) : answerer),
-    /** With null the service answers itself. */
+    /** Null brings back the service's own answers. */
     answer(reply: Answerer | null) {
       answerer = reply;
     },
@@ -100,7 +100,7 @@ type SubscriptionRequest = Record<
 >;
 
 export async function startMicrosoft({ print }: StandInOptions) {
-  /** By id. */
+  /** Keyed by id. */
   const subscriptions = new Map<string, Partial<SubscriptionRequest> & { account: string }>();
   const { ask, answer } = substitute();
 

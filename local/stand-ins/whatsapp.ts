@@ -69,7 +69,7 @@ export async function startWhatsApp({ print, fault }: StandInOptions) {
     url,
     /** Only the accepted ones. */
     messages,
-    /** Replaces the gateway's answers. With null it answers itself. */
+    /** Replaces the gateway's answers. Null brings back its own. */
     answer(reply: Answerer | null) {
       answerer = reply;
     },

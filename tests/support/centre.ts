@@ -15,7 +15,7 @@ interface CentreOptions extends GroundOptions {
 export async function startCentre({ user = 'owner@alpha.test', clock, ...options }: CentreOptions = {}) {
   const ground = await startGround({ ownLogins: true, ...options });
   afterAll(() => ground.stop());
-  // Undoes what a test did to the outside services, also if it failed. Rows and clock aren't reset.
+  // Undoes what a test did to the outside services, even if it failed. Rows and clock aren't reset.
   afterEach(() => {
     ground.database.resume();
     ground.database.delay(0);

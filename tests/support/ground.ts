@@ -109,7 +109,7 @@ export async function startGround({ ownLogins, timeZone = process.env.TZ }: Grou
     control: {
       url: control.url,
       requests,
-      /** Replaces the service's answer to a call. With null it answers itself. */
+      /** Replaces the service's answer to a call. Null brings back its own. */
       answer(name: string, reply: Answerer | null) {
         if (reply) answers.set(name, reply);
         else answers.delete(name);

@@ -29,12 +29,12 @@ export interface Decision {
 
 export type Approval = Decision & ApprovalAnswers;
 
-/** Only the screen sends these. Without them, the approval asks nothing. */
+/** Only the screen sends these. Without them, the approval is never refused with a question to staff. */
 export interface ApprovalAnswers {
   resumes?: boolean;
   /**
    * A stranger who knows the child's name and phone can book with his own email address. If it is stored with the
-   * student, he gets the lesson links. So `ask` refuses the approval until staff choose `store` or `leave`.
+   * student, the stranger gets the lesson links. So `ask` refuses the approval until staff choose `store` or `leave`.
    */
   address?: 'ask' | 'store' | 'leave';
   /**
@@ -125,7 +125,7 @@ function childAmong(inDoubt: Student[], id: string) {
   throw codedError('CHILD_UNCONFIRMED', 'Nobody has said who this child is', children);
 }
 
-/** The result of an approval that was stored although its answer was lost. */
+/** The result of an earlier approval, which was stored but whose answer got lost. */
 async function readOutcome(transaction: Database, ctx: SessionContext, request: RequestRow) {
   const [seat] = await findSeatsOf(transaction, ctx, request);
   const [found] = seat

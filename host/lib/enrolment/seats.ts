@@ -113,7 +113,7 @@ export async function takeSeat<Admitted>(
   const tenantId = requireTenant(ctx);
   const [[group], seats, attendanceCode] = await together(
     () => lockGroups(transaction, ctx, [wanted.groupId]),
-    // Not in one query with the lock, which would count the seats as they were before it waited.
+    // A separate query: in one with the lock, the seats would be counted as they were before the wait for it.
     () => readSeats(transaction, ctx, wanted),
     () => generateUniqueAttendanceCode(transaction, tenantId),
   );

@@ -82,7 +82,7 @@ export async function assertPapersSeen(db: Database, examId: string, { papers }:
   if (count > papers) throw refused('papers_came', 'Papers have been handed in meanwhile', { count });
 }
 
-/** By the exam's current questions. `gradesOf` returns a paper's essay marks. The caller must have locked the exam. */
+/** Uses the exam's current questions. `gradesOf` returns a paper's essay marks. Lock the exam before calling this. */
 export async function markPapers(
   db: Database,
   examId: string,

@@ -49,7 +49,7 @@ export async function loadNames(tenantId: string, source: NameSource) {
   const named = rows.flatMap(({ names, ...row }) => names.map(name => ({ ...row, name })));
   const byFold = Map.groupBy(named, ({ name }) => fold(name));
 
-  /** Rows of exactly this name, and rows of which the name is only spelt differently. */
+  /** Rows with exactly this name, and rows whose name is only spelt differently. */
   function alike(name: string) {
     const found = Map.groupBy(byFold.get(fold(name)) ?? [], one => keyOf(one.name) === keyOf(name));
     return { exact: found.get(true) ?? [], others: found.get(false) ?? [] };

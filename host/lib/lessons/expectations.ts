@@ -149,7 +149,7 @@ interface Message {
   at: Date;
   to: string;
   isSent: boolean;
-  /** It surely didn't arrive. A message without an answer may have. */
+  /** The message surely didn't arrive. One without an answer may have. */
   isRefused?: boolean;
   reaches: (family: Family) => boolean;
 }

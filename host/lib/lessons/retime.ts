@@ -9,7 +9,7 @@ const { lessonScheduleOverrides: overrides } = schema;
 
 /**
  * An override belongs to the lesson with its day and start time. When the group's hours change, its overrides get the
- * new times, also those of the past: otherwise cancelled lessons would be back on the calendar.
+ * new times, even past ones: otherwise cancelled lessons would be back on the calendar.
  */
 export async function retimeOverrides(transaction: Database, before: Group, group: Group) {
   const ofGroup = and(eq(overrides.tenantId, group.tenantId), eq(overrides.groupId, group.id));

@@ -5,7 +5,7 @@ import { activeIn, expireMemberships } from './changes.ts';
 
 const { membershipTiers, studentMemberships } = schema;
 
-/** It may have expired: `unlessOverdue` checks that. */
+/** The membership may have expired: `unlessOverdue` checks that. */
 export async function readActiveMembership(db: Database, tenantId: string, studentId: string) {
   const [active] = await db
     .select({ membership: studentMemberships, tier: membershipTiers })

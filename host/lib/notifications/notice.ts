@@ -59,7 +59,7 @@ export interface ChannelResult {
   status: 'sent' | 'failed' | 'skipped' | 'dropped';
   recipient: NotificationRecipient;
   error?: string;
-  /** It may have arrived all the same: only the service's answer is missing. */
+  /** The message may have arrived nevertheless: only the service's answer is missing. */
   isUnanswered?: boolean;
 }
 

@@ -50,7 +50,7 @@ function questionStore<T extends QuestionTable>({ questions, parents, parentKey,
   /** Undefined if there is none; throws if it is another centre's. */
   const get = async (db: Database, ctx: Caller, id: string) => owned(db, ctx, id, await parentQuery(db, id));
 
-  /** The same, after locking its parent. */
+  /** Like `get`, but locks the question's parent first. */
   const lock = async (transaction: Database, ctx: Caller, id: string) =>
     owned(transaction, ctx, id, await parentQuery(transaction, id).for('update'));
 

@@ -48,7 +48,7 @@ export async function matchOrCreateStudent(
   return { student: await rows.update(transaction, ctx, known.id, changes), gained, inDoubt: [] };
 }
 
-/** The student with the same name and phones may be parked. No search finds him then, so the error says it. */
+/** The student with the same name and phones may be parked. No search finds him then, so the error says so. */
 export async function rethrowKnown(
   ctx: Caller,
   error: Error,

@@ -62,7 +62,7 @@ export const ofBranch = (
       )
     : undefined;
 
-/** The same for students that are loaded already: only the few from other branches are read from the database. */
+/** Like `ofBranch`, for students that are loaded already. Only reads the few from other branches from the database. */
 export async function findOfBranch(
   db: Database,
   ctx: Caller,

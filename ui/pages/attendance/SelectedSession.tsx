@@ -73,7 +73,7 @@ function bringIntoView(head: HTMLElement | null) {
   if (head && head.getBoundingClientRect().bottom > window.innerHeight) head.scrollIntoView();
 }
 
-/** Opens the page also without a token: it shows an error if it needs one. */
+/** Opens the page even without a token: it shows an error if it needs one. */
 async function openDoorScreen(slug: string, sessionId: string) {
   const door = await api.attendance.getDoorToken(sessionId).catch(() => undefined);
   await openInBrowser(doorDisplayUrl(slug, sessionId, door?.token));

@@ -132,7 +132,7 @@ async function isPaid({ groupId }: SessionWithGroup) {
 
 interface SessionListItemProps {
   session: SessionWithGroup;
-  /** It isn't among the loaded sessions any more, but keeps its place. */
+  /** The session is no longer among the loaded ones, but keeps its place. */
   isGone: boolean;
   teacher?: string;
   selected: boolean;

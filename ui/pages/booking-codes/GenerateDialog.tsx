@@ -21,7 +21,7 @@ interface GenerateDialogProps {
   onClose: () => void;
 }
 
-/** Render it also while closed: it keeps what was typed until the codes are saved. */
+/** Render it even while it is closed: it keeps what was typed until the codes are saved. */
 export function GenerateDialog({ onSaved, ...rest }: GenerateDialogProps) {
   const [round, setRound] = useState(0);
   function beginAnew() {

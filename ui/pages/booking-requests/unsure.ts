@@ -19,7 +19,7 @@ export function markUnsure({ id }: Pick<ListedRequest, 'id'>, unsure: boolean) {
   store(KEY, ids.size ? JSON.stringify([...ids]) : null);
 }
 
-/** Those that this user has approved. Requests of another centre that uses this computer can't be loaded. */
+/** The requests that this user has approved. Requests of another centre that uses this computer can't be loaded. */
 export async function loadUnsure(userId?: string) {
   const found = await Promise.all(
     Array.from(readIds(), id => api.bookingRequests.get(id, { proof: false }).catch(() => null)),

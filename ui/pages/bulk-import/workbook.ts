@@ -8,13 +8,13 @@ import { splitText } from './split-text.ts';
 
 export interface SheetCell {
   text: string;
-  /** True also if 1/3 was typed and the spreadsheet program made a date of it. */
+  /** Also true if 1/3 was typed and the spreadsheet program made a date of it. */
   isDate?: boolean;
   /** For merged cells, the position of the last column. */
   until?: number;
 }
 
-/** By the column's position. Without empty cells, since a row can have 16,384. */
+/** Keyed by the column's position. Without empty cells, since a row can have 16,384. */
 type Cells = Map<number, SheetCell>;
 
 export interface SheetLine {

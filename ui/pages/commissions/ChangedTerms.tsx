@@ -11,7 +11,7 @@ import { Banner } from '../../shell/kit/index.ts';
 import { useReportMoney } from './money.ts';
 import { type Terms, useTermsText } from './terms.ts';
 
-/* Warnings in the forms of teachers and groups: a settlement uses the values of its day, also for earlier lessons. */
+/* Warnings in the forms of teachers and groups: a settlement uses the values of its day, even for earlier lessons. */
 
 export function ChangedTerms({ teacher, terms }: { teacher: Teacher; terms: Terms }) {
   const t = useVerticalT();

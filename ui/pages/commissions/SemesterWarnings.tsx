@@ -9,7 +9,7 @@ import { Banner } from '../../shell/kit/index.ts';
 import { useReportMoney } from './money.ts';
 
 type MonthItem = Extract<CommissionLineItem, { kind: 'percent' }>;
-/** By group id. */
+/** Keyed by group id. */
 type Semesters = Map<string, { startDate: string; endDate: string } | null>;
 type Condition = (item: MonthItem, all: MonthItem[], semesters: Semesters) => boolean;
 

@@ -137,7 +137,7 @@ export default function GroupsPage() {
     </Menu>
   );
 
-  // The header's search leads to this page also with groups of other branches.
+  // The header's search can lead here with the name of another branch's group.
   const isElsewhere =
     list.search.value !== '' &&
     lists.data.groups.some(group => !groups?.includes(group) && searcher(list.search.value)(namesOf(group)));

@@ -43,7 +43,7 @@ export const formFieldsOf = (stored: StoredFormConfig | null) =>
 export const labelOf = ({ label, labelAr }: FormField | FormFieldOption, language: Language) =>
   (language === 'ar' && labelAr) || label;
 
-/** By field id: a list for `multiSelect`, otherwise a text. */
+/** Keyed by field id: a list for `multiSelect`, otherwise a text. */
 export type Answers = Record<string, string | string[] | undefined>;
 
 export interface OptionSources {

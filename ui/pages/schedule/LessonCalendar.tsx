@@ -161,7 +161,7 @@ export const LessonCalendar = memo(({ lessonsIn, onRange, onPick }: LessonCalend
   );
 });
 
-/** Fits the calendar also when the sidebar is folded. By itself, it only does when the window changes. */
+/** Fits the calendar when the sidebar is folded or opened. By itself, the calendar only follows the window's size. */
 function useFittedCalendar() {
   const frame = useRef<HTMLDivElement>(null);
   const calendar = useRef<FullCalendar>(null);

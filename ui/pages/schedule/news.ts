@@ -5,7 +5,7 @@ import { api } from '../../shell/data/api.ts';
 import type { Message } from '../../shell/data/errors.ts';
 import { isolated, listStudents } from '../../shell/display/format.ts';
 
-/** What misled families were told last. Those that were told the same share a line. */
+/** Says what misled families were told last. Families that were told the same share a line. */
 export function linesOn(misled: Misled[], students: number, t: VerticalT) {
   const alike = Map.groupBy(misled, ({ by, told }) => (by === 'message' ? JSON.stringify(told) : by));
   return [...alike.values()].map(families => {

@@ -4,7 +4,7 @@ import { api } from '../../shell/data/api.ts';
 import { useAction, useOperation } from '../../shell/data/operations.ts';
 import { Card, SwitchRow } from '../../shell/kit/index.ts';
 
-/** On by default, also if the choice can't be read. */
+/** On by default, even if the choice can't be read. */
 const loadEnabled = () =>
   api.desktopPush.getPrefs().then(
     prefs => Boolean(prefs.enabled),

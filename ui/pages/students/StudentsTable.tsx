@@ -16,7 +16,7 @@ import {
 
 interface StudentsTableProps {
   students: Student[];
-  /** By student id. Missing while they load. */
+  /** Keyed by student id. Missing while they load. */
   enrolments?: Record<string, ActiveEnrolment[]>;
   /** Given in select mode. */
   selection?: ReturnType<typeof useSelection>;

@@ -28,7 +28,7 @@ export function NewTicketForm({ onBack, onCreated }: NewTicketFormProps) {
     done: 'support.submitted_success',
     failed: 'support.submit_failed',
     after(ticketId) {
-      form.restart(); // also if the page was left meanwhile, or the next ticket would start with this text
+      form.restart(); // even if the page was left meanwhile, or the next ticket would start with this text
       onCreated(ticketId);
     },
   });

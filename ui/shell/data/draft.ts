@@ -14,7 +14,7 @@ export class Draft<V extends object> {
   /** The save under way. */
   storing?: Promise<unknown>;
   readonly controls = new Controls();
-  /** The title of its card, for a page whose save button doesn't include this card. */
+  /** The title of the form's card, if the page's save button doesn't save this card. */
   title?: string;
   /** Opens the tab on which the controls are. */
   show?: () => void;
@@ -51,7 +51,7 @@ export class Draft<V extends object> {
     return this.isChanged || this.controls.haveUnreadable;
   }
 
-  /** All that was typed is being saved. */
+  /** Everything that was typed is being saved. */
   get isOnItsWay() {
     return this.storing !== undefined && this.sent.at(-1) === this.values && !this.controls.haveUnreadable;
   }

@@ -123,7 +123,7 @@ export class Drafts {
     return [...this.#shown].filter(draft => draft.guarded && draft.isUnsaved);
   }
 
-  /** Drafts that would be lost if the window closed or the user signed out: also those that are saved automatically. */
+  /** Drafts that would be lost if the window closed or the user signed out, even those that are saved automatically. */
   get unstored() {
     return [...this.unsaved, ...this.#kept.values()];
   }

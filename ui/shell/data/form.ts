@@ -7,7 +7,7 @@ import { useDraft } from './drafts.tsx';
 import { type Message, Refusal, toastMessage, toNotice } from './errors.ts';
 import { type ActionOptions, useAction } from './operations.ts';
 
-/** What a rule returns: a message if it is broken. */
+/** What a rule returns: a message if the rule is broken. */
 type Verdict = Message | false | '' | 0 | null | undefined;
 
 interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tell'>, Sending<V, S> {
@@ -28,7 +28,7 @@ interface FormOptions<V, R, S> extends Omit<ActionOptions<[V], NoInfer<R>>, 'tel
   save: (record: S, changes: Partial<S>, values: V) => Promise<R | false>;
   /** Broken `rules` and failures become `error`, which a `FormDialog` shows above its buttons, instead of a toast. */
   inline?: boolean | 'and as a toast';
-  /** The title of its card, for a page whose save button doesn't include this card. */
+  /** The title of the form's card, if the page's save button doesn't save this card. */
   title?: string;
   /** Opens the tab on which the form is. */
   show?: () => void;
@@ -109,7 +109,7 @@ export function useForm<V extends object, R, S extends object = V>(options: Form
     error,
     busy: action.busy,
     isChanged: draft.isChanged,
-    /** Returns whether it was stored. */
+    /** Returns whether the form was stored. */
     submit,
     /** Call it before another action on the row. Returns false, after a message, if the changes couldn't be stored. */
     saveChanges: async () => !draft.isUnsaved || submit(),
@@ -145,7 +145,7 @@ export interface FormPart<V> extends Surroundings {
   set: (changes: Partial<V>) => void;
 }
 
-/** Binds controls to values, also outside a form: for example to a loaded record that is edited in place. */
+/** Binds controls to values. Also for use without a form, for example on a loaded record that is edited in place. */
 export function fieldsOver<V extends object>(
   values: V,
   set: (changes: Partial<V>) => void,

@@ -13,7 +13,7 @@ function validateImageFile({ type, size }: Pick<File, 'type' | 'size'>, t: Trans
   return size > mb * 1024 * 1024 ? t('common.image.err_too_big', { mb }) : null;
 }
 
-/** The type follows from the file's name, also if the file is empty, damaged or no image. */
+/** Tries to decode the file: its type only depends on its name, even if it is empty, damaged or no image. */
 const canBeShown = (file: File) =>
   createImageBitmap(file).then(
     bitmap => {

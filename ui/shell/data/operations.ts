@@ -25,7 +25,7 @@ interface OperationOptions<T> {
   silent?: boolean;
   /** Called after a failure, for example to close a dialog that has nothing to show. */
   onFailed?: () => void;
-  /** Shows the previous data until new ones are loaded, also if that fails: for searches and pages of one list. */
+  /** Shows the previous data until new ones are loaded, even if that fails: for searches and pages of one list. */
   keepPrevious?: boolean;
   /** Loads the first rows of a long list before all of it. `isPart` is true until all are loaded. */
   beginning?: () => Promise<NoInfer<T>>;
@@ -322,14 +322,14 @@ export function useTellFailure({ failed, codes, verbatim, tell }: FailureOptions
     refreshAfter(error as CallFailure);
     const { text, tone } = wordFailure(error);
     if (tell && isShown()) tell(text);
-    else toastMessage(text, tone); // also if the form was closed and can't show it
+    else toastMessage(text, tone); // or if the form was closed and can't show it
   };
 }
 
 const isEvent = (value: unknown) =>
   (value as { nativeEvent?: unknown } | undefined)?.nativeEvent instanceof Event;
 
-/** By its id, since a reload makes a new object of each row. */
+/** Rows are compared by their ids, since a reload makes new objects. */
 const identityOf = (row: unknown) => (row as { id?: unknown } | undefined)?.id ?? row;
 
 /** Always the same function, which calls the latest version of `action`. */

@@ -9,7 +9,7 @@ const shown = new Set<Refresh>();
 const ofWindow = new Set<Refresh>();
 
 /**
- * Reloads when the host refuses an action and when the connection is back. `ofWindow`: also with every page that is
+ * Reloads when the host refuses an action and when the connection is back. With `ofWindow`, also whenever a page is
  * opened.
  */
 export function useRefreshOnceOutdated(refresh: Refresh, { lasting = false, ofWindow: isOfWindow = false }) {

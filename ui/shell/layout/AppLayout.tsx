@@ -32,7 +32,7 @@ function PageArea() {
   const t = useVerticalT();
   const { pathname, state, key } = useLocation();
   useVisits(refreshShown);
-  useTellSilence();
+  useConnectionWarning();
   const name = Object.values(PAGES).find(page => isWithin(pathname, page))?.labelKey;
   /** A search result gets a new page even if its list is open, since the list's filters may hide it. */
   const lastSearch = useRef<string>(undefined);
@@ -67,8 +67,8 @@ function PageArea() {
 
 let visits = 0;
 
-/** Shown again with every page that is opened, so that the user sees why nothing loads. */
-function useTellSilence() {
+/** Warns while the database doesn't answer, and again on every page, so that the user sees why nothing loads. */
+function useConnectionWarning() {
   const { t } = useLanguage();
   const { key } = useLocation();
   const since = useSilence();
@@ -99,7 +99,7 @@ function useVisits(revisit: () => void) {
 /** Without animations, the last page is removed at once. */
 const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
 
-/** For keyboard users, whose focus would stay on the link in the sidebar. */
+/** Moves the focus into the new page. For keyboard users, it would stay on the link in the sidebar. */
 function takeFocus(page: HTMLElement | null) {
   const focused = document.activeElement;
   if (page && focused !== document.body && !page.contains(focused)) page.focus({ preventScroll: true });

@@ -5,7 +5,7 @@ import { type TextKey, useVerticalT } from '../contexts/language.tsx';
 import type { List } from '../data/list.ts';
 import { Button, Card, EmptyState, Filters, PageHeader, Pagination, SearchField } from '../kit/index.ts';
 
-/** The text groups that have a text of this name. */
+/** The groups of texts that contain a text called `Name`. */
 type Having<Name extends string, Key = TextKey> = Key extends `${infer Group}.${Name}` ? Group : never;
 
 type TextName = 'back_btn' | 'item_label' | 'page_title' | 'empty';
@@ -16,7 +16,7 @@ type TextGroup = Having<'back_btn'> &
   Having<'empty'>;
 
 interface ArchivePageProps<T> {
-  /** The text group that has them all, or the key of each. */
+  /** The group that contains all the page's texts, or the key of each text. */
   texts: TextGroup | (Record<TextName, TextKey> & { page_subtitle?: TextKey });
   backTo: string;
   list: List<T>;

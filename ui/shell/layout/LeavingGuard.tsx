@@ -15,7 +15,7 @@ async function losePatience() {
   while (isAsking());
 }
 
-/** Resolves when all of them are stored or have failed. */
+/** Resolves when all drafts are stored or have failed. */
 const outcomeOf = (sent: Draft<object>[]) => Promise.allSettled(sent.map(draft => draft.settle()));
 
 /** Waits for saves, and asks before unsaved input is lost. Returns whether the user may leave. */
@@ -42,7 +42,7 @@ function useMayLeave() {
     if (leaves) for (const draft of atStake()) tellIfStored(draft);
     return leaves;
   };
-  /** Otherwise the user would think that it is lost, and enter it again. */
+  /** If the save still succeeds, says so. Otherwise the user would enter everything again. */
   async function tellIfStored(draft: Draft<object>) {
     if (!draft.isOnItsWay) return;
     const [outcome] = await outcomeOf([draft]);
@@ -51,7 +51,7 @@ function useMayLeave() {
   }
 }
 
-/** The same before the window closes or the user signs out, also for records that are saved automatically. */
+/** Like `useMayLeave`, for closing the window or signing out. Includes records that are saved automatically. */
 export function useMayEnd() {
   const drafts = useDrafts();
   const mayLeave = useMayLeave();

@@ -5,7 +5,7 @@ import type { Message } from '../../../shell/data/errors.ts';
 import { meetingOf } from './meeting.ts';
 import type { GroupRecord, GroupValues } from './values.ts';
 
-/** By form field. */
+/** Keyed by form field. */
 type Faults = { [K in keyof GroupValues]?: Message | false };
 
 const requirements = ({ name, scheduleJson: schedule, ...record }: GroupRecord): Faults => ({

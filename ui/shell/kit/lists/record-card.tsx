@@ -8,7 +8,7 @@ interface RecordCardProps {
   menu?: ReactNode;
   /** `Fact`s, one a line. */
   children: ReactNode;
-  /** At the bottom of the card, also if the cards beside it are higher. */
+  /** At the bottom of the card, even if the cards beside it are higher. */
   footer?: ReactNode;
   /** `Button`s that share the card's lower edge. */
   actions?: ReactNode;
